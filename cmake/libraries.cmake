@@ -1,0 +1,68 @@
+# library(NEEDS a/b c LINKS fmt::fmt [TASKS] [OPTIMISED])
+#
+# Declares the library of the folder that it is called from: every .cpp below it, except tests and benchmarks. NEEDS
+# names the folders whose headers it may include; LINKS names installed libraries. TASKS marks a library that holds
+# coroutines. OPTIMISED libraries are optimised in the quick build too.
+#
+# Files that end in _test.cpp and _bench.cpp stand beside what they check and become one program a top folder:
+# platform_test, platform_bench, framework_test, ...
+function(library)
+  cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED" "" "NEEDS;LINKS")
+  if(LIB_TASKS AND NOT WITH_TASKS)
+    return()
+  endif()
+  file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
+  string(REPLACE "/" "_" target ${folder})
+  string(REGEX MATCH "^[^/]+" top ${folder})
+
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  set(tests ${sources})
+  set(benchmarks ${sources})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER benchmarks INCLUDE REGEX "_bench\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "_(test|bench|main)\\.cpp$")
+
+  if(sources)
+    add_library(${target} STATIC ${sources})
+    set(scope PUBLIC)
+  else()
+    add_library(${target} INTERFACE)
+    set(scope INTERFACE)
+  endif()
+  target_include_directories(${target} ${scope} ${CMAKE_SOURCE_DIR}/src)
+  target_link_libraries(${target} ${scope} ${LIB_LINKS})
+  foreach(need ${LIB_NEEDS})
+    string(REPLACE "/" "_" need ${need})
+    target_link_libraries(${target} ${scope} ${need})
+  endforeach()
+  if(LIB_OPTIMISED AND sources)
+    target_compile_options(${target} PRIVATE $<$<CONFIG:Quick>:-O2>)
+  endif()
+
+  set_property(GLOBAL APPEND PROPERTY TOP_FOLDERS ${top})
+  set_property(GLOBAL APPEND PROPERTY ${top}_LIBRARIES ${target})
+  set_property(GLOBAL APPEND PROPERTY ${top}_TESTS ${tests})
+  set_property(GLOBAL APPEND PROPERTY ${top}_BENCHMARKS ${benchmarks})
+endfunction()
+
+# Called once, after all libraries: the test and benchmark program of each top folder.
+function(add_test_programs)
+  find_package(GTest REQUIRED)
+  find_package(benchmark REQUIRED)
+  get_property(tops GLOBAL PROPERTY TOP_FOLDERS)
+  list(REMOVE_DUPLICATES tops)
+  foreach(top ${tops})
+    get_property(libraries GLOBAL PROPERTY ${top}_LIBRARIES)
+    get_property(tests GLOBAL PROPERTY ${top}_TESTS)
+    get_property(benchmarks GLOBAL PROPERTY ${top}_BENCHMARKS)
+    if(tests)
+      add_executable(${top}_test ${tests})
+      target_link_libraries(${top}_test PRIVATE ${libraries} GTest::gmock_main)
+      add_test(NAME ${top} COMMAND ${top}_test --gtest_brief=1)
+    endif()
+    if(benchmarks)
+      add_executable(${top}_bench ${benchmarks})
+      target_link_libraries(${top}_bench PRIVATE ${libraries} benchmark::benchmark_main)
+    endif()
+  endforeach()
+endfunction()

@@ -1,0 +1,30 @@
+# Compiler cache, linker and flags, for every target.
+
+# No precompiled headers: they destroy the cache's hits. With these settings a second work tree or a clean checkout
+# finds nearly everything compiled.
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+endif()
+
+add_link_options(-fuse-ld=mold)
+
+add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Werror
+                    -ffp-contract=off  # devices must agree on the last bit
+                    -fno-omit-frame-pointer)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+  add_compile_options(-Wno-restrict)  # g++ 12 warns of overlaps in std::string that can't be
+endif()
+
+# "Quick" is for tests and the daily loop: little optimisation, line tables only. "Release" is what players run.
+set(CMAKE_CXX_FLAGS_QUICK "-O0 -g1 -D_GLIBCXX_ASSERTIONS")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g")
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE Quick CACHE STRING "Quick or Release" FORCE)
+endif()
+
+if(SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
+  add_link_options(-fsanitize=address,undefined)
+endif()

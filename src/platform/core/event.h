@@ -1,0 +1,118 @@
+// Multicast events whose subscriptions end with their owner.
+#pragma once
+
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "platform/core/errors.h"
+#include "platform/core/object.h"
+#include "platform/core/subscription.h"
+
+namespace game {
+
+// Handlers run in the order of their subscription; one that was subscribed twice runs twice, and one that throws keeps
+// the rest from running. Each Raise calls the handlers that are subscribed when it begins. Subscribing and
+// unsubscribing are safe from any thread and while the event is raised.
+template <class... Arguments>
+class Event {
+ public:
+  // Calls the method until the owner ends or Unsubscribe is called with the same pair.
+  template <class Owner, class Method>
+    requires std::is_member_function_pointer_v<Method>
+  void Subscribe(Owner* owner, Method method) {
+    if (owner->WeakSelf().expired()) throw InvalidOperationException("Only an object made by New can subscribe.");
+    Handler handler{owner->WeakSelf(), owner, {}, [method, owner](Arguments... arguments) {
+                      (owner->*method)(std::forward<Arguments>(arguments)...);
+                    }};
+    handler.method.Set(method);
+    Add(std::move(handler));
+  }
+
+  template <class Owner, class Method>
+  void Unsubscribe(Owner* owner, Method method) {
+    MethodId id;
+    id.Set(method);
+    RemoveLast([&](const Handler& handler) { return handler.object == owner && handler.method == id; });
+  }
+
+  // Calls the function for as long as the returned subscription lives; it must not outlive the event.
+  Subscription Subscribe(std::function<void(Arguments...)> function) {
+    const auto id = std::make_shared<char>();
+    Add({id, id.get(), {}, std::move(function)});
+    return Subscription([this, id] {
+      RemoveLast([&](const Handler& handler) { return handler.object == id.get(); });
+    });
+  }
+
+  void Raise(Arguments... arguments) const {
+    const auto handlers = Current();
+    if (!handlers) return;
+    for (const auto& handler : *handlers)
+      if (const auto alive = handler.owner.lock()) handler.call(arguments...);
+  }
+
+  bool HasHandlers() const {
+    const auto handlers = Current();
+    return handlers && !handlers->empty();
+  }
+
+ private:
+  // The bytes of a pointer to a member function, whatever its class.
+  struct MethodId {
+    unsigned char bytes[2 * sizeof(void*)] = {};
+
+    template <class Method>
+    void Set(Method method) {
+      static_assert(sizeof(method) <= sizeof(bytes));
+      std::memcpy(bytes, &method, sizeof(method));
+    }
+    bool operator==(const MethodId&) const = default;
+  };
+
+  struct Handler {
+    std::weak_ptr<void> owner;
+    const void* object;
+    MethodId method;
+    std::function<void(Arguments...)> call;
+  };
+  using Handlers = std::vector<Handler>;
+
+  std::shared_ptr<const Handlers> Current() const {
+    const std::lock_guard lock(_mutex);
+    return _handlers;
+  }
+
+  // The list is never changed, only replaced: whoever raises the event keeps the one it began with.
+  void Add(Handler handler) {
+    const std::lock_guard lock(_mutex);
+    auto handlers = std::make_shared<Handlers>();
+    if (_handlers)
+      for (const auto& other : *_handlers)
+        if (!other.owner.expired()) handlers->push_back(other);
+    handlers->push_back(std::move(handler));
+    _handlers = std::move(handlers);
+  }
+
+  template <class Predicate>
+  void RemoveLast(Predicate matches) {
+    const std::lock_guard lock(_mutex);
+    if (!_handlers) return;
+    for (auto i = _handlers->size(); i-- > 0;) {
+      if (!matches((*_handlers)[i])) continue;
+      auto handlers = std::make_shared<Handlers>(*_handlers);
+      handlers->erase(handlers->begin() + static_cast<std::ptrdiff_t>(i));
+      _handlers = std::move(handlers);
+      return;
+    }
+  }
+
+  mutable std::mutex _mutex;
+  std::shared_ptr<const Handlers> _handlers;
+};
+
+}  // namespace game

@@ -1,0 +1,52 @@
+#include "platform/core/fields.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace game {
+namespace {
+
+class FieldList final : public Fields {
+ public:
+  FieldList(void* record, const FieldType& type) { type.visit(record, *this); }
+
+  std::vector<std::pair<void*, const FieldType*>> all;
+
+ private:
+  void Field(const char*, void* value, const FieldType& type) override { all.emplace_back(value, &type); }
+};
+
+}  // namespace
+
+bool EqualFields(const void* a, const void* b, const FieldType& type) {
+  // Visiting and reaching into a value take it as changeable; nothing here changes it.
+  auto* const left = const_cast<void*>(a);
+  auto* const right = const_cast<void*>(b);
+  switch (type.kind) {
+    case FieldKind::Single: return *static_cast<const float*>(a) == *static_cast<const float*>(b);
+    case FieldKind::Double: return *static_cast<const double*>(a) == *static_cast<const double*>(b);
+    case FieldKind::Text: return *static_cast<const std::string*>(a) == *static_cast<const std::string*>(b);
+    case FieldKind::Record: {
+      const FieldList x(left, type);
+      const FieldList y(right, type);
+      return std::equal(x.all.begin(), x.all.end(), y.all.begin(), y.all.end(), [](const auto& one, const auto& other) {
+        return EqualFields(one.first, other.first, *one.second);
+      });
+    }
+    case FieldKind::List:
+    case FieldKind::Map:
+    case FieldKind::Optional: {
+      const auto count = type.count(a);
+      if (count != type.count(b)) return false;
+      for (std::size_t i = 0; i < count; ++i) {
+        if (type.keyAt && type.keyAt(a, i) != type.keyAt(b, i)) return false;
+        if (!EqualFields(type.at(left, i), type.at(right, i), type.element())) return false;
+      }
+      return true;
+    }
+    case FieldKind::Reference: return type.equal(a, b);
+    default: return std::memcmp(a, b, type.size) == 0;
+  }
+}
+
+}  // namespace game

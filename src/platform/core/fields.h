@@ -1,0 +1,204 @@
+// One list of fields a class, from which loading, saving, comparing and printing all derive.
+//
+//   struct Reward {
+//     std::string Id;
+//     int Amount = 1;
+//     void Visit(Fields& fields) {
+//       fields("id", Id);
+//       fields("amount", Amount);
+//     }
+//   };
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "platform/core/enum_names.h"
+#include "platform/core/type.h"
+
+namespace game {
+
+struct FieldType;
+
+// What a class shows its fields to.
+class Fields {
+ public:
+  template <class T>
+  void operator()(const char* name, T& value);
+
+ protected:
+  ~Fields() = default;
+
+ private:
+  virtual void Field(const char* name, void* value, const FieldType& type) = 0;
+};
+
+enum class FieldKind : std::uint8_t {
+  Bool, Signed, Unsigned, Single, Double, Text, Enum, Record, List, Map, Optional, Reference
+};
+
+// How to reach into a value whose C++ type is not known. Only the members that its kind needs are set.
+struct FieldType {
+  FieldKind kind;
+  std::uint8_t size;  // in bytes, of numbers and enumerations
+
+  // Enum
+  const std::string_view* names = nullptr;
+  std::size_t nameCount = 0;
+
+  // Record
+  void (*visit)(void* record, Fields& fields) = nullptr;
+
+  // List, Map and Optional: their elements, in order. A map's keys are texts.
+  const FieldType& (*element)() = nullptr;
+  std::size_t (*count)(const void* all) = nullptr;
+  void* (*at)(void* all, std::size_t index) = nullptr;
+  std::string_view (*keyAt)(const void* map, std::size_t index) = nullptr;
+  void (*clear)(void* all) = nullptr;
+  void* (*add)(void* all, std::string_view key) = nullptr;
+
+  // Reference: what the field points to, for whoever loads it.
+  Type target = {};
+  bool (*equal)(const void* a, const void* b) = nullptr;
+};
+
+template <class T>
+const FieldType& FieldTypeOf();
+
+namespace detail {
+
+template <class T>
+concept HasFields = requires(T& value, Fields& fields) { value.Visit(fields); };
+
+// A handle to something else says `static constexpr Type Refers()` and is set by the loader that knows the target.
+template <class T>
+concept IsReference = requires { T::Refers(); };
+
+template <class T>
+concept IsList = requires(T& list) {
+  list.emplace_back();
+  list[0];
+} && !std::is_same_v<T, std::string>;
+
+template <class T>
+concept IsMap = requires(T& map) {
+  typename T::mapped_type;
+  map.try_emplace(std::string());
+};
+
+template <class T>
+concept IsOptional = requires(T& optional) {
+  optional.emplace();
+  optional.reset();
+  *optional;
+};
+
+template <class T>
+constexpr FieldType NumberType() {
+  if constexpr (std::is_same_v<T, bool>) return {FieldKind::Bool, 1};
+  else if constexpr (std::is_same_v<T, float>) return {FieldKind::Single, 4};
+  else if constexpr (std::is_same_v<T, double>) return {FieldKind::Double, 8};
+  else return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
+}
+
+template <class T>
+FieldType RecordType() {
+  FieldType type{FieldKind::Record, 0};
+  type.visit = [](void* record, Fields& fields) { static_cast<T*>(record)->Visit(fields); };
+  return type;
+}
+
+template <class T>
+FieldType EnumType() {
+  FieldType type{FieldKind::Enum, sizeof(T)};
+  type.names = kEnumNames<T>.data();
+  type.nameCount = kEnumNames<T>.size();
+  return type;
+}
+
+template <class T>
+FieldType ListType() {
+  FieldType type{FieldKind::List, 0};
+  type.element = &FieldTypeOf<typename T::value_type>;
+  type.count = [](const void* all) { return static_cast<const T*>(all)->size(); };
+  type.at = [](void* all, std::size_t index) -> void* { return &(*static_cast<T*>(all))[index]; };
+  type.clear = [](void* all) { static_cast<T*>(all)->clear(); };
+  type.add = [](void* all, std::string_view) -> void* { return &static_cast<T*>(all)->emplace_back(); };
+  return type;
+}
+
+template <class T>
+FieldType MapType() {
+  FieldType type{FieldKind::Map, 0};
+  type.element = &FieldTypeOf<typename T::mapped_type>;
+  type.count = [](const void* all) { return static_cast<const T*>(all)->size(); };
+  type.at = [](void* all, std::size_t index) -> void* {
+    return &std::next(static_cast<T*>(all)->begin(), static_cast<std::ptrdiff_t>(index))->second;
+  };
+  type.keyAt = [](const void* all, std::size_t index) -> std::string_view {
+    return std::next(static_cast<const T*>(all)->begin(), static_cast<std::ptrdiff_t>(index))->first;
+  };
+  type.clear = [](void* all) { static_cast<T*>(all)->clear(); };
+  type.add = [](void* all, std::string_view key) -> void* {
+    return &static_cast<T*>(all)->try_emplace(std::string(key)).first->second;
+  };
+  return type;
+}
+
+template <class T>
+FieldType OptionalType() {
+  FieldType type{FieldKind::Optional, 0};
+  type.element = &FieldTypeOf<std::remove_reference_t<decltype(*std::declval<T&>())>>;
+  type.count = [](const void* all) -> std::size_t { return static_cast<const T*>(all)->has_value(); };
+  type.at = [](void* all, std::size_t) -> void* { return &**static_cast<T*>(all); };
+  type.clear = [](void* all) { static_cast<T*>(all)->reset(); };
+  type.add = [](void* all, std::string_view) -> void* { return &static_cast<T*>(all)->emplace(); };
+  return type;
+}
+
+template <class T>
+FieldType MakeFieldType() {
+  if constexpr (std::is_arithmetic_v<T>) return NumberType<T>();
+  else if constexpr (std::is_same_v<T, std::string>) return {FieldKind::Text, 0};
+  else if constexpr (std::is_enum_v<T>) return EnumType<T>();
+  else if constexpr (IsReference<T>) {
+    FieldType type{FieldKind::Reference, 0};
+    type.target = T::Refers();
+    type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
+    return type;
+  } else if constexpr (HasFields<T>) return RecordType<T>();
+  else if constexpr (IsMap<T>) return MapType<T>();
+  else if constexpr (IsList<T>) return ListType<T>();
+  else if constexpr (IsOptional<T>) return OptionalType<T>();
+  else static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
+}
+
+}  // namespace detail
+
+template <class T>
+const FieldType& FieldTypeOf() {
+  static const FieldType type = detail::MakeFieldType<T>();
+  return type;
+}
+
+template <class T>
+void Fields::operator()(const char* name, T& value) {
+  Field(name, &value, FieldTypeOf<T>());
+}
+
+// Whether two values of one type have equal fields, at every depth. Floating-point numbers are compared by value.
+bool EqualFields(const void* a, const void* b, const FieldType& type);
+
+template <class T>
+bool EqualFields(const T& a, const T& b) {
+  return EqualFields(&a, &b, FieldTypeOf<T>());
+}
+
+}  // namespace game

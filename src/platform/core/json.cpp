@@ -1,0 +1,182 @@
+#include "platform/core/json.h"
+
+#include <cstring>
+#include <limits>
+#include <nlohmann/json.hpp>
+
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+
+namespace game {
+namespace {
+
+using Json = nlohmann::ordered_json;
+
+Json Write(const void* value, const FieldType& type);
+
+class Writer final : public Fields {
+ public:
+  Json json = Json::object();
+
+ private:
+  void Field(const char* name, void* value, const FieldType& type) override {
+    if (type.kind != FieldKind::Reference) json[name] = Write(value, type);
+  }
+};
+
+void Read(const Json& json, void* value, const FieldType& type);
+
+class Reader final : public Fields {
+ public:
+  explicit Reader(const Json& json) : _json(json) {}
+
+ private:
+  void Field(const char* name, void* value, const FieldType& type) override {
+    const auto found = _json.find(name);
+    if (found != _json.end() && type.kind != FieldKind::Reference) Read(*found, value, type);
+  }
+
+  const Json& _json;
+};
+
+long long LoadSigned(const void* value, std::size_t size) {
+  std::int64_t number = 0;
+  switch (size) {
+    case 1: return *static_cast<const std::int8_t*>(value);
+    case 2: return *static_cast<const std::int16_t*>(value);
+    case 4: return *static_cast<const std::int32_t*>(value);
+    default: std::memcpy(&number, value, sizeof(number)); return number;
+  }
+}
+
+unsigned long long LoadUnsigned(const void* value, std::size_t size) {
+  std::uint64_t number = 0;
+  std::memcpy(&number, value, size);  // the machines that this runs on are little-endian
+  return number;
+}
+
+[[noreturn]] void DoesNotFit(const Json& json, std::string_view wanted) {
+  throw FormatException(Format("Expected {0}, but found {1}.", wanted, json.type_name()));
+}
+
+void StoreWhole(const Json& json, void* value, const FieldType& type) {
+  if (!json.is_number()) DoesNotFit(json, "a number");
+  const bool isSigned = type.kind != FieldKind::Unsigned;
+  const auto bits = type.size * 8;
+  bool fits = false;
+  std::uint64_t number = 0;
+  if (json.is_number_unsigned()) {
+    number = json.get<std::uint64_t>();
+    fits = number <= (~std::uint64_t{0} >> (64 - bits + (isSigned ? 1 : 0)));
+  } else if (json.is_number_integer()) {
+    const auto negative = json.get<std::int64_t>();
+    number = static_cast<std::uint64_t>(negative);
+    fits = isSigned && negative >= -(std::int64_t{1} << (bits - 2)) * 2;
+  }
+  if (!fits) throw FormatException(Format("The number {0} doesn't fit its field.", json.dump()));
+  std::memcpy(value, &number, type.size);
+}
+
+Json Write(const void* value, const FieldType& type) {
+  auto* const changeable = const_cast<void*>(value);
+  switch (type.kind) {
+    case FieldKind::Bool: return *static_cast<const bool*>(value);
+    case FieldKind::Signed:
+    case FieldKind::Enum: return LoadSigned(value, type.size);
+    case FieldKind::Unsigned: return LoadUnsigned(value, type.size);
+    case FieldKind::Single: return *static_cast<const float*>(value);
+    case FieldKind::Double: return *static_cast<const double*>(value);
+    case FieldKind::Text: return *static_cast<const std::string*>(value);
+    case FieldKind::Record: {
+      Writer writer;
+      type.visit(changeable, writer);
+      return std::move(writer.json);
+    }
+    case FieldKind::List: {
+      auto json = Json::array();
+      for (std::size_t i = 0; i < type.count(value); ++i) json.push_back(Write(type.at(changeable, i), type.element()));
+      return json;
+    }
+    case FieldKind::Map: {
+      auto json = Json::object();
+      for (std::size_t i = 0; i < type.count(value); ++i)
+        json[std::string(type.keyAt(value, i))] = Write(type.at(changeable, i), type.element());
+      return json;
+    }
+    case FieldKind::Optional: return type.count(value) ? Write(type.at(changeable, 0), type.element()) : Json();
+    case FieldKind::Reference: break;
+  }
+  return {};
+}
+
+void ReadEnum(const Json& json, void* value, const FieldType& type) {
+  if (!json.is_string()) return StoreWhole(json, value, type);
+  const auto found = detail::FindEnumerator(type.names, type.nameCount, json.get_ref<const std::string&>(), true);
+  if (!found) throw FormatException(Format("There is no enumerator {0}.", json.dump()));
+  std::memcpy(value, &*found, type.size);
+}
+
+void Read(const Json& json, void* value, const FieldType& type) {
+  switch (type.kind) {
+    case FieldKind::Bool:
+      if (!json.is_boolean()) DoesNotFit(json, "a boolean");
+      *static_cast<bool*>(value) = json.get<bool>();
+      break;
+    case FieldKind::Signed:
+    case FieldKind::Unsigned: StoreWhole(json, value, type); break;
+    case FieldKind::Enum: ReadEnum(json, value, type); break;
+    case FieldKind::Single:
+      if (!json.is_number()) DoesNotFit(json, "a number");
+      *static_cast<float*>(value) = json.get<float>();
+      break;
+    case FieldKind::Double:
+      if (!json.is_number()) DoesNotFit(json, "a number");
+      *static_cast<double*>(value) = json.get<double>();
+      break;
+    case FieldKind::Text:
+      if (json.is_null()) return static_cast<std::string*>(value)->clear();
+      if (!json.is_string()) DoesNotFit(json, "a text");
+      *static_cast<std::string*>(value) = json.get<std::string>();
+      break;
+    case FieldKind::Record: {
+      if (!json.is_object()) DoesNotFit(json, "an object");
+      Reader reader(json);
+      type.visit(value, reader);
+      break;
+    }
+    case FieldKind::List:
+      if (!json.is_array() && !json.is_null()) DoesNotFit(json, "an array");
+      type.clear(value);
+      for (const auto& element : json) Read(element, type.add(value, {}), type.element());
+      break;
+    case FieldKind::Map:
+      if (!json.is_object() && !json.is_null()) DoesNotFit(json, "an object");
+      type.clear(value);
+      for (const auto& [key, element] : json.items()) Read(element, type.add(value, key), type.element());
+      break;
+    case FieldKind::Optional:
+      type.clear(value);
+      if (!json.is_null()) Read(json, type.add(value, {}), type.element());
+      break;
+    case FieldKind::Reference: break;
+  }
+}
+
+}  // namespace
+
+std::string ToJson(const void* value, const FieldType& type) {
+  // A text that isn't UTF-8 is written with replacement characters rather than not at all.
+  return Write(value, type).dump(-1, ' ', false, Json::error_handler_t::replace);
+}
+
+void FromJson(std::string_view text, void* value, const FieldType& type) {
+  Json json;
+  try {
+    json = Json::parse(text);
+  } catch (const Json::exception& error) {
+    throw FormatException(error.what());
+  }
+  Read(json, value, type);
+}
+
+}  // namespace game

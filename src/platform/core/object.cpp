@@ -1,0 +1,7 @@
+#include "platform/core/object.h"
+
+namespace game::detail {
+
+thread_local std::weak_ptr<void> NextOwner::s_next;
+
+}  // namespace game::detail

@@ -1,0 +1,84 @@
+// The root of all services, controllers and components, and how they are made.
+#pragma once
+
+#include <memory>
+#include <new>
+#include <type_traits>
+#include <utility>
+
+namespace game {
+
+namespace detail {
+
+// Storage for one object; its shared pointer exists before the object does.
+template <class T>
+struct ObjectRoom {
+  alignas(T) unsigned char bytes[sizeof(T)];
+  T* object = nullptr;
+
+  ~ObjectRoom() {
+    if (object) object->~T();
+  }
+};
+
+// Names the owner of the object that is made next on this thread.
+class NextOwner {
+ public:
+  explicit NextOwner(std::weak_ptr<void> owner) : _outer(std::exchange(s_next, std::move(owner))) {}
+  ~NextOwner() { s_next = std::move(_outer); }
+  NextOwner(const NextOwner&) = delete;
+
+  static std::weak_ptr<void> Take() { return std::exchange(s_next, {}); }
+
+ private:
+  static thread_local std::weak_ptr<void> s_next;
+  std::weak_ptr<void> _outer;
+};
+
+}  // namespace detail
+
+// Base of everything that has tasks, is injected, or subscribes to events. Always inherited virtually, so that a class
+// may join any interfaces. Objects are made with New<T>; then a task of the object keeps it alive until its body ends.
+class Object {
+ public:
+  virtual ~Object() = default;
+  Object(const Object&) = delete;
+  Object& operator=(const Object&) = delete;
+
+  // The object's owner; none for an object that New didn't make, or whose last owner has gone.
+  std::shared_ptr<void> Self() const { return _owner.lock(); }
+  const std::weak_ptr<void>& WeakSelf() const { return _owner; }
+
+ protected:
+  Object() : _owner(detail::NextOwner::Take()) {}
+
+ private:
+  const std::weak_ptr<void> _owner;
+};
+
+// Makes an object that is owned from its constructor on.
+template <class T, class... Arguments>
+std::shared_ptr<T> New(Arguments&&... arguments) {
+  auto room = std::make_shared<detail::ObjectRoom<T>>();
+  {
+    const detail::NextOwner owner(std::is_base_of_v<Object, T> ? room : nullptr);
+    room->object = new (room->bytes) T(std::forward<Arguments>(arguments)...);
+  }
+  return {room, room->object};
+}
+
+// Says once, in the list of bases, which interfaces a class implements; the container reads them from here. An
+// interface that extends others says so in the same way.
+template <class... Interfaces_>
+class Implements : public virtual Interfaces_... {
+ public:
+  using Interfaces = void(Interfaces_...);
+};
+
+// Something that is released by one call.
+class IDisposable : public virtual Object {
+ public:
+  virtual void Dispose() = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,30 @@
+// Something that lasts as long as its holder wants it to.
+#pragma once
+
+#include <functional>
+#include <utility>
+
+namespace game {
+
+// Ends what it stands for, a handler on an event for example, when it goes.
+class [[nodiscard]] Subscription {
+ public:
+  Subscription() = default;
+  explicit Subscription(std::function<void()> end) : _end(std::move(end)) {}
+  Subscription(Subscription&& other) noexcept : _end(std::exchange(other._end, nullptr)) {}
+  Subscription& operator=(Subscription&& other) noexcept {
+    End();
+    _end = std::exchange(other._end, nullptr);
+    return *this;
+  }
+  ~Subscription() { End(); }
+
+  void End() {
+    if (auto end = std::exchange(_end, nullptr)) end();
+  }
+
+ private:
+  std::function<void()> _end;
+};
+
+}  // namespace game

@@ -1,0 +1,67 @@
+#include "platform/tasks/background.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace game::detail {
+namespace {
+
+class Workers {
+ public:
+  Workers() {
+    const auto count = std::clamp(std::thread::hardware_concurrency() / 2, 2u, 8u);
+    for (unsigned i = 0; i < count; ++i) _threads.emplace_back([this] { Run(); });
+  }
+
+  // Work that was taken on is done before the program ends: it may be a player's data.
+  ~Workers() {
+    {
+      const std::lock_guard lock(_mutex);
+      _isEnding = true;
+    }
+    _changed.notify_all();
+    for (auto& thread : _threads) thread.join();
+  }
+
+  void Add(std::function<void()> work) {
+    {
+      const std::lock_guard lock(_mutex);
+      _work.push_back(std::move(work));
+    }
+    _changed.notify_one();
+  }
+
+ private:
+  void Run() {
+    std::unique_lock lock(_mutex);
+    for (;;) {
+      _changed.wait(lock, [this] { return _isEnding || !_work.empty(); });
+      if (_work.empty()) return;
+      auto work = std::move(_work.front());
+      _work.pop_front();
+      lock.unlock();
+      work();
+      work = nullptr;
+      lock.lock();
+    }
+  }
+
+  std::mutex _mutex;
+  std::condition_variable _changed;
+  std::deque<std::function<void()>> _work;
+  std::vector<std::thread> _threads;
+  bool _isEnding = false;
+};
+
+}  // namespace
+
+void RunOnWorker(std::function<void()> work) {
+  static Workers workers;
+  workers.Add(std::move(work));
+}
+
+}  // namespace game::detail

@@ -1,0 +1,90 @@
+#include "platform/tasks/cancellation.h"
+
+#include <algorithm>
+#include <atomic>
+#include <utility>
+#include <vector>
+
+#include "platform/core/errors.h"
+#include "platform/tasks/main_thread.h"
+
+namespace game {
+
+namespace detail {
+
+struct CancellationState {
+  std::atomic<bool> cancelled = false;
+  bool disposed = false;
+  int lastId = 0;
+  std::vector<std::pair<int, std::function<void()>>> callbacks;
+};
+
+}  // namespace detail
+
+namespace {
+
+void CancelState(const std::shared_ptr<detail::CancellationState>& state) {
+  AssertMainThread();
+  if (state->disposed || state->cancelled.exchange(true)) return;
+  std::vector<std::exception_ptr> errors;
+  while (!state->callbacks.empty()) {
+    const auto callback = std::move(state->callbacks.back().second);
+    state->callbacks.pop_back();
+    try {
+      callback();
+    } catch (...) {
+      errors.push_back(std::current_exception());
+    }
+  }
+  if (!errors.empty()) throw AggregateException(std::move(errors));
+}
+
+}  // namespace
+
+CancellationTokenSource::CancellationTokenSource() : _state(std::make_shared<detail::CancellationState>()) {}
+
+CancellationTokenSource::CancellationTokenSource(const CancellationToken& parent) : CancellationTokenSource() {
+  _parent = parent.Register([state = std::weak_ptr(_state)] {
+    if (const auto alive = state.lock()) CancelState(alive);
+  });
+}
+
+CancellationTokenSource::~CancellationTokenSource() = default;
+
+CancellationToken CancellationTokenSource::Token() const { return CancellationToken(_state); }
+
+bool CancellationTokenSource::IsCancelled() const { return _state->cancelled; }
+
+void CancellationTokenSource::Cancel() {
+  const auto state = _state;  // a callback may end this source
+  CancelState(state);
+}
+
+void CancellationTokenSource::Dispose() {
+  _parent.End();
+  _state->disposed = true;
+  _state->callbacks.clear();
+}
+
+bool CancellationToken::IsCancelled() const { return _state && _state->cancelled; }
+
+void CancellationToken::ThrowIfCancelled() const {
+  if (IsCancelled()) throw OperationCancelledException();
+}
+
+Subscription CancellationToken::Register(std::function<void()> callback) const {
+  if (!_state || _state->disposed) return {};
+  if (_state->cancelled) {
+    callback();
+    return {};
+  }
+  AssertMainThread();
+  const auto id = ++_state->lastId;
+  _state->callbacks.emplace_back(id, std::move(callback));
+  return Subscription([state = std::weak_ptr(_state), id] {
+    if (const auto alive = state.lock())
+      std::erase_if(alive->callbacks, [id](const auto& callback) { return callback.first == id; });
+  });
+}
+
+}  // namespace game

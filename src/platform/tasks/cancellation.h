@@ -1,0 +1,64 @@
+// Cooperative cancellation.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "platform/core/subscription.h"
+
+namespace game {
+
+class CancellationToken;
+
+namespace detail {
+struct CancellationState;
+}
+
+// Cancels the tokens that it gives out, once.
+class CancellationTokenSource final {
+ public:
+  CancellationTokenSource();
+  // Is cancelled with the parent too.
+  explicit CancellationTokenSource(const CancellationToken& parent);
+  CancellationTokenSource(CancellationTokenSource&&) noexcept = default;
+  CancellationTokenSource& operator=(CancellationTokenSource&&) noexcept = default;
+  ~CancellationTokenSource();
+
+  CancellationToken Token() const;
+  bool IsCancelled() const;
+
+  // Runs what was registered on the tokens, last registered first, before it returns. A failure among them doesn't keep
+  // the others from running; all are raised together at the end.
+  void Cancel();
+
+  // Lets go of the parent and of what was registered: from now on nothing happens any more.
+  void Dispose();
+
+ private:
+  std::shared_ptr<detail::CancellationState> _state;
+  Subscription _parent;
+};
+
+// Tells a task that nobody needs its result any more. May be read on any thread. A token made by itself is never
+// cancelled.
+class CancellationToken {
+ public:
+  CancellationToken() = default;
+
+  bool CanBeCancelled() const { return _state != nullptr; }
+  bool IsCancelled() const;
+  void ThrowIfCancelled() const;
+
+  // Calls back on cancellation for as long as the subscription lives; at once when the token is already cancelled.
+  Subscription Register(std::function<void()> callback) const;
+
+  bool operator==(const CancellationToken&) const = default;
+
+ private:
+  friend class CancellationTokenSource;
+  explicit CancellationToken(std::shared_ptr<detail::CancellationState> state) : _state(std::move(state)) {}
+
+  std::shared_ptr<detail::CancellationState> _state;
+};
+
+}  // namespace game

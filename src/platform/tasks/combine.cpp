@@ -1,0 +1,32 @@
+#include "platform/tasks/combine.h"
+
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+
+Task<> WhenAll(std::vector<Task<>> tasks) {
+  for (const auto& task : tasks) co_await task.Ended();
+  std::exception_ptr first;
+  for (const auto& task : tasks) {
+    try {
+      co_await task;
+    } catch (...) {
+      if (!first) first = std::current_exception();
+    }
+  }
+  if (first) std::rethrow_exception(first);
+}
+
+namespace detail {
+
+Task<> FailAfter(std::chrono::nanoseconds limit, CancellationToken token, SharedSource source) {
+  try {
+    co_await DelayRealtime(limit, token);
+    source->TrySetException(std::make_exception_ptr(TimeoutException("The operation has timed out.")));
+  } catch (const OperationCancelledException&) {
+    // The task was faster.
+  }
+}
+
+}  // namespace detail
+}  // namespace game

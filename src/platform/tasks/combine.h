@@ -1,0 +1,92 @@
+// Waiting for several tasks, or not for ever.
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <memory>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "platform/tasks/cancellation.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/tasks/task.h"
+
+namespace game {
+
+// Waits for all tasks; then raises the first failure in their order.
+Task<> WhenAll(std::vector<Task<>> tasks);
+
+template <class T>
+Task<std::vector<T>> WhenAll(std::vector<Task<T>> tasks) {
+  for (const auto& task : tasks) co_await task.Ended();
+  std::vector<T> results;
+  results.reserve(tasks.size());
+  for (auto& task : tasks) results.push_back(co_await std::move(task));
+  co_return results;
+}
+
+template <class... Tasks>
+  requires(std::is_same_v<Tasks, Task<>> && ...)
+Task<> WhenAll(Task<> first, Tasks... rest) {
+  return WhenAll(std::vector<Task<>>{std::move(first), std::move(rest)...});
+}
+
+template <class... T>
+  requires(!std::is_void_v<T> && ...)
+Task<std::tuple<T...>> WhenAll(Task<T>... tasks) {
+  (co_await tasks.Ended(), ...);
+  co_return std::tuple<T...>{co_await std::move(tasks)...};
+}
+
+namespace detail {
+
+using SharedSource = std::shared_ptr<TaskCompletionSource<std::size_t>>;
+
+// Completes the source with the number when the task ends.
+template <class T>
+Task<> ReportEnd(Task<T> task, std::size_t number, SharedSource source) {
+  co_await task.Ended();
+  source->TrySetResult(number);
+}
+
+Task<> FailAfter(std::chrono::nanoseconds limit, CancellationToken token, SharedSource source);
+
+}  // namespace detail
+
+// The position of the task that ends first, however it ends. The others run on.
+template <class T>
+Task<std::size_t> WhenAny(std::vector<Task<T>> tasks) {
+  const auto first = std::make_shared<TaskCompletionSource<std::size_t>>();
+  for (std::size_t i = 0; i < tasks.size(); ++i) detail::ReportEnd(tasks[i], i, first).Forget();
+  co_return co_await first->Task();
+}
+
+// The task's result, unless the token is cancelled first; the task itself runs on.
+template <class T>
+Task<T> WithCancellation(Task<T> task, CancellationToken token) {
+  if (!task.IsDone()) {
+    token.ThrowIfCancelled();
+    const auto end = std::make_shared<TaskCompletionSource<std::size_t>>();
+    const auto registration = token.Register([end] { end->TrySetCancelled(); });
+    detail::ReportEnd(task, 0, end).Forget();
+    co_await end->Task();
+  }
+  co_return co_await std::move(task);
+}
+
+// The task's result, or a TimeoutException when it takes longer than the limit in real time; the task itself runs on.
+template <class T>
+Task<T> WithTimeout(Task<T> task, std::chrono::nanoseconds limit) {
+  if (!task.IsDone()) {
+    const auto end = std::make_shared<TaskCompletionSource<std::size_t>>();
+    CancellationTokenSource timer;
+    detail::FailAfter(limit, timer.Token(), end).Forget();
+    detail::ReportEnd(task, 0, end).Forget();
+    co_await end->Task();
+    timer.Cancel();
+  }
+  co_return co_await std::move(task);
+}
+
+}  // namespace game

@@ -1,0 +1,65 @@
+#include "platform/tasks/main_thread.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <future>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "platform/tasks/posts.h"
+#include "platform/tasks/task.h"
+
+namespace game {
+namespace {
+
+const std::thread::id s_mainThread = std::this_thread::get_id();  // the one that loads the program
+
+std::mutex s_mutex;
+std::vector<std::function<void()>> s_posts;
+
+}  // namespace
+
+bool IsMainThread() { return std::this_thread::get_id() == s_mainThread; }
+
+#ifdef _GLIBCXX_ASSERTIONS
+void AssertMainThread() {
+  if (IsMainThread()) return;
+  std::fputs("Tasks run on the main thread only: post to it.\n", stderr);
+  std::abort();
+}
+#endif
+
+void PostToMainThread(std::function<void()> function) {
+  const std::lock_guard lock(s_mutex);
+  s_posts.push_back(std::move(function));
+}
+
+void SendToMainThread(std::function<void()> function) {
+  if (IsMainThread()) return function();
+  std::packaged_task<void()> task(std::move(function));
+  auto done = task.get_future();
+  PostToMainThread([&task] { task(); });
+  done.get();
+}
+
+namespace detail {
+
+void RunPosts() {
+  std::vector<std::function<void()>> posts;
+  {
+    const std::lock_guard lock(s_mutex);
+    posts.swap(s_posts);
+  }
+  for (const auto& post : posts) {
+    try {
+      post();
+    } catch (...) {
+      UnobservedErrors::Report(std::current_exception());
+    }
+  }
+}
+
+}  // namespace detail
+}  // namespace game

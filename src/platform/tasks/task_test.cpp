@@ -1,0 +1,261 @@
+#include "platform/tasks/task.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <thread>
+
+#include "platform/tasks/async_lock.h"
+#include "platform/tasks/background.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using ::testing::ElementsAre;
+
+std::vector<std::string> s_log;
+
+void Frames(int count) {
+  while (count-- > 0) FrameLoop::RunFrame(16ms);
+}
+
+class TaskTest : public ::testing::Test {
+ protected:
+  TaskTest() { s_log.clear(); }
+};
+
+Task<int> Add(int a, int b) {
+  s_log.push_back("begin");
+  co_await NextFrame();
+  s_log.push_back("end");
+  co_return a + b;
+}
+
+TEST_F(TaskTest, StartsInTheCallAndGoesOnInTheFrame) {
+  const auto sum = Add(1, 2);
+  EXPECT_THAT(s_log, ElementsAre("begin"));
+  Frames(1);
+  EXPECT_EQ(sum.Result(), 3);
+}
+
+TEST_F(TaskTest, SeveralMayAwaitOneTaskAndGoOnInTheirOrder) {
+  TaskCompletionSource<std::string> source;
+  const auto wait = [](std::string name, Task<std::string> task) -> Task<> { s_log.push_back(name + co_await task); };
+  const auto a = wait("a", source.Task());
+  const auto b = wait("b", source.Task());
+  EXPECT_TRUE(source.TrySetResult("1"));
+  EXPECT_FALSE(source.TrySetResult("2"));
+  EXPECT_THAT(s_log, ElementsAre("a1", "b1"));  // before the completing call returned
+}
+
+// A completion runs everything that follows from it, like nested calls would.
+TEST_F(TaskTest, WaitersOfWaitersComeBeforeTheNextWaiter) {
+  TaskCompletionSource<> source;
+  const auto inner = [](Task<> task, std::string name) -> Task<> {
+    co_await task;
+    s_log.push_back(name);
+  };
+  const auto first = inner(source.Task(), "first");
+  const auto behindFirst = inner(first, "behind first");
+  const auto second = inner(source.Task(), "second");
+  source.TrySetResult();
+  EXPECT_THAT(s_log, ElementsAre("first", "behind first", "second"));
+}
+
+TEST_F(TaskTest, LongChainsDontGrowTheStack) {
+  constexpr int kLength = 100'000;
+  TaskCompletionSource<> source;
+  std::vector<Task<int>> chain{FromResult(0)};
+  const auto next = [](Task<int> previous, Task<> start) -> Task<int> {
+    co_await start;
+    co_return 1 + co_await previous;
+  };
+  for (int i = 0; i < kLength; ++i) {
+    auto task = next(std::move(chain.back()), source.Task());
+    chain.back() = std::move(task);
+  }
+  source.TrySetResult();
+  EXPECT_EQ(chain.back().Result(), kLength);
+}
+
+TEST_F(TaskTest, SourcesThatCompleteOneAnotherDontGrowTheStack) {
+  constexpr int kLength = 100'000;
+  std::vector<TaskCompletionSource<>> sources(kLength);
+  const auto pass = [](Task<> before, TaskCompletionSource<>* next) -> Task<> {
+    co_await before;
+    next->TrySetResult();
+  };
+  for (int i = 0; i + 1 < kLength; ++i) pass(sources[i].Task(), &sources[i + 1]).Forget();
+  sources.front().TrySetResult();
+  EXPECT_EQ(sources.back().Status(), TaskStatus::Succeeded);
+}
+
+class Screen : public Object {
+ public:
+  explicit Screen(std::string name) : _name(std::move(name)) { Load().Forget(); }
+  ~Screen() override { s_log.push_back("~" + _name); }
+
+  Task<> Load() {
+    co_await NextFrame();
+    s_log.push_back(_name + " loaded");
+  }
+  void Click() {
+    Start(this, [this]() -> Task<> {
+      co_await DelayFrames(2);
+      s_log.push_back(_name + " clicked");
+    }).Forget();
+  }
+
+ private:
+  std::string _name;
+};
+
+TEST_F(TaskTest, AnObjectLivesUntilItsTasksHaveEnded) {
+  New<Screen>("a screen from its constructor");
+  New<Screen>("b")->Click();
+  Frames(1);
+  EXPECT_THAT(s_log, ElementsAre("a screen from its constructor loaded", "~a screen from its constructor", "b loaded"));
+  Frames(1);
+  EXPECT_EQ(s_log.back(), "~b");
+}
+
+Task<> Fail(std::string message) {
+  co_await NextFrame();
+  throw InvalidOperationException(message);
+}
+
+TEST_F(TaskTest, OnlyUnobservedFailuresAreReported) {
+  auto earlier = UnobservedErrors::SetHandler([](const auto& error) { s_log.push_back(MessageOf(error)); });
+  const auto catches = []() -> Task<> {
+    try {
+      co_await Fail("caught");
+    } catch (const InvalidOperationException&) {
+    }
+  };
+  catches().Forget();
+  Fail("dropped").Forget();
+  {
+    const auto kept = Fail("kept");
+    Frames(1);
+    EXPECT_THAT(s_log, ElementsAre("dropped"));
+    EXPECT_EQ(kept.Status(), TaskStatus::Failed);
+  }
+  EXPECT_THAT(s_log, ElementsAre("dropped", "kept"));
+  UnobservedErrors::SetHandler(std::move(earlier));
+}
+
+TEST_F(TaskTest, WhenAllWaitsForAllAndRaisesTheFirstInOrder) {
+  const auto failAfter = [](int frames, std::string message) -> Task<> {
+    co_await DelayFrames(frames);
+    s_log.push_back(message);
+    throw InvalidOperationException(message);
+  };
+  const auto all = WhenAll(failAfter(2, "late"), failAfter(1, "early"), CompletedTask());
+  Frames(1);
+  EXPECT_FALSE(all.IsDone());
+  Frames(1);
+  try {
+    all.Result();
+    FAIL();
+  } catch (const InvalidOperationException& error) {
+    EXPECT_EQ(error.Message(), "late");
+  }
+  const auto results = WhenAll(Add(1, 1), FromResult<std::string>("text"));
+  Frames(1);
+  EXPECT_EQ(results.Result(), std::tuple(2, "text"));
+}
+
+TEST_F(TaskTest, WaitsEndByTimeTokenAndLimit) {
+  CancellationTokenSource source;
+  const auto delay = [](GameTime::Duration time, CancellationToken token) -> Task<> { co_await Delay(time, token); };
+  const auto game = delay(20ms, {});
+  const auto cancelled = delay(1h, source.Token());
+  const auto abandoned = WithCancellation(delay(40ms, {}), source.Token());
+  const auto late = WithTimeout(delay(1h, {}), 30ms);
+  const auto inTime = WithTimeout(delay(20ms, {}), 1h);
+  GameTime::SetScale(0);
+  Frames(2);
+  EXPECT_EQ(game.Status(), TaskStatus::Pending);
+  EXPECT_TRUE(IsError<TimeoutException>([&] {
+    try {
+      late.Result();
+    } catch (...) {
+      return std::current_exception();
+    }
+    return std::exception_ptr();
+  }()));
+  GameTime::SetScale(1);
+  source.Cancel();
+  EXPECT_EQ(abandoned.Status(), TaskStatus::Cancelled);
+  Frames(2);
+  EXPECT_EQ(game.Status(), TaskStatus::Succeeded);
+  EXPECT_EQ(inTime.Status(), TaskStatus::Succeeded);
+  EXPECT_EQ(cancelled.Status(), TaskStatus::Cancelled);
+}
+
+TEST_F(TaskTest, OtherThreadsPostTheirResults) {
+  const auto id = RunInBackground([] { return std::this_thread::get_id(); });
+  const auto failed = RunInBackground([] { throw FormatException("bad file"); });
+  for (int i = 0; i < 1000 && !(id.IsDone() && failed.IsDone()); ++i) {
+    std::this_thread::sleep_for(1ms);
+    Frames(1);
+  }
+  EXPECT_NE(id.Result(), std::this_thread::get_id());
+  EXPECT_THROW(failed.Result(), FormatException);
+
+  int sum = 0;
+  std::thread other([&] {
+    SendToMainThread([&] { sum = 3; });
+    ++sum;
+  });
+  while (sum == 0) Frames(1);
+  other.join();
+  EXPECT_EQ(sum, 4);
+}
+
+TEST_F(TaskTest, TheLockGoesFromOneToTheNext) {
+  AsyncLock lock;
+  const auto work = [&](std::string name) -> Task<> {
+    const auto held = co_await lock.Acquire();
+    s_log.push_back(name);
+    co_await NextFrame();
+    if (name == "b") throw InvalidOperationException("released all the same");
+  };
+  const auto a = work("a");
+  const auto b = work("b");
+  const auto c = work("c");
+  EXPECT_THAT(s_log, ElementsAre("a"));
+  Frames(1);
+  EXPECT_THAT(s_log, ElementsAre("a", "b"));
+  Frames(1);
+  EXPECT_THAT(s_log, ElementsAre("a", "b", "c"));
+  Frames(1);
+  EXPECT_THROW(b.Result(), InvalidOperationException);
+}
+
+TEST_F(TaskTest, ShutdownUnwindsEveryOpenWait) {
+  TaskCompletionSource<> source;
+  const auto waits = [](std::string name, Task<> task) -> Task<> {
+    struct Note {
+      std::string name;
+      ~Note() { s_log.push_back(name); }
+    } note{name};
+    try {
+      co_await task;
+    } catch (const OperationCancelledException&) {
+    }
+    co_await NextFrame();  // even a task that clings to life
+  };
+  const auto a = waits("source", source.Task());
+  const auto b = waits("frame", Fail("never"));
+  FrameLoop::Shutdown();
+  EXPECT_THAT(s_log, ::testing::UnorderedElementsAre("source", "frame"));
+  EXPECT_EQ(a.Status(), TaskStatus::Cancelled);
+}
+
+}  // namespace
+}  // namespace game
