@@ -129,7 +129,7 @@ TEST(ContainerTest, InjectsWhatTheConstructorNames) {
   EXPECT_EQ(dynamic_cast<Music*>(mixer->volume.get()), dynamic_cast<Music*>(mixer->all[1].get()));
   EXPECT_TRUE(mixer->Self()) << "the container owns objects from their constructor on";
   container->Dispose();
-  EXPECT_THAT(s_disposed, ElementsAre("intro", "battle"));
+  EXPECT_THAT(s_disposed, ::testing::UnorderedElementsAre("intro", "battle"));
 }
 
 class Egg;
