@@ -15,8 +15,10 @@ OpenSource::OpenSource() : _next(s_first) {
 }
 
 void OpenSource::Close() {
-  if (_previous) _previous->_next = _next;
-  else if (s_first == this) s_first = _next;
+  if (_previous)
+    _previous->_next = _next;
+  else if (s_first == this)
+    s_first = _next;
   if (_next) _next->_previous = _previous;
   _previous = _next = nullptr;
 }

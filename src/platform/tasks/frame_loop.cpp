@@ -25,8 +25,10 @@ class FrameWaits {
     std::swap(_waits, _now);
     for (auto* const wait : _now) {
       wait->_cancelled = wait->_token.IsCancelled();
-      if (wait->_cancelled || wait->IsOver()) Resume(wait->_coroutine);
-      else _waits.push_back(wait);
+      if (wait->_cancelled || wait->IsOver())
+        Resume(wait->_coroutine);
+      else
+        _waits.push_back(wait);
     }
     _now.clear();
   }

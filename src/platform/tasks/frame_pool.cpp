@@ -3,17 +3,15 @@
 
 #include "platform/tasks/task.h"
 
-#if defined(__has_feature)
-#if __has_feature(address_sanitizer)
-#define KEEP_NO_FRAMES  // a used frame must not look alive to the sanitizer
-#endif
-#endif
-
 namespace game::detail {
 namespace {
 
 constexpr std::size_t kStep = 64;
+#if __has_feature(address_sanitizer)
+constexpr std::size_t kSizes = 1;  // none is kept: a used frame must not look alive to the sanitizer
+#else
 constexpr std::size_t kSizes = 64;  // frames up to 4 KiB are kept
+#endif
 
 struct FreeFrameLink {
   FreeFrameLink* next;
@@ -35,12 +33,8 @@ void* AllocateFrame(std::size_t size) {
 
 void FreeFrame(void* frame, std::size_t size) noexcept {
   const auto step = (size + kStep - 1) / kStep;
-#ifdef KEEP_NO_FRAMES
-  ::operator delete(frame);
-#else
   if (step >= kSizes) return ::operator delete(frame);
   s_free[step] = new (frame) FreeFrameLink{s_free[step]};
-#endif
 }
 
 }  // namespace game::detail

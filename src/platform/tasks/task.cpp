@@ -88,8 +88,10 @@ TaskStatus TaskState::Status() const {
 
 void TaskState::Await(TaskWaiter& waiter) {
   AssertMainThread();
-  if (_lastWaiter) _lastWaiter->next = &waiter;
-  else _firstWaiter = &waiter;
+  if (_lastWaiter)
+    _lastWaiter->next = &waiter;
+  else
+    _firstWaiter = &waiter;
   _lastWaiter = &waiter;
 }
 
