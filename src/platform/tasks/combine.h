@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/tasks/cancellation.h"
+#include "platform/core/cancellation.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/tasks/task.h"
 

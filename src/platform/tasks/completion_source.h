@@ -4,7 +4,7 @@
 #include <memory>
 #include <utility>
 
-#include "platform/tasks/main_thread.h"
+#include "platform/core/main_thread.h"
 #include "platform/tasks/task.h"
 
 namespace game {
@@ -33,8 +33,7 @@ class OpenSource {
 template <class T>
 class SourceState final : public TaskResult<T>, OpenSource {
  public:
-  SourceState()
-      : TaskResult<T>([](TaskState& state) { delete static_cast<SourceState*>(&state); }) {
+  SourceState() : TaskResult<T>([](TaskState& state) { delete static_cast<SourceState*>(&state); }) {
     if (AreCancelled()) Cancel();
   }
 
@@ -86,8 +85,10 @@ class TaskCompletionSource {
   }
   ~TaskCompletionSource() {
     if (!_state) return;
-    if (IsMainThread()) _state->Release();
-    else PostToMainThread([state = _state] { state->Release(); });
+    if (IsMainThread())
+      _state->Release();
+    else
+      PostToMainThread([state = _state] { state->Release(); });
   }
 
   game::Task<T> Task() const { return game::Task<T>(*_state); }

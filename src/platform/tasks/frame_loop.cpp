@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "platform/core/errors.h"
+#include "platform/core/main_thread.h"
+#include "platform/core/posts.h"
 #include "platform/tasks/completion_source.h"
-#include "platform/tasks/main_thread.h"
-#include "platform/tasks/posts.h"
 
 namespace game {
 

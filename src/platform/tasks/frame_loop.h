@@ -12,8 +12,8 @@
 #include <cstdint>
 #include <functional>
 
+#include "platform/core/cancellation.h"
 #include "platform/core/subscription.h"
-#include "platform/tasks/cancellation.h"
 
 namespace game {
 

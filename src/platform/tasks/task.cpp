@@ -3,15 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "platform/tasks/main_thread.h"
+#include "platform/core/main_thread.h"
 
 namespace game {
 namespace {
-
-UnobservedErrors::Handler& UnobservedHandler() {
-  static UnobservedErrors::Handler handler;
-  return handler;
-}
 
 // Coroutines that can go on, the next one last. Whoever resumes one empties the part of the stack that it added: the
 // order is that of plain nested calls, without their depth.
@@ -53,18 +48,6 @@ std::vector<std::pair<void (*)(detail::TaskState&), detail::TaskState*>> s_ended
 bool s_isEnding = false;
 
 }  // namespace
-
-UnobservedErrors::Handler UnobservedErrors::SetHandler(Handler handler) {
-  return std::exchange(UnobservedHandler(), std::move(handler));
-}
-
-void UnobservedErrors::Report(const std::exception_ptr& error) noexcept {
-  try {
-    if (UnobservedHandler()) UnobservedHandler()(error);
-  } catch (...) {
-    // There is nobody left to tell.
-  }
-}
 
 Task<> CompletedTask() { co_return; }
 

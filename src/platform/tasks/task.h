@@ -1,7 +1,7 @@
 // Asynchronous functions on the main thread.
 //
-// A function that returns a Task starts in the call and runs to its first real wait; awaiting a task that has ended goes
-// on in the same call. Several may await one task. A task that nobody keeps runs on, and its failure reaches
+// A function that returns a Task starts in the call and runs to its first real wait; awaiting a task that has ended
+// goes on in the same call. Several may await one task. A task that nobody keeps runs on, and its failure reaches
 // UnobservedErrors. A task of an Object keeps that object alive until its body ends. Parameters are taken by value.
 #pragma once
 
@@ -9,7 +9,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <exception>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <type_traits>
@@ -18,6 +17,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/object.h"
 #include "platform/core/type.h"
+#include "platform/core/unobserved_errors.h"
 
 namespace game {
 
@@ -25,14 +25,6 @@ template <class T = void>
 class Task;
 
 enum class TaskStatus : std::uint8_t { Pending, Succeeded, Failed, Cancelled };
-
-// Where the failures of tasks go that nobody awaited.
-class UnobservedErrors {
- public:
-  using Handler = std::function<void(const std::exception_ptr&)>;
-  static Handler SetHandler(Handler handler);  // returns the earlier one
-  static void Report(const std::exception_ptr& error) noexcept;
-};
 
 namespace detail {
 
@@ -187,17 +179,22 @@ constexpr bool kIsClosure = kRawTypeName<T>.find("(lambda at ") != std::string_v
 template <class Self>
 std::shared_ptr<void> SelfOf(Self& self) {
   using Plain = std::remove_cv_t<Self>;
-  if constexpr (kIsClosure<Plain>) return nullptr;
-  else if constexpr (std::is_base_of_v<Object, Plain>) return self.Self();
-  else return nullptr;
+  if constexpr (kIsClosure<Plain>)
+    return nullptr;
+  else if constexpr (std::is_base_of_v<Object, Plain>)
+    return self.Self();
+  else
+    return nullptr;
 }
 
 // Whether a coroutine's first parameter is fine: a value, or the object or closure that it is a member of.
 template <class T>
 constexpr bool MayHaveTasks() {
   using Plain = std::remove_cvref_t<T>;
-  if constexpr (!std::is_reference_v<T> || kIsClosure<Plain>) return true;
-  else return std::is_base_of_v<Object, Plain>;
+  if constexpr (!std::is_reference_v<T> || kIsClosure<Plain>)
+    return true;
+  else
+    return std::is_base_of_v<Object, Plain>;
 }
 
 }  // namespace detail

@@ -1,4 +1,4 @@
-#include "platform/tasks/cancellation.h"
+#include "platform/core/cancellation.h"
 
 #include <algorithm>
 #include <atomic>
@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "platform/core/errors.h"
-#include "platform/tasks/main_thread.h"
+#include "platform/core/main_thread.h"
 
 namespace game {
 

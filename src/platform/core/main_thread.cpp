@@ -1,4 +1,4 @@
-#include "platform/tasks/main_thread.h"
+#include "platform/core/main_thread.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -8,8 +8,8 @@
 #include <utility>
 #include <vector>
 
-#include "platform/tasks/posts.h"
-#include "platform/tasks/task.h"
+#include "platform/core/posts.h"
+#include "platform/core/unobserved_errors.h"
 
 namespace game {
 namespace {

@@ -1,0 +1,37 @@
+#include "platform/core/date_time.h"
+
+#include <ctime>
+#include <utility>
+
+namespace game {
+namespace {
+
+std::function<DateTime()> s_replacement;
+
+}  // namespace
+
+DateTime DeviceClock::UtcNow() {
+  if (s_replacement) return s_replacement();
+  return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now());
+}
+
+TimeSpan DeviceClock::LocalOffset(DateTime utc) {
+  const auto seconds =
+      static_cast<std::time_t>(std::chrono::floor<std::chrono::seconds>(utc).time_since_epoch().count());
+  std::tm local{};
+  localtime_r(&seconds, &local);
+  return std::chrono::seconds(local.tm_gmtoff);
+}
+
+void DeviceClock::Replace(std::function<DateTime()> utcNow) { s_replacement = std::move(utcNow); }
+
+TimeParts::TimeParts(TimeSpan span) {
+  const auto milliseconds_ = std::chrono::duration_cast<std::chrono::milliseconds>(span).count();
+  milliseconds = static_cast<int>(milliseconds_ % 1000);
+  seconds = static_cast<int>(milliseconds_ / 1000 % 60);
+  minutes = static_cast<int>(milliseconds_ / 60'000 % 60);
+  hours = static_cast<int>(milliseconds_ / 3'600'000 % 24);
+  days = static_cast<int>(milliseconds_ / 86'400'000);
+}
+
+}  // namespace game

@@ -1,0 +1,31 @@
+// Points in time and durations, in ticks of 100 ns, and the device's clock.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+
+namespace game {
+
+using TimeSpan = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
+using DateTime = std::chrono::sys_time<TimeSpan>;
+
+// The device's clock, which its user can change. Game rules ask the time service instead.
+class DeviceClock {
+ public:
+  static DateTime UtcNow();
+  // What the local time zone adds to UTC at that moment.
+  static TimeSpan LocalOffset(DateTime utc);
+
+  // For tests: answers in place of the device until it is called with none.
+  static void Replace(std::function<DateTime()> utcNow);
+};
+
+// A duration as people read it: whole days, and hours, minutes, seconds and milliseconds below the next larger unit.
+// All parts of a negative duration are negative or 0.
+struct TimeParts {
+  int days, hours, minutes, seconds, milliseconds;
+  explicit TimeParts(TimeSpan span);
+};
+
+}  // namespace game
