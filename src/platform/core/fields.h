@@ -10,6 +10,8 @@
 //   };
 #pragma once
 
+#include <array>
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <memory>
@@ -32,6 +34,8 @@ class Fields {
  public:
   template <class T>
   void operator()(const char* name, T& value);
+  // A field of a type that only the program's data names.
+  void operator()(const char* name, void* value, const FieldType& type) { Field(name, value, type); }
 
  protected:
   ~Fields() = default;
@@ -41,13 +45,29 @@ class Fields {
 };
 
 enum class FieldKind : std::uint8_t {
-  Bool, Signed, Unsigned, Single, Double, Text, Enum, Record, List, Map, Optional, Reference
+  Bool,
+  Signed,
+  Unsigned,
+  Single,
+  Double,
+  Text,
+  Value,
+  Enum,
+  Record,
+  List,
+  Map,
+  Optional,
+  Reference
 };
 
 // How to reach into a value whose C++ type is not known. Only the members that its kind needs are set.
 struct FieldType {
   FieldKind kind;
-  std::uint8_t size;  // in bytes, of numbers and enumerations
+  std::uint8_t size;  // in bytes, of numbers, values and enumerations
+
+  // Value: a plain type that says itself how it is written.
+  std::string (*toText)(const void* value) = nullptr;
+  void (*fromText)(void* value, std::string_view text) = nullptr;
 
   // Enum
   const std::string_view* names = nullptr;
@@ -56,11 +76,12 @@ struct FieldType {
   // Record
   void (*visit)(void* record, Fields& fields) = nullptr;
 
-  // List, Map and Optional: their elements, in order. A map's keys are texts.
+  // List, Map and Optional: their elements, in order. A map's keys are texts. A list without `add` has a
+  // fixed length: what data holds beyond it is passed over.
   const FieldType& (*element)() = nullptr;
   std::size_t (*count)(const void* all) = nullptr;
   void* (*at)(void* all, std::size_t index) = nullptr;
-  std::string_view (*keyAt)(const void* map, std::size_t index) = nullptr;
+  std::string (*keyAt)(const void* map, std::size_t index) = nullptr;
   void (*clear)(void* all) = nullptr;
   void* (*add)(void* all, std::string_view key) = nullptr;
 
@@ -77,6 +98,16 @@ namespace detail {
 template <class T>
 concept HasFields = requires(T& value, Fields& fields) { value.Visit(fields); };
 
+// A value that is written as one text or number has `static T Parse(std::string_view)` and a ToString beside it.
+template <class T>
+concept IsValue = requires(std::string_view text) {
+  { T::Parse(text) } -> std::same_as<T>;
+};
+
+// Any other type can describe itself: `static FieldType DescribeField()`.
+template <class T>
+concept DescribesItself = requires { T::DescribeField(); };
+
 // A handle to something else says `static constexpr Type Refers()` and is set by the loader that knows the target.
 template <class T>
 concept IsReference = requires { T::Refers(); };
@@ -86,6 +117,12 @@ concept IsList = requires(T& list) {
   list.emplace_back();
   list[0];
 } && !std::is_same_v<T, std::string>;
+
+template <class T>
+concept IsArray = !IsList<T> && requires(T& array) {
+  std::tuple_size<T>::value;
+  array.fill(array[0]);
+};
 
 template <class T>
 concept IsMap = requires(T& map) {
@@ -102,10 +139,14 @@ concept IsOptional = requires(T& optional) {
 
 template <class T>
 constexpr FieldType NumberType() {
-  if constexpr (std::is_same_v<T, bool>) return {FieldKind::Bool, 1};
-  else if constexpr (std::is_same_v<T, float>) return {FieldKind::Single, 4};
-  else if constexpr (std::is_same_v<T, double>) return {FieldKind::Double, 8};
-  else return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
+  if constexpr (std::is_same_v<T, bool>)
+    return {FieldKind::Bool, 1};
+  else if constexpr (std::is_same_v<T, float>)
+    return {FieldKind::Single, 4};
+  else if constexpr (std::is_same_v<T, double>)
+    return {FieldKind::Double, 8};
+  else
+    return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
 }
 
 template <class T>
@@ -135,6 +176,24 @@ FieldType ListType() {
 }
 
 template <class T>
+FieldType ArrayType() {
+  FieldType type{FieldKind::List, 0};
+  type.element = &FieldTypeOf<typename T::value_type>;
+  type.count = [](const void*) { return std::tuple_size<T>::value; };
+  type.at = [](void* all, std::size_t index) -> void* { return &(*static_cast<T*>(all))[index]; };
+  type.clear = [](void* all) { *static_cast<T*>(all) = T{}; };
+  return type;
+}
+
+template <class T>
+FieldType ValueType() {
+  FieldType type{FieldKind::Value, sizeof(T)};
+  type.toText = [](const void* value) { return ToString(*static_cast<const T*>(value)); };
+  type.fromText = [](void* value, std::string_view text) { *static_cast<T*>(value) = T::Parse(text); };
+  return type;
+}
+
+template <class T>
 FieldType MapType() {
   FieldType type{FieldKind::Map, 0};
   type.element = &FieldTypeOf<typename T::mapped_type>;
@@ -142,7 +201,7 @@ FieldType MapType() {
   type.at = [](void* all, std::size_t index) -> void* {
     return &std::next(static_cast<T*>(all)->begin(), static_cast<std::ptrdiff_t>(index))->second;
   };
-  type.keyAt = [](const void* all, std::size_t index) -> std::string_view {
+  type.keyAt = [](const void* all, std::size_t index) -> std::string {
     return std::next(static_cast<const T*>(all)->begin(), static_cast<std::ptrdiff_t>(index))->first;
   };
   type.clear = [](void* all) { static_cast<T*>(all)->clear(); };
@@ -165,19 +224,33 @@ FieldType OptionalType() {
 
 template <class T>
 FieldType MakeFieldType() {
-  if constexpr (std::is_arithmetic_v<T>) return NumberType<T>();
-  else if constexpr (std::is_same_v<T, std::string>) return {FieldKind::Text, 0};
-  else if constexpr (std::is_enum_v<T>) return EnumType<T>();
+  if constexpr (std::is_arithmetic_v<T>)
+    return NumberType<T>();
+  else if constexpr (DescribesItself<T>)
+    return T::DescribeField();
+  else if constexpr (IsValue<T>)
+    return ValueType<T>();
+  else if constexpr (std::is_same_v<T, std::string>)
+    return {FieldKind::Text, 0};
+  else if constexpr (std::is_enum_v<T>)
+    return EnumType<T>();
   else if constexpr (IsReference<T>) {
     FieldType type{FieldKind::Reference, 0};
     type.target = T::Refers();
     type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
     return type;
-  } else if constexpr (HasFields<T>) return RecordType<T>();
-  else if constexpr (IsMap<T>) return MapType<T>();
-  else if constexpr (IsList<T>) return ListType<T>();
-  else if constexpr (IsOptional<T>) return OptionalType<T>();
-  else static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
+  } else if constexpr (HasFields<T>)
+    return RecordType<T>();
+  else if constexpr (IsMap<T>)
+    return MapType<T>();
+  else if constexpr (IsList<T>)
+    return ListType<T>();
+  else if constexpr (IsArray<T>)
+    return ArrayType<T>();
+  else if constexpr (IsOptional<T>)
+    return OptionalType<T>();
+  else
+    static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
 }
 
 }  // namespace detail

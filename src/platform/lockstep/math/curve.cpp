@@ -2,7 +2,18 @@
 
 #include <algorithm>
 
+#include "platform/core/fields.h"
+
 namespace game::lockstep {
+
+void FPCurveKey::Visit(Fields& fields) {
+  fields("time", time);
+  fields("value", value);
+  fields("inTangent", inTangent);
+  fields("outTangent", outTangent);
+}
+
+void FPCurve::Visit(Fields& fields) { fields("keys", keys); }
 
 FP FPCurve::Evaluate(FP time) const {
   const auto next =

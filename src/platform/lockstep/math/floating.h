@@ -1,4 +1,4 @@
-// Between fixed-point and floating-point numbers, for views and for loading data. Simulation code can't use it: a test
+// Between fixed-point and floating-point numbers, for views. Simulation code can't use it: a test
 // looks for floating-point instructions.
 #pragma once
 
@@ -9,10 +9,7 @@ namespace game::lockstep {
 inline double ToDouble(FP value) { return static_cast<double>(value.raw) / 65536; }
 inline float ToFloat(FP value) { return static_cast<float>(ToDouble(value)); }
 
-// Rounded to the nearest value, halves away from zero.
-inline FP ToFP(double value) {
-  const auto scaled = value * 65536;
-  return FP::FromRaw(static_cast<std::int64_t>(scaled < 0 ? scaled - 0.5 : scaled + 0.5));
-}
+// In single precision, the rest cut off.
+inline FP ToFP(double value) { return FP::FromRaw(static_cast<std::int64_t>(static_cast<float>(value) * 65536)); }
 
 }  // namespace game::lockstep

@@ -4,6 +4,8 @@
 #include <array>
 #include <bit>
 
+#include "platform/core/errors.h"
+
 namespace game::lockstep {
 namespace {
 
@@ -121,6 +123,29 @@ FP Asin(FP value) {
 FP Acos(FP value) {
   const auto side = Clamp(value, -1, 1).raw * (kOne >> 16);
   return Atan2(FP::FromRaw(OtherSide(side)), FP::FromRaw(side));
+}
+
+FP FP::Parse(std::string_view text) {
+  const bool negative = text.starts_with('-');
+  std::uint64_t whole = 0;
+  std::uint64_t part = 0;
+  std::uint64_t unit = 0;  // of the decimals read, once there is a point
+  bool valid = text.size() > (negative ? 1 : 0);
+  for (const char c : text.substr(negative ? 1 : 0)) {
+    if (c == '.' && unit == 0) {
+      unit = 1;
+    } else if (c < '0' || c > '9' || whole >> 47 != 0) {
+      valid = false;
+    } else if (unit == 0) {
+      whole = whole * 10 + static_cast<std::uint64_t>(c - '0');
+    } else if (unit < 1'000'000'000'000) {
+      part = part * 10 + static_cast<std::uint64_t>(c - '0');
+      unit *= 10;
+    }
+  }
+  if (!valid) throw FormatException("\"" + std::string(text) + "\" is no fixed-point number.");
+  const auto raw = static_cast<std::int64_t>((whole << 16) + (unit ? ((part << 17) / unit + 1) / 2 : 0));
+  return FromRaw(negative ? -raw : raw);
 }
 
 std::string ToString(FP value) {

@@ -5,6 +5,7 @@
 #include <concepts>
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace game::lockstep {
 
@@ -21,6 +22,9 @@ struct FP {
     value.raw = raw;
     return value;
   }
+
+  // "-0.05", rounded to the nearest value; raises a FormatException for other texts.
+  static FP Parse(std::string_view text);
 
   static const FP kMin, kMax;  // kMin serves as "never"
   static const FP kUsableMax;  // its square doesn't overflow

@@ -1,5 +1,7 @@
 #include "platform/lockstep/math/rotation.h"
 
+#include "platform/core/fields.h"
+
 namespace game::lockstep {
 namespace {
 
@@ -112,6 +114,13 @@ FPQuaternion RotateTowards(FPQuaternion from, FPQuaternion to, FP maxDegrees) {
 
 FPQuaternion Slerp(FPQuaternion from, FPQuaternion to, FP position) {
   return RotateTowards(from, to, AngleDegrees(from, to) * Clamp01(position));
+}
+
+void FPQuaternion::Visit(Fields& fields) {
+  fields("x", x);
+  fields("y", y);
+  fields("z", z);
+  fields("w", w);
 }
 
 std::string ToString(FPQuaternion value) {

@@ -22,6 +22,7 @@ struct FPQuaternion {
   constexpr FPQuaternion Inverse() const { return {-x, -y, -z, w}; }
   // Long chains of products drift away from length 1; this brings them back.
   FPQuaternion Normalized() const;
+  void Visit(Fields& fields);
 
   // First the right one, then the left one.
   friend FPQuaternion operator*(FPQuaternion a, FPQuaternion b);

@@ -2,6 +2,8 @@
 
 #include <bit>
 
+#include "platform/core/fields.h"
+
 namespace game::lockstep {
 namespace {
 
@@ -62,6 +64,17 @@ FP SignedAngle(FPVector2 from, FPVector2 to) {
   from = from.Normalized();
   to = to.Normalized();
   return Atan2(Cross(from, to), Dot(from, to));
+}
+
+void FPVector2::Visit(Fields& fields) {
+  fields("x", x);
+  fields("y", y);
+}
+
+void FPVector3::Visit(Fields& fields) {
+  fields("x", x);
+  fields("y", y);
+  fields("z", z);
 }
 
 std::string ToString(FPVector2 value) { return "(" + ToString(value.x) + ", " + ToString(value.y) + ")"; }

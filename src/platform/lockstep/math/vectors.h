@@ -5,6 +5,10 @@
 
 #include "platform/lockstep/math/fp.h"
 
+namespace game {
+class Fields;
+}
+
 namespace game::lockstep {
 
 struct FPVector2 {
@@ -17,6 +21,7 @@ struct FPVector2 {
   FPVector2 Normalized() const;
   // Turned from x towards y.
   FPVector2 Rotated(FP radians) const;
+  void Visit(Fields& fields);
 
   friend constexpr bool operator==(FPVector2, FPVector2) = default;
   friend constexpr FPVector2 operator+(FPVector2 a, FPVector2 b) { return {a.x + b.x, a.y + b.y}; }
@@ -43,6 +48,7 @@ struct FPVector3 {
   constexpr FP SquaredLength() const { return x * x + y * y + z * z; }
   FP Length() const;
   FPVector3 Normalized() const;
+  void Visit(Fields& fields);
 
   friend constexpr bool operator==(FPVector3, FPVector3) = default;
   friend constexpr FPVector3 operator+(FPVector3 a, FPVector3 b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }

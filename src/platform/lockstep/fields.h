@@ -1,0 +1,31 @@
+// How the lists of fields of components reach what lies in a frame.
+#pragma once
+
+#include <functional>
+
+#include "platform/core/fields.h"
+#include "platform/lockstep/storage.h"
+
+namespace game::lockstep::detail {
+
+// While it lives, collections that are visited on this thread are looked up, and made, in this storage.
+class VisitScope {
+ public:
+  explicit VisitScope(Storage& storage);
+  ~VisitScope();
+  VisitScope(const VisitScope&) = delete;
+
+ private:
+  Storage* const _outer;
+};
+
+bool HasCollections(const FieldType& type, void* value);
+// With all that they hold themselves.
+void FreeCollections(Storage& storage, const FieldType& type, void* value);
+
+// Makes a value that was copied from another storage one of this storage: gives it collections of its own and turns
+// numbers of the map's entities into references.
+using FindOnMap = std::function<EntityRef(std::int32_t number)>;
+void Settle(Storage& storage, const Storage& from, const FieldType& type, void* value, const FindOnMap& findOnMap);
+
+}  // namespace game::lockstep::detail
