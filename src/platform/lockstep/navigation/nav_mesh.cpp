@@ -20,7 +20,7 @@ std::vector<Area> CellsOf(const NavMeshSettings& settings, const Grid& grid, std
     const auto named = std::find(regions.begin(), regions.end(), collider.name);
     const auto area = named == regions.end() ? Area() : Area::Region(static_cast<int>(named - regions.begin()));
 
-    const Solid solid(collider.shape, collider.position, collider.rotation);
+    const Solid solid(collider.shape, collider.position, FPQuaternion::Euler(collider.rotation));
     const auto bounds = solid.GroundBounds();
     const FPVector2 margin{settings.clearance, settings.clearance};
     const auto min = grid.CellAt(bounds.Min() - margin);
@@ -86,9 +86,11 @@ void NavMesh::FindPortals() {
     if (vertex < 0) {
       vertex = static_cast<std::int32_t>(_vertices.size());
       const auto [x, y] = corner;
-      _vertices.push_back(
-          {{x << _grid.shift, y << _grid.shift},
-           {RectangleAt({x - 1, y - 1}), RectangleAt({x - 1, y}), RectangleAt({x, y - 1}), RectangleAt({x, y})}});
+      const auto neighbour = [&](int right, int up) {
+        return Neighbour{RectangleAt({x + (right - 1) / 2, y + (up - 1) / 2}), {right, up}};
+      };
+      _vertices.push_back({{x << _grid.shift, y << _grid.shift},
+                           {neighbour(-1, -1), neighbour(-1, 1), neighbour(1, -1), neighbour(1, 1)}});
     }
     return vertex;
   };

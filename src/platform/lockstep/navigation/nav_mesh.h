@@ -99,9 +99,13 @@ class NavMesh {
     Area area;
     std::int32_t firstPortal = 0, endPortal = 0;
   };
+  struct Neighbour {
+    std::int32_t rectangle;
+    Point side;  // where it lies
+  };
   struct Vertex {
     Point position;
-    std::array<std::int32_t, 4> around;  // rectangles: below and above on the left, below and above on the right
+    std::array<Neighbour, 4> around;
   };
 
   void MergeCells(const std::vector<Area>& cells);

@@ -20,7 +20,7 @@ std::vector<StaticCollider> Obstacles() {
     const auto turn = random.Next(0, 3);
     obstacle.shape = Shape3D::Box({width, 2, length});
     obstacle.position = {x, 1, z};
-    if (turn == 0) obstacle.rotation = FPQuaternion::Yaw(random.Next(0, 90));
+    if (turn == 0) obstacle.rotation.y = random.Next(0, 90);
   }
   return obstacles;
 }

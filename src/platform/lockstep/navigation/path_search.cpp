@@ -1,10 +1,14 @@
 #include "platform/lockstep/navigation/path_search.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
 
 namespace game::lockstep {
 namespace {
+
+constexpr std::size_t kLeft = 0;
+constexpr std::size_t kRight = 1;
 
 std::size_t Index(std::int32_t value) { return static_cast<std::size_t>(value); }
 
@@ -19,6 +23,37 @@ std::int64_t Length(auto a, auto b) {
   return IntegerSqrt(static_cast<std::uint64_t>(x * x + y * y));
 }
 
+// Along the axes.
+std::int32_t Distance(auto a, auto b) { return std::abs(a.x - b.x) + std::abs(a.y - b.y); }
+
+// Where the line from `root` through `at` crosses a portal, whose ends lie on different sides of it.
+auto Cut(auto root, auto at, auto left, auto right) {
+  const auto cross = [](std::int64_t from, std::int64_t to, std::int64_t way, std::int64_t total) {
+    return static_cast<std::int32_t>(from + (to - from) * way / total);
+  };
+  if (left.x == right.x)
+    left.y = cross(root.y, at.y, left.x - root.x, at.x - root.x);
+  else
+    left.x = cross(root.x, at.x, left.y - root.y, at.y - root.y);
+  return left;
+}
+
+// From a root on the line of the view itself, other portals on that line are seen only past the view.
+bool IsHiddenByItself(auto root, const auto& view, const auto& ends) {
+  const auto far = view[Distance(root, view[kLeft].at) < Distance(root, view[kRight].at)].at;
+  const auto isOnLine = [&](const auto& end) { return Turn(root, far, end.at) == 0; };
+  return std::all_of(view.begin(), view.end(), isOnLine) && std::all_of(ends.begin(), ends.end(), isOnLine) &&
+         std::min(Distance(root, ends[kLeft].at), Distance(root, ends[kRight].at)) < Distance(root, far);
+}
+
+// The end of the view around which the way to a target behind it bends, if it does.
+const auto* BendTo(auto target, const auto& view) {
+  const auto& [left, right] = view.ends;
+  if (left.at != view.root && Turn(view.root, left.at, target) > 0) return &left.at;
+  if (right.at != view.root && Turn(view.root, right.at, target) < 0) return &right.at;
+  return static_cast<decltype(&left.at)>(nullptr);
+}
+
 }  // namespace
 
 PathSearch::PathSearch(const NavMesh& mesh) : _mesh(mesh), _arrivals(mesh._vertices.size()) {}
@@ -31,9 +66,8 @@ std::span<const FPVector2> PathSearch::Find(FPVector2 from, FPVector2 to, const 
   if (!IsStart(_goal)) {
     const auto start = _mesh.ToPoint(from);
     _target = _mesh.ToPoint(to);
-    const auto v = SearchViews(start);
-    if (v < 0) return {};
-    CollectCorners(v, start);
+    if (!SearchViews(start)) return {};
+    CollectCorners(start);
   }
   _path.push_back(to);
   return _path;
@@ -62,17 +96,14 @@ void PathSearch::FindParts(const RegionMask& regions) {
 
 // A point on a border belongs to several rectangles.
 bool PathSearch::FindEnds(FPVector2 from, FPVector2 to) {
-  const auto partAt = [&](Cell cell) {
-    const auto rectangle = _mesh.RectangleAt(cell);
-    return rectangle < 0 ? -1 : _parts[Index(rectangle)];
-  };
-  for (const auto goal : _mesh.CellsAround(to)) {
-    const auto part = partAt(goal);
-    if (part < 0) continue;
+  const auto partOf = [&](std::int32_t rectangle) { return rectangle < 0 ? -1 : _parts[Index(rectangle)]; };
+  for (const auto cell : _mesh.CellsAround(to)) {
+    _goal = _mesh.RectangleAt(cell);
+    if (partOf(_goal) < 0) continue;
     _starts.clear();
-    for (const auto start : _mesh.CellsAround(from))
-      if (partAt(start) == part && !IsStart(_mesh.RectangleAt(start))) _starts.push_back(_mesh.RectangleAt(start));
-    _goal = _mesh.RectangleAt(goal);
+    for (const auto startCell : _mesh.CellsAround(from))
+      if (const auto start = _mesh.RectangleAt(startCell); partOf(start) == partOf(_goal) && !IsStart(start))
+        _starts.push_back(start);
     if (!_starts.empty()) return true;
   }
   return false;
@@ -82,8 +113,8 @@ bool PathSearch::IsStart(std::int32_t rectangle) const {
   return std::find(_starts.begin(), _starts.end(), rectangle) != _starts.end();
 }
 
-// Looks along the shortest ways first. The first view of the target's rectangle lies on the shortest of all.
-std::int32_t PathSearch::SearchViews(Point start) {
+// Ends with the view that lets the target be seen at the last place.
+bool PathSearch::SearchViews(Point start) {
   _views.clear();
   _open.clear();
   for (const auto vertex : _arrivedAt) _arrivals[Index(vertex)] = {};
@@ -92,154 +123,120 @@ std::int32_t PathSearch::SearchViews(Point start) {
   for (const auto rectangle : _starts)
     for (const auto& portal : _mesh.PortalsOf(rectangle))
       if (_mesh.IsOpen(portal.behind, _regions) && !IsStart(portal.behind))
-        Add({start, -1, EndAt(portal.left), EndAt(portal.right), rectangle, portal.behind, -1, 0});
-  for (;; ++_steps) {
-    if (_open.empty()) return -1;
+        Add({start, -1, EndsOf(portal), rectangle, portal.behind, -1, 0});
+  for (; !_open.empty(); ++_steps) {
     std::pop_heap(_open.begin(), _open.end(), std::greater<>());
     const auto view = _open.back().view;
     _open.pop_back();
-    if (_views[Index(view)].behind == _goal) return view;
-    Continue(view);
+    if (_views[Index(view)].behind == _goal) {
+      _views.push_back(_views[Index(view)]);
+      return true;
+    }
+    LookBehind(view);
   }
+  return false;
 }
 
-// Where the line from `root` through `at` crosses a portal, whose ends lie on different sides of it.
-PathSearch::End PathSearch::Cut(Point root, Point at, const End& left, const End& right) {
-  const auto cross = [](std::int64_t from, std::int64_t to, std::int64_t way, std::int64_t total) {
-    return static_cast<std::int32_t>(from + (to - from) * way / total);
-  };
-  Point cut = left.at;
-  if (left.at.x == right.at.x)
-    cut.y = cross(root.y, at.y, left.at.x - root.x, at.x - root.x);
-  else
-    cut.x = cross(root.x, at.x, left.at.y - root.y, at.y - root.y);
-  return {cut, -1};
-}
-
-// Cuts are rounded: an end that is hidden by so little counts as seen too, or a corner there could get lost to both
-// sides.
-PathSearch::End PathSearch::Widen(const End& cut, const End& hidden) {
-  constexpr std::int32_t kTolerance = 64;
-  const auto distance = std::abs(cut.at.x - hidden.at.x) + std::abs(cut.at.y - hidden.at.y);
-  return distance <= kTolerance ? hidden : cut;
-}
-
-// From a root on the line of the view itself, other portals on that line are seen only past the view.
-bool PathSearch::IsHidden(const View& view, Point left, Point right) {
-  const auto distance = [&](Point p) { return std::abs(p.x - view.root.x) + std::abs(p.y - view.root.y); };
-  const auto far = distance(view.left.at) > distance(view.right.at) ? view.left.at : view.right.at;
-  const auto isOnLine = [&](Point p) { return Turn(view.root, far, p) == 0; };
-  return isOnLine(view.left.at) && isOnLine(view.right.at) && isOnLine(left) && isOnLine(right) &&
-         std::min(distance(left), distance(right)) < distance(far);
-}
-
-// Looks through the rectangle behind a view. Its portals, or parts of them, are seen from the same root, or else from
-// the view's left or right end, if that is a corner.
-void PathSearch::Continue(std::int32_t index) {
+void PathSearch::LookBehind(std::int32_t index) {
   const auto view = _views[Index(index)];
   if (view.rootVertex >= 0 && view.length > _arrivals[Index(view.rootVertex)].length) return;
-
   for (const auto& portal : _mesh.PortalsOf(view.behind)) {
     if (portal.behind == view.from || !_mesh.IsOpen(portal.behind, _regions)) continue;
-    auto left = EndAt(portal.left);
-    auto right = EndAt(portal.right);
-    if (IsHidden(view, left.at, right.at)) continue;
-    if (view.left.at != view.root) {
-      const auto leftTurn = Turn(view.root, view.left.at, left.at);
-      const auto rightTurn = Turn(view.root, view.left.at, right.at);
-      if (leftTurn >= 0 && rightTurn >= 0 && leftTurn + rightTurn > 0) {
-        GoAround(index, true, left, right, portal.behind);
-        continue;
-      }
-      if (leftTurn > 0) {
-        const auto cut = Cut(view.root, view.left.at, left, right);
-        GoAround(index, true, left, cut, portal.behind);
-        left = Widen(cut, left);
-      }
-    }
-    if (view.right.at != view.root) {
-      const auto leftTurn = Turn(view.root, view.right.at, left.at);
-      const auto rightTurn = Turn(view.root, view.right.at, right.at);
-      if (leftTurn <= 0 && rightTurn <= 0 && leftTurn + rightTurn < 0) {
-        GoAround(index, false, left, right, portal.behind);
-        continue;
-      }
-      if (rightTurn < 0) {
-        const auto cut = Cut(view.root, view.right.at, left, right);
-        GoAround(index, false, cut, right, portal.behind);
-        right = Widen(cut, right);
-      }
-    }
-    Add({view.root, view.rootVertex, left, right, view.behind, portal.behind, index, view.length});
+    auto ends = EndsOf(portal);
+    if (IsHiddenByItself(view.root, view.ends, ends)) continue;
+    if (HideBehindEnd(index, kLeft, ends, portal.behind) || HideBehindEnd(index, kRight, ends, portal.behind)) continue;
+    Add({view.root, view.rootVertex, ends, view.behind, portal.behind, index, view.length});
   }
 }
 
-// A way bends only towards the closed cell at its corner. Of equally long ways to a corner the first one goes on.
-void PathSearch::GoAround(std::int32_t index, bool toTheLeft, const End& left, const End& right, std::int32_t behind) {
-  const auto& view = _views[Index(index)];
-  const auto corner = toTheLeft ? view.left : view.right;
-  const auto closed = ClosedSide(corner);
-  const auto side = Turn(view.root, corner.at, Point{corner.at.x + closed.x, corner.at.y + closed.y});
-  if (toTheLeft ? side <= 0 : side >= 0) return;
+// Takes from a portal what lies past one end of the view, and goes around that end to get there. Says whether it was
+// all of the portal.
+bool PathSearch::HideBehindEnd(std::int32_t index, std::size_t side, Ends& ends, std::int32_t behind) {
+  const auto root = _views[Index(index)].root;
+  const auto edge = _views[Index(index)].ends[side].at;
+  if (edge == root) return false;
+  const auto hidden = [&](const End& end) { return Turn(root, edge, end.at) * (side == kLeft ? 1 : -1); };
+  const auto near = hidden(ends[side]);
+  const auto far = hidden(ends[1 - side]);
+  if (near >= 0 && far >= 0 && near + far > 0) {
+    GoAround(index, side, ends, behind);
+    return true;
+  }
+  if (near <= 0) return false;
 
-  const auto length = view.length + Length(view.root, corner.at);
-  auto& arrival = _arrivals[Index(corner.vertex)];
-  if (arrival.length < 0) _arrivedAt.push_back(corner.vertex);
+  const End cut{Cut(root, edge, ends[kLeft].at, ends[kRight].at), -1};
+  auto rest = ends;
+  rest[1 - side] = cut;
+  GoAround(index, side, rest, behind);
+  // Cuts are rounded: an end that is hidden by so little counts as seen too, or both sides could lose a corner there.
+  constexpr std::int32_t kTolerance = 64;
+  if (Distance(cut.at, ends[side].at) > kTolerance) ends[side] = cut;
+  return false;
+}
+
+// A way bends only towards the closed cell at its corner. Of equally long ways to a corner only the first one goes on.
+void PathSearch::GoAround(std::int32_t index, std::size_t side, const Ends& ends, std::int32_t behind) {
+  const auto& view = _views[Index(index)];
+  const auto [corner, vertex] = view.ends[side];
+  const auto [x, y] = ClosedSide(vertex);
+  const auto bend = Turn(view.root, corner, Point{corner.x + x, corner.y + y});
+  if (side == kLeft ? bend <= 0 : bend >= 0) return;
+
+  const auto length = view.length + Length(view.root, corner);
+  auto& arrival = _arrivals[Index(vertex)];
+  if (arrival.length < 0) _arrivedAt.push_back(vertex);
   if (arrival.length < 0 || length < arrival.length)
     arrival = {length, view.rootVertex};
   else if (arrival.from != view.rootVertex)
     return;
-  Add({corner.at, corner.vertex, left, right, view.behind, behind, index, length});
+  Add({corner, vertex, ends, view.behind, behind, index, length});
 }
 
 void PathSearch::Add(const View& view) {
-  if (view.left.at == view.right.at) return;
+  if (view.ends[kLeft].at == view.ends[kRight].at) return;
   _open.push_back({view.length + LeastLength(view), static_cast<std::int32_t>(_views.size())});
   std::push_heap(_open.begin(), _open.end(), std::greater<>());
   _views.push_back(view);
 }
 
-const PathSearch::End* PathSearch::TurnTowards(const View& view, Point target) const {
-  if (view.left.at != view.root && Turn(view.root, view.left.at, target) > 0) return &view.left;
-  if (view.right.at != view.root && Turn(view.root, view.right.at, target) < 0) return &view.right;
-  return nullptr;
-}
-
 std::int64_t PathSearch::LeastLength(const View& view) const {
+  const auto& [left, right] = view.ends;
   // A target on this side of the portal is as far as its mirror image behind it.
   auto target = _target;
-  if (Turn(view.right.at, view.left.at, target) > 0) {
-    if (view.left.at.x == view.right.at.x)
-      target.x = 2 * view.left.at.x - target.x;
+  if (Turn(right.at, left.at, target) > 0) {
+    if (left.at.x == right.at.x)
+      target.x = 2 * left.at.x - target.x;
     else
-      target.y = 2 * view.left.at.y - target.y;
+      target.y = 2 * left.at.y - target.y;
   }
-  const auto* const turn = TurnTowards(view, target);
-  return turn ? Length(view.root, turn->at) + Length(turn->at, target) : Length(view.root, target);
+  const auto* const bend = BendTo(target, view);
+  return bend ? Length(view.root, *bend) + Length(*bend, target) : Length(view.root, target);
 }
 
-void PathSearch::CollectCorners(std::int32_t last, Point start) {
+void PathSearch::CollectCorners(Point start) {
   const auto add = [&](Point corner) {
     const auto position = _mesh.ToPosition(corner);
     if (corner != start && (_path.empty() || _path.back() != position)) _path.push_back(position);
   };
-  if (const auto* const turn = TurnTowards(_views[Index(last)], _target)) add(turn->at);
-  for (auto view = last; view >= 0; view = _views[Index(view)].parent) add(_views[Index(view)].root);
+  const auto* view = &_views.back();
+  if (const auto* const bend = BendTo(_target, *view)) add(*bend);
+  for (add(view->root); view->parent >= 0; add(view->root)) view = &_views[Index(view->parent)];
   std::reverse(_path.begin(), _path.end());
 }
 
-PathSearch::End PathSearch::EndAt(std::int32_t vertex) const {
-  return {_mesh._vertices[Index(vertex)].position, vertex};
+PathSearch::Ends PathSearch::EndsOf(const NavMesh::Portal& portal) const {
+  const auto end = [&](std::int32_t vertex) { return End{_mesh._vertices[Index(vertex)].position, vertex}; };
+  return {end(portal.left), end(portal.right)};
 }
 
-PathSearch::Point PathSearch::ClosedSide(const End& end) const {
-  if (end.vertex < 0) return {};
+// Ways bend where one of the four cells around a point is closed: the direction of that cell, or nothing.
+PathSearch::Point PathSearch::ClosedSide(std::int32_t vertex) const {
+  if (vertex < 0) return {};
   Point closed{};
   int count = 0;
-  const auto& around = _mesh._vertices[Index(end.vertex)].around;
-  for (int i = 0; i < 4; ++i) {
-    if (_mesh.IsOpen(around[static_cast<std::size_t>(i)], _regions)) continue;
-    closed = {i < 2 ? -1 : 1, i % 2 == 0 ? -1 : 1};
+  for (const auto& [rectangle, side] : _mesh._vertices[Index(vertex)].around) {
+    if (_mesh.IsOpen(rectangle, _regions)) continue;
+    closed = side;
     ++count;
   }
   return count == 1 ? closed : Point{};

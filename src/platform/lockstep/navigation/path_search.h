@@ -1,6 +1,8 @@
 // Shortest ways over a mesh.
 #pragma once
 
+#include <array>
+#include <span>
 #include <vector>
 
 #include "platform/lockstep/navigation/nav_mesh.h"
@@ -8,14 +10,17 @@
 namespace game::lockstep {
 
 // Holds the memory of the searches on one mesh.
+//
+// A search looks from the start through the portals between rectangles. Where its view ends at a corner, it goes on
+// from there, so that every way it finds is as short as can be, and the first one to reach the target is the shortest.
 class PathSearch {
  public:
   explicit PathSearch(const NavMesh& mesh);
 
-  // The corners of the shortest way, the target last; nothing where no way leads there. Both ends must lie on the mesh.
+  // The corners of the way, the target last. Nothing where no way leads there, or an end isn't on the mesh.
   std::span<const FPVector2> Find(FPVector2 from, FPVector2 to, const RegionMask& regions);
 
-  // How many steps the last search took.
+  // How many views the last search looked at.
   int Steps() const { return _steps; }
 
  private:
@@ -25,14 +30,16 @@ class PathSearch {
     Point at;
     std::int32_t vertex;  // -1 within a portal
   };
-  // A stretch of a portal that can be seen from the last corner of a way, its root. What is behind it comes next.
+  using Ends = std::array<End, 2>;  // left and right, for someone who walks through
+
+  // A stretch of a portal that can be seen from the last corner of a way, its root.
   struct View {
     Point root;
     std::int32_t rootVertex;  // -1 at the start
-    End left, right;
+    Ends ends;
     std::int32_t from, behind;  // rectangles
-    std::int32_t parent;
-    std::int64_t length;  // of the way to the root
+    std::int32_t parent;        // the view before
+    std::int64_t length;        // of the way to the root
   };
   struct Arrival {
     std::int64_t length = -1;  // nobody has come there yet
@@ -47,29 +54,24 @@ class PathSearch {
   void FindParts(const RegionMask& regions);
   bool FindEnds(FPVector2 from, FPVector2 to);
   bool IsStart(std::int32_t rectangle) const;
-  std::int32_t SearchViews(Point start);
-  void Continue(std::int32_t view);
-  void GoAround(std::int32_t view, bool toTheLeft, const End& left, const End& right, std::int32_t behind);
+  bool SearchViews(Point start);
+  void LookBehind(std::int32_t view);
+  bool HideBehindEnd(std::int32_t view, std::size_t side, Ends& ends, std::int32_t behind);
+  void GoAround(std::int32_t view, std::size_t side, const Ends& ends, std::int32_t behind);
   void Add(const View& view);
-  // The point at the end of a view around which the way to the target turns, if it does.
-  const End* TurnTowards(const View& view, Point target) const;
   std::int64_t LeastLength(const View& view) const;
-  void CollectCorners(std::int32_t view, Point start);
+  void CollectCorners(Point start);
 
-  static bool IsHidden(const View& view, Point left, Point right);
-  static End Cut(Point root, Point at, const End& left, const End& right);
-  static End Widen(const End& cut, const End& hidden);
-  End EndAt(std::int32_t vertex) const;
-  // The closed cell at a point around which ways can turn, as a direction; nothing for other points.
-  Point ClosedSide(const End& end) const;
+  Ends EndsOf(const NavMesh::Portal& portal) const;
+  Point ClosedSide(std::int32_t vertex) const;
 
   const NavMesh& _mesh;
   RegionMask _regions;
   std::vector<std::int32_t> _parts;  // of each rectangle: ways lead only to those with the same number
 
-  std::vector<std::int32_t> _starts;  // the rectangles that hold the start
-  std::int32_t _goal = 0;
   Point _target{};
+  std::vector<std::int32_t> _starts;  // the rectangles that hold the start
+  std::int32_t _goal = 0;             // one that holds the target
   std::vector<View> _views;
   std::vector<Open> _open;
   std::vector<Arrival> _arrivals;        // the shortest way to each vertex so far

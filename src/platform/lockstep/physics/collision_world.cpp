@@ -1,5 +1,9 @@
 #include "platform/lockstep/physics/collision_world.h"
 
+#include <tuple>
+
+#include "platform/core/fields.h"
+
 namespace game::lockstep {
 namespace {
 
@@ -23,6 +27,16 @@ void AddHit(std::vector<Hit>& hits, std::size_t first, const Hit& hit) {
 }
 
 }  // namespace
+
+void StaticCollider::Visit(Fields& fields) {
+  fields("name", name);
+  fields("tag", tag);
+  fields("layer", layer);
+  fields("isTrigger", isTrigger);
+  fields("shape", shape);
+  fields("position", position);
+  fields("rotation", rotation);
+}
 
 void CollisionWorld::Colliders::Add(const Shape3D& shape, FPVector3 position, FPQuaternion rotation, std::int32_t layer,
                                     bool isTrigger, EntityRef entity, std::int32_t staticCollider) {
@@ -62,8 +76,8 @@ bool CollisionWorld::VisitLine(const Line& line, const ColliderFilter& filter, V
 CollisionWorld::CollisionWorld(std::span<const StaticCollider> statics) {
   std::int32_t number = 0;
   for (const auto& collider : statics)
-    _statics.Add(collider.shape, collider.position, collider.rotation, collider.layer, collider.isTrigger, {},
-                 number++);
+    _statics.Add(collider.shape, collider.position, FPQuaternion::Euler(collider.rotation), collider.layer,
+                 collider.isTrigger, {}, number++);
   _statics.Build();
 }
 
@@ -122,7 +136,9 @@ void CollisionWorld::FindContacts(std::vector<TriggerContact>& contacts) const {
       return false;
     });
   }
-  std::sort(contacts.begin(), contacts.end());
+  std::sort(contacts.begin(), contacts.end(), [](const TriggerContact& a, const TriggerContact& b) {
+    return std::tie(a.trigger.index, a.other.index) < std::tie(b.trigger.index, b.other.index);
+  });
   contacts.erase(std::unique(contacts.begin(), contacts.end()), contacts.end());
 }
 

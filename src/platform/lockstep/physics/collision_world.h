@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/lockstep/frame/entity_ref.h"
 #include "platform/lockstep/physics/grid.h"
 #include "platform/lockstep/physics/solid.h"
+#include "platform/lockstep/values.h"
 
 namespace game::lockstep {
 
@@ -18,7 +18,9 @@ struct StaticCollider {
   bool isTrigger = false;
   Shape3D shape;
   FPVector3 position;
-  FPQuaternion rotation;
+  FPVector3 rotation;  // in degrees, as FPQuaternion::Euler takes them
+
+  void Visit(Fields& fields);
 };
 
 struct ColliderFilter {
@@ -40,7 +42,7 @@ struct Hit {
 struct TriggerContact {
   EntityRef trigger;
   EntityRef other;
-  friend auto operator<=>(const TriggerContact&, const TriggerContact&) = default;
+  friend bool operator==(const TriggerContact&, const TriggerContact&) = default;
 };
 
 // The entities' colliders stay as they were when they were last set, so that all questions of a tick get the same
@@ -64,7 +66,7 @@ class CollisionWorld {
   void Overlap(const Shape3D& shape, FPVector3 position, FPQuaternion rotation, const ColliderFilter& filter,
                std::vector<Hit>& hits) const;
 
-  // Sorted, each pair once.
+  // By rising index of the triggers, then of the others; each pair once.
   void FindContacts(std::vector<TriggerContact>& contacts) const;
 
  private:

@@ -18,7 +18,7 @@ CollisionWorld MakeWorld(Random& random) {
     obstacle.shape = Shape3D::Box({width, 2, length});
     obstacle.position = {x, 1, z};
     obstacle.layer = turn;
-    if (turn == 0) obstacle.rotation = FPQuaternion::Yaw(random.Next(0, 90));
+    if (turn == 0) obstacle.rotation.y = random.Next(0, 90);
   }
   return CollisionWorld(obstacles);
 }

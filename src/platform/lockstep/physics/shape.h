@@ -7,7 +7,7 @@
 
 namespace game::lockstep {
 
-enum class ShapeType : std::int32_t { None, Sphere, Box };
+enum class ShapeType : std::int32_t { None, Sphere, Box, Compound };
 
 // A form at its place within whatever carries it.
 struct Shape3D {
@@ -22,6 +22,7 @@ struct Shape3D {
   static Shape3D Box(FPVector3 halfExtents) { return {.type = ShapeType::Box, .extents = halfExtents * 2}; }
 
   friend bool operator==(const Shape3D&, const Shape3D&) = default;
+  void Visit(Fields& fields);
 };
 
 }  // namespace game::lockstep
