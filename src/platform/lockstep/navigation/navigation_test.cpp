@@ -105,7 +105,9 @@ TEST(PathSearchTest, FindsTheShortestWay) {
       for (const auto& p : path) text += " " + ToString(p);
       for (const auto& row : rows) text += "\n" + row;
       ASSERT_EQ(path.empty(), expected == FP::kMax) << text;
-      if (!path.empty()) ASSERT_LT(Abs(LengthOf(from, path) - expected), 0.05_fp) << ToString(expected) << text;
+      if (!path.empty()) {
+        ASSERT_LT(Abs(LengthOf(from, path) - expected), 0.05_fp) << ToString(expected) << text;
+      }
     }
   }
 }

@@ -54,7 +54,9 @@ TEST(SolidTest, LinesEnterWhereTheirPointsDo) {
     const Solid larger(Grown(shape, 0.02_fp), position, rotation);
     const Line line(from, to);
     if (larger.Contains(from)) {
-      if (solid.Contains(from)) EXPECT_FALSE(solid.IsEntered(line));
+      if (solid.Contains(from)) {
+        EXPECT_FALSE(solid.IsEntered(line));
+      }
       continue;
     }
     FP first = -1;
@@ -64,15 +66,21 @@ TEST(SolidTest, LinesEnterWhereTheirPointsDo) {
       touchesLarger |= larger.Contains(point);
       if (first < 0 && smaller.Contains(point)) first = Distance(from, point);
     }
-    if (first >= 0) ASSERT_TRUE(solid.IsEntered(line)) << i;
-    if (!touchesLarger) ASSERT_FALSE(solid.IsEntered(line)) << i;
+    if (first >= 0) {
+      ASSERT_TRUE(solid.IsEntered(line)) << i;
+    }
+    if (!touchesLarger) {
+      ASSERT_FALSE(solid.IsEntered(line)) << i;
+    }
     if (!solid.IsEntered(line)) continue;
     ++entered;
     const auto entry = solid.EntryOf(line);
     const auto point = line.At(entry.distance);
     ASSERT_LT(Distance(solid.ClosestPoint(point), point), 0.01_fp) << i;
     ASSERT_FALSE(solid.Contains(point + entry.normal * 0.01_fp)) << i;
-    if (first >= 0) ASSERT_LE(entry.distance, first + 0.01_fp) << i;
+    if (first >= 0) {
+      ASSERT_LE(entry.distance, first + 0.01_fp) << i;
+    }
   }
   EXPECT_GT(entered, 200);
 }
@@ -95,8 +103,12 @@ TEST(SolidTest, SolidsOverlapWhereTheyShareAPoint) {
       inA = a.ClosestPoint(inB);
     }
     const auto gap = Distance(inA, inB);
-    if (gap < 0.005_fp) ASSERT_TRUE(larger.Overlaps(b)) << i;
-    if (gap > 0.02_fp) ASSERT_FALSE(a.Overlaps(b)) << i;
+    if (gap < 0.005_fp) {
+      ASSERT_TRUE(larger.Overlaps(b)) << i;
+    }
+    if (gap > 0.02_fp) {
+      ASSERT_FALSE(a.Overlaps(b)) << i;
+    }
     ASSERT_EQ(a.Overlaps(b), b.Overlaps(a)) << i;
   }
 }
