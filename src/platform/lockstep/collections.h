@@ -48,21 +48,27 @@ void* AddElement(void* reference, std::size_t size);
 void* AddEntry(void* reference, std::string_view keyText, void* key, const FieldType& keyType, std::size_t keySize,
                std::size_t valueSize);
 
-// What the views below have in common.
+// What the views below have in common. They notice when the collection is freed.
 class CollectionView {
  public:
-  explicit operator bool() const { return _collection != nullptr; }
+  explicit operator bool() const { return Get() != nullptr; }
 
  protected:
   CollectionView() = default;
-  CollectionView(Storage& storage, CollectionHandle handle) : _storage(&storage), _collection(storage.Find(handle)) {}
-  Collection& Get() const {
-    if (!_collection) ThrowNoCollection();
-    return *_collection;
+  CollectionView(Storage& storage, CollectionHandle handle)
+      : _storage(&storage), _collection(storage.Find(handle)), _version(handle.version) {}
+  Collection* Get() const { return _collection && _collection->version == _version ? _collection : nullptr; }
+  Collection& Require() const {
+    auto* const collection = Get();
+    if (!collection) ThrowNoCollection();
+    return *collection;
   }
 
   Storage* _storage = nullptr;
+
+ private:
   Collection* _collection = nullptr;
+  std::uint32_t _version = 0;
 };
 
 // Goes through the entries of a dictionary or hash set, in the order in which they were added.
@@ -183,8 +189,8 @@ class List : public detail::CollectionView {
   List() = default;
   List(detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
-  std::int32_t Count() const { return _collection ? _collection->count : 0; }
-  std::int32_t Capacity() const { return _collection ? _collection->capacity : 0; }
+  std::int32_t Count() const { return Get() ? Get()->count : 0; }
+  std::int32_t Capacity() const { return Get() ? Get()->capacity : 0; }
   T& operator[](std::int32_t index) const {
     if (static_cast<std::uint32_t>(index) >= static_cast<std::uint32_t>(Count())) detail::ThrowNoElement();
     return begin()[index];
@@ -196,21 +202,21 @@ class List : public detail::CollectionView {
   }
   bool Contains(const T& value) const { return IndexOf(value) >= 0; }
 
-  void Add(T value) const { std::memcpy(_storage->Append(Get()), &value, sizeof(T)); }
+  void Add(T value) const { std::memcpy(_storage->Append(Require()), &value, sizeof(T)); }
   void RemoveAt(std::int32_t index) const {
     (*this)[index];
-    _storage->RemoveAt(*_collection, index);
+    _storage->RemoveAt(*Get(), index);
   }
   bool Remove(const T& value) const {
     const auto index = IndexOf(value);
-    if (index >= 0) _storage->RemoveAt(*_collection, index);
+    if (index >= 0) _storage->RemoveAt(*Get(), index);
     return index >= 0;
   }
   void Clear() const {
-    if (_collection) _storage->Clear(*_collection);
+    if (Get()) _storage->Clear(*Get());
   }
 
-  T* begin() const { return _collection ? reinterpret_cast<T*>(_storage->Values(*_collection)) : nullptr; }
+  T* begin() const { return Get() ? reinterpret_cast<T*>(_storage->Values(*Get())) : nullptr; }
   T* end() const { return begin() + Count(); }
 };
 
@@ -227,17 +233,17 @@ class Dictionary : public detail::CollectionView {
   Dictionary() = default;
   Dictionary(detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
-  std::int32_t Count() const { return _collection ? _collection->count - _collection->holes : 0; }
+  std::int32_t Count() const { return Get() ? Get()->count - Get()->holes : 0; }
   V* Find(const K& key) const {  // none where it isn't
-    const auto entry = _collection ? _storage->FindKey(*_collection, &key) : -1;
+    const auto entry = Get() ? _storage->FindKey(*Get(), &key) : -1;
     return entry >= 0 ? &ValueAt(entry) : nullptr;
   }
   bool Contains(const K& key) const { return Find(key) != nullptr; }
 
   // Says whether the key was new; where it wasn't, its value stays.
   bool Add(K key, V value) const {
-    if (_collection && _storage->FindKey(*_collection, &key) >= 0) return false;
-    const auto entry = _storage->AddKey(Get(), &key);
+    if (Get() && _storage->FindKey(*Get(), &key) >= 0) return false;
+    const auto entry = _storage->AddKey(Require(), &key);
     std::memcpy(&ValueAt(entry), &value, sizeof(V));
     return true;
   }
@@ -253,12 +259,12 @@ class Dictionary : public detail::CollectionView {
     return *Find(key);
   }
   bool Remove(const K& key) const {
-    const auto entry = _collection ? _storage->FindKey(*_collection, &key) : -1;
-    if (entry >= 0) _storage->RemoveEntry(*_collection, entry);
+    const auto entry = Get() ? _storage->FindKey(*Get(), &key) : -1;
+    if (entry >= 0) _storage->RemoveEntry(*Get(), entry);
     return entry >= 0;
   }
   void Clear() const {
-    if (_collection) _storage->Clear(*_collection);
+    if (Get()) _storage->Clear(*Get());
   }
 
   class Iterator : public detail::EntryWalk {
@@ -271,11 +277,11 @@ class Dictionary : public detail::CollectionView {
     }
     bool operator!=(detail::End) const { return HasEntry(); }
   };
-  Iterator begin() const { return {_storage, _collection}; }
+  Iterator begin() const { return {_storage, Get()}; }
   detail::End end() const { return {}; }
 
  private:
-  V& ValueAt(std::int32_t entry) const { return reinterpret_cast<V*>(_storage->Values(*_collection))[entry]; }
+  V& ValueAt(std::int32_t entry) const { return reinterpret_cast<V*>(_storage->Values(*Get()))[entry]; }
 };
 
 template <class T>
@@ -286,21 +292,21 @@ class HashSet : public detail::CollectionView {
   HashSet() = default;
   HashSet(detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
-  std::int32_t Count() const { return _collection ? _collection->count - _collection->holes : 0; }
-  bool Contains(const T& value) const { return _collection && _storage->FindKey(*_collection, &value) >= 0; }
+  std::int32_t Count() const { return Get() ? Get()->count - Get()->holes : 0; }
+  bool Contains(const T& value) const { return Get() && _storage->FindKey(*Get(), &value) >= 0; }
   // Says whether it was new.
   bool Add(T value) const {
     if (Contains(value)) return false;
-    _storage->AddKey(Get(), &value);
+    _storage->AddKey(Require(), &value);
     return true;
   }
   bool Remove(const T& value) const {
-    const auto entry = _collection ? _storage->FindKey(*_collection, &value) : -1;
-    if (entry >= 0) _storage->RemoveEntry(*_collection, entry);
+    const auto entry = Get() ? _storage->FindKey(*Get(), &value) : -1;
+    if (entry >= 0) _storage->RemoveEntry(*Get(), entry);
     return entry >= 0;
   }
   void Clear() const {
-    if (_collection) _storage->Clear(*_collection);
+    if (Get()) _storage->Clear(*Get());
   }
 
   class Iterator : public detail::EntryWalk {
@@ -313,7 +319,7 @@ class HashSet : public detail::CollectionView {
     }
     bool operator!=(detail::End) const { return HasEntry(); }
   };
-  Iterator begin() const { return {_storage, _collection}; }
+  Iterator begin() const { return {_storage, Get()}; }
   detail::End end() const { return {}; }
 };
 

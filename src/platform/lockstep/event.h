@@ -16,7 +16,7 @@ class Session;
 struct FrameEvent {
   std::int32_t tick = 0;
   std::int32_t id = -1;              // place in the list of event types
-  const Session* session = nullptr;  // the battle that raised it
+  Session* session = nullptr;  // the battle that raised it
 
   // Whether predicted ticks keep it to themselves.
   static constexpr bool kVerifiedOnly = false;

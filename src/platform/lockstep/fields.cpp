@@ -1,5 +1,6 @@
 #include "platform/lockstep/fields.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <utility>
@@ -73,6 +74,18 @@ void ForEachPart(const FieldType& type, void* value, Callback callback) {
   }
 }
 
+// Of the collections that a value names itself, not of those within them.
+void AddHandles(const FieldType& type, void* value, std::vector<CollectionHandle>& handles) {
+  if (IsCollection(type)) return handles.push_back(HandleIn(value));
+  ForEachPart(type, value, [&](const FieldType& part, void* field) { AddHandles(part, field, handles); });
+}
+
+void FreeAllBut(const std::vector<CollectionHandle>& kept, const FieldType& type, void* value) {
+  if (IsCollection(type) && std::find(kept.begin(), kept.end(), HandleIn(value)) != kept.end()) return;
+  ForEachPart(type, value, [&](const FieldType& part, void* field) { FreeAllBut(kept, part, field); });
+  if (IsCollection(type)) ClearElements(value);
+}
+
 }  // namespace
 
 VisitScope::VisitScope(Storage& storage) : _outer(std::exchange(s_storage, &storage)) {}
@@ -132,10 +145,11 @@ bool HasCollections(const FieldType& type, void* value) {
   return found;
 }
 
-void FreeCollections(Storage& storage, const FieldType& type, void* value) {
+void FreeCollections(Storage& storage, const FieldType& type, void* value, const void* kept) {
   const VisitScope scope(storage);
-  ForEachPart(type, value, [&](const FieldType& part, void* field) { FreeCollections(storage, part, field); });
-  if (IsCollection(type)) ClearElements(value);
+  std::vector<CollectionHandle> handles;
+  if (kept) AddHandles(type, const_cast<void*>(kept), handles);
+  FreeAllBut(handles, type, value);
 }
 
 void Settle(Storage& storage, const Storage& from, const FieldType& type, void* value, const FindOnMap& findOnMap) {

@@ -20,8 +20,8 @@ class VisitScope {
 };
 
 bool HasCollections(const FieldType& type, void* value);
-// With all that they hold themselves.
-void FreeCollections(Storage& storage, const FieldType& type, void* value);
+// With all that they hold themselves; except those that `kept`, another value of the type, names too.
+void FreeCollections(Storage& storage, const FieldType& type, void* value, const void* kept = nullptr);
 
 // Makes a value that was copied from another storage one of this storage: gives it collections of its own and turns
 // numbers of the map's entities into references.

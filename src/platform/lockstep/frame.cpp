@@ -74,7 +74,7 @@ void Frame::Commit() {
     doomed = _storage.NextDoomed(doomed);
     if (doomed < 0) doomed = _storage.NextDoomed(-1);
   }
-  if (_storage.HasDetached())
+  if (_storage.HasWaste())
     _storage.Reclaim([&](std::uint32_t type, void* component) {
       const auto& info = _simulation.GameRules().components.All()[type];
       if (info.hasCollections) detail::FreeCollections(_storage, info.fields(), component);
@@ -102,7 +102,9 @@ SetResult Frame::SetComponent(std::uint32_t typeIndex, EntityRef entity, const v
   if (!_storage.Exists(entity)) return SetResult::EntityMissing;
   const auto& info = _simulation.GameRules().components.All()[type];
   if (auto* const present = _storage.Find(type, entity)) {
+    if (info.hasCollections) detail::FreeCollections(_storage, info.fields(), present, component);
     std::memmove(present, component, info.size);
+    if (info.prepare) info.prepare(present, *this);
     return SetResult::ComponentUpdated;
   }
 

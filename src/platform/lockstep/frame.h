@@ -240,7 +240,8 @@ class Frame final {
   std::uint64_t Checksum() const;
 
  private:
-  friend class Dump;
+  friend std::string DumpGlobals(const Frame& frame);
+  friend std::string DumpEntities(const Frame& frame);
   friend class EntityPrototype;
   friend class PlayerConnectionSystem;
   friend class Simulation;

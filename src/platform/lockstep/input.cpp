@@ -57,7 +57,10 @@ std::optional<std::span<const Input>> LocalInputSource::InputsOf(std::int32_t ti
   return InputsIn(_recording, tick);
 }
 
-void LocalInputSource::Send(Input input) { _waiting.push_back(std::move(input)); }
+void LocalInputSource::Send(Input input) {
+  input.actor = 1;
+  _waiting.push_back(std::move(input));
+}
 
 std::optional<std::span<const Input>> ReplayInputSource::InputsOf(std::int32_t tick) {
   if (tick > _recording.lastTick) return std::nullopt;

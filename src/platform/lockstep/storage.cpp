@@ -71,6 +71,7 @@ void Storage::SetBytes(std::span<const std::byte> bytes) {
   // What isn't in use yet is always zero: the next block that is taken from there must be equal on every device.
   if (used > bytes.size()) std::memset(_memory + bytes.size(), 0, used - bytes.size());
   _detached.clear();
+  _discarded.clear();
   ++_changes;
 }
 
@@ -122,6 +123,7 @@ void Storage::EnlargeTables() {
     }
   }
   head.capacity = static_cast<std::int32_t>(to);
+  ++_changes;
 }
 
 EntityRef Storage::Create() {
@@ -197,9 +199,11 @@ void Storage::Detach(std::uint32_t type, EntityRef entity) {
   ++_changes;
 }
 
-void Storage::ReclaimSlots() {
+void Storage::ReuseWaste() {
   for (const auto& [type, slot] : _detached) *At<Offset>(slot) = std::exchange(Types()[type].free, slot);
   _detached.clear();
+  for (const auto& [block, size] : _discarded) FreeBlock(block, size);
+  _discarded.clear();
 }
 
 CollectionHandle Storage::Allocate(std::uint32_t keySize, std::uint32_t valueSize, std::int32_t capacity) {
@@ -226,10 +230,14 @@ CollectionHandle Storage::Allocate(std::uint32_t keySize, std::uint32_t valueSiz
   return {offset, collection.version};
 }
 
+Storage::Block Storage::BlockOf(const Collection& collection) const {
+  return {collection.data, BlockSize(collection.keySize, collection.valueSize, collection.capacity)};
+}
+
 void Storage::Free(CollectionHandle handle) {
   auto* const collection = Find(handle);
   if (!collection) return;
-  FreeBlock(collection->data, BlockSize(collection->keySize, collection->valueSize, collection->capacity));
+  _discarded.push_back(BlockOf(*collection));
   ++collection->version;
   collection->nextFree = std::exchange(Head().freeCollections, handle.collection);
 }
@@ -314,7 +322,7 @@ void Storage::Enlarge(Collection& collection) {
                   oldValues + static_cast<std::size_t>(entry) * valueSize, valueSize);
     }
   }
-  FreeBlock(old.data, BlockSize(old.keySize, old.valueSize, old.capacity));
+  _discarded.push_back(BlockOf(old));
 }
 
 Walk::Walk(const Storage& storage, std::span<const std::uint32_t> types, std::span<const std::uint32_t> without)
@@ -322,18 +330,17 @@ Walk::Walk(const Storage& storage, std::span<const std::uint32_t> types, std::sp
       _types(types),
       _without(without),
       _begin(storage._walks.size()),
-      _changes(storage._changes),
-      _words((storage.EntityLimit() + 63) / 64) {
-  storage._walks.resize(_begin + static_cast<std::size_t>(_words));
+      _wordCount((storage.EntityLimit() + 63) / 64) {
+  storage._walks.resize(_begin + static_cast<std::size_t>(_wordCount));
   ++storage._walkCount;
   const auto bitsOf = [&](std::uint32_t type) { return storage.At<std::uint64_t>(storage.Types()[type].bits); };
   auto* const matches = storage._walks.data() + _begin;
   const auto* const doomed = storage.At<std::uint64_t>(storage.Head().doomed);
-  for (std::int32_t i = 0; i < _words; ++i) matches[i] = ~doomed[i];
+  for (std::int32_t i = 0; i < _wordCount; ++i) matches[i] = ~doomed[i];
   for (const auto type : types)
-    for (std::int32_t i = 0; i < _words; ++i) matches[i] &= bitsOf(type)[i];
+    for (std::int32_t i = 0; i < _wordCount; ++i) matches[i] &= bitsOf(type)[i];
   for (const auto type : without)
-    for (std::int32_t i = 0; i < _words; ++i) matches[i] &= ~bitsOf(type)[i];
+    for (std::int32_t i = 0; i < _wordCount; ++i) matches[i] &= ~bitsOf(type)[i];
 }
 
 Walk::~Walk() {
@@ -341,9 +348,9 @@ Walk::~Walk() {
   --_storage._walkCount;
 }
 
-bool Walk::StillMatches() const {
-  const auto has = [&](std::uint32_t type) { return _storage.HasType(type, _index); };
-  return !_storage.Bit(_storage.Head().doomed, _index) && std::all_of(_types.begin(), _types.end(), has) &&
+bool Walk::StillMatches(std::int32_t index) const {
+  const auto has = [&](std::uint32_t type) { return _storage.HasType(type, index); };
+  return !_storage.Bit(_storage.Head().doomed, index) && std::all_of(_types.begin(), _types.end(), has) &&
          std::none_of(_without.begin(), _without.end(), has);
 }
 

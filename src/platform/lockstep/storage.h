@@ -65,19 +65,17 @@ class Storage {
     const auto slot = At<Offset>(Types()[type].slots)[entity.index];
     return slot ? _memory + slot : nullptr;
   }
-  void* Component(std::uint32_t type, std::int32_t index) const {
-    return _memory + At<Offset>(Types()[type].slots)[index];
-  }
   bool HasType(std::uint32_t type, std::int32_t index) const { return Bit(Types()[type].bits, index); }
   void* Attach(std::uint32_t type, EntityRef entity);
   void Detach(std::uint32_t type, EntityRef entity);
-  // Calls back for each component that was detached, then gives its place to others.
+  // Calls back for each component that was detached. Then its place, and the memory that collections have given up, can
+  // be used again; until then whoever still holds an address there does no harm.
   template <class Visitor>
   void Reclaim(Visitor visit) {
     for (std::size_t i = 0; i < _detached.size(); ++i) visit(_detached[i].type, _memory + _detached[i].slot);
-    ReclaimSlots();
+    ReuseWaste();
   }
-  bool HasDetached() const { return !_detached.empty(); }
+  bool HasWaste() const { return !_detached.empty() || !_discarded.empty(); }
   bool IsWalked() const { return _walkCount > 0; }
 
   // Collections
@@ -124,6 +122,10 @@ class Storage {
     std::uint32_t type;
     Offset slot;
   };
+  struct Block {
+    Offset offset;
+    std::size_t size;
+  };
 
   template <class T>
   T* At(Offset offset) const {
@@ -138,25 +140,26 @@ class Storage {
   Offset Enlarged(Offset table, std::size_t oldSize, std::size_t newSize);
   void EnlargeTables();
   void AddSlots(std::uint32_t type);
-  void ReclaimSlots();
+  void ReuseWaste();
 
   std::int32_t* Links(const Collection& dictionary) const;
   std::int32_t* Bucket(const Collection& dictionary, const void* key) const;
+  Block BlockOf(const Collection& collection) const;
   void Enlarge(Collection& collection);
 
   std::byte* _memory;
   std::size_t _root;
   std::vector<std::uint32_t> _sizes;
   std::vector<Detached> _detached;
+  std::vector<Block> _discarded;
 
   // Of the walks under way, nested ones behind outer ones: the entities that they set out to visit.
   mutable std::vector<std::uint64_t> _walks;
   mutable std::int32_t _walkCount = 0;
-  std::uint32_t _changes = 0;  // of what walks match
+  std::uint32_t _changes = 0;  // of what walks match, and of the place of tables
 };
 
-// Visits the entities that have some component types and lack others, by rising index: those that match both when the
-// walk begins and when their turn comes.
+// The entities that have some component types and lack others, noted when the walk begins.
 class Walk {
  public:
   Walk(const Storage& storage, std::span<const std::uint32_t> types, std::span<const std::uint32_t> without);
@@ -164,32 +167,23 @@ class Walk {
   Walk(const Walk&) = delete;
   Walk& operator=(const Walk&) = delete;
 
-  bool Next() {
-    for (;;) {
-      while (_bits == 0) {
-        if (++_word == _words) return false;
-        _bits = _storage._walks[_begin + static_cast<std::size_t>(_word)];
-      }
-      _index = _word * 64 + std::countr_zero(_bits);
-      _bits &= _bits - 1;
-      if (_storage._changes == _changes || StillMatches()) return true;
-    }
-  }
-  EntityRef Entity() const { return _storage.EntityAt(_index); }
-  void* Component(std::uint32_t type) const { return _storage.Component(type, _index); }
+  // 64 entities a word.
+  std::int32_t WordCount() const { return _wordCount; }
+  std::uint64_t Word(std::int32_t word) const { return _storage._walks[_begin + static_cast<std::size_t>(word)]; }
+
+  // While this number stays, all noted entities still match, and tables don't move.
+  std::uint32_t Changes() const { return _storage._changes; }
+  bool StillMatches(std::int32_t index) const;
+  std::byte* Memory() const { return _storage._memory; }
+  const std::int32_t* Versions() const { return _storage.At<std::int32_t>(_storage.Head().versions); }
+  const Offset* Slots(std::uint32_t type) const { return _storage.At<Offset>(_storage.Types()[type].slots); }
 
  private:
-  bool StillMatches() const;
-
   const Storage& _storage;
   const std::span<const std::uint32_t> _types;
   const std::span<const std::uint32_t> _without;
   const std::size_t _begin;
-  const std::uint32_t _changes;
-  const std::int32_t _words;
-  std::int32_t _word = -1;
-  std::int32_t _index = -1;
-  std::uint64_t _bits = 0;
+  const std::int32_t _wordCount;
 };
 
 }  // namespace game::lockstep::detail
