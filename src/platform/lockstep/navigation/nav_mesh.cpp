@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "platform/core/errors.h"
+
 namespace game::lockstep {
 namespace {
 
@@ -9,16 +11,15 @@ constexpr int kCellShift = 16;  // cells of the map are one unit wide
 
 // Obstacles close the cells whose middle is too near. Where several would, the nearest decides, and one without a
 // region always does.
-std::vector<Area> CellsOf(const NavMeshSettings& settings, const Grid& grid, std::span<const StaticCollider> colliders,
-                          std::span<const std::string> regions) {
+std::vector<Area> CellsOf(const NavMeshSettings& settings, const MapGeometry& map, const Grid& grid) {
   std::vector<Area> cells(static_cast<std::size_t>(grid.columns * grid.rows), Area::Ground());
   std::vector<FP> distances(cells.size(), FP::kMax);
   const FPVector2 half{FP::FromRaw(1 << (grid.shift - 1)), FP::FromRaw(1 << (grid.shift - 1))};
-  for (const auto& collider : colliders) {
+  for (const auto& collider : map.colliders) {
     if (collider.isTrigger || collider.shape.type == ShapeType::None) continue;
     if (!(settings.obstacleLayers >> (collider.layer & 31) & 1)) continue;
-    const auto named = std::find(regions.begin(), regions.end(), collider.name);
-    const auto area = named == regions.end() ? Area() : Area::Region(static_cast<int>(named - regions.begin()));
+    const auto named = std::find(map.regions.begin(), map.regions.end(), collider.name);
+    const auto area = named == map.regions.end() ? Area() : Area::Region(static_cast<int>(named - map.regions.begin()));
 
     const Solid solid(collider.shape, collider.position, FPQuaternion::Euler(collider.rotation));
     const auto bounds = solid.GroundBounds();
@@ -40,7 +41,7 @@ std::vector<Area> CellsOf(const NavMeshSettings& settings, const Grid& grid, std
   return cells;
 }
 
-Grid GridOf(int mapSize) { return {{-FP(mapSize) / 2, -FP(mapSize) / 2}, kCellShift, mapSize, mapSize}; }
+Grid GridOf(const MapGeometry& map) { return {{-FP(map.size) / 2, -FP(map.size) / 2}, kCellShift, map.size, map.size}; }
 
 }  // namespace
 
@@ -49,9 +50,10 @@ NavMesh::NavMesh(std::string name, const Grid& grid, std::vector<Area> cells) : 
   FindPortals();
 }
 
-NavMesh::NavMesh(const NavMeshSettings& settings, int mapSize, std::span<const StaticCollider> colliders,
-                 std::span<const std::string> regions)
-    : NavMesh(settings.name, GridOf(mapSize), CellsOf(settings, GridOf(mapSize), colliders, regions)) {}
+NavMesh::NavMesh(const NavMeshSettings& settings, const MapGeometry& map)
+    : NavMesh(settings.name, GridOf(map), CellsOf(settings, map, GridOf(map))) {
+  if (map.regions.size() > RegionMask::kCapacity) throw NotSupportedException("The map has too many regions.");
+}
 
 // Takes the longest free stretch from each cell on, and as many rows below it as are equally free.
 void NavMesh::MergeCells(const std::vector<Area>& cells) {

@@ -6,7 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/lockstep/physics/collision_world.h"
+#include "platform/lockstep/navigation/map_geometry.h"
+#include "platform/lockstep/physics/grid.h"
 
 namespace game::lockstep {
 
@@ -51,20 +52,11 @@ class Area {
   std::uint8_t _value = 0;
 };
 
-struct NavMeshSettings {
-  std::string name;
-  FP clearance;                  // how far the middle of a unit stays away from obstacles
-  std::uint32_t obstacleLayers;  // one bit each
-};
-
 // Cells merged into rectangles, which a path search goes through. Borders belong to the ground that they surround.
 class NavMesh {
  public:
   NavMesh(std::string name, const Grid& grid, std::vector<Area> cells);
-  // Of a square map around the origin. An obstacle that is named like a region closes its ground only as long as the
-  // region is closed.
-  NavMesh(const NavMeshSettings& settings, int mapSize, std::span<const StaticCollider> colliders,
-          std::span<const std::string> regions);
+  NavMesh(const NavMeshSettings& settings, const MapGeometry& map);
 
   const std::string& Name() const { return _name; }
 

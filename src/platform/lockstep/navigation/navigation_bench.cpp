@@ -1,33 +1,13 @@
 #include <benchmark/benchmark.h>
 
-#include "platform/lockstep/math/random.h"
-#include "platform/lockstep/navigation/path_search.h"
+#include "platform/lockstep/march_game.h"
 
 namespace game::lockstep {
 namespace {
 
-constexpr int kMapSize = 256;
-
-// Houses, walls and woods, some of them turned.
-std::vector<StaticCollider> Obstacles() {
-  Random random(1);
-  std::vector<StaticCollider> obstacles(450);
-  for (auto& obstacle : obstacles) {
-    const auto x = random.Next(-125, 125);
-    const auto z = random.Next(-125, 125);
-    const auto width = random.Next(1, 5);
-    const auto length = random.Next(1, 5);
-    const auto turn = random.Next(0, 3);
-    obstacle.shape = Shape3D::Box({width, 2, length});
-    obstacle.position = {x, 1, z};
-    if (turn == 0) obstacle.rotation.y = random.Next(0, 90);
-  }
-  return obstacles;
-}
-
 void ThousandPathSearches(benchmark::State& state) {
-  const auto obstacles = Obstacles();
-  const NavMesh mesh({"test", 1, ~0U}, kMapSize, obstacles, {});
+  const auto map = test::MarchRules::MakeMap(256);
+  const NavMesh mesh(map.navMeshes[0], map);
   PathSearch search(mesh);
   std::int64_t steps = 0;
   std::int64_t found = 0;
@@ -57,10 +37,19 @@ void ThousandPathSearches(benchmark::State& state) {
 BENCHMARK(ThousandPathSearches)->Unit(benchmark::kMillisecond);
 
 void BuildMesh(benchmark::State& state) {
-  const auto obstacles = Obstacles();
-  for (auto _ : state) benchmark::DoNotOptimize(NavMesh({"test", 1, ~0U}, kMapSize, obstacles, {}));
+  const auto map = test::MarchRules::MakeMap(256);
+  for (auto _ : state) benchmark::DoNotOptimize(NavMesh(map.navMeshes[0], map));
 }
 BENCHMARK(BuildMesh)->Unit(benchmark::kMillisecond);
+
+// All that physics, navigation and behaviour do in a tick for four hundred units on their way.
+void MarchOfFourHundred(benchmark::State& state) {
+  Simulation simulation(std::make_shared<test::MarchRules>(), test::StartMarch(1, 256, 400));
+  Frame frame(simulation);
+  for (int i = 0; i < 100; ++i) simulation.Advance(frame);
+  for (auto _ : state) simulation.Advance(frame);
+}
+BENCHMARK(MarchOfFourHundred)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace game::lockstep

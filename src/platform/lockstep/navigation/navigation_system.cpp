@@ -66,8 +66,10 @@ void NavigationState::Visit(Fields& fields) {
   fields("nextSearch", nextSearch);
 }
 
-NavigationSystem::NavigationSystem(std::vector<NavMesh> meshes, std::vector<std::string> regions)
-    : _regions(std::move(regions)), _meshes(std::move(meshes)), _searches(_meshes.begin(), _meshes.end()) {}
+NavigationSystem::NavigationSystem(const MapGeometry& map) : _regions(map.regions) {
+  for (const auto& settings : map.navMeshes) _meshes.emplace_back(settings, map);
+  for (const auto& mesh : _meshes) _searches.emplace_back(mesh);
+}
 
 NavigationSystem& NavigationSystem::Of(const Frame& frame) { return *frame.FindSystem<NavigationSystem>(); }
 

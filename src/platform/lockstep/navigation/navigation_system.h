@@ -92,7 +92,7 @@ class ISignalOnNavMeshMoveAgent : public ISignal {
 
 class NavigationSystem : public System {
  public:
-  NavigationSystem(std::vector<NavMesh> meshes, std::vector<std::string> regions);
+  explicit NavigationSystem(const MapGeometry& map);
   static NavigationSystem& Of(const Frame& frame);
 
   std::span<const NavMesh> Meshes() const { return _meshes; }
