@@ -33,8 +33,13 @@ std::int32_t Frame::PlayerCount() const { return _simulation._playerCount; }
 
 const BattleSetup& Frame::BaseSetup() const { return _simulation.Setup(); }
 
+bool Frame::IsConnected(PlayerRef player) const {
+  const auto index = static_cast<std::uint32_t>(player.Index());
+  return index < kMostPlayers && (Head().connected >> index & 1);
+}
+
 const PlayerSetup* Frame::BasePlayerData(PlayerRef player) const {
-  if (!player || player.Index() >= kMostPlayers) return nullptr;
+  if (static_cast<std::uint32_t>(player.Index()) >= kMostPlayers) return nullptr;
   const auto place = static_cast<std::size_t>(_players[player.Index()]);
   return place ? _simulation._players[place].setup.get() : nullptr;
 }

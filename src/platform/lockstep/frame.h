@@ -62,6 +62,7 @@ class Frame final {
   // Some rules apply only when all inputs of the tick are certain. In this version they always are.
   bool IsVerified() const { return _isVerified; }
   bool IsPredicted() const { return !_isVerified; }
+  void SetVerified(bool isVerified) { _isVerified = isVerified; }  // for whoever runs the tick
 
   // What the battle was started with, and what the game keeps beside entities.
   template <class T>
@@ -86,7 +87,7 @@ class Frame final {
     return static_cast<const T*>(BasePlayerData(player));
   }
   std::int32_t ActorOf(PlayerRef player) const;  // who sent it; 0 before it came
-  bool IsConnected(PlayerRef player) const { return player && (Head().connected >> player.Index() & 1); }
+  bool IsConnected(PlayerRef player) const;
   // The player's command for this tick, if any.
   Command* CommandOf(PlayerRef player) const;
 
@@ -162,6 +163,22 @@ class Frame final {
   template <class T>
   T* Resolve(PointerRef<T> pointer) {
     return List<T>(_storage, pointer.handle).begin();
+  }
+  template <class T>
+  List<const T> Resolve(ListRef<T> list) const {
+    return {_storage, list.handle};
+  }
+  template <class K, class V>
+  Dictionary<K, const V> Resolve(DictionaryRef<K, V> dictionary) const {
+    return {_storage, dictionary.handle};
+  }
+  template <class T>
+  HashSet<const T> Resolve(HashSetRef<T> set) const {
+    return {_storage, set.handle};
+  }
+  template <class T>
+  const T* Resolve(PointerRef<T> pointer) const {
+    return List<const T>(_storage, pointer.handle).begin();
   }
   // Makes the collection, unless there is one.
   template <class T>
