@@ -187,9 +187,11 @@ void Frame::AddEvent(std::uint32_t typeIndex, FrameEvent& event, std::size_t siz
 
 std::span<System* const> Frame::Systems() const { return _simulation._systems; }
 
-System* Frame::FindSystem(const std::type_info& type) const {
+System* Frame::FindSystem(std::uint32_t typeIndex, const std::type_info& type) const {
+  auto& found = _simulation._systemsByType[typeIndex];
+  if (found) return found;
   for (auto* const system : _simulation._systems)
-    if (typeid(*system) == type) return system;
+    if (typeid(*system) == type) return found = system;
   Log(Severity::Error, Format("System '{0}' not found, did you forget to add it to SystemSetup.CreateSystems ?",
                               game::detail::SimpleNameFrom(game::detail::RawNameOf(type))));
   return nullptr;

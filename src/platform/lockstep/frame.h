@@ -236,7 +236,7 @@ class Frame final {
   std::span<System* const> Systems() const;
   template <class T>
   T* FindSystem() const {  // the first of this type; logs when there is none
-    return static_cast<T*>(FindSystem(typeid(T)));
+    return static_cast<T*>(FindSystem(detail::kTypeIndex<T>, typeid(T)));
   }
   void Enable(const System& system) { Switch(system, true); }
   void Disable(const System& system) { Switch(system, false); }
@@ -297,7 +297,7 @@ class Frame final {
   const Asset* FindAsset(std::uint64_t id) const;
   std::span<const Handler> HandlersOf(std::uint32_t typeIndex, Cast cast) const;
   void AddEvent(std::uint32_t typeIndex, FrameEvent& event, std::size_t size, bool once);
-  System* FindSystem(const std::type_info& type) const;
+  System* FindSystem(std::uint32_t typeIndex, const std::type_info& type) const;
   void Switch(const System& system, bool on);
 
   Simulation& _simulation;

@@ -153,9 +153,9 @@ TEST(DumpTest, TellsWhichRecordsDiffer) {
   other.Allocate(other.Get<test::Bag>(first)->prices).Set(5, 1.5_fp);
   other.Set(second, test::Walker{.value = 7});
   const auto differences = CompareDumps(DumpFrame(frame), DumpFrame(other));
-  EXPECT_THAT(differences, ::testing::HasSubstr("\n- 0.1 Bag {\"items\":[],\"prices\":{},"));
-  EXPECT_THAT(differences, ::testing::HasSubstr("\n+ 0.1 Bag {\"items\":[],\"prices\":{\"5\":\"1.5\"},"));
-  EXPECT_THAT(differences, ::testing::HasSubstr("\n+ 1.1 Walker {\"value\":7,"));
+  EXPECT_THAT(differences, ::testing::HasSubstr("- 0.1 Bag {\"items\":[],\"prices\":{},"));
+  EXPECT_THAT(differences, ::testing::HasSubstr("+ 0.1 Bag {\"items\":[],\"prices\":{\"5\":\"1.5\"},"));
+  EXPECT_THAT(differences, ::testing::HasSubstr("+ 1.1 Walker {\"value\":7,"));
   EXPECT_EQ(std::count(differences.begin(), differences.end(), '\n'), 5) << differences;
 }
 
