@@ -11,7 +11,6 @@ std::optional<FPVector2> FindMeeting(const RoundObstacle& self, FPVector2 veloci
                                      const RoundObstacle& other) {
   const auto offset = other.position - self.position;
   const auto reach = self.radius + other.radius;
-  if (offset.SquaredLength() <= reach * reach) return {};
   const auto approach = velocity - other.velocity;
   const auto closing = Dot(offset, approach);
   if (closing <= 0) return {};
@@ -23,16 +22,20 @@ std::optional<FPVector2> FindMeeting(const RoundObstacle& self, FPVector2 veloci
 }  // namespace
 
 FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::span<const RoundObstacle> others) {
-  const auto length = way.Length();
-  const auto ahead = Min(length, speed * kTicksAhead);
+  const auto ahead = Min(way.Length(), speed * kTicksAhead);
   if (ahead <= 0) return way;
-  const auto direction = way.Normalized();
   const auto findMeeting = [&](FPVector2 heading) {
     std::optional<FPVector2> meeting;
-    for (const auto& other : others)
+    for (const auto& other : others) {
+      const auto reach = (self.radius + other.radius) * (self.radius + other.radius);
+      const bool isTouching = SquaredDistance(self.position, other.position) < reach;
+      const bool isOnTarget = SquaredDistance(self.position + way, other.position) < reach;
+      if (isTouching || isOnTarget) continue;
       if ((meeting = FindMeeting(self, heading * speed, ahead / speed, other))) break;
+    }
     return meeting;
   };
+  const auto direction = way.Normalized();
   const auto meeting = findMeeting(direction);
   if (!meeting) return way;
 

@@ -132,7 +132,7 @@ TEST(NavMeshTest, KnowsItsGround) {
       {{3.5_fp, 1.75_fp}, false, true, {3.5_fp, 2}, {3.5_fp, 2}},   //
       {{0, 0}, false, false, {0, 0}, {0, 0}},                       // the corner of the map
       {{4.75_fp, 1.25_fp}, false, false, {4, 1}, {4, 1}},           //
-      {{40, 1.5_fp}, false, false, {0, 0}, {2, 1.5_fp}},                 // too far away
+      {{40, 1.5_fp}, false, false, {0, 0}, {2, 1.5_fp}},            // too far away
       {{FP::kMax, FP::kMin}, false, false, {0, 0}, {4, 0}},         //
   };
   RegionMask open;
@@ -173,7 +173,7 @@ TEST(AvoidanceTest, WalkersPassEachOther) {
   } cases[] = {
       {{{0, 0}, {12, 0}}, {{12, 0}, {-12, 0}}, {0.2_fp, 0.2_fp}},        // head-on
       {{{0, 0}, {12, 0.25_fp}}, {{12, 0}, {-12, 0}}, {0.2_fp, 0.2_fp}},  //
-      {{{0, 0}, {6, -6}}, {{12, 0}, {0, 12}}, {0.2_fp, 0.2_fp}},         // crossing
+      {{{0, 0}, {6, -5}}, {{12, 0}, {0, 12}}, {0.2_fp, 0.2_fp}},         // crossing
       {{{0, 0}, {3, 0}}, {{12, 0}, {12, 0}}, {0.2_fp, 0.05_fp}},         // overtaking
       {{{0, 0}, {6, 0.1_fp}}, {{12, 0}, {0, 0}}, {0.2_fp, 0}},           // past one who stands
   };
