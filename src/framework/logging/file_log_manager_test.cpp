@@ -51,6 +51,7 @@ class FileLogManagerTest : public ::testing::Test {
  protected:
   FileLogManagerTest() {
     _console = Console::SetHandler(console);
+    LogManager::SetImplementation(nullptr);
     DeviceClock::Replace([] { return FromDate(std::chrono::year(2024) / 3 / 5); });
   }
   ~FileLogManagerTest() override {
@@ -83,6 +84,17 @@ class FileLogManagerTest : public ::testing::Test {
  private:
   std::shared_ptr<IConsoleHandler> _console;
 };
+
+TEST_F(FileLogManagerTest, TheConsoleServesUntilThereIsALog) {
+  const auto early = LogManager::GetLogger<FileLogManager>();
+  early->Log(LogLevel::Trace, "early", nullptr);
+  EXPECT_THROW(early->Log(LogLevel::None, "", nullptr), ArgumentOutOfRangeException);
+  EXPECT_EQ(LogManager::GetLogs(1000), "");
+  EXPECT_THAT(console->lines, ElementsAre(StartsWith("[LogManager] Wasn't setup"), "[FileLogManager] early"));
+
+  const auto manager = Start();
+  EXPECT_EQ(LogManager::GetLogManager(), manager);
+}
 
 TEST_F(FileLogManagerTest, WritesWhatIsLoggedAndWhatTheConsoleGets) {
   const auto manager = Start();

@@ -15,7 +15,7 @@ const LoggerOf<CryptEncoder> s_log;
 std::string DrawPassword() {
   constexpr std::string_view kCharacters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789!?";
   constexpr int kLength = 15;
-  std::random_device random;  // the system's own, fit for secrets
+  std::random_device random;  // unlike generators with a seed, fit for secrets
   std::string password;
   for (int i = 0; i < kLength; ++i) password += kCharacters[random() % kCharacters.size()];
   return password;
