@@ -111,7 +111,8 @@ class NavMesh {
   std::array<Cell, 4> CellsAround(FPVector2 point) const;
   Point ToPoint(FPVector2 position) const;
   FPVector2 ToPosition(Point point) const;
-  FPVector2 ClampTo(Cell cell, FPVector2 point) const;
+  FPVector2 ClampTo(Cell min, Cell max, FPVector2 point) const;
+  FPVector2 ClampToMap(FPVector2 point) const;
 
   std::string _name;
   Grid _grid;
