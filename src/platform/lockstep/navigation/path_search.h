@@ -62,6 +62,9 @@ class PathSearch {
   std::int64_t LeastLength(const View& view) const;
   void CollectCorners(Point start);
 
+  static bool IsHiddenByItself(const View& view, const Ends& portal);
+  static const Point* BendTo(const View& view, Point target);
+  static End Cut(Point root, Point at, const Ends& portal);
   Ends EndsOf(const NavMesh::Portal& portal) const;
   Point ClosedSide(std::int32_t vertex) const;
 
