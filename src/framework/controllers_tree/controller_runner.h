@@ -21,7 +21,7 @@ namespace game {
 class IControllerRunner : public virtual Object {
  public:
   virtual ControllerStatus Status() const = 0;
-  virtual std::string PathInTree() const = 0;
+  virtual const std::string& PathInTree() const = 0;
   virtual const ControllerType& ControllerTypes() const = 0;
   virtual ChildrenPtr GetControllerChildren() const = 0;
 
@@ -115,7 +115,7 @@ class ControllerRunner final : public Implements<IControllerRunner> {
                    ResourcesPtr controllerResources);
 
   ControllerStatus Status() const override { return _status; }
-  std::string PathInTree() const override { return _pathInTree; }
+  const std::string& PathInTree() const override { return _pathInTree; }
   const ControllerType& ControllerTypes() const override { return _type; }
   ChildrenPtr GetControllerChildren() const override { return _controllerChildren; }
 
