@@ -16,9 +16,8 @@ bool IsReportedByChild(const std::exception_ptr& error) {
   std::exception_ptr inner;
   VisitError<Exception>(error, [&](const Exception& e) { inner = e.Inner(); });
   bool isExact = false;
-  VisitError<ControllerException>(inner, [&](const ControllerException& e) {
-    isExact = typeid(e) == typeid(ControllerException);
-  });
+  VisitError<ControllerException>(
+      inner, [&](const ControllerException& e) { isExact = typeid(e) == typeid(ControllerException); });
   return isExact;
 }
 
@@ -103,9 +102,8 @@ void ExtensionPointsControllerRunner::CreateSubControllers() {
   const auto& type = ControllerTypes();
   if (!type.subController) return;
   for (auto& subController : _objectResolver->ResolveAll(type.subController))
-    _subControllerRunners.push_back(GetControllerChildren()->Create(*type.subControllerType(), [&] {
-      return type.eraseSubController(std::move(subController));
-    }));
+    _subControllerRunners.push_back(GetControllerChildren()->Create(
+        *type.subControllerType(), [&] { return type.eraseSubController(std::move(subController)); }));
 }
 
 Task<> ExtensionPointsControllerRunner::Initialize(CancellationToken token) {

@@ -103,7 +103,9 @@ class StateMachineTest : public ::testing::Test {
     EXPECT_TRUE(Observer::s_api.expired()) << "the machine must go with its tree";
   }
 
-  static auto Machine() { return ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(New<StateMachineController>()); }
+  static auto Machine() {
+    return ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(New<StateMachineController>());
+  }
 
   static StateMachinePayload Begin(const std::string& first, std::deque<std::string> answers) {
     s_answers = std::move(answers);
@@ -192,7 +194,8 @@ TEST_F(StateMachineTest, AnEmptyMachineWaitsForNobody) {
   payload.Instruction = StateMachineInstruction::None;
   const auto started = machine->Initialize({});
   machine.Start(payload, {}).Result();
-  EXPECT_THROW(Observer::s_api.lock()->ChangeActiveState(Instruction("B")), ControllerException);  // it is next all the same
+  EXPECT_THROW(Observer::s_api.lock()->ChangeActiveState(Instruction("B")),
+               ControllerException);  // it is next all the same
   const auto run = machine.Execute({});
   Frames(2);
   EXPECT_EQ(Outcome(run), "none");

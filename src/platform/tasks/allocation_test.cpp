@@ -12,7 +12,7 @@
 #if !__has_feature(address_sanitizer)  // which keeps no used frames, and counts for itself
 
 namespace {
-int s_allocations = 0;
+thread_local int s_allocations = 0;
 }
 
 void* operator new(std::size_t size) {
