@@ -28,7 +28,7 @@ Task<> RunClient(std::shared_ptr<Resolver> resolver, CancellationToken token) {
       resolver->Resolve<StateMachineController>(), New<CustomControllerSettings>(resolver));
   const auto run = RunToDispose(root, StateMachinePayload(FirstDemoState(resolver)), token);
   co_await run.Ended();
-  co_await TryRunThroughLifecycleToDispose(root.Untyped(), {});
+  co_await TryRunThroughLifecycleToDispose(root, {});
   if (const auto error = run.Error(); error && !IsCausedByCancellation(error)) std::rethrow_exception(error);
 }
 

@@ -46,7 +46,7 @@ class TypedRunner {
   }
   Task<TResult> Execute(CancellationToken token) const { return Typed(_runner->Execute(std::move(token))); }
 
-  const RunnerPtr& Untyped() const { return _runner; }
+  operator const RunnerPtr&() const { return _runner; }  // NOLINT: it is one
   IControllerRunner* operator->() const { return _runner.get(); }
 
  private:

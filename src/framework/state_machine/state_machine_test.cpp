@@ -146,7 +146,7 @@ TEST_F(StateMachineTest, ResultsMoveThroughTheHistory) {
     EXPECT_THAT(Outcome(run), HasSubstr(outcome));
     std::erase_if(s_log, [](const auto& line) { return line.find(' ') != std::string::npos || line == "observe"; });
     EXPECT_EQ(s_log, histories);
-    const auto end = TryRunThroughLifecycleToDispose(machine.Untyped(), {});
+    const auto end = TryRunThroughLifecycleToDispose(machine, {});
     Frames(2);
     EXPECT_EQ(end.Status(), TaskStatus::Succeeded);
   }

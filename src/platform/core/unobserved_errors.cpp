@@ -1,6 +1,9 @@
 #include "platform/core/unobserved_errors.h"
 
+#include <cstdio>
 #include <utility>
+
+#include "platform/core/errors.h"
 
 namespace game {
 namespace {
@@ -18,7 +21,10 @@ UnobservedErrors::Handler UnobservedErrors::SetHandler(Handler handler) {
 
 void UnobservedErrors::Report(const std::exception_ptr& error) noexcept {
   try {
-    if (UnobservedHandler()) UnobservedHandler()(error);
+    if (UnobservedHandler())
+      UnobservedHandler()(error);
+    else if (!IsCausedByCancellation(error))
+      std::fprintf(stderr, "Unobserved: %s\n", Describe(error).c_str());
   } catch (...) {
     // There is nobody left to tell.
   }

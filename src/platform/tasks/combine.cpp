@@ -6,10 +6,7 @@ namespace game {
 
 Task<> WhenAll(std::vector<Task<>> tasks) {
   for (const auto& task : tasks) co_await task.Ended();
-  std::exception_ptr first;
-  for (const auto& task : tasks)
-    if (auto error = task.Error(); !first) first = std::move(error);
-  if (first) std::rethrow_exception(first);
+  for (const auto& task : tasks) co_await task;
 }
 
 namespace detail {

@@ -15,7 +15,7 @@
 
 namespace game {
 
-// Waits for all tasks; then raises the first failure in their order.
+// Waits for all tasks; then raises the first failure in their order. Others reach UnobservedErrors.
 Task<> WhenAll(std::vector<Task<>> tasks);
 
 // Calls the function with each item and gives the tasks:
