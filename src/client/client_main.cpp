@@ -4,8 +4,9 @@
 
 #include "client/demo_states.h"
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/logging/log_manager.h"
+#include "framework/logging/file_log_manager.h"
 #include "framework/runners/controller_runner_decorators.h"
+#include "platform/device/application.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
@@ -19,8 +20,7 @@ constexpr auto kLongestGoodbye = 3s;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
 
-class Client;
-const LoggerOf<Client> s_log;
+const LoggerOf<class Client> s_log;
 
 // Runs the machine, and releases its tree however it ended.
 Task<> RunClient(std::shared_ptr<Resolver> resolver, CancellationToken token) {
@@ -51,9 +51,9 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end) {
 
 int Main() {
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
-  LogManager::SetImplementation(New<DefaultEngineLogManager>());
+  LogManager::SetImplementation(New<FileLogManager>());
   UnobservedErrors::SetHandler([](const std::exception_ptr& error) {
-    if (!IsCausedByCancellation(error)) s_log.Error(error, "Unobserved: {0}", error);
+    if (!IsCausedByCancellation(error)) s_log.Error(error, "A task has failed that nobody awaits");
   });
 
   ContainerBuilder builder;
@@ -64,13 +64,15 @@ int Main() {
   const auto client = RunClient(container, end.Token());
   RunFrames(client, end);
   FrameLoop::Shutdown();
+
+  const auto error = client.Error();
+  if (error)
+    s_log.Error(error, "The client has failed");
+  else
+    s_log.Information("The client has ended");
+  Application::Quit();
   container->Dispose();
-  if (const auto error = client.Error()) {
-    s_log.Error(error, "The client has failed: {0}", error);
-    return 1;
-  }
-  s_log.Information("The client has ended");
-  return 0;
+  return error ? 1 : 0;
 }
 
 }  // namespace

@@ -12,6 +12,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
+const LoggerOf<class BattleStageState> s_log;
+
 // A stage of a battle: it lasts a while, then the one before it in the history runs.
 class BattleStageState : public Implements<IStateController<std::string>> {
  public:
@@ -23,11 +25,7 @@ class BattleStageState : public Implements<IStateController<std::string>> {
     co_await Delay(1s, token);
     co_return StateMachineInstruction::GoBack;
   }
-
- private:
-  static const LoggerOf<BattleStageState> s_log;
 };
-const LoggerOf<BattleStageState> BattleStageState::s_log;
 
 // Has a state machine of its own.
 class BattleState : public Implements<IStateController<>> {

@@ -5,7 +5,10 @@
 #include <deque>
 #include <map>
 
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
@@ -234,6 +237,80 @@ TEST_F(StateMachineTest, CancellationEndsEveryLevelAndReleasesIt) {
   EXPECT_TRUE(IsCausedByCancellation(run.Error()));
   EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "dispose N"));
   machine->Dispose({}).Result();
+}
+
+// A state that others know by its contract, made anew by the container for every run.
+class IShopState : public Implements<IStateController<int>> {};
+class ShopState final : public Implements<IShopState> {
+ public:
+  explicit ShopState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+  Task<> OnStart(int offer, ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    s_log.push_back(std::to_string(offer));
+    _offer = offer;
+    co_return;
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    co_return _offer < 3 ? GoTo<IShopState>(_resolver, _offer + 1) : ExitTo<Nested>(_resolver);
+  }
+
+ private:
+  std::shared_ptr<Resolver> _resolver;
+  int _offer = 0;
+};
+
+TEST_F(StateMachineTest, TheContainerMakesStatesAndMachines) {
+  s_log.clear();
+  ContainerBuilder builder;
+  RegisterControllersTreePackage(builder);
+  RegisterController<IShopState, ShopState>(builder);
+  const auto container = builder.Build();
+  EXPECT_FALSE(container->IsRegistered(Type::Of<ShopState>()));
+
+  const auto children = New<ControllerChildren>(nullptr, New<DefaultControllerSettings>());
+  const auto machine = Create<StateMachineController>(children, container);
+  const auto run = RunToDispose(machine, StateMachinePayload(GoTo<IShopState>(container, 1)), {});
+  EXPECT_EQ(run.Result()->GetTypeOfState(), Type::Of<Nested>());
+  EXPECT_THAT(s_log, ElementsAre("1", "2", "3"));
+}
+
+class LinesLogger : public Implements<ILogger, IFeatureFlags> {
+ public:
+  bool IsEnabled(LogLevel) const override { return true; }
+  void Log(LogLevel, const std::string& message, const std::exception_ptr&) override { s_log.push_back(message); }
+  bool IsActive(const std::string& id) override { return id == "log_child_instructions"; }
+  std::vector<std::string> GetActiveFlagIds() override { return {}; }
+};
+
+TEST_F(StateMachineTest, InstructionsAreLoggedWhileTheFlagIsOn) {
+  s_log.clear();
+  const auto lines = New<LinesLogger>();
+  LogInstruction(Instruction("A"), Logger(lines));
+  EXPECT_THAT(s_log, ElementsAre());
+
+  ContainerBuilder builder;
+  builder.RegisterInstance<IFeatureFlags>(lines);
+  GlobalServices::Initialize(builder.Build());
+  const auto state = StateMachineInstruction::GoTo<Nested>([] { return New<Nested>(); }, {});
+  LogInstruction(StateMachineInstruction::GoToMany({state->IgnoreInHistory()}), Logger(lines));
+  GlobalServices::Reset();
+  const auto name = Type::Of<Nested>().FullName();
+  EXPECT_THAT(s_log, ElementsAre("StateMachineInstruction Log:\n"
+                                 "- Type of State: \n"
+                                 "- Nested Instruction: \n"
+                                 "- Multiple Instructions:\n"
+                                 "  - " +
+                                 name +
+                                 "\n"
+                                 "    StateMachineInstruction:\n"
+                                 "    - Type of State: " +
+                                 name +
+                                 "\n"
+                                 "    - Nested Instruction: \n"
+                                 "    - Multiple Instructions:\n"
+                                 "    - Ignore In History Requested: True\n"
+                                 "    - Don't Await Stop And Dispose Requested: False\n"
+                                 "- Ignore In History Requested: False\n"
+                                 "- Don't Await Stop And Dispose Requested: False\n"));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/core/object.h"
+#include "platform/device/application.h"
 
 namespace game {
 
@@ -14,11 +15,10 @@ class IPlatformUtils : public virtual Object {
 class PlatformUtils final : public Implements<IPlatformUtils> {
  public:
   bool IsStandalone() const override { return !IsMobile(); }
-#ifdef __ANDROID__
-  bool IsMobile() const override { return true; }
-#else
-  bool IsMobile() const override { return false; }
-#endif
+  bool IsMobile() const override {
+    const auto platform = Application::Platform();
+    return platform == RuntimePlatform::Android || platform == RuntimePlatform::IPhone;
+  }
 };
 
 }  // namespace game
