@@ -220,6 +220,8 @@ TEST(EventTest, SubscriptionsEndWithTheirOwner) {
   subscription.End();
   event.Raise(4);
   EXPECT_THAT(heard, ElementsAre(-1, 1, 10, 2, 20, 30));
+  EXPECT_FALSE(event.HasHandlers());
+  subscription = Event<>().Subscribe([] {});  // may outlive its event
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ namespace game {
 namespace {
 
 UnobservedErrors::Handler& UnobservedHandler() {
-  static UnobservedErrors::Handler handler;
+  static auto& handler = *new UnobservedErrors::Handler;  // what ends with the program can still fail
   return handler;
 }
 
