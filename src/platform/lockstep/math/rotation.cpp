@@ -1,6 +1,8 @@
 #include "platform/lockstep/math/rotation.h"
 
-#include "platform/core/fields.h"
+#include <algorithm>
+
+#include "platform/core/errors.h"
 
 namespace game::lockstep {
 namespace {
@@ -58,6 +60,20 @@ FPQuaternion FromAxes(FPVector3 right, FPVector3 up, FPVector3 forward) {
 
 }  // namespace
 
+FPQuaternion FPQuaternion::Parse(std::string_view text) {
+  FP numbers[4];
+  std::size_t count = 0;
+  while (count < 4 && !text.empty()) {
+    const auto number = text.substr(0, text.find(','));
+    text.remove_prefix(std::min(text.size(), number.size() + 1));
+    const auto begin = std::min(number.find_first_not_of(" ("), number.size());
+    numbers[count++] = FP::Parse(number.substr(begin, number.find_last_not_of(" )") + 1 - begin));
+  }
+  if (count < 3 || !text.empty()) throw FormatException("A rotation is three or four numbers.");
+  if (count == 3) return Euler({numbers[0], numbers[1], numbers[2]});
+  return {numbers[0], numbers[1], numbers[2], numbers[3]};
+}
+
 FPQuaternion FPQuaternion::AngleAxis(FP degrees, FPVector3 axis) {
   const auto part = axis.Normalized() * SinDegrees(degrees / 2);
   return {part.x, part.y, part.z, CosDegrees(degrees / 2)};
@@ -114,13 +130,6 @@ FPQuaternion RotateTowards(FPQuaternion from, FPQuaternion to, FP maxDegrees) {
 
 FPQuaternion Slerp(FPQuaternion from, FPQuaternion to, FP position) {
   return RotateTowards(from, to, AngleDegrees(from, to) * Clamp01(position));
-}
-
-void FPQuaternion::Visit(Fields& fields) {
-  fields("x", x);
-  fields("y", y);
-  fields("z", z);
-  fields("w", w);
 }
 
 std::string ToString(FPQuaternion value) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/lockstep/math/vectors.h"
 
@@ -9,6 +10,9 @@ namespace game::lockstep {
 
 struct FPQuaternion {
   FP x, y, z, w = 1;
+
+  // In data: "0, 90, 0" are angles as Euler takes them, four numbers the quaternion itself.
+  static FPQuaternion Parse(std::string_view text);
 
   static FPQuaternion AngleAxis(FP degrees, FPVector3 axis);
   // In degrees: about z first, then x, then y.
@@ -22,7 +26,6 @@ struct FPQuaternion {
   constexpr FPQuaternion Inverse() const { return {-x, -y, -z, w}; }
   // Long chains of products drift away from length 1; this brings them back.
   FPQuaternion Normalized() const;
-  void Visit(Fields& fields);
 
   // First the right one, then the left one.
   friend FPQuaternion operator*(FPQuaternion a, FPQuaternion b);
