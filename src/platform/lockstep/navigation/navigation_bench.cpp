@@ -6,7 +6,7 @@ namespace game::lockstep {
 namespace {
 
 void ThousandPathSearches(benchmark::State& state) {
-  const auto map = test::MarchRules::MakeMap(256);
+  const auto map = test::MarchRules::MapWithGate(256);
   const NavMesh mesh(map.navMeshes[0], map);
   PathSearch search(mesh);
   const auto regions = RegionMask::All();
@@ -38,7 +38,7 @@ void ThousandPathSearches(benchmark::State& state) {
 BENCHMARK(ThousandPathSearches)->Unit(benchmark::kMillisecond);
 
 void BuildMesh(benchmark::State& state) {
-  const auto map = test::MarchRules::MakeMap(256);
+  const auto map = test::MarchRules::MapWithGate(256);
   for (auto _ : state) benchmark::DoNotOptimize(NavMesh(map.navMeshes[0], map));
 }
 BENCHMARK(BuildMesh)->Unit(benchmark::kMillisecond);
