@@ -126,6 +126,11 @@ std::int32_t NavMesh::RectangleAt(Cell cell) const {
   return _grid.Contains(cell) ? _rectangleOf[static_cast<std::size_t>(_grid.Index(cell))] : -1;
 }
 
+bool NavMesh::Holds(std::int32_t rectangle, FPVector2 point) const {
+  const auto& [min, max, area, first, end] = _rectangles[static_cast<std::size_t>(rectangle)];
+  return ClampTo(min, max, point) == point;
+}
+
 std::span<const NavMesh::Portal> NavMesh::PortalsOf(std::int32_t rectangle) const {
   const auto& [min, max, area, first, end] = _rectangles[static_cast<std::size_t>(rectangle)];
   return std::span(_portals).subspan(static_cast<std::size_t>(first), static_cast<std::size_t>(end - first));

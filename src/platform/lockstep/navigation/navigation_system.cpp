@@ -121,6 +121,7 @@ void NavigationSystem::SearchPaths(Frame& frame) {
                                   [&](EntityRef entity) { return entity.index >= state->nextSearch; });
   std::rotate(_waiting.begin(), first, _waiting.end());
 
+  for (auto& search : _searches) search.Forget();
   int steps = 0;
   auto next = _waiting.begin();
   for (; next != _waiting.end() && steps < kMostSteps; ++next) steps += SearchPath(frame, *next);
@@ -154,7 +155,7 @@ std::span<const FPVector2> NavigationSystem::FindPath(const Frame& frame, const 
   const auto start = _meshes[mesh].FindNearest(from, kReach, regions);
   const auto end = _meshes[mesh].FindNearest(finder.target.XZ(), kReach, regions);
   if (!start.found || !end.found) return {};
-  return _searches[mesh].Find(start.position, end.position, regions);
+  return _searches[mesh].FindAlike(start.position, end.position, regions);
 }
 
 // Says whether the unit goes on.

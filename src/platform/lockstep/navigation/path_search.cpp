@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <utility>
 
 namespace game::lockstep {
 namespace {
@@ -27,7 +28,7 @@ std::int64_t Length(Point a, Point b) {
 
 // Along the axes.
 template <class Point>
-std::int32_t Distance(Point a, Point b) {
+std::int32_t StepsBetween(Point a, Point b) {
   return std::abs(a.x - b.x) + std::abs(a.y - b.y);
 }
 
@@ -48,6 +49,67 @@ std::span<const FPVector2> PathSearch::Find(FPVector2 from, FPVector2 to, const 
   }
   _path.push_back(to);
   return _path;
+}
+
+std::span<const FPVector2> PathSearch::FindAlike(FPVector2 from, FPVector2 to, const RegionMask& regions) {
+  constexpr int kCheap = 100;
+  if (_regions != regions) Forget();
+  for (auto way = _ways.rbegin(); way != _ways.rend(); ++way)
+    if (Follow(*way, from, to)) return _path;
+  Find(from, to, regions);
+  if (_steps > kCheap && !_path.empty()) {
+    FP length;
+    for (auto last = from; const auto corner : _path) length += Distance(std::exchange(last, corner), corner);
+    _ways.push_back({from, _wayCorners.size(), _wayCorners.size() + _path.size(), length});
+    _wayCorners.insert(_wayCorners.end(), _path.begin(), _path.end());
+  }
+  return _path;
+}
+
+void PathSearch::Forget() {
+  _ways.clear();
+  _wayCorners.clear();
+}
+
+// Goes straight to the last corner that can be seen, and from the first one on that sees the target straight there.
+bool PathSearch::Follow(const Way& way, FPVector2 from, FPVector2 to) {
+  const auto corners = std::span(_wayCorners).subspan(way.begin, way.end - way.begin);
+  if ((Distance(from, way.from) + Distance(to, corners.back())) * 10 > way.length) return false;
+  auto first = corners.size() - 1;
+  while (first > 0 && !IsStraight(from, corners[first - 1])) --first;
+  for (auto last = first; first > 0 && last < corners.size(); ++last) {
+    if (!IsStraight(corners[last - 1], to)) continue;
+    const auto part = corners.subspan(first - 1, last - first + 1);
+    _path.assign(part.begin(), part.end());
+    _path.push_back(to);
+    _steps = 1;
+    return true;
+  }
+  return false;
+}
+
+// Follows the line from rectangle to rectangle. One that only touches a corner may count as bent.
+bool PathSearch::IsStraight(FPVector2 from, FPVector2 to) const {
+  const auto start = _mesh.ToPoint(from);
+  const auto end = _mesh.ToPoint(to);
+  const auto isCrossed = [&](const NavMesh::Portal& portal) {
+    const auto [left, right] = EndsOf(portal);
+    return _mesh.IsOpen(portal.behind, _regions) && Turn(start, end, left.at) >= 0 && Turn(start, end, right.at) <= 0;
+  };
+  for (const auto cell : _mesh.CellsAround(from)) {
+    auto at = _mesh.RectangleAt(cell);
+    if (!_mesh.IsOpen(at, _regions)) continue;
+    for (std::int32_t before = -1; !_mesh.Holds(at, to);) {
+      const auto portals = _mesh.PortalsOf(at);
+      const auto next = std::find_if(portals.begin(), portals.end(), [&](const NavMesh::Portal& portal) {
+        return portal.behind != before && isCrossed(portal);
+      });
+      if (next == portals.end()) break;
+      before = std::exchange(at, next->behind);
+    }
+    if (_mesh.Holds(at, to)) return true;
+  }
+  return false;
 }
 
 void PathSearch::FindParts(const RegionMask& regions) {
@@ -147,7 +209,7 @@ bool PathSearch::HideBehindEnd(std::int32_t index, std::size_t side, Ends& ends,
   GoAround(index, side, rest, behind);
   // Cuts are rounded: an end that is hidden by so little counts as seen too, or both sides could lose a corner there.
   constexpr std::int32_t kTolerance = 64;
-  if (Distance(cut.at, ends[side].at) > kTolerance) ends[side] = cut;
+  if (StepsBetween(cut.at, ends[side].at) > kTolerance) ends[side] = cut;
   return false;
 }
 
@@ -203,7 +265,7 @@ void PathSearch::CollectCorners(Point start) {
 
 // From a root on the line of the view itself, other portals on that line are seen only past the view.
 bool PathSearch::IsHiddenByItself(const View& view, const Ends& portal) {
-  const auto distance = [&](const End& end) { return Distance(view.root, end.at); };
+  const auto distance = [&](const End& end) { return StepsBetween(view.root, end.at); };
   const auto& far = view.ends[distance(view.ends[kLeft]) < distance(view.ends[kRight]) ? kRight : kLeft];
   const auto isOnLine = [&](const End& end) { return Turn(view.root, far.at, end.at) == 0; };
   return std::all_of(view.ends.begin(), view.ends.end(), isOnLine) &&
