@@ -1,17 +1,8 @@
 #include "platform/core/enum_names.h"
 
-#include <algorithm>
+#include "platform/core/text.h"
 
 namespace game::detail {
-namespace {
-
-char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
-
-bool EqualIgnoringCase(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return Lower(x) == Lower(y); });
-}
-
-}  // namespace
 
 std::optional<std::size_t> FindEnumerator(const std::string_view* names, std::size_t count, std::string_view name,
                                           bool ignoreCase) {
