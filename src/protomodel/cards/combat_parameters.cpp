@@ -1,7 +1,5 @@
 #include "protomodel/cards/combat_parameters.h"
 
-#include "protomodel/mastery/mastery.proto.h"
-
 namespace protomodel::cards {
 
 double CombatValues::GetValue(mastery::UnitParameter parameter) const {

@@ -2,11 +2,7 @@
 #pragma once
 
 #include "protomodel/cards/card.proto.h"
-#include "protomodel/own.h"
-
-namespace protomodel::mastery {
-enum class UnitParameter : std::int32_t;
-}
+#include "protomodel/mastery/mastery.proto.h"
 
 namespace protomodel::cards {
 
@@ -33,6 +29,6 @@ struct CombatValues {
   double GetValue(mastery::UnitParameter parameter) const;
 };
 
-struct CombatParameters final : CombatParametersFields, Own<CombatValues> {};
+struct CombatParameters final : CombatParametersFields, NotCopied<CombatValues> {};
 
 }  // namespace protomodel::cards

@@ -9,16 +9,12 @@
 #include <vector>
 
 #include "protomodel/config/config.proto.h"
-#include "protomodel/own.h"
 
 namespace protomodel::matchmaking {
 struct MatchmakingConfig;
 }
 namespace protomodel::player {
 struct Profile;
-}
-namespace protomodel::requests {
-enum class BattleMode : std::int32_t;
 }
 namespace protomodel::shop {
 struct IOfferConfig;
@@ -88,7 +84,7 @@ struct Config final : ConfigFields {
   std::optional<shop::Item> TryGetItemForSkin(std::string_view skinId) const;  // as the shop sells it
 
  private:
-  Own<AvailableItems> _available;
+  NotCopied<AvailableItems> _available;
 };
 
 // Gives the current configuration; none before the first login. Services take it as a registered function.

@@ -10,9 +10,6 @@
 #include "protomodel/common/triggers.proto.h"
 #include "protomodel/shop/offers.proto.h"
 
-namespace protomodel::common {
-enum class ClientPlatform : std::int32_t;
-}
 namespace protomodel::config {
 struct Config;
 }
