@@ -10,7 +10,7 @@ endif()
 
 add_link_options(-fuse-ld=mold)
 
-add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Werror
+add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -Wnon-virtual-dtor -Werror
                     -ffp-contract=off  # devices must agree on the last bit
                     -fno-omit-frame-pointer)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)

@@ -2,15 +2,13 @@
 
 #include <algorithm>
 
+#include "platform/core/text.h"
+
 namespace game::detail {
 namespace {
 
-char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
-
 bool IsName(std::string_view name, std::string_view text, bool ignoreCase) {
-  if (!ignoreCase) return name == text;
-  return std::equal(name.begin(), name.end(), text.begin(), text.end(),
-                    [](char x, char y) { return Lower(x) == Lower(y); });
+  return ignoreCase ? EqualIgnoringCase(name, text) : name == text;
 }
 
 }  // namespace

@@ -67,6 +67,13 @@ std::shared_ptr<T> New(Arguments&&... arguments) {
   return {room, room->object};
 }
 
+// A shared pointer to an object that New made, for code that has only its address; none once the last owner has gone.
+template <class T>
+std::shared_ptr<T> SharedOf(T* object) {
+  const auto owner = object->Self();
+  return owner ? std::shared_ptr<T>(owner, object) : nullptr;
+}
+
 // Says once, in the list of bases, which interfaces a class implements; the container reads them from here. An
 // interface that extends others says so in the same way.
 template <class... Interfaces_>

@@ -13,6 +13,11 @@
 
 namespace protomodel {
 
+namespace detail {
+[[noreturn]] void RaiseMissingKey(std::string_view key);
+[[noreturn]] void RaiseMissingKey(std::int64_t key);
+}  // namespace detail
+
 // What a map is asked with: a text, or a number that may be given as an enumerator.
 template <class K>
 struct MapKey {
@@ -66,6 +71,13 @@ class Map {
     const auto* const value = Find(key);
     return value ? *value : s_empty;
   }
+
+  // Raises a KeyNotFoundException when the key is missing.
+  V& At(Key key) {
+    if (auto* const value = Find(key)) return *value;
+    detail::RaiseMissingKey(key.value);
+  }
+  const V& At(Key key) const { return const_cast<Map&>(*this).At(key); }
 
   // Adds an empty value when the key is missing.
   V& operator[](Key key) {

@@ -35,6 +35,11 @@ void RaiseMissing(std::string_view type) {
   throw game::MissingReferenceException("The " + std::string(type) + " is absent.");
 }
 
+void RaiseMissingKey(std::string_view key) {
+  throw game::KeyNotFoundException("The map has no key " + std::string(key) + ".");
+}
+void RaiseMissingKey(std::int64_t key) { RaiseMissingKey(std::to_string(key)); }
+
 void Read(Reader& reader, Message& message, const MessageType& type) {
   const auto* const end = type.fields.data() + type.fields.size();
   const auto* field = type.fields.data();

@@ -51,7 +51,10 @@ template <class T>
 struct NotCopied : T {
   NotCopied() = default;
   NotCopied(const NotCopied&) : T() {}
-  NotCopied& operator=(const NotCopied&) { return *this; }
+  NotCopied(NotCopied&&) noexcept = default;
+  NotCopied& operator=(const NotCopied&) { return *this = NotCopied(); }
+  NotCopied& operator=(NotCopied&&) noexcept = default;
+  ~NotCopied() = default;
 };
 
 namespace detail {

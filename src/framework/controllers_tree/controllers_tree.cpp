@@ -1,0 +1,43 @@
+#include "framework/controllers_tree/controllers_tree.h"
+
+namespace game {
+namespace {
+
+bool IsBetween(const RunnerPtr& runner, ControllerStatus first, ControllerStatus last) {
+  return runner->Status() >= first && runner->Status() <= last;
+}
+
+}  // namespace
+
+RunnerPtr DefaultControllerSettings::GetRunner(RunnerPtr parent, const ControllerType& type,
+                                               const ControllerFactory& factory) {
+  return MakeControllerRunner(parent, type, MakeController(type, factory), SharedOf<IControllerSettings>(this));
+}
+
+std::shared_ptr<AnyController> MakeController(const ControllerType& type, const ControllerFactory& factory) {
+  auto controller = factory();
+  if (!controller) throw ControllerException(type.controller.FullName() + " factory invoking returned null");
+  return controller;
+}
+
+RunnerPtr MakeControllerRunner(const RunnerPtr& parent, const ControllerType& type,
+                               std::shared_ptr<AnyController> controller,
+                               std::shared_ptr<IControllerSettings> settings) {
+  return New<ControllerRunner>(
+      parent ? parent->PathInTree() : "", type, std::move(controller),
+      [&](const RunnerPtr& runner) { return New<ControllerChildren>(runner, std::move(settings)); },
+      New<ControllerResources>());
+}
+
+Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToken token) {
+  if (IsBetween(controllerRunner, ControllerStatus::Started, ControllerStatus::Executed))
+    co_await controllerRunner->Stop(token);
+}
+
+Task<> TryRunThroughLifecycleToDispose(RunnerPtr controllerRunner, CancellationToken token) {
+  co_await TryRunThroughLifecycleToStop(controllerRunner, token);
+  if (IsBetween(controllerRunner, ControllerStatus::Initialized, ControllerStatus::Stopped))
+    co_await controllerRunner->Dispose(token);
+}
+
+}  // namespace game
