@@ -35,8 +35,10 @@ M Read(const std::string& bytes) {
 
 template <class M>
 std::string Written(const M& message) {
-  if constexpr (IsMessage<M>) return Serialize(message);
-  else return message.SerializeAsString();
+  if constexpr (IsMessage<M>)
+    return Serialize(message);
+  else
+    return message.SerializeAsString();
 }
 
 template <class M, class Ours = M>
@@ -61,7 +63,7 @@ void CopyMessage(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(M(message));
 }
 
-#define BENCHMARK_BOTH(CALL, TYPE)                                                   \
+#define BENCHMARK_BOTH(CALL, TYPE)                                                             \
   BENCHMARK(CALL<protomodel::TYPE>)->Name(#CALL "<" #TYPE ">")->Unit(benchmark::kMicrosecond); \
   BENCHMARK(CALL<stockmodel::TYPE, protomodel::TYPE>)->Name(#CALL "<stock " #TYPE ">")->Unit(benchmark::kMicrosecond)
 

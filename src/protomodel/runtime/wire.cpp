@@ -49,16 +49,23 @@ std::uint64_t Reader::LongVarint() {
   Raise("A number in a message has too many bytes.");
 }
 
+std::uint32_t Reader::ShortVarint() {
+  const auto* const start = _at;
+  const auto value = Varint();
+  if (_at - start > 5) Raise("A tag or a length in a message has too many bytes.");
+  return static_cast<std::uint32_t>(value);
+}
+
 std::size_t Reader::Length() {
-  const auto length = Varint();
+  const auto length = ShortVarint();
   if (length > static_cast<std::size_t>(_end - _at)) RaiseTruncated();
   return length;
 }
 
 Tag Reader::ReadTag() {
-  const auto value = Varint();
-  if (value < 8 || value > UINT32_MAX) Raise("A message holds an impossible field number.");
-  return Tag(static_cast<std::uint32_t>(value));
+  const Tag tag(ShortVarint());
+  if (tag.Number() == 0) Raise("A message holds a field without a number.");
+  return tag;
 }
 
 std::string_view Reader::Text() {

@@ -58,6 +58,7 @@ class Reader {
  private:
   std::size_t Length();
   std::uint64_t LongVarint();
+  std::uint32_t ShortVarint();  // of at most five bytes
   void Descend();
   const char* Take(std::size_t size) {
     if (size > static_cast<std::size_t>(_end - _at)) RaiseTruncated();

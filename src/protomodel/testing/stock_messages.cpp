@@ -98,7 +98,8 @@ class Filler {
   void AddValue(Stock& message, const FieldDescriptor& field, int levels) {
     const auto set = [&](auto setter, auto adder, auto value) {
       const auto* const reflection = message.GetReflection();
-      field.is_repeated() ? (reflection->*adder)(&message, &field, value) : (reflection->*setter)(&message, &field, value);
+      field.is_repeated() ? (reflection->*adder)(&message, &field, value)
+                          : (reflection->*setter)(&message, &field, value);
     };
     switch (field.cpp_type()) {
       case Kind::CPPTYPE_INT32: return set(&Reflection::SetInt32, &Reflection::AddInt32, Whole<std::int32_t>());
