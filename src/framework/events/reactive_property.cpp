@@ -1,0 +1,32 @@
+#include "framework/events/reactive_property.h"
+
+#include "framework/logging/log_manager.h"
+
+namespace game::detail {
+namespace {
+
+const LoggerOf<ReactiveProperty<int>> s_log;
+
+}  // namespace
+
+void ValueListeners::Remove(const Object* listener) {
+  std::erase_if(_all, [&](const Entry& entry) { return entry.listener.Is(listener); });
+}
+
+void ValueListeners::Notify(const void* value) {
+  const auto all = _all;  // actions may subscribe and unsubscribe
+  for (const auto& [listener, action] : all) {
+    const auto alive = listener.Lock();
+    if (!alive) continue;
+    try {
+      action(value);
+    } catch (...) {
+      s_log.Write(LogLevel::Critical, std::current_exception(), "Exception during call [{0}] action of object [{1}]",
+                  "Name", ClassNameOf(*alive));
+      return;
+    }
+  }
+  std::erase_if(_all, [](const Entry& entry) { return !entry.listener.Lock(); });
+}
+
+}  // namespace game::detail
