@@ -20,7 +20,8 @@ void EventBus::RegisterEvent(const IDispatchableEvent& prototype) {
 
 EventBus::Dispatchable& EventBus::Find(const std::type_info& type) {
   const auto found = _meta.find(type);
-  if (found == _meta.end()) throw KeyNotFoundException(Format("The bus has no event {0}.", FullNameFrom(RawNameOf(type))));
+  if (found == _meta.end())
+    throw KeyNotFoundException(Format("The bus has no event {0}.", FullNameFrom(RawNameOf(type))));
   return found->second;
 }
 

@@ -1,6 +1,7 @@
 #include "framework/utils/display_text.h"
 
 #include <unicode/dcfmtsym.h>
+#include <unicode/locid.h>
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/random.h"
@@ -10,11 +11,19 @@ namespace {
 
 const LoggerOf<class StringExtensions> s_log;
 
-std::string DecimalSeparator() {
-  UErrorCode status = U_ZERO_ERROR;
-  const icu::DecimalFormatSymbols symbols(status);  // of the device's region
-  std::string separator;
-  return symbols.getConstSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol).toUTF8String(separator);
+// That of the device's region. Kept, because the look-up takes a hundred times longer than the rest of a text.
+const std::string& DecimalSeparator() {
+  static icu::Locale s_region;
+  static std::string s_separator;
+  if (const auto& region = icu::Locale::getDefault(); s_separator.empty() || region != s_region) {
+    s_region = region;
+    s_separator.clear();
+    UErrorCode status = U_ZERO_ERROR;
+    icu::DecimalFormatSymbols(region, status)
+        .getConstSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol)
+        .toUTF8String(s_separator);
+  }
+  return s_separator;
 }
 
 }  // namespace

@@ -41,7 +41,18 @@ class Fields {
 };
 
 enum class FieldKind : std::uint8_t {
-  Bool, Signed, Unsigned, Single, Double, Text, Enum, Record, List, Map, Optional, Reference
+  Bool,
+  Signed,
+  Unsigned,
+  Single,
+  Double,
+  Text,
+  Enum,
+  Record,
+  List,
+  Map,
+  Optional,
+  Reference
 };
 
 // How to reach into a value whose C++ type is not known. Only the members that its kind needs are set.
@@ -64,7 +75,7 @@ struct FieldType {
   void (*clear)(void* all) = nullptr;
   void* (*add)(void* all, std::string_view key) = nullptr;
 
-  // Reference: what the field points to, for whoever loads it.
+  // Record and Enum: the class itself. Reference: what the field points to, for whoever loads it.
   Type target = {};
   bool (*equal)(const void* a, const void* b) = nullptr;
 };
@@ -102,15 +113,20 @@ concept IsOptional = requires(T& optional) {
 
 template <class T>
 constexpr FieldType NumberType() {
-  if constexpr (std::is_same_v<T, bool>) return {FieldKind::Bool, 1};
-  else if constexpr (std::is_same_v<T, float>) return {FieldKind::Single, 4};
-  else if constexpr (std::is_same_v<T, double>) return {FieldKind::Double, 8};
-  else return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
+  if constexpr (std::is_same_v<T, bool>)
+    return {FieldKind::Bool, 1};
+  else if constexpr (std::is_same_v<T, float>)
+    return {FieldKind::Single, 4};
+  else if constexpr (std::is_same_v<T, double>)
+    return {FieldKind::Double, 8};
+  else
+    return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
 }
 
 template <class T>
 FieldType RecordType() {
   FieldType type{FieldKind::Record, 0};
+  type.target = Type::Of<T>();
   type.visit = [](void* record, Fields& fields) { static_cast<T*>(record)->Visit(fields); };
   return type;
 }
@@ -118,6 +134,7 @@ FieldType RecordType() {
 template <class T>
 FieldType EnumType() {
   FieldType type{FieldKind::Enum, sizeof(T)};
+  type.target = Type::Of<T>();
   type.names = kEnumNames<T>.data();
   type.nameCount = kEnumNames<T>.size();
   return type;
@@ -165,19 +182,27 @@ FieldType OptionalType() {
 
 template <class T>
 FieldType MakeFieldType() {
-  if constexpr (std::is_arithmetic_v<T>) return NumberType<T>();
-  else if constexpr (std::is_same_v<T, std::string>) return {FieldKind::Text, 0};
-  else if constexpr (std::is_enum_v<T>) return EnumType<T>();
+  if constexpr (std::is_arithmetic_v<T>)
+    return NumberType<T>();
+  else if constexpr (std::is_same_v<T, std::string>)
+    return {FieldKind::Text, 0};
+  else if constexpr (std::is_enum_v<T>)
+    return EnumType<T>();
   else if constexpr (IsReference<T>) {
     FieldType type{FieldKind::Reference, 0};
     type.target = T::Refers();
     type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
     return type;
-  } else if constexpr (HasFields<T>) return RecordType<T>();
-  else if constexpr (IsMap<T>) return MapType<T>();
-  else if constexpr (IsList<T>) return ListType<T>();
-  else if constexpr (IsOptional<T>) return OptionalType<T>();
-  else static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
+  } else if constexpr (HasFields<T>)
+    return RecordType<T>();
+  else if constexpr (IsMap<T>)
+    return MapType<T>();
+  else if constexpr (IsList<T>)
+    return ListType<T>();
+  else if constexpr (IsOptional<T>)
+    return OptionalType<T>();
+  else
+    static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
 }
 
 }  // namespace detail

@@ -16,7 +16,7 @@ class Random {
  public:
   static void Seed(std::uint32_t seed);
 
-  static int Between(int first, int end);              // `end` is never drawn
+  static int Between(int first, int end);             // `end` is never drawn
   static float Between(float lowest, float highest);  // both may be drawn
 
   template <class List>
