@@ -88,7 +88,7 @@ std::string NameOf(const FieldType& type) {
   switch (required.kind) {
     case FieldKind::List: return NameOf(required.element()) + "[]";
     case FieldKind::Record:
-    case FieldKind::Enum: return required.target.FullName();
+    case FieldKind::Enum: return required.self.FullName();
     case FieldKind::Text: return "String";
     case FieldKind::Map:
     case FieldKind::Reference: RaiseUnsupported();

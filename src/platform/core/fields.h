@@ -53,6 +53,9 @@ struct FieldType {
   const std::string_view* names = nullptr;
   std::size_t nameCount = 0;
 
+  // Enum and Record: the class
+  Type self = {};
+
   // Record
   void (*visit)(void* record, Fields& fields) = nullptr;
 
@@ -64,7 +67,7 @@ struct FieldType {
   void (*clear)(void* all) = nullptr;
   void* (*add)(void* all, std::string_view key) = nullptr;
 
-  // Record and Enum: the class itself. Reference: what the field points to, for whoever loads it.
+  // Reference: what the field points to, for whoever loads it.
   Type target = {};
   bool (*equal)(const void* a, const void* b) = nullptr;
 };
@@ -111,7 +114,7 @@ constexpr FieldType NumberType() {
 template <class T>
 FieldType RecordType() {
   FieldType type{FieldKind::Record, 0};
-  type.target = Type::Of<T>();
+  type.self = Type::Of<T>();
   type.visit = [](void* record, Fields& fields) { static_cast<T*>(record)->Visit(fields); };
   return type;
 }
@@ -119,7 +122,7 @@ FieldType RecordType() {
 template <class T>
 FieldType EnumType() {
   FieldType type{FieldKind::Enum, sizeof(T)};
-  type.target = Type::Of<T>();
+  type.self = Type::Of<T>();
   type.names = kEnumNames<T>.data();
   type.nameCount = kEnumNames<T>.size();
   return type;
