@@ -3,7 +3,9 @@
 #include "framework/events/dispatcher.h"
 #include "framework/events/reactive_property.h"
 #include "platform/core/container.h"
+#include "platform/scene/scenes.h"
 #include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
@@ -111,6 +113,27 @@ TEST_F(EventBusTest, AnEndedListenerIsNotCalled) {
   _a = nullptr;
   _bus->Invoke(_bus->Get<Bought>()).Forget();
   EXPECT_THAT(s_calls, IsEmpty());
+}
+
+class Badge final : public Component {
+ public:
+  void OnBought(const Bought&) { s_calls.push_back("badge"); }
+  Task<> Wait(Task<> end) { co_await end; }
+};
+
+// Its memory lasts as long as its task.
+TEST_F(EventBusTest, ADestroyedComponentIsNotCalled) {
+  const auto badge = GameObject::Create("badge")->AddComponent<Badge>();
+  _bus->Subscribe<Bought>(badge.Get(), &Badge::OnBought);
+  TaskCompletionSource<> end;
+  const auto running = badge->Wait(end.Task());
+  _bus->Invoke(_bus->Get<Bought>()).Forget();
+  EXPECT_THAT(s_calls, ElementsAre("badge"));
+  Scenes::Clear();
+  _bus->Invoke(_bus->Get<Bought>()).Forget();
+  EXPECT_THAT(s_calls, ElementsAre("badge"));
+  ASSERT_FALSE(running.IsDone());
+  end.TrySetResult();
 }
 
 TEST_F(EventBusTest, RefusesUnknownAndDoubleEvents) {

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "platform/core/object.h"
+#include "platform/scene/ref.h"
 
 namespace game {
 
@@ -13,7 +14,8 @@ class Listener {
   Listener() = default;
   explicit Listener(const Object* object);
 
-  // The object, kept for the time of a call; none once it has ended. Nothing else decides who is still called.
+  // The object, kept for the time of a call; none once it has ended or, in the scene, is destroyed. Nothing else
+  // decides who is still called.
   std::shared_ptr<const Object> Lock() const;
 
   bool Is(const Object* object) const { return _object == object; }
@@ -21,6 +23,7 @@ class Listener {
  private:
   std::weak_ptr<void> _owner;
   const Object* _object = nullptr;
+  AnyRef _sceneObject;  // empty for any other
 };
 
 }  // namespace game

@@ -1,11 +1,17 @@
 #include "framework/events/reactive_property.h"
 
 #include "framework/logging/log_manager.h"
+#include "platform/scene/scene_object.h"
 
 namespace game::detail {
 namespace {
 
 const LoggerOf<ReactiveProperty<int>> s_log;
+
+std::string NameOf(const Object& object) {
+  const auto* const sceneObject = dynamic_cast<const SceneObject*>(&object);
+  return sceneObject ? sceneObject->Name() : ClassNameOf(object);
+}
 
 }  // namespace
 
@@ -22,7 +28,7 @@ void ValueListeners::Notify(const void* value) {
       action(value);
     } catch (...) {
       s_log.Write(LogLevel::Critical, std::current_exception(), "Exception during call [{0}] action of object [{1}]",
-                  "Name", ClassNameOf(*alive));
+                  "Name", NameOf(*alive));
       return;
     }
   }

@@ -41,12 +41,6 @@ std::string ToShortString(std::int64_t value) {
   return Format("{0}{1}{2:D2}{3}", whole, DecimalSeparator(), hundredths, *letter);
 }
 
-std::string ToBoldWithColor(std::string_view text, const Color& color) {
-  auto hex = ToHex(color);
-  for (auto& digit : hex) digit = static_cast<char>(std::toupper(digit));
-  return Format("<b><color=#{0}>{1}</color></b>", hex, text);
-}
-
 std::optional<std::string> TryFormat(std::string_view format, std::span<const FormatArgument> arguments) {
   std::exception_ptr error;
   if (format.find_first_not_of(" \t\r\n\v\f") != std::string_view::npos) {

@@ -7,16 +7,12 @@
 #include <string>
 #include <string_view>
 
-#include "platform/core/color.h"
 #include "platform/core/format.h"
 
 namespace game {
 
 // A count in little space: "9999", "12.3K", "2.51M". Cut, not rounded: nobody sees more than there is.
 std::string ToShortString(std::int64_t value);
-
-// The text in the rich-text tags that show it bold and coloured.
-std::string ToBoldWithColor(std::string_view text, const Color& color);
 
 // For templates that come from outside, translations above all: none, and an error in the log, when the template is
 // blank or doesn't fit its arguments.

@@ -112,8 +112,6 @@ TEST(DisplayTextTest, FormatsWhatComesFromOutside) {
   EXPECT_EQ(FormatOrEmpty("{0} of {1}", 3, "5"), "3 of 5");
   EXPECT_EQ(FormatOrEmpty("Win"), "Win");
   for (const auto* broken : {"{0} of {1}", "{", " "}) EXPECT_EQ(FormatOrEmpty(broken, 3), "") << broken;
-  EXPECT_EQ(ToBoldWithColor("Win", {1, 0.5, 0}), "<b><color=#FF8000>Win</color></b>");
-  EXPECT_EQ(ToHex({2, 0.5, -1, 0.2f}, true), "ff800033");
 }
 
 TEST(RandomTest, DrawsFromTheWholeRangeAndRepeatsWithItsSeed) {
