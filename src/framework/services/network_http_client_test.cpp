@@ -150,8 +150,8 @@ TEST_F(HttpClientTest, ClassifiesEveryEnd) {
       {"http://127.0.0.1:1", 0, "ServerError: ConnectionError"},
   };
   for (const auto& [url, status, error, hasResponse] : cases) {
-    const auto package =
-        Finish(_client->MakeRequest<Answer>({url}, HttpMethod::POST, Answer{}, {}, NetworkTimeoutSettings{600}));
+    const NetworkTimeoutSettings limit{url.ends_with("/silent") ? 600 : 0};
+    const auto package = Finish(_client->MakeRequest<Answer>({url}, HttpMethod::POST, Answer{}, {}, limit));
     EXPECT_EQ(package.HttpStatusCode, status) << url;
     EXPECT_EQ(package.IsSuccess(), hasResponse) << url;
     EXPECT_THAT(_stream->sent.back().Error.value_or(""), StartsWith(error)) << url;

@@ -123,14 +123,7 @@ class TransferThread {
   }
 
   void Run() {
-    while (!_isEnding) {
-      std::vector<std::function<void()>> changes;
-      {
-        const std::lock_guard lock(_mutex);
-        changes.swap(_changes);
-      }
-      for (const auto& change : changes) change();
-
+    for (TakeChanges(); !_isEnding; TakeChanges()) {
       int count = 0;
       curl_multi_perform(_multi.get(), &count);
       while (const auto* message = curl_multi_info_read(_multi.get(), &count)) {
@@ -140,6 +133,15 @@ class TransferThread {
       curl_multi_poll(_multi.get(), nullptr, 0, 60'000, nullptr);
     }
     while (!_running.empty()) Remove(_running.begin()->first);
+  }
+
+  void TakeChanges() {
+    std::vector<std::function<void()>> changes;
+    {
+      const std::lock_guard lock(_mutex);
+      changes.swap(_changes);
+    }
+    for (const auto& change : changes) change();
   }
 
   ExchangePtr Remove(CURL* handle) {
