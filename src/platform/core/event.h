@@ -49,6 +49,12 @@ class Event {
     });
   }
 
+  // Removes every handler.
+  void Clear() {
+    const std::lock_guard lock(_mutex);
+    _handlers = nullptr;
+  }
+
   void Raise(Arguments... arguments) const {
     const auto handlers = Current();
     if (!handlers) return;

@@ -76,6 +76,7 @@ class Component : public SceneObject {
 struct ComponentClass : detail::SceneType {
   std::shared_ptr<Component> (*make)() = nullptr;  // none when the constructor takes values
   bool isTransform = false;
+  const ComponentClass& (*transform)() = nullptr;  // which one its object must have; any when there is none
   bool hasFirstFrame = false;
   bool hasFrame = false;
   bool hasLateFrame = false;
@@ -86,6 +87,7 @@ struct ComponentClass : detail::SceneType {
     if constexpr (std::is_base_of_v<Component, T>) {
       if constexpr (std::is_default_constructible_v<T>) all.make = [] { return std::shared_ptr<Component>(New<T>()); };
       all.isTransform = std::is_base_of_v<Transform, T>;
+      if constexpr (requires { T::TransformClass(); }) all.transform = &T::TransformClass;
       // An override that isn't accessible here is one all the same.
       all.hasFirstFrame = !requires { requires std::is_same_v<decltype(&T::OnFirstFrame), void (Component::*)()>; };
       all.hasFrame = !requires { requires std::is_same_v<decltype(&T::OnFrame), void (Component::*)()>; };

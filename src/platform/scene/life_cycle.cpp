@@ -63,9 +63,7 @@ GameObject& LifeCycle::NewObject(std::string name, const ComponentClass& transfo
   const auto object = New<GameObject>(std::move(name));
   object->_gameObject = object.get();
   Hold(object);
-  const auto component = transform.make();
-  object->_transform = static_cast<Transform*>(component.get());
-  Attach(*object, component, transform);
+  Attach(*object, transform.make(), transform);
   return *object;
 }
 
@@ -82,8 +80,35 @@ void LifeCycle::Attach(GameObject& object, const std::shared_ptr<Component>& com
                        const ComponentClass& componentClass) {
   component->_class = &componentClass;
   component->_gameObject = &object;
-  object._components.push_back(component.get());
   Hold(component);
+  if (componentClass.isTransform) {
+    SetTransform(object, static_cast<Transform&>(*component));
+    return;
+  }
+  object._components.push_back(component.get());
+  if (componentClass.transform && !object._transform->See(componentClass.transform())) {
+    auto& transform = NewComponent(object, componentClass.transform());
+    Validate(transform);
+    Refresh(transform);
+  }
+}
+
+// A second one takes the place of the first, whose handles read as none from now on.
+void LifeCycle::SetTransform(GameObject& object, Transform& transform) {
+  if (auto* const old = object._transform.Get()) {
+    transform._position = old->_position;
+    transform._rotation = old->_rotation;
+    transform._scale = old->_scale;
+    transform._parent = old->_parent;
+    if (transform._parent) std::ranges::replace(transform._parent->_children, old, &transform);
+    transform._children = std::move(old->_children);
+    for (auto* const child : transform._children) child->_parent = &transform;
+    object._components.front() = &transform;
+    _replaced.push_back(EndLife(old->_id));
+  } else {
+    object._components.push_back(&transform);
+  }
+  object._transform = &transform;
 }
 
 void LifeCycle::Validate(Component& component) {
@@ -210,6 +235,7 @@ void LifeCycle::Gather(Ending& ending, const std::vector<SceneObject*>& destroye
 }
 
 void LifeCycle::EndDestroyed() {
+  _replaced.clear();
   if (_doomed.empty()) return;
   Ending ending;
   for (std::size_t called = 0;;) {

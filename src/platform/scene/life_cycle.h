@@ -89,6 +89,7 @@ class LifeCycle {
   static bool IsGameObject(const SceneObject& object) { return object._gameObject.Id() == object._id; }
   static void Gather(Ending& ending, const std::vector<SceneObject*>& destroyed);
   static void Leave(const Ending& ending);
+  void SetTransform(GameObject& object, Transform& transform);
   template <class Function>
   void Tell(Function function);
 
@@ -98,6 +99,7 @@ class LifeCycle {
   FrameList<&Component::_framePlace, &Component::OnFrame> _frames;
   FrameList<&Component::_lateFramePlace, &Component::OnLateFrame> _lateFrames;
   std::vector<SceneObject*> _doomed;
+  std::vector<std::shared_ptr<SceneObject>> _replaced;  // until the frame's end
   Subscription _onFrame;
   Subscription _onFrameEnd;
 };

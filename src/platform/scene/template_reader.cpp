@@ -63,8 +63,11 @@ class TemplateReader {
  private:
   void ReadObject(std::string name, const Json& json, Ref<Transform> parent) {
     const ComponentClass* transformClass = &detail::kComponentClass<Transform>;
-    for (const auto& [key, value] : json.items())
-      if (const auto* const one = ComponentClasses::Find(key); one && one->isTransform) transformClass = one;
+    for (const auto& [key, value] : json.items()) {
+      const auto* const one = ComponentClasses::Find(key);
+      if (one && one->isTransform) transformClass = one;
+      if (one && one->transform) transformClass = &one->transform();
+    }
     auto& object = LifeCycle::Get().NewObject(std::move(name), *transformClass);
     const auto& transform = object.GetTransform();
     if (parent)

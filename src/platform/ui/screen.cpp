@@ -1,0 +1,32 @@
+#include "platform/ui/screen.h"
+
+namespace game {
+namespace {
+
+Vector2 s_size{1920, 1080};
+Rect s_safeArea{0, 0, 1920, 1080};
+
+}  // namespace
+
+Vector2 Screen::Size() { return s_size; }
+Rect Screen::SafeArea() { return s_safeArea; }
+
+ScreenOrientation Screen::Orientation() {
+  return s_size.x < s_size.y ? ScreenOrientation::Portrait : ScreenOrientation::LandscapeLeft;
+}
+
+void Screen::SetSize(Vector2 size) { SetSize(size, {0, 0, size.x, size.y}); }
+
+void Screen::SetSize(Vector2 size, const Rect& safeArea) {
+  if (size == s_size && safeArea == s_safeArea) return;
+  s_size = size;
+  s_safeArea = safeArea;
+  Changed().Raise();
+}
+
+Event<>& Screen::Changed() {
+  static Event<> changed;
+  return changed;
+}
+
+}  // namespace game
