@@ -54,6 +54,7 @@ class Transform : public Component {
   virtual void OnPositionSet() {}  // from outside; the rest has to follow now
   virtual void Arrange() {}        // the parent is another one, or has another shape
   void ArrangeChildren();
+  Transform* Above() const { return _parent; }  // at the top of a scene that is the scene's own
   void Move(const Vector3& position);
   void MarkChanged();
 

@@ -79,6 +79,30 @@ bool Font::Has(char32_t character) const {
   return character < _latin.size() ? _latin[character] : FT_Get_Char_Index(_face, character) != 0;
 }
 
+Font::Letter Font::LetterBefore(unsigned char letter, unsigned char next) const {
+  constexpr std::size_t kCount = 128;
+  if (_letters.empty()) _letters.resize(kCount * kCount);
+  auto& known = _letters[letter * kCount + next];
+  if (known.advance != Letter::kUnknown) return known;
+
+  static auto* const buffer = hb_buffer_create();
+  hb_buffer_clear_contents(buffer);
+  const char pair[] = {static_cast<char>(letter), static_cast<char>(next)};
+  const int size = next ? 2 : 1;
+  hb_buffer_add_latin1(buffer, reinterpret_cast<const std::uint8_t*>(pair), size, 0, size);
+  hb_buffer_guess_segment_properties(buffer);
+  hb_shape(_shaper, buffer, nullptr, 0);
+  unsigned count = 0;
+  const auto* const infos = hb_buffer_get_glyph_infos(buffer, &count);
+  const auto* const positions = hb_buffer_get_glyph_positions(buffer, &count);
+  const bool isPlain = count == static_cast<unsigned>(size) && positions[0].x_offset == 0 &&
+                       infos[0].codepoint == FT_Get_Char_Index(_face, letter) &&
+                       (!next || infos[1].codepoint == FT_Get_Char_Index(_face, next));
+  known.advance = isPlain ? positions[0].x_advance : Letter::kShaped;
+  known.glyph = static_cast<std::uint16_t>(infos[0].codepoint);
+  return known;
+}
+
 const Font& Font::Bold() const {
   if (!_hasSoughtBold) {
     _hasSoughtBold = true;

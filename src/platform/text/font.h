@@ -2,6 +2,7 @@
 #pragma once
 
 #include <bitset>
+#include <cstdint>
 #include <filesystem>
 #include <memory>
 #include <string>
@@ -29,6 +30,15 @@ class Font final : public Asset {
   // The one that lies beside it under the same name, or itself.
   const Font& Bold() const;
 
+  // A letter with the space that it leaves before the next one, in UnitsPerSize. `next` is 0 at a text's end.
+  struct Letter {
+    std::int32_t advance = kUnknown;
+    std::uint16_t glyph = 0;
+    static constexpr std::int32_t kUnknown = -1;
+    static constexpr std::int32_t kShaped = -2;  // depends on more than that
+  };
+  Letter LetterBefore(unsigned char letter, unsigned char next) const;
+
   hb_font_t* Shaper() const { return _shaper; }  // measures in UnitsPerSize
   float UnitsPerSize() const { return _unitsPerSize; }
   FT_FaceRec_* Face() const { return _face; }
@@ -42,6 +52,7 @@ class Font final : public Asset {
   float _unitsPerSize = 1;
   float _ascent = 1;
   float _descent = 0;
+  mutable std::vector<Letter> _letters;  // of every pair of the most frequent characters
   mutable std::shared_ptr<Font> _bold;
   mutable bool _hasSoughtBold = false;
 };

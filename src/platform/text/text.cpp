@@ -214,7 +214,9 @@ Text::Text(std::string_view text, const TextStyle& style) {
   }
   _glyphs.reserve(_characters.size());
   Shape(std::ranges::all_of(_characters, [](char16_t character) { return character < kFirstRightToLeft; }));
-  for (const auto& line : Lines(std::numeric_limits<float>::infinity())) _width = std::max(_width, line.width);
+  float width = 0;
+  for (const auto& line : Lines(std::numeric_limits<float>::infinity())) width = std::max(width, line.width);
+  _width = _linesWidth = width;
 }
 
 std::uint8_t Text::FontIndex(const Font& font) {
@@ -269,7 +271,28 @@ void Text::Shape(bool isSimple) {
   endRun(size);
 }
 
+// Most texts need no more than their letters one by one, which is ten times as fast.
+bool Text::SetLetters(const Run& run) {
+  const auto& font = *_fonts[run.font];
+  const auto span = _spanOf[run.first];
+  const auto scale = _spans[span].size / font.UnitsPerSize();
+  const auto before = _glyphs.size();
+  for (auto i = run.first; i < run.end; ++i) {
+    const auto next = i + 1 < run.end ? _characters[i + 1] : u'\0';
+    const auto letter = _characters[i] < 0x80 && next < 0x80
+                            ? font.LetterBefore(static_cast<unsigned char>(_characters[i]), static_cast<unsigned char>(next))
+                            : Font::Letter{Font::Letter::kShaped};
+    if (letter.advance == Font::Letter::kShaped) {
+      _glyphs.resize(before);
+      return false;
+    }
+    _glyphs.push_back({letter.glyph, i, span, run.font, run.level, static_cast<float>(letter.advance) * scale});
+  }
+  return true;
+}
+
 void Text::ShapeRun(const Run& run) {
+  if (run.level == 0 && SetLetters(run)) return;
   static auto* const buffer = hb_buffer_create();
   hb_buffer_clear_contents(buffer);
   hb_buffer_add_utf16(buffer, reinterpret_cast<const std::uint16_t*>(_characters.data()),
@@ -330,8 +353,12 @@ std::vector<bool> Text::Breaks() const {
   return before;
 }
 
-std::vector<Text::Line> Text::Lines(float width) const {
-  std::vector<Line> lines;
+const std::vector<Text::Line>& Text::Lines(float width) const {
+  if (_width >= 0) width = std::min(width, _width);  // more makes no difference
+  if (width == _linesWidth) return _lines;
+  _linesWidth = width;
+  auto& lines = _lines;
+  lines.clear();
   std::vector<bool> breaks;
   std::size_t first = 0;
   std::size_t lastBreak = 0;

@@ -65,7 +65,7 @@ class Text {
   const Font& FontOf(const Glyph& glyph) const { return *_fonts[glyph.font]; }
 
   float Width() const { return _width; }  // when only the text's own line ends break it
-  std::vector<Line> Lines(float width) const;
+  const std::vector<Line>& Lines(float width) const;  // until the next call
   // The line's glyphs from left to right.
   std::vector<std::size_t> VisualOrder(const Line& line) const;
 
@@ -74,6 +74,7 @@ class Text {
 
   void Shape(bool isSimple);
   void ShapeRun(const Run& run);
+  bool SetLetters(const Run& run);
   std::uint8_t FontIndex(const Font& font);
   Line LineOf(std::size_t first, std::size_t end) const;
   bool IsSpace(const Glyph& glyph) const;
@@ -84,7 +85,9 @@ class Text {
   std::vector<Span> _spans;
   std::vector<std::shared_ptr<const Font>> _fonts;  // the first is the text's own
   std::vector<Glyph> _glyphs;
-  float _width = 0;
+  float _width = -1;
+  mutable std::vector<Line> _lines;  // for the width that was asked for last
+  mutable float _linesWidth = -1;
 };
 
 // The pictures that texts may name.

@@ -41,10 +41,10 @@ void UIMesh::AddQuad(Ref<Texture> texture, const Rect& place, const Rect& uv, Co
   const auto max = place.Max();
   const auto from = area.Min();
   const auto to = area.Max();
-  Vertices.push_back({min, {from.x, to.y}, color});
-  Vertices.push_back({{min.x, max.y}, from, color});
-  Vertices.push_back({max, {to.x, from.y}, color});
-  Vertices.push_back({{max.x, min.y}, to, color});
+  Vertices.insert(Vertices.end(), {{min, {from.x, to.y}, color},
+                                   {{min.x, max.y}, from, color},
+                                   {max, {to.x, from.y}, color},
+                                   {{max.x, min.y}, to, color}});
   EndPart(texture);
 }
 

@@ -101,8 +101,7 @@ bool RectTransform::Contains(Vector2 screenPoint) const {
 }
 
 RectTransform* RectTransform::RectAbove() const {
-  const auto parent = Parent();
-  return parent ? parent->As<RectTransform>().Get() : nullptr;
+  return Above() ? Above()->As<RectTransform>().Get() : nullptr;
 }
 
 // Where the pivot stands when the anchored position is zero.
