@@ -35,6 +35,7 @@ class LifeCycle {
   void Attach(GameObject& object, const std::shared_ptr<Component>& component, const ComponentClass& componentClass);
   void MakeScene(GameObject& object);
   static bool IsScene(const GameObject& object) { return object._isScene; }
+  static const ComponentClass& ClassOf(const Component& component) { return *component._class; }
 
   // What it needs to hear after its activity may have changed.
   void Refresh(GameObject& object);

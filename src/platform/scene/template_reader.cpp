@@ -62,7 +62,8 @@ class TemplateReader {
 
  private:
   void ReadObject(std::string name, const Json& json, Ref<Transform> parent) {
-    const ComponentClass* transformClass = &detail::kComponentClass<Transform>;
+    // Like its parent's, unless its components say otherwise.
+    const auto* transformClass = parent ? &LifeCycle::ClassOf(*parent) : &detail::kComponentClass<Transform>;
     for (const auto& [key, value] : json.items()) {
       const auto* const one = ComponentClasses::Find(key);
       if (one && one->isTransform) transformClass = one;

@@ -251,11 +251,9 @@ std::vector<Ref<GameObject>> UIPicture::ObjectsAt(Vector2 point) {
 void detail::StartInterface() {
   static const auto& subscriptions = *new std::vector<Subscription>([] {
     std::vector<Subscription> all;
-    all.push_back(FrameLoop::AddListener(FramePhase::PostLateUpdate, [] {
+    all.push_back(FrameLoop::AddListener(FramePhase::Last, [] {  // what was destroyed has left by now
       Graphic::StepFades();
       Layout::RebuildMarked();
-    }));
-    all.push_back(FrameLoop::AddListener(FramePhase::Last, [] {
       UIPicture::Update();
       PointerInput::Refresh();
     }));
