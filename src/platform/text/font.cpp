@@ -17,7 +17,7 @@ namespace {
 
 // Latin, Cyrillic and Greek; then what covers the rest of the world.
 constexpr const char* kDefaults[] = {"Roboto-Regular", "DejaVuSans"};
-constexpr const char* kLastFallbacks[] = {"DejaVuSans", "DroidSansFallbackFull"};
+constexpr const char* kLastFallbacks[] = {"DejaVuSans", "wqy-microhei"};
 
 FT_Library Library() {
   static FT_Library library = [] {

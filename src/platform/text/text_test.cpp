@@ -88,7 +88,7 @@ TEST(TextTest, EveryScriptHasItsOrderAndItsLetters) {
     const Text text(original, {nullptr, 20});
     EXPECT_EQ(LineOf(text, text.Lines(1000).front()), seen);
   }
-  for (const auto* const original : {"Привет", "Ελλάδα", "سلام", "שלום", "你好", "こんにちは", "Tiếng Việt"}) {
+  for (const auto* const original : {"Привет", "Ελλάδα", "سلام", "שלום", "你好", "こんにちは", "안녕하세요", "Tiếng Việt"}) {
     const Text text(original, {nullptr, 20});
     for (const auto& glyph : text.Glyphs()) EXPECT_NE(glyph.id, 0U) << original;
   }

@@ -35,11 +35,9 @@ RectTransform& OutermostOf(RectTransform& rect) {
 }  // namespace
 
 void Layout::Mark(RectTransform& rect) {
-  auto& outermost = OutermostOf(rect);
-  auto& parts = outermost.GetParts();
-  if (&outermost == s_current || parts.isLayoutMarked || (!parts.layout && !parts.fitter)) return;
-  parts.isLayoutMarked = true;
-  s_marked.emplace_back(&outermost);
+  if (rect.GetParts().isLayoutMarked || (s_current && &OutermostOf(rect) == s_current)) return;
+  rect.GetParts().isLayoutMarked = true;
+  s_marked.emplace_back(&rect);
 }
 
 void Layout::RebuildNow(RectTransform& rect) {
@@ -68,11 +66,15 @@ void Layout::RebuildMarked() {
   for (auto* const canvas : Canvas::All()) canvas->GetRect()->Arrange();  // one may have come into another
   for (auto* const group : s_groups)
     if (group->HasOtherItems()) Mark(*group->GetRect());
-  for (int round = 0; round < kMostRounds && !s_marked.empty(); ++round) {
+  static std::uint32_t lastRound = 0;
+  for (int i = 0; i < kMostRounds && !s_marked.empty(); ++i) {
+    const auto round = ++lastRound;
     for (const auto& rect : std::exchange(s_marked, {})) {
       if (!rect) continue;
       rect->GetParts().isLayoutMarked = false;
-      if (rect->GetGameObject()->IsActiveInHierarchy()) RebuildNow(*rect);
+      if (!rect->GetGameObject()->IsActiveInHierarchy()) continue;
+      auto& outermost = OutermostOf(*rect);
+      if (std::exchange(outermost.GetParts().layoutRound, round) != round) RebuildNow(outermost);
     }
   }
 }

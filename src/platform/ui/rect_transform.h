@@ -73,6 +73,7 @@ class RectTransform final : public Transform {
     LayoutGroup* layout = nullptr;
     ContentSizeFitter* fitter = nullptr;
     bool isLayoutMarked = false;
+    std::uint32_t layoutRound = 0;
   };
   Parts& GetParts() { return _parts; }
   const Parts& GetParts() const { return _parts; }
