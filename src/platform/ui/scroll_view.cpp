@@ -32,21 +32,23 @@ void ScrollView::Visit(Fields& fields) {
 }
 
 void ScrollView::OnEnable() {
-  const auto follow = [this](Ref<Scrollbar> bar, Axis axis) {
-    if (!bar) return Subscription();
-    return bar->ValueChanged.Subscribe([this, axis](float value) {
-      if (!_isShowingBars) SetNormalized(axis, value);
-    });
-  };
-  _onHorizontalBar = follow(_horizontalBar, Axis::Horizontal);
-  _onVerticalBar = follow(_verticalBar, Axis::Vertical);
+  if (_horizontalBar) _horizontalBar->ValueChanged.Subscribe(this, &ScrollView::OnHorizontalBar);
+  if (_verticalBar) _verticalBar->ValueChanged.Subscribe(this, &ScrollView::OnVerticalBar);
 }
 
 void ScrollView::OnDisable() {
-  _onHorizontalBar.End();
-  _onVerticalBar.End();
+  if (_horizontalBar) _horizontalBar->ValueChanged.Unsubscribe(this, &ScrollView::OnHorizontalBar);
+  if (_verticalBar) _verticalBar->ValueChanged.Unsubscribe(this, &ScrollView::OnVerticalBar);
   _isDragged = false;
   _velocity = {};
+}
+
+void ScrollView::OnHorizontalBar(float value) {
+  if (!_isShowingBars) SetNormalized(Axis::Horizontal, value);
+}
+
+void ScrollView::OnVerticalBar(float value) {
+  if (!_isShowingBars) SetNormalized(Axis::Vertical, value);
 }
 
 // In the viewport's own space.

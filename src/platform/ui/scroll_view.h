@@ -70,13 +70,13 @@ class ScrollView final : public UIBehaviour,
   void MoveContent(Vector2 delta);
   void Glide(Axis axis, float seconds);
   void ShowBars();
+  void OnHorizontalBar(float value);
+  void OnVerticalBar(float value);
 
   Ref<RectTransform> _viewport;
   Ref<RectTransform> _content;
   Ref<Scrollbar> _horizontalBar;
   Ref<Scrollbar> _verticalBar;
-  Subscription _onHorizontalBar;
-  Subscription _onVerticalBar;
   bool _isHorizontal = true;
   bool _isVertical = true;
   ScrollLimit _limit = ScrollLimit::Elastic;

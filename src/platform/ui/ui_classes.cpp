@@ -2,7 +2,9 @@
 
 #include "platform/scene/component_classes.h"
 #include "platform/ui/canvas.h"
+#include "platform/ui/dropdown.h"
 #include "platform/ui/image.h"
+#include "platform/ui/input_field.h"
 #include "platform/ui/label.h"
 #include "platform/ui/layout.h"
 #include "platform/ui/pointer.h"
@@ -17,7 +19,8 @@ void RegisterUIClasses() {
   ComponentClasses::Register<Graphic, Image, RawImage, Label>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, GridLayoutGroup,
                              ContentSizeFitter>();
-  ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, EventTrigger>();
+  ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown, InputField,
+                             EventTrigger>();
 }
 
 }  // namespace game

@@ -8,7 +8,9 @@
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
+#include "platform/ui/dropdown.h"
 #include "platform/ui/image.h"
+#include "platform/ui/input_field.h"
 #include "platform/ui/label.h"
 #include "platform/ui/layout.h"
 #include "platform/ui/painter.h"
@@ -341,6 +343,54 @@ TEST_F(UITest, ControlsReact) {
   }
   EXPECT_FALSE(a->IsOn());
   EXPECT_EQ(PointerInput::Selected(), slider->GetGameObject());
+}
+
+TEST_F(UITest, FieldsTakeWhatIsTyped) {
+  Load(R"({ "Canvas": {}, "children": {
+    "Field": { "Graphic": {}, "InputField": { "label": "Text", "placeholder": "Hint", "characterLimit": 5 }, "children": {
+      "Text": { "Label": {} }, "Hint": { "Label": { "text": "Your name" } } } } } })");
+  const auto field = Find<InputField>("Field");
+  const auto onSubmit = field->Submitted.Subscribe([](const std::string& text) { s_log.push_back("submitted " + text); });
+  const auto onEnd = field->EditingEnded.Subscribe([](const std::string& text) { s_log.push_back("ended " + text); });
+  TextInput::Type("lost");
+  Click({960, 540});
+  EXPECT_TRUE(TextInput::IsWanted());
+  TextInput::Type("aжb");
+  for (const auto key : {EditKey::Left, EditKey::Backspace}) TextInput::Press(key);
+  TextInput::Type("12");
+  TextInput::Press(EditKey::End);
+  TextInput::Type("<b>");
+  TextInput::Type("c");
+  TextInput::Press(EditKey::Submit);
+  Click({5, 5});
+  TextInput::Type("lost");
+  EXPECT_EQ(Find<Label>("Field/Text")->GetText(), "a12bc");
+  EXPECT_FALSE(Find<Label>("Field/Hint")->IsEnabled());
+  EXPECT_THAT(TakeLog(), ElementsAre("submitted a12bc", "ended a12bc"));
+}
+
+TEST_F(UITest, DropdownsOfferTheirOptions) {
+  Load(R"({ "Canvas": {}, "children": {
+    "Dropdown": { "Graphic": {}, "Dropdown": { "label": "Text", "list": "List", "entry": "List/Entry", "options": ["a", "b", "c"] },
+      "children": {
+        "Text": { "Label": {} },
+        "List": { "position": [0, -200], "Graphic": {}, "VerticalLayoutGroup": { "controlsHeight": false, "expandsWidth": true }, "children": {
+          "Entry": { "Graphic": {}, "Button": {}, "children": { "Text": { "Label": {} } } } } } } },
+    "Later": { "position": [0, -200], "Graphic": {} } } })");
+  const auto dropdown = Find<Dropdown>("Dropdown");
+  const auto onChange = dropdown->ValueChanged.Subscribe([](int value) { s_log.push_back(std::to_string(value)); });
+  Click({960, 540});
+  Frame();
+  Click({960, 540 - 150 - 150});  // the second entry, which stands above what comes later
+  EXPECT_EQ(Find<Label>("Dropdown/Text")->GetText(), "b");
+  EXPECT_FALSE(dropdown->IsOpen());
+  Click({960, 540});
+  EXPECT_TRUE(dropdown->IsOpen());
+  Click({5, 5});
+  Frame();
+  EXPECT_FALSE(dropdown->IsOpen());
+  EXPECT_EQ(UIPicture::ObjectsAt({960, 340}).front()->Name(), "Later");
+  EXPECT_THAT(TakeLog(), ElementsAre("1"));
 }
 
 TEST_F(UITest, ScrollViewsMoveTheirContent) {
