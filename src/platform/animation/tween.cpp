@@ -40,6 +40,8 @@ class TweenState {
     return _isKilled;
   }
   float Time() const { return _time; }
+  // Its delay and all loops; endless ones count once.
+  float WholeTime() const { return delay + duration * static_cast<float>(std::max(loops, 1)); }
 
   // Goes on to a time since its start and tells of what happens on the way.
   void RunTo(float time) {
@@ -60,6 +62,7 @@ class TweenState {
       if (!isNested) Kill();
       return;
     }
+    if (_loopsDone > 0 && time <= _time) return;  // just at a loop's end, which is what is seen
     _time = time;
     if (time < delay) return;
     Show((time - loopEnd() + duration) / duration);
@@ -207,8 +210,7 @@ class SequenceState final : public TweenState {
   void Insert(float start, const std::shared_ptr<TweenState>& tween) {
     tween->isNested = true;
     _entries.insert(std::ranges::upper_bound(_entries, start, {}, &Entry::start), {start, tween});
-    const auto loopsOf = static_cast<float>(std::max(tween->loops, 1));
-    duration = std::max(duration, start + tween->delay + tween->duration * loopsOf);
+    duration = std::max(duration, start + tween->WholeTime());
   }
 
  private:
@@ -226,7 +228,8 @@ class SequenceState final : public TweenState {
         if (start <= position && !tween->EndsWithOwner()) tween->RunTo(position - start);
     } else {
       for (auto i = _entries.rbegin(); i != _entries.rend(); ++i)
-        if (i->start <= _position && !i->tween->EndsWithOwner()) i->tween->JumpTo(position - i->start);
+        if (i->start <= _position && position < i->start + i->tween->WholeTime() && !i->tween->EndsWithOwner())
+          i->tween->JumpTo(position - i->start);
     }
     _position = position;
   }
@@ -311,7 +314,7 @@ void Tween::Restart() {
 void Tween::Complete() {
   if (!IsActive() || _state->loops < 0) return;
   _state->isPlaying = true;
-  _state->RunTo(_state->delay + _state->duration * static_cast<float>(_state->loops));
+  _state->RunTo(_state->WholeTime());
 }
 void Tween::Kill() {
   if (_state) _state->Kill();

@@ -52,19 +52,14 @@ Rect Canvas::PixelRect() const {
 void Canvas::Validate() { GetRect()->Arrange(); }
 
 void Canvas::OnWake() {
+  detail::StartInterface();
+  s_canvases.push_back(this);
   GetRect()->GetParts().canvas = this;
   GetRect()->Arrange();
 }
 
-void Canvas::OnEnable() {
-  detail::StartInterface();
-  s_canvases.push_back(this);
-  GetRect()->Arrange();
-}
-
-void Canvas::OnDisable() { std::erase(s_canvases, this); }
-
 void Canvas::OnDestroy() {
+  std::erase(s_canvases, this);
   GetRect()->GetParts().canvas = nullptr;
   GetRect()->Arrange();
 }

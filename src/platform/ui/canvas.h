@@ -9,7 +9,7 @@
 namespace game {
 
 // One without another above it fills the screen, scaled so that its reference resolution fits, and is drawn in its
-// sorting order; of equals, the one that was enabled last is on top. One below another is drawn where it stands in the
+// sorting order; of equals, the one that was made last is on top. One below another is drawn where it stands in the
 // tree, whatever its own order. Switched off, a canvas hides everything below it and keeps pointers from it.
 class Canvas final : public UIBehaviour {
  public:
@@ -26,16 +26,14 @@ class Canvas final : public UIBehaviour {
   bool PassesUv1 = false;
   bool PassesUv2 = false;
 
-  // Those that are on, in the order in which they were enabled.
-  static std::span<Canvas* const> All();
+  static std::span<Canvas* const> All();  // whether they are on or not
 
   void Visit(Fields& fields) override;
 
  protected:
   void Validate() override;
   void OnWake() override;
-  void OnEnable() override;
-  void OnDisable() override;
+  void OnEnable() override { GetRect()->Arrange(); }
   void OnDestroy() override;
 
  private:

@@ -203,7 +203,7 @@ void Draw(const Item& item, const UIMesh& mesh, const Clip& clip, State& to) {
 std::vector<Canvas*> RootsInOrder() {
   std::vector<Canvas*> roots;
   for (auto* const canvas : Canvas::All())
-    if (canvas->IsRoot())
+    if (canvas->IsActiveAndEnabled() && canvas->IsRoot())
       roots.insert(std::ranges::upper_bound(roots, canvas->SortingOrder(), {}, &Canvas::SortingOrder), canvas);
   return roots;
 }
@@ -213,7 +213,7 @@ void FitScreen() {
   GlyphAtlas::Clear();
   for (auto* const canvas : Canvas::All()) {
     canvas->GetRect()->Arrange();
-    for (const auto& graphic : canvas->GetComponentsInChildren<Graphic>()) graphic->SetVerticesDirty();
+    for (const auto& graphic : canvas->GetComponentsInChildren<Graphic>(true)) graphic->SetVerticesDirty();
   }
 }
 

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <memory>
 
 #include "platform/core/event.h"
-#include "platform/scene/math.h"
+#include "platform/graphics/texture.h"
 
 namespace game {
 
@@ -16,7 +18,11 @@ class Screen {
   static Rect SafeArea();  // without notches, round corners and system bars
   static ScreenOrientation Orientation();
 
+  // What is seen, as of the frame that was drawn last; black when nobody draws.
+  static std::shared_ptr<Texture> Capture();
+
   // Called by whoever runs the window.
+  static void SetCapture(std::function<std::shared_ptr<Texture>()> capture);
   static void SetSize(Vector2 size);
   static void SetSize(Vector2 size, const Rect& safeArea);
   static Event<>& Changed();
