@@ -55,12 +55,18 @@ TEST_F(AnimationTest, TweensTakeTheirTime) {
       {"plain", [&] { return Change(1, 0.5f); }, {25, 50, 75, 100, 100, 100}},
       {"eased", [&] { return Change(1, 0.5f).SetEase(Ease::InQuad); }, {6, 25, 56, 100, 100, 100}},
       {"late", [&] { return Change(1, 0.25f).SetDelay(0.25f); }, {0, 0, 50, 100, 100, 100}},
-      {"relative, from where it is then", [&] { _value = 1; return Change(1, 0.25f).SetRelative(); }, {150, 200, 200}},
+      {"relative, from where it is then",
+       [&] {
+         _value = 1;
+         return Change(1, 0.25f).SetRelative();
+       },
+       {150, 200, 200}},
       {"again", [&] { return Change(1, 0.25f).SetLoops(2); }, {50, 100, 50, 100, 100}},
       {"there and back", [&] { return Change(1, 0.25f).SetLoops(3, LoopType::Yoyo); }, {50, 100, 50, 0, 50, 100, 100}},
       {"on and on", [&] { return Change(1, 0.25f).SetLoops(-1, LoopType::Incremental); }, {50, 100, 150, 200, 250}},
       {"at once", [&] { return Change(1, 0); }, {100, 100}},
-      {"one after the other", [&] { return Sequence().Append(Change(1, 0.25f)).Append(Change(0, 0.25f)); },
+      {"one after the other",
+       [&] { return Sequence().Append(Change(1, 0.25f)).Append(Change(0, 0.25f)); },
        {50, 100, 50, 0, 0}},
       {"with a rest",
        [&] { return Sequence().Append(Change(1, 0.125f)).AppendInterval(0.25f).Append(Change(2, 0.25f)); },
@@ -148,8 +154,8 @@ TEST(CurveTest, GoesThroughItsKeys) {
   EXPECT_EQ(AnimationCurve().Evaluate(1), 0);
   const AnimationCurve curve({{0, 1}, {2, 3}, {4, 0, -1, 0}});
   EXPECT_EQ(curve.Duration(), 4);
-  for (const auto& [time, value] : std::vector<std::pair<float, float>>{
-           {-1, 1}, {0, 1}, {1, 2}, {2, 3}, {3, 1.75f}, {4, 0}, {9, 0}})
+  for (const auto& [time, value] :
+       std::vector<std::pair<float, float>>{{-1, 1}, {0, 1}, {1, 2}, {2, 3}, {3, 1.75f}, {4, 0}, {9, 0}})
     EXPECT_FLOAT_EQ(curve.Evaluate(time), value) << time;
   for (int i = 0; i <= static_cast<int>(Ease::InOutBounce); ++i) {
     const auto ease = static_cast<Ease>(i);
@@ -189,12 +195,32 @@ TEST_F(AnimationTest, AnimatorsCallWhatTheirClipsWould) {
   } steps[] = {
       {"shows", [&] { animator->SetBool(kIsShowing, true); }, {"shown"}},
       {"does already", [&] { animator->SetBool(kIsShowing, true); }, {}},
-      {"in their order", [&] { animator->SetBool(kIsShowing, false); animator->SetTrigger("Out"); }, {"hidden", "finished"}},
-      {"thought better of it", [&] { animator->SetTrigger("Out"); animator->ResetTrigger("Out"); }, {}},
-      {"begins anew", [&] { animator->SetBool(kIsShowing, true); animator->Rebind(); }, {}},
+      {"in their order",
+       [&] {
+         animator->SetBool(kIsShowing, false);
+         animator->SetTrigger("Out");
+       },
+       {"hidden", "finished"}},
+      {"thought better of it",
+       [&] {
+         animator->SetTrigger("Out");
+         animator->ResetTrigger("Out");
+       },
+       {}},
+      {"begins anew",
+       [&] {
+         animator->SetBool(kIsShowing, true);
+         animator->Rebind();
+       },
+       {}},
       {"enters a state", [&] { animator->SetTrigger("Show"); }, {"enter"}},
       {"which ends by itself", [] {}, {"exit", "finished"}},
-      {"waits while it is off", [&] { object->SetActive(false); animator->SetBool(kIsShowing, true); }, {}},
+      {"waits while it is off",
+       [&] {
+         object->SetActive(false);
+         animator->SetBool(kIsShowing, true);
+       },
+       {}},
       {"and goes on", [&] { object->SetActive(true); }, {"shown"}},
   };
   for (const auto& step : steps) {

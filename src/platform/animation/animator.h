@@ -45,8 +45,8 @@ struct AnimationCause {
   AnimationId id;
   std::optional<float> value;
 
-  AnimationCause(AnimationId name) : id(name) {}          // NOLINT: a name is enough
-  AnimationCause(const char* name) : id(name) {}          // NOLINT: likewise
+  AnimationCause(AnimationId name) : id(name) {}  // NOLINT: a name is enough
+  AnimationCause(const char* name) : id(name) {}  // NOLINT: likewise
   template <class T>
   AnimationCause(AnimationId name, T newValue) : id(name), value(static_cast<float>(newValue)) {}
   bool operator==(const AnimationCause&) const = default;

@@ -175,9 +175,7 @@ class ValueTween final : public TweenState {
     _from = _get();
     if (isRelative) _to = _from + _to;
   }
-  void Apply(float part, int loop) override {
-    _set(Mix(_from, _to, Evaluate(ease, part) + static_cast<float>(loop)));
-  }
+  void Apply(float part, int loop) override { _set(Mix(_from, _to, Evaluate(ease, part) + static_cast<float>(loop))); }
 
   std::function<T()> _get;
   std::function<Set> _set;
@@ -360,39 +358,48 @@ Tween TweenTo(std::function<Color()> get, std::function<void(const Color&)> set,
 }
 
 Tween FadeTo(Ref<CanvasGroup> group, float alpha, float seconds) {
-  return Change(group, alpha, seconds, [](auto& one) { return one.Alpha(); },
-                [](auto& one, float value) { one.SetAlpha(value); });
+  return Change(
+      group, alpha, seconds, [](auto& one) { return one.Alpha(); },
+      [](auto& one, float value) { one.SetAlpha(value); });
 }
 Tween FadeTo(Ref<Graphic> graphic, float alpha, float seconds) {
-  return Change(graphic, alpha, seconds, [](auto& one) { return one.Alpha(); },
-                [](auto& one, float value) { one.SetAlpha(value); });
+  return Change(
+      graphic, alpha, seconds, [](auto& one) { return one.Alpha(); },
+      [](auto& one, float value) { one.SetAlpha(value); });
 }
 Tween ColorTo(Ref<Graphic> graphic, const Color& color, float seconds) {
-  return Change(graphic, color, seconds, [](auto& one) { return one.GetColor(); },
-                [](auto& one, const Color& value) { one.SetColor(value); });
+  return Change(
+      graphic, color, seconds, [](auto& one) { return one.GetColor(); },
+      [](auto& one, const Color& value) { one.SetColor(value); });
 }
 Tween FillTo(Ref<Image> image, float amount, float seconds) {
-  return Change(image, amount, seconds, [](auto& one) { return one.FillAmount(); },
-                [](auto& one, float value) { one.SetFillAmount(value); });
+  return Change(
+      image, amount, seconds, [](auto& one) { return one.FillAmount(); },
+      [](auto& one, float value) { one.SetFillAmount(value); });
 }
 Tween ScaleTo(Ref<Transform> transform, float scale, float seconds) {
-  return Change(transform, Vector3{scale, scale, scale}, seconds, [](auto& one) { return one.LocalScale(); },
-                [](auto& one, const Vector3& value) { one.SetLocalScale(value); });
+  return Change(
+      transform, Vector3{scale, scale, scale}, seconds, [](auto& one) { return one.LocalScale(); },
+      [](auto& one, const Vector3& value) { one.SetLocalScale(value); });
 }
 Tween MoveTo(Ref<RectTransform> rect, Vector2 anchoredPosition, float seconds) {
-  return Change(rect, Flat(anchoredPosition), seconds, [](auto& one) { return Flat(one.AnchoredPosition()); },
-                [](auto& one, const Vector3& value) { one.SetAnchoredPosition(Flat(value)); });
+  return Change(
+      rect, Flat(anchoredPosition), seconds, [](auto& one) { return Flat(one.AnchoredPosition()); },
+      [](auto& one, const Vector3& value) { one.SetAnchoredPosition(Flat(value)); });
 }
 Tween ResizeTo(Ref<RectTransform> rect, Vector2 sizeDelta, float seconds) {
-  return Change(rect, Flat(sizeDelta), seconds, [](auto& one) { return Flat(one.SizeDelta()); },
-                [](auto& one, const Vector3& value) { one.SetSizeDelta(Flat(value)); });
+  return Change(
+      rect, Flat(sizeDelta), seconds, [](auto& one) { return Flat(one.SizeDelta()); },
+      [](auto& one, const Vector3& value) { one.SetSizeDelta(Flat(value)); });
 }
 
 Tween CountTo(Ref<Label> label, int from, int to, float seconds) {
   // Numbers may be longer than what a float holds.
-  return Change(label, 1.0f, seconds, [](auto&) { return 0.0f; }, [from, to](auto& one, float part) {
-    one.SetText(Format("{0:N0}", std::lround(from + (static_cast<double>(to) - from) * static_cast<double>(part))));
-  });
+  return Change(
+      label, 1.0f, seconds, [](auto&) { return 0.0f; },
+      [from, to](auto& one, float part) {
+        one.SetText(Format("{0:N0}", std::lround(from + (static_cast<double>(to) - from) * static_cast<double>(part))));
+      });
 }
 
 }  // namespace game

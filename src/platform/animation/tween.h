@@ -73,8 +73,8 @@ class Tween {
 class Sequence final : public Tween {
  public:
   Sequence();
-  Sequence& Append(const Tween& tween);              // after all others
-  Sequence& Join(const Tween& tween);                // together with the one before
+  Sequence& Append(const Tween& tween);  // after all others
+  Sequence& Join(const Tween& tween);    // together with the one before
   Sequence& Insert(float seconds, const Tween& tween);
   Sequence& AppendInterval(float seconds);
   Sequence& AppendCallback(Callback callback);

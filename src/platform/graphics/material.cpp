@@ -27,8 +27,8 @@ std::shared_ptr<Material> Material::CopyOf(const Material& original) {
   return copy;
 }
 
-void Material::Set(PropertyId property, PropertyValue value) {
-  _values.insert_or_assign(property, std::move(value));
+void Material::Set(PropertyId property, const PropertyValue& value) {
+  _values.insert_or_assign(property, value);
   ++_version;
 }
 
@@ -36,8 +36,8 @@ void Material::SetKeyword(const std::string& keyword, bool isEnabled) {
   if (isEnabled ? _keywords.insert(keyword).second : _keywords.erase(keyword) > 0) ++_version;
 }
 
-void Material::SetGlobal(PropertyId property, PropertyValue value) {
-  GlobalValues().insert_or_assign(property, std::move(value));
+void Material::SetGlobal(PropertyId property, const PropertyValue& value) {
+  GlobalValues().insert_or_assign(property, value);
 }
 
 const std::map<PropertyId, PropertyValue>& Material::Globals() { return GlobalValues(); }

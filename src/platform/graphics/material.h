@@ -33,7 +33,7 @@ class Material final : public Asset {
 
   const std::string& Shader() const { return Name(); }
 
-  void Set(PropertyId property, PropertyValue value);
+  void Set(PropertyId property, const PropertyValue& value);
   // The type's default when it was never set.
   template <class T>
   T Get(PropertyId property) const {
@@ -50,7 +50,7 @@ class Material final : public Asset {
   std::uint32_t Version() const { return _version; }
 
   // What every shader sees.
-  static void SetGlobal(PropertyId property, PropertyValue value);
+  static void SetGlobal(PropertyId property, const PropertyValue& value);
   static const std::map<PropertyId, PropertyValue>& Globals();
 
  private:

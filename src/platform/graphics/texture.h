@@ -1,6 +1,7 @@
 // Pictures in memory. Whoever draws copies their pixels when the version has changed.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -45,6 +46,9 @@ class Texture final : public Asset {
   // Row by row from the top left, where texture coordinates have their (0, 0) too.
   std::span<const Color32> Pixels() const { return _pixels; }
   std::span<Color32> Edit();
+  std::size_t IndexOf(int x, int y) const {
+    return static_cast<std::size_t>(y) * static_cast<std::size_t>(_width) + static_cast<std::size_t>(x);
+  }
   std::uint32_t Version() const { return _version; }
 
  private:

@@ -300,8 +300,11 @@ void LifeCycle::TellQuit() {
 template <class Function>
 void LifeCycle::Tell(Function function) {
   std::vector<Ref<Component>> components;
-  for (auto* const object : AllObjects())
-    if (!IsGameObject(*object)) components.emplace_back(static_cast<Component*>(object));
+  for (auto* const object : AllObjects()) {
+    if (!IsGameObject(*object) || !static_cast<GameObject*>(object)->_isScene) continue;
+    const auto inScene = object->GetComponentsInChildren<Component>();
+    components.insert(components.end(), inScene.begin(), inScene.end());
+  }
   for (const auto& component : components)
     if (component && component->_isOn) CallSafely([&] { function(*component); });
 }

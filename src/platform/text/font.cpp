@@ -34,9 +34,11 @@ const std::map<std::string, std::filesystem::path, std::less<>>& Installed() {
     std::map<std::string, std::filesystem::path, std::less<>> files;
     for (const auto* const folder : {"/usr/local/share/fonts", "/usr/share/fonts"}) {
       std::error_code error;
-      for (std::filesystem::recursive_directory_iterator i(folder, error), end; !error && i != end; i.increment(error)) {
+      for (std::filesystem::recursive_directory_iterator i(folder, error), end; !error && i != end;
+           i.increment(error)) {
         const auto ending = i->path().extension();
-        if (ending == ".ttf" || ending == ".otf" || ending == ".ttc") files.emplace(i->path().stem().string(), i->path());
+        if (ending == ".ttf" || ending == ".otf" || ending == ".ttc")
+          files.emplace(i->path().stem().string(), i->path());
       }
     }
     return files;
@@ -62,8 +64,8 @@ Font::Font(const std::filesystem::path& file) : Asset(file.stem().string()), _fi
 
   for (std::size_t i = 0; i < _latin.size(); ++i) _latin[i] = FT_Get_Char_Index(_face, i) != 0;
 
-  auto* const blob = hb_blob_create(_data.data(), static_cast<unsigned>(_data.size()), HB_MEMORY_MODE_READONLY, nullptr,
-                                    nullptr);
+  auto* const blob =
+      hb_blob_create(_data.data(), static_cast<unsigned>(_data.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr);
   auto* const face = hb_face_create(blob, 0);
   _shaper = hb_font_create(face);
   hb_face_destroy(face);
@@ -135,12 +137,12 @@ const std::vector<Ref<Font>>& Fonts::Fallbacks() { return s_fallbacks; }
 void Fonts::AddFallback(Ref<Font> font) { s_fallbacks.push_back(font); }
 void Fonts::ClearFallbacks() { s_fallbacks.clear(); }
 
-const Font& Fonts::For(char32_t character, const Font& font) {
-  if (font.Has(character)) return font;
+const Font* Fonts::For(char32_t character, const Font* font) {
+  if (font->Has(character)) return font;
   for (const auto& fallback : s_fallbacks)
-    if (fallback && fallback->Has(character)) return *fallback;
+    if (fallback && fallback->Has(character)) return fallback.Get();
   for (const auto* const name : kLastFallbacks)
-    if (const auto found = Find(name); found && found->Has(character)) return *found;
+    if (const auto found = Find(name); found && found->Has(character)) return found.Get();
   return font;
 }
 

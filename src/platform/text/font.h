@@ -69,7 +69,7 @@ class Fonts {
   static void ClearFallbacks();
 
   // The font itself, or the first one that has the character; the font itself when none does.
-  static const Font& For(char32_t character, const Font& font);
+  static const Font* For(char32_t character, const Font* font);
 };
 
 }  // namespace game

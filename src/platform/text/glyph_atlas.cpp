@@ -47,7 +47,8 @@ struct Atlas {
     y = 0;
     rowHeight = kWhiteSize;
     const auto pixels = pages.back()->Edit();
-    for (int row = 0; row < kWhiteSize; ++row) std::fill_n(pixels.begin() + row * kPageSize, kWhiteSize, Color32());
+    for (int row = 0; row < kWhiteSize; ++row)
+      std::ranges::fill(pixels.subspan(pages.back()->IndexOf(0, row), kWhiteSize), Color32());
   }
 
   // Finds room on the last page, or on a new one.
@@ -84,7 +85,7 @@ GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size) {
   const auto pixels = page.Edit();
   for (int row = 0; row < height; ++row)
     for (int column = 0; column < width; ++column)
-      pixels[static_cast<std::size_t>((atlas.y + row) * kPageSize + atlas.x + column)].a =
+      pixels[page.IndexOf(atlas.x + column, atlas.y + row)].a =
           bitmap.buffer[row * bitmap.pitch + column];
 
   constexpr auto kPixel = 1.0f / kPageSize;

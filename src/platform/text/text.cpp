@@ -6,7 +6,7 @@
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>
 #include <unicode/utf16.h>
-#include <unicode/utf8.h>
+#include <unicode/ustring.h>
 
 #include <algorithm>
 #include <charconv>
@@ -24,8 +24,8 @@ std::map<std::string, Ref<Sprite>, std::less<>> s_sprites;
 
 std::optional<Color32> ColorFrom(std::string_view text) {
   static const std::map<std::string_view, Color32> names{
-      {"black", {0, 0, 0}},        {"blue", {0, 0, 255}},   {"green", {0, 128, 0}}, {"grey", {128, 128, 128}},
-      {"orange", {255, 128, 0}},   {"red", {255, 0, 0}},    {"white", {}},          {"yellow", {255, 235, 4}},
+      {"black", {0, 0, 0}},       {"blue", {0, 0, 255}}, {"green", {0, 128, 0}}, {"grey", {128, 128, 128}},
+      {"orange", {255, 128, 0}},  {"red", {255, 0, 0}},  {"white", {}},          {"yellow", {255, 235, 4}},
       {"purple", {160, 32, 240}},
   };
   if (const auto named = names.find(text); named != names.end()) return named->second;
@@ -67,20 +67,15 @@ std::string_view AttributeOf(std::string_view tag, std::string_view name) {
 }
 
 void Append(std::u16string& to, std::string_view utf8) {
-  const auto size = static_cast<std::int32_t>(utf8.size());
-  for (std::int32_t i = 0; i < size;) {
-    UChar32 character = 0;
-    U8_NEXT(utf8.data(), i, size, character);
-    if (character < 0) character = 0xFFFD;
-    if (character == '\t') character = ' ';
-    if (character == '\r') continue;
-    if (U_IS_BMP(character)) {
-      to += static_cast<char16_t>(character);
-    } else {
-      to += U16_LEAD(character);
-      to += U16_TRAIL(character);
-    }
-  }
+  const auto before = to.size();
+  to.resize(before + utf8.size());
+  std::int32_t size = 0;
+  UErrorCode error = U_ZERO_ERROR;
+  u_strFromUTF8WithSub(to.data() + before, static_cast<std::int32_t>(utf8.size()), &size, utf8.data(),
+                       static_cast<std::int32_t>(utf8.size()), 0xFFFD, nullptr, &error);
+  to.resize(before + static_cast<std::size_t>(size));
+  std::erase(to, u'\r');
+  std::ranges::replace(to, u'\t', u' ');
 }
 
 // Takes the tags out of a text.
@@ -253,7 +248,7 @@ void Text::Shape(bool isSimple) {
     const bool isNew = run.first == at;
     auto font = run.font;
     if (isNew || isSimple || !FollowsFont(character) || !_fonts[font]->Has(static_cast<char32_t>(character)))
-      font = FontIndex(Fonts::For(static_cast<char32_t>(character), span.isBold ? _fonts[0]->Bold() : *_fonts[0]));
+      font = FontIndex(*Fonts::For(static_cast<char32_t>(character), span.isBold ? &_fonts[0]->Bold() : _fonts[0].get()));
     const auto level = isSimple ? UBiDiLevel{0} : levels[at];
     auto scriptHere = USCRIPT_COMMON;
     if (!isSimple) {
@@ -279,9 +274,10 @@ bool Text::SetLetters(const Run& run) {
   const auto before = _glyphs.size();
   for (auto i = run.first; i < run.end; ++i) {
     const auto next = i + 1 < run.end ? _characters[i + 1] : u'\0';
-    const auto letter = _characters[i] < 0x80 && next < 0x80
-                            ? font.LetterBefore(static_cast<unsigned char>(_characters[i]), static_cast<unsigned char>(next))
-                            : Font::Letter{Font::Letter::kShaped};
+    const auto letter =
+        _characters[i] < 0x80 && next < 0x80
+            ? font.LetterBefore(static_cast<unsigned char>(_characters[i]), static_cast<unsigned char>(next))
+            : Font::Letter{Font::Letter::kShaped};
     if (letter.advance == Font::Letter::kShaped) {
       _glyphs.resize(before);
       return false;
@@ -311,7 +307,11 @@ void Text::ShapeRun(const Run& run) {
   const auto scale = _spans[span].size / font.UnitsPerSize();
   for (unsigned i = 0; i < count; ++i) {
     const auto& [advance, _, x, y, unused] = positions[i];
-    _glyphs.push_back({infos[i].codepoint, infos[i].cluster, span, run.font, run.level,
+    _glyphs.push_back({infos[i].codepoint,
+                       infos[i].cluster,
+                       span,
+                       run.font,
+                       run.level,
                        static_cast<float>(advance) * scale,
                        {static_cast<float>(x) * scale, static_cast<float>(y) * scale}});
   }
@@ -349,7 +349,8 @@ std::vector<bool> Text::Breaks() const {
   std::vector<bool> before(_characters.size() + 1);
   UErrorCode error = U_ZERO_ERROR;
   ubrk_setText(breaks, _characters.data(), static_cast<std::int32_t>(_characters.size()), &error);
-  for (auto at = ubrk_first(breaks); at != UBRK_DONE; at = ubrk_next(breaks)) before[static_cast<std::size_t>(at)] = true;
+  for (auto at = ubrk_first(breaks); at != UBRK_DONE; at = ubrk_next(breaks))
+    before[static_cast<std::size_t>(at)] = true;
   return before;
 }
 

@@ -64,7 +64,7 @@ class Text {
   const Span& SpanOf(const Glyph& glyph) const { return _spans[glyph.span]; }
   const Font& FontOf(const Glyph& glyph) const { return *_fonts[glyph.font]; }
 
-  float Width() const { return _width; }  // when only the text's own line ends break it
+  float Width() const { return _width; }              // when only the text's own line ends break it
   const std::vector<Line>& Lines(float width) const;  // until the next call
   // The line's glyphs from left to right.
   std::vector<std::size_t> VisualOrder(const Line& line) const;

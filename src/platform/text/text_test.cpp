@@ -7,8 +7,6 @@
 namespace game {
 namespace {
 
-using ::testing::ElementsAre;
-
 std::u16string LineOf(const Text& text, const Text::Line& line) {
   std::u16string characters;
   for (const auto glyph : text.VisualOrder(line)) characters += text.Characters()[text.Glyphs()[glyph].character];
@@ -88,7 +86,8 @@ TEST(TextTest, EveryScriptHasItsOrderAndItsLetters) {
     const Text text(original, {nullptr, 20});
     EXPECT_EQ(LineOf(text, text.Lines(1000).front()), seen);
   }
-  for (const auto* const original : {"Привет", "Ελλάδα", "سلام", "שלום", "你好", "こんにちは", "안녕하세요", "Tiếng Việt"}) {
+  for (const auto* const original :
+       {"Привет", "Ελλάδα", "سلام", "שלום", "你好", "こんにちは", "안녕하세요", "Tiếng Việt"}) {
     const Text text(original, {nullptr, 20});
     for (const auto& glyph : text.Glyphs()) EXPECT_NE(glyph.id, 0U) << original;
   }

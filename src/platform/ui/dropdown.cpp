@@ -65,7 +65,8 @@ void Dropdown::Open() {
   _isOpen = true;
   for (int i = 0; i < static_cast<int>(_options.size()); ++i) {
     const auto entry = Instantiate(_entry, _entry->GetTransform()->Parent());
-    if (const auto label = entry->GetComponentInChildren<Label>(true)) label->SetText(_options[static_cast<std::size_t>(i)]);
+    if (const auto label = entry->GetComponentInChildren<Label>(true))
+      label->SetText(_options[static_cast<std::size_t>(i)]);
     entry->GetGameObject()->SetActive(true);
     entry->GetGameObject()->AddComponent<Choice>(Ref(this), i);
     _entries.push_back(entry);

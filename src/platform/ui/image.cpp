@@ -60,7 +60,7 @@ struct Turn {
 };
 
 Turn TurnOf(FillMethod method, int origin) {
-  constexpr Vector2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};     // from the bottom left clockwise
+  constexpr Vector2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};            // from the bottom left clockwise
   constexpr Vector2 kSides[] = {{0.5f, 0}, {0, 0.5f}, {0.5f, 1}, {1, 0.5f}};  // from the bottom clockwise
   const auto quarter = static_cast<std::size_t>(origin & 3);
   const auto turned = static_cast<float>(quarter) * 90;

@@ -185,8 +185,9 @@ void Label::BuildMesh(UIMesh& mesh) {
     if (!picture.texture) return;
     const auto unit = drawn == kLargestGlyph ? size / static_cast<float>(drawn) : 1 / pixels;
     const auto& place = picture.place;
-    mesh.AddQuad(picture.texture, {at.x + place.x * unit, at.y + place.y * unit, place.width * unit, place.height * unit},
-                 picture.uv, color);
+    mesh.AddQuad(picture.texture,
+                 {at.x + place.x * unit, at.y + place.y * unit, place.width * unit, place.height * unit}, picture.uv,
+                 color);
     if (span.isItalic) Slant(mesh.Vertices, at.y);
   });
   if (std::exchange(_isAnother, false)) PreRender.Raise();

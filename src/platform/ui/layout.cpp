@@ -52,7 +52,8 @@ void Layout::RebuildNow(RectTransform& rect) {
   }
   for (const auto axis : {Axis::Horizontal, Axis::Vertical}) {
     for (auto i = all.size(); i-- > 0;)
-      if (auto* const group = all[i]->GetParts().layout) group->_sizes[static_cast<std::size_t>(axis)] = group->Measure(axis);
+      if (auto* const group = all[i]->GetParts().layout)
+        group->_sizes[static_cast<std::size_t>(axis)] = group->Measure(axis);
     for (auto* const one : all) {
       const auto& parts = one->GetParts();
       if (parts.fitter) parts.fitter->Apply(axis);
@@ -224,7 +225,9 @@ float LayoutGroup::PaddingAlong(Axis axis) const {
 }
 
 float LayoutGroup::AlignmentAlong(Axis axis) const {
-  return (axis == Axis::Horizontal ? static_cast<float>(_horizontalAlignment) : static_cast<float>(_verticalAlignment)) / 2;
+  return (axis == Axis::Horizontal ? static_cast<float>(_horizontalAlignment)
+                                   : static_cast<float>(_verticalAlignment)) /
+         2;
 }
 
 float LayoutGroup::StartOf(Axis axis, float size) const {
@@ -373,7 +376,8 @@ LayoutSize GridLayoutGroup::Measure(Axis axis) const {
   if (_columns > 0) return {extent(_columns), extent(_columns), 0};
   // Free to have one column or all in a row, it would like to be about as wide as high.
   const auto count = static_cast<float>(Items().size());
-  return {extent(std::min(1, static_cast<int>(Items().size()))), extent(static_cast<int>(std::ceil(std::sqrt(count)))), 0};
+  return {extent(std::min(1, static_cast<int>(Items().size()))), extent(static_cast<int>(std::ceil(std::sqrt(count)))),
+          0};
 }
 
 void GridLayoutGroup::Apply(Axis axis) {

@@ -1,6 +1,8 @@
 #include "platform/ui/mesh.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
 #include <utility>
 
 #include "platform/text/glyph_atlas.h"
@@ -10,7 +12,7 @@ namespace {
 
 UIVertex Between(const UIVertex& a, const UIVertex& b, float part) {
   const auto channel = [part](std::uint8_t from, std::uint8_t to) {
-    return static_cast<std::uint8_t>(static_cast<float>(from) + static_cast<float>(to - from) * part + 0.5f);
+    return static_cast<std::uint8_t>(std::lround(static_cast<float>(from) + static_cast<float>(to - from) * part));
   };
   return {Lerp(a.position, b.position, part),
           Lerp(a.uv, b.uv, part),

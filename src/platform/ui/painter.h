@@ -25,7 +25,7 @@ class Painter {
       for (auto i = range.first; i < range.end; i += 4) PaintQuad(&vertices[i], *range.texture);
   }
 
-  Color32 At(int x, int y) const { return _pixels[static_cast<std::size_t>((_height - 1 - y) * _width + x)]; }
+  Color32 At(int x, int y) const { return _pixels[_picture->IndexOf(x, _height - 1 - y)]; }
 
   void Save(const std::filesystem::path& file) const {
     std::filesystem::create_directories(file.parent_path());
@@ -36,8 +36,10 @@ class Painter {
   static float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 
   void PaintQuad(const UIVertex* quad, const Texture& texture) {
-    const auto [left, right] = std::minmax({quad[0].position.x, quad[1].position.x, quad[2].position.x, quad[3].position.x});
-    const auto [low, high] = std::minmax({quad[0].position.y, quad[1].position.y, quad[2].position.y, quad[3].position.y});
+    const auto [left, right] =
+        std::minmax({quad[0].position.x, quad[1].position.x, quad[2].position.x, quad[3].position.x});
+    const auto [low, high] =
+        std::minmax({quad[0].position.y, quad[1].position.y, quad[2].position.y, quad[3].position.y});
     for (int y = std::max(0, static_cast<int>(low)); y < std::min(_height, static_cast<int>(std::ceil(high))); ++y)
       for (int x = std::max(0, static_cast<int>(left)); x < std::min(_width, static_cast<int>(std::ceil(right))); ++x)
         if (!PaintPixel(x, y, quad[0], quad[1], quad[2], texture)) PaintPixel(x, y, quad[0], quad[2], quad[3], texture);
@@ -53,10 +55,14 @@ class Painter {
     if (partA < 0 || partB < 0 || partC < 0) return false;
     const auto mix = [&](auto channel) { return channel(a) * partA + channel(b) * partB + channel(c) * partC; };
     const auto texel = Sample(texture, {mix([](auto& v) { return v.uv.x; }), mix([](auto& v) { return v.uv.y; })});
-    const Color source{mix([](auto& v) { return v.color.r / 255.0f; }) * texel.r, mix([](auto& v) { return v.color.g / 255.0f; }) * texel.g,
-                       mix([](auto& v) { return v.color.b / 255.0f; }) * texel.b, mix([](auto& v) { return v.color.a / 255.0f; }) * texel.a};
-    auto& pixel = _pixels[static_cast<std::size_t>((_height - 1 - y) * _width + x)];
-    const auto blend = [&](std::uint8_t under, float over) { return static_cast<float>(under) / 255 * (1 - source.a) + over * source.a; };
+    const Color source{mix([](auto& v) { return v.color.r / 255.0f; }) * texel.r,
+                       mix([](auto& v) { return v.color.g / 255.0f; }) * texel.g,
+                       mix([](auto& v) { return v.color.b / 255.0f; }) * texel.b,
+                       mix([](auto& v) { return v.color.a / 255.0f; }) * texel.a};
+    auto& pixel = _pixels[_picture->IndexOf(x, _height - 1 - y)];
+    const auto blend = [&](std::uint8_t under, float over) {
+      return static_cast<float>(under) / 255 * (1 - source.a) + over * source.a;
+    };
     pixel = Color32::From({blend(pixel.r, source.r), blend(pixel.g, source.g), blend(pixel.b, source.b), 1});
     return true;
   }
@@ -73,7 +79,7 @@ class Painter {
         const auto part = (dx ? x - left : 1 - x + left) * (dy ? y - top : 1 - y + top);
         const auto column = std::clamp(static_cast<int>(left) + dx, 0, texture.Width() - 1);
         const auto row = std::clamp(static_cast<int>(top) + dy, 0, texture.Height() - 1);
-        const auto texel = texture.Pixels()[static_cast<std::size_t>(row * texture.Width() + column)];
+        const auto texel = texture.Pixels()[texture.IndexOf(column, row)];
         all = {all.r + static_cast<float>(texel.r) / 255 * part, all.g + static_cast<float>(texel.g) / 255 * part,
                all.b + static_cast<float>(texel.b) / 255 * part, all.a + static_cast<float>(texel.a) / 255 * part};
       }

@@ -108,10 +108,11 @@ class Walk {
     const bool isTarget = graphic.IsPointerTarget() && from.takesPointers && from.isCanvasOpen;
     auto tint = graphic.Tint();
     tint.a *= from.alpha;
-    const auto tint32 = Color32::From(tint);
+    const auto tint32 = tint == Color() ? Color32() : Color32::From(tint);
     if (!isTarget && tint32.a == 0) return;
     auto place = Place::Of(rect.LocalToWorld());
-    if (graphic.SnapsToPixels() && place.IsUpright()) place.origin = {std::round(place.origin.x), std::round(place.origin.y)};
+    if (graphic.SnapsToPixels() && place.IsUpright())
+      place.origin = {std::round(place.origin.x), std::round(place.origin.y)};
     _view.items.push_back({&graphic, graphic.Version(), place, tint32, from.clip, isTarget});
   }
 

@@ -135,8 +135,12 @@ void PointerInput::Press(PointerButton button) {
   const auto target = Uppermost();
   Hover(target);
   auto& press = Now().presses[static_cast<std::size_t>(button)];
-  press = {true, false, Now().position, HandlerFrom<IPointerDownHandler>(target),
-           HandlerFrom<IPointerClickHandler>(target), HandlerFrom<IDragHandler>(target)};
+  press = {true,
+           false,
+           Now().position,
+           HandlerFrom<IPointerDownHandler>(target),
+           HandlerFrom<IPointerClickHandler>(target),
+           HandlerFrom<IDragHandler>(target)};
   Select(HandlerFrom<ISelectHandler>(target));
   auto event = NewEvent(target, button);
   Tell(press.down, &IPointerDownHandler::OnPointerDown, event);
@@ -172,9 +176,7 @@ void PointerInput::Leave() {
 
 Vector2 PointerInput::Position() { return Now().position; }
 
-bool PointerInput::IsPressed(PointerButton button) {
-  return Now().presses[static_cast<std::size_t>(button)].isPressed;
-}
+bool PointerInput::IsPressed(PointerButton button) { return Now().presses[static_cast<std::size_t>(button)].isPressed; }
 
 Ref<GameObject> PointerInput::Selected() { return Now().selected; }
 

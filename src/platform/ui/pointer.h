@@ -20,31 +20,57 @@ struct PointerEvent {
   PointerButton Button = PointerButton::Primary;
   Vector2 Position;  // on the screen, in pixels
   Vector2 PressPosition;
-  Vector2 Delta;        // since the last move
-  Vector2 ScrollDelta;  // in steps of the wheel; up and right are positive
+  Vector2 Delta;           // since the last move
+  Vector2 ScrollDelta;     // in steps of the wheel; up and right are positive
   Ref<GameObject> Target;  // the uppermost object under the pointer
   bool IsDragging = false;
 };
 
-struct IPointerEnterHandler : virtual Object { virtual void OnPointerEnter(PointerEvent& event) = 0; };
-struct IPointerExitHandler : virtual Object { virtual void OnPointerExit(PointerEvent& event) = 0; };
-struct IPointerDownHandler : virtual Object { virtual void OnPointerDown(PointerEvent& event) = 0; };
-struct IPointerUpHandler : virtual Object { virtual void OnPointerUp(PointerEvent& event) = 0; };
+struct IPointerEnterHandler : virtual Object {
+  virtual void OnPointerEnter(PointerEvent& event) = 0;
+};
+struct IPointerExitHandler : virtual Object {
+  virtual void OnPointerExit(PointerEvent& event) = 0;
+};
+struct IPointerDownHandler : virtual Object {
+  virtual void OnPointerDown(PointerEvent& event) = 0;
+};
+struct IPointerUpHandler : virtual Object {
+  virtual void OnPointerUp(PointerEvent& event) = 0;
+};
 // Pressed and released on the same object.
-struct IPointerClickHandler : virtual Object { virtual void OnPointerClick(PointerEvent& event) = 0; };
+struct IPointerClickHandler : virtual Object {
+  virtual void OnPointerClick(PointerEvent& event) = 0;
+};
 
 // Pressed where a drag may begin.
-struct IPotentialDragHandler : virtual Object { virtual void OnPotentialDrag(PointerEvent& event) = 0; };
-struct IBeginDragHandler : virtual Object { virtual void OnBeginDrag(PointerEvent& event) = 0; };
+struct IPotentialDragHandler : virtual Object {
+  virtual void OnPotentialDrag(PointerEvent& event) = 0;
+};
+struct IBeginDragHandler : virtual Object {
+  virtual void OnBeginDrag(PointerEvent& event) = 0;
+};
 // Whoever wants to be dragged must have this one.
-struct IDragHandler : virtual Object { virtual void OnDrag(PointerEvent& event) = 0; };
-struct IEndDragHandler : virtual Object { virtual void OnEndDrag(PointerEvent& event) = 0; };
-struct IDropHandler : virtual Object { virtual void OnDrop(PointerEvent& event) = 0; };
+struct IDragHandler : virtual Object {
+  virtual void OnDrag(PointerEvent& event) = 0;
+};
+struct IEndDragHandler : virtual Object {
+  virtual void OnEndDrag(PointerEvent& event) = 0;
+};
+struct IDropHandler : virtual Object {
+  virtual void OnDrop(PointerEvent& event) = 0;
+};
 
-struct IScrollHandler : virtual Object { virtual void OnScroll(PointerEvent& event) = 0; };
+struct IScrollHandler : virtual Object {
+  virtual void OnScroll(PointerEvent& event) = 0;
+};
 
-struct ISelectHandler : virtual Object { virtual void OnSelect() = 0; };
-struct IDeselectHandler : virtual Object { virtual void OnDeselect() = 0; };
+struct ISelectHandler : virtual Object {
+  virtual void OnSelect() = 0;
+};
+struct IDeselectHandler : virtual Object {
+  virtual void OnDeselect() = 0;
+};
 
 // What whoever runs the window tells, and what everyone may ask.
 class PointerInput {

@@ -100,9 +100,7 @@ bool RectTransform::Contains(Vector2 screenPoint) const {
   return point && LocalRect().Contains(*point);
 }
 
-RectTransform* RectTransform::RectAbove() const {
-  return Above() ? Above()->As<RectTransform>().Get() : nullptr;
-}
+RectTransform* RectTransform::RectAbove() const { return Above() ? Above()->As<RectTransform>().Get() : nullptr; }
 
 // Where the pivot stands when the anchored position is zero.
 Vector2 RectTransform::AnchorPoint() const {

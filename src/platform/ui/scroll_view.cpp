@@ -11,10 +11,10 @@
 namespace game {
 namespace {
 
-constexpr float kGlideLeft = 0.135f;    // of the velocity after a second
-constexpr float kSpringTime = 0.1f;     // seconds until about a third of the way back is left
-constexpr float kStill = 1;             // units a second
-constexpr float kNear = 0.01f;          // units
+constexpr float kGlideLeft = 0.135f;  // of the velocity after a second
+constexpr float kSpringTime = 0.1f;   // seconds until about a third of the way back is left
+constexpr float kStill = 1;           // units a second
+constexpr float kNear = 0.01f;        // units
 constexpr Axis kAxes[] = {Axis::Horizontal, Axis::Vertical};
 
 }  // namespace

@@ -13,9 +13,9 @@ namespace game {
 enum class ScrollLimit : std::uint8_t { None, Elastic, Hard };
 
 // Positions are parts of the way that the content can move: from the left, and from the bottom.
-class ScrollView final : public UIBehaviour,
-                         public Implements<IPotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler,
-                                           IScrollHandler> {
+class ScrollView final
+    : public UIBehaviour,
+      public Implements<IPotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler> {
  public:
   // Raised in each frame in which the content has moved, whoever moved it, or has another size.
   Event<Vector2> ValueChanged;

@@ -21,7 +21,7 @@ class SlidingControl : public Selectable, public Implements<IPotentialDragHandle
  protected:
   void Validate() override { Place(); }
 
-  virtual void Place() = 0;                // where the value says
+  virtual void Place() = 0;  // where the value says
   virtual float HandleCenter() const = 0;
   virtual void MoveHandle(float center) = 0;
   void PlaceBetween(Ref<RectTransform> rect, float from, float to) const;

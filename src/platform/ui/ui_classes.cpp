@@ -19,8 +19,8 @@ void RegisterUIClasses() {
   ComponentClasses::Register<Graphic, Image, RawImage, Label>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, GridLayoutGroup,
                              ContentSizeFitter>();
-  ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown, InputField,
-                             EventTrigger>();
+  ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown,
+                             InputField, EventTrigger>();
 }
 
 }  // namespace game

@@ -118,8 +118,8 @@ TEST_F(UITest, AnchorsPlaceRectangles) {
     EXPECT_EQ(InParent(*rect), one.expected);
     // A position that is set counts as well.
     rect->SetAnchoredPosition({77, 33});
-    rect->SetLocalPosition({one.expected.x + one.pivot.x * one.expected.width,
-                            one.expected.y + one.pivot.y * one.expected.height, 0});
+    rect->SetLocalPosition(
+        {one.expected.x + one.pivot.x * one.expected.width, one.expected.y + one.pivot.y * one.expected.height, 0});
     EXPECT_EQ(rect->AnchoredPosition(), one.position);
     EXPECT_EQ(InParent(*rect), one.expected);
   }
@@ -164,14 +164,16 @@ TEST_F(UITest, LayoutsArrangeTheirChildren) {
     std::vector<Rect> expected;  // of A (30 x 20 or more) and B (50 x 40), from the top left of 200 x 100
   } cases[] = {
       {"a row", row + "}", {{10, 5, 30, 20}, {50, 5, 50, 40}}},
-      {"at its end", row + R"(, "horizontalAlignment": "Right", "verticalAlignment": "Bottom"})",
+      {"at its end",
+       row + R"(, "horizontalAlignment": "Right", "verticalAlignment": "Bottom"})",
        {{90, 75, 30, 20}, {130, 55, 50, 40}}},
-      {"filling it", row + R"(, "expandsWidth": true, "expandsHeight": true})",
-       {{10, 5, 70, 90}, {90, 5, 90, 90}}},
+      {"filling it", row + R"(, "expandsWidth": true, "expandsHeight": true})", {{10, 5, 70, 90}, {90, 5, 90, 90}}},
       {"reversed", row + R"(, "reversed": true})", {{70, 5, 30, 20}, {10, 5, 50, 40}}},
-      {"with sizes of their own", row + R"(, "controlsWidth": false, "controlsHeight": false})",
+      {"with sizes of their own",
+       row + R"(, "controlsWidth": false, "controlsHeight": false})",
        {{10, 5, 100, 100}, {120, 5, 100, 100}}},
-      {"a column in the middle", column + R"(, "horizontalAlignment": "Center", "verticalAlignment": "Middle"})",
+      {"a column in the middle",
+       column + R"(, "horizontalAlignment": "Center", "verticalAlignment": "Middle"})",
        {{85, 15, 30, 20}, {75, 45, 50, 40}}},
       {"a grid", grid + "}", {{0, 0, 40, 20}, {50, 0, 40, 20}}},
       {"a narrow one", grid + R"(, "columns": 1})", {{0, 0, 40, 20}, {0, 30, 40, 20}}},
@@ -222,12 +224,13 @@ TEST_F(UITest, PointersReachTheUppermostThatTakesThem) {
   const std::string full = R"("RectTransform": { "anchorMin": [0, 0], "anchorMax": [1, 1], "sizeDelta": [0, 0] })";
   Load(R"({ "children": {
     "Low": { "Canvas": { "sortingOrder": 10 }, "children": {
-      "Back": { "Graphic": {}, "PointerProbe": {}, )" + full + R"( } } },
+      "Back": { "Graphic": {}, "PointerProbe": {}, )" +
+       full + R"( } } },
     "High": { "Canvas": { "sortingOrder": 20 }, "GraphicRaycaster": {}, "children": {
       "Window": { "CanvasGroup": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [400, 400] }, "children": {
         "Button": { "Graphic": {}, "PointerProbe": {}, "RectTransform": { "sizeDelta": [1000, 100] }, "children": {
-          "Text": { "Graphic": { "color": [1, 1, 1, 0] } }, )" + R"("Deaf": { "Graphic": { "pointerTarget": false }, )" +
-       full + R"( } } } } } } } } })");
+          "Text": { "Graphic": { "color": [1, 1, 1, 0] } }, )" +
+       R"("Deaf": { "Graphic": { "pointerTarget": false }, )" + full + R"( } } } } } } } } })");
   const Vector2 middle{960, 540};
   const auto canvas = Find<Canvas>("High");
   const auto group = Find<CanvasGroup>("High/Window");
@@ -241,11 +244,21 @@ TEST_F(UITest, PointersReachTheUppermostThatTakesThem) {
       {"the one without eyes doesn't", [] {}, middle + Vector2{150, 0}, "Button"},
       {"cut off by the mask", [] {}, middle + Vector2{250, 0}, "Back"},
       {"the group lets it through", [&] { group->SetBlocksPointers(false); }, middle, "Back"},
-      {"transparent, but there", [&] { group->SetBlocksPointers(true); group->SetAlpha(0); }, middle, "Text"},
+      {"transparent, but there",
+       [&] {
+         group->SetBlocksPointers(true);
+         group->SetAlpha(0);
+       },
+       middle, "Text"},
       {"muted", [&] { canvas->GetComponent<GraphicRaycaster>()->SetEnabled(false); }, middle, "Back"},
       {"no longer muted", [&] { canvas->GetComponent<GraphicRaycaster>()->SetEnabled(true); }, middle, "Text"},
       {"hidden", [&] { canvas->SetEnabled(false); }, middle, "Back"},
-      {"below the other", [&] { canvas->SetEnabled(true); canvas->SetSortingOrder(5); }, middle, "Back"},
+      {"below the other",
+       [&] {
+         canvas->SetEnabled(true);
+         canvas->SetSortingOrder(5);
+       },
+       middle, "Back"},
       {"above it again", [&] { canvas->SetSortingOrder(11); }, middle, "Text"},
       {"turned", [&] { group->GetTransform()->SetLocalRotation(Quaternion::FromAngles({0, 0, 90})); },
        middle + Vector2{0, 150}, "Button"},
@@ -271,19 +284,44 @@ TEST_F(UITest, HandlersHearOfPointers) {
   } steps[] = {
       {"comes in", [&] { PointerInput::Move(middle); }, {"Button enter", "List enter"}},
       {"clicks", [&] { Click(middle); }, {"Button down0", "Button up", "Button click"}},
-      {"another button", [&] { Click(middle, PointerButton::Secondary); }, {"Button down1", "Button up", "Button click"}},
-      {"trembles", [&] { PointerInput::Press(); PointerInput::Move(middle + Vector2{5, 0}); PointerInput::Release(); },
+      {"another button",
+       [&] { Click(middle, PointerButton::Secondary); },
+       {"Button down1", "Button up", "Button click"}},
+      {"trembles",
+       [&] {
+         PointerInput::Press();
+         PointerInput::Move(middle + Vector2{5, 0});
+         PointerInput::Release();
+       },
        {"Button down0", "Button up", "Button click"}},
       {"drags the list by its button",
-       [&] { PointerInput::Press(); PointerInput::Move(middle + Vector2{30, 0}); PointerInput::Release(); },
+       [&] {
+         PointerInput::Press();
+         PointerInput::Move(middle + Vector2{30, 0});
+         PointerInput::Release();
+       },
        {"Button down0", "List begin", "Button up", "List drag25", "List end"}},
       {"leaves the button", [&] { PointerInput::Move(middle + Vector2{150, 0}); }, {"Button exit"}},
       {"presses here, releases there",
-       [&] { PointerInput::Press(); Find("List")->SetAnchoredPosition({900, 0}); PointerInput::Release(); },
+       [&] {
+         PointerInput::Press();
+         Find("List")->SetAnchoredPosition({900, 0});
+         PointerInput::Release();
+       },
        {"List down0", "List up"}},
       {"the list has gone from under it", [] { Frame(); }, {"List exit"}},
-      {"and comes back", [&] { Find("List")->SetAnchoredPosition({}); Frame(); }, {"List enter"}},
-      {"is hidden", [&] { Find("List")->GetGameObject()->SetActive(false); Frame(); }, {}},
+      {"and comes back",
+       [&] {
+         Find("List")->SetAnchoredPosition({});
+         Frame();
+       },
+       {"List enter"}},
+      {"is hidden",
+       [&] {
+         Find("List")->GetGameObject()->SetActive(false);
+         Frame();
+       },
+       {}},
   };
   for (const auto& step : steps) {
     step.act();
@@ -307,7 +345,8 @@ TEST_F(UITest, ControlsReact) {
   const auto onClick = button->Clicked.Subscribe([&] { log("click"); });
   const auto onA = a->ValueChanged.Subscribe([&](bool isOn) { log(isOn ? "A on" : "A off"); });
   const auto onB = b->ValueChanged.Subscribe([&](bool isOn) { log(isOn ? "B on" : "B off"); });
-  const auto onSlide = slider->ValueChanged.Subscribe([&](float value) { log(std::to_string(static_cast<int>(value))); });
+  const auto onSlide =
+      slider->ValueChanged.Subscribe([&](float value) { log(std::to_string(static_cast<int>(value))); });
   const auto at = [](Ref<Component> one, float dx = 0) {
     const auto position = one->GetTransform()->Position();
     return Vector2{position.x + dx, position.y};
@@ -319,9 +358,19 @@ TEST_F(UITest, ControlsReact) {
   } steps[] = {
       {"click", [&] { Click(at(button)); }, {"click"}},
       {"only the first button counts", [&] { Click(at(button), PointerButton::Secondary); }, {}},
-      {"out of use", [&] { button->SetInteractable(false); Click(at(button)); button->SetInteractable(true); }, {}},
+      {"out of use",
+       [&] {
+         button->SetInteractable(false);
+         Click(at(button));
+         button->SetInteractable(true);
+       },
+       {}},
       {"out of use with its group",
-       [&] { Find<CanvasGroup>(".")->SetInteractable(false); Click(at(button)); Find<CanvasGroup>(".")->SetInteractable(true); },
+       [&] {
+         Find<CanvasGroup>(".")->SetInteractable(false);
+         Click(at(button));
+         Find<CanvasGroup>(".")->SetInteractable(true);
+       },
        {}},
       {"one of the group is on", [&] { Click(at(a)); }, {"B off", "A on"}},
       {"and stays on", [&] { Click(at(a)); }, {}},
@@ -350,7 +399,8 @@ TEST_F(UITest, FieldsTakeWhatIsTyped) {
     "Field": { "Graphic": {}, "InputField": { "label": "Text", "placeholder": "Hint", "characterLimit": 5 }, "children": {
       "Text": { "Label": {} }, "Hint": { "Label": { "text": "Your name" } } } } } })");
   const auto field = Find<InputField>("Field");
-  const auto onSubmit = field->Submitted.Subscribe([](const std::string& text) { s_log.push_back("submitted " + text); });
+  const auto onSubmit =
+      field->Submitted.Subscribe([](const std::string& text) { s_log.push_back("submitted " + text); });
   const auto onEnd = field->EditingEnded.Subscribe([](const std::string& text) { s_log.push_back("ended " + text); });
   TextInput::Type("lost");
   Click({960, 540});
@@ -472,7 +522,9 @@ TEST_F(UITest, ImagesAreCutAndFilled) {
 // Whatever happens to the interface, it looks as if it had been made that way.
 class RandomInterface {
  public:
-  explicit RandomInterface(unsigned seed) : _random(seed) { _top = GameObject::Create("top")->AddComponent<Canvas>()->GetGameObject(); }
+  explicit RandomInterface(unsigned seed) : _random(seed) {
+    _top = GameObject::Create("top")->AddComponent<Canvas>()->GetGameObject();
+  }
 
   void Change() {
     const auto all = _top->GetComponentsInChildren<RectTransform>(true);
