@@ -86,10 +86,16 @@ void LifeCycle::Attach(GameObject& object, const std::shared_ptr<Component>& com
     return;
   }
   object._components.push_back(component.get());
-  if (componentClass.transform && !object._transform->See(componentClass.transform())) {
-    auto& transform = NewComponent(object, componentClass.transform());
-    Validate(transform);
-    Refresh(transform);
+}
+
+void LifeCycle::AddMissing(GameObject& object, const ComponentClass& componentClass) {
+  if (!componentClass.needs) return;
+  for (const auto* const needed : componentClass.needs()) {
+    if (std::ranges::any_of(object._components, [&](Component* one) { return one->See(*needed); })) continue;
+    AddMissing(object, *needed);
+    auto& component = NewComponent(object, *needed);
+    Validate(component);
+    Refresh(component);
   }
 }
 

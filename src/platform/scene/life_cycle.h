@@ -32,6 +32,8 @@ class LifeCycle {
   // Objects and components that don't wake before they are placed.
   GameObject& NewObject(std::string name, const ComponentClass& transform);
   Component& NewComponent(GameObject& object, const ComponentClass& componentClass);
+  // Adds what the class needs beside it.
+  void AddMissing(GameObject& object, const ComponentClass& componentClass);
   void Attach(GameObject& object, const std::shared_ptr<Component>& component, const ComponentClass& componentClass);
   void MakeScene(GameObject& object);
   static bool IsScene(const GameObject& object) { return object._isScene; }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/core/fields.h"
+#include "platform/core/unobserved_errors.h"
 #include "platform/scene/game_object.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/picture.h"
@@ -17,6 +18,16 @@ constexpr int kMostRounds = 10;  // in a frame, for layouts that go on changing 
 std::vector<Ref<RectTransform>> s_marked;
 std::vector<LayoutGroup*> s_groups;
 const RectTransform* s_current = nullptr;  // whose layout is running
+
+class Running {
+ public:
+  explicit Running(const RectTransform& rect) : _outer(std::exchange(s_current, &rect)) {}
+  ~Running() { s_current = _outer; }
+  Running(const Running&) = delete;
+
+ private:
+  const RectTransform* _outer;
+};
 
 bool TakesPart(const RectTransform& rect) {
   const auto* const element = rect.GetParts().element;
@@ -41,7 +52,7 @@ void Layout::Mark(RectTransform& rect) {
 }
 
 void Layout::RebuildNow(RectTransform& rect) {
-  const auto* const outer = std::exchange(s_current, &OutermostOf(rect));
+  const Running running(OutermostOf(rect));
   // Parents first.
   std::vector<RectTransform*> all{&rect};
   for (std::size_t i = 0; i < all.size(); ++i) {
@@ -60,7 +71,6 @@ void Layout::RebuildNow(RectTransform& rect) {
       if (parts.layout) parts.layout->Apply(axis);
     }
   }
-  s_current = outer;
 }
 
 void Layout::RebuildMarked() {
@@ -75,7 +85,12 @@ void Layout::RebuildMarked() {
       rect->GetParts().isLayoutMarked = false;
       if (!rect->GetGameObject()->IsActiveInHierarchy()) continue;
       auto& outermost = OutermostOf(*rect);
-      if (std::exchange(outermost.GetParts().layoutRound, round) != round) RebuildNow(outermost);
+      if (std::exchange(outermost.GetParts().layoutRound, round) == round) continue;
+      try {
+        RebuildNow(outermost);
+      } catch (...) {
+        UnobservedErrors::Report(std::current_exception());
+      }
     }
   }
 }
@@ -115,8 +130,6 @@ void LayoutElement::Set(Axis axis, const Wishes& wishes) {
   mine = wishes;
   Layout::Mark(*GetRect());
 }
-
-void LayoutElement::SetIgnoresLayout(bool ignoresLayout) { _ignoresLayout = ignoresLayout; }
 
 void LayoutElement::OnEnable() {
   GetRect()->GetParts().element = this;

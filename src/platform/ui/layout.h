@@ -50,7 +50,7 @@ class LayoutElement final : public UIBehaviour {
   void SetPreferredHeight(float height) { Set(Axis::Vertical, {_height.min, height, _height.flexible}); }
   // Then groups pass it over.
   bool IgnoresLayout() const { return _ignoresLayout; }
-  void SetIgnoresLayout(bool ignoresLayout);
+  void SetIgnoresLayout(bool ignoresLayout) { _ignoresLayout = ignoresLayout; }
 
   void Visit(Fields& fields) override;
 

@@ -122,6 +122,9 @@ void PointerInput::Move(Vector2 position) {
   pointer.isThere = true;
   const auto target = Uppermost();
   Hover(target);
+  auto move = NewEvent(target);
+  move.Delta = delta;
+  Tell(HandlerFrom<IPointerMoveHandler>(target), &IPointerMoveHandler::OnPointerMove, move);
   for (const auto button : {PointerButton::Primary, PointerButton::Secondary, PointerButton::Middle}) {
     auto& press = pointer.presses[static_cast<std::size_t>(button)];
     if (!press.isPressed || !press.drag || delta == Vector2()) continue;

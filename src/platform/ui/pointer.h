@@ -32,6 +32,10 @@ struct IPointerEnterHandler : virtual Object {
 struct IPointerExitHandler : virtual Object {
   virtual void OnPointerExit(PointerEvent& event) = 0;
 };
+// With every move over it.
+struct IPointerMoveHandler : virtual Object {
+  virtual void OnPointerMove(PointerEvent& event) = 0;
+};
 struct IPointerDownHandler : virtual Object {
   virtual void OnPointerDown(PointerEvent& event) = 0;
 };

@@ -149,12 +149,11 @@ void RectTransform::SetShape(Vector2 size) {
   _shapePivot = _pivot;
   MarkChanged();
   for (auto* const graphic : _parts.graphics) graphic->SetVerticesDirty();
-  if (_parts.layout) Layout::Mark(*this);
+  const auto* const above = RectAbove();
+  if (_parts.layout || _parts.fitter || (above && above->_parts.layout)) Layout::Mark(*this);
   ArrangeChildren();
 }
 
 Ref<RectTransform> UIBehaviour::GetRect() const { return static_cast<RectTransform*>(GetTransform().Get()); }
-
-const ComponentClass& UIBehaviour::TransformClass() { return detail::kComponentClass<RectTransform>; }
 
 }  // namespace game

@@ -103,9 +103,9 @@ class RectTransform final : public Transform {
 // What interface elements have in common.
 class UIBehaviour : public Component {
  public:
+  using Needs = Components<RectTransform>;
+
   Ref<RectTransform> GetRect() const;
-  // Their objects have a rectangle in place of a plain transform.
-  static const ComponentClass& TransformClass();
 };
 
 }  // namespace game

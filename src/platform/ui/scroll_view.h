@@ -29,6 +29,8 @@ class ScrollView final
   bool IsVertical() const { return _isVertical; }
   void SetVertical(bool isVertical) { _isVertical = isVertical; }
   void SetLimit(ScrollLimit limit) { _limit = limit; }
+  Ref<Scrollbar> HorizontalBar() const { return _horizontalBar; }  // set by the template
+  Ref<Scrollbar> VerticalBar() const { return _verticalBar; }
 
   Vector2 NormalizedPosition() const;
   void SetNormalizedPosition(Vector2 position);
