@@ -362,8 +362,7 @@ std::vector<FlowLayoutGroup::Row> FlowLayoutGroup::Rows() const {
   for (std::size_t i = 0; i < Items().size(); ++i) {
     const auto width = Layout::SizeOf(*Items()[i], Axis::Horizontal).preferred;
     const auto height = Layout::SizeOf(*Items()[i], Axis::Vertical).preferred;
-    if (rows.empty() || rows.back().width + _spacing.x + width > room)
-      rows.push_back({i, i, -_spacing.x, 0});
+    if (rows.empty() || rows.back().width + _spacing.x + width > room) rows.push_back({i, i, -_spacing.x, 0});
     auto& row = rows.back();
     row.end = i + 1;
     row.width += _spacing.x + width;

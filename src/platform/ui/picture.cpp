@@ -143,8 +143,8 @@ class Walk {
     auto place = Place::Of(rect.LocalToWorld());
     const bool isStill = place.IsUpright() && IsNear(place.x.x, from.scale) && IsNear(place.y.y, from.scale);
     if (isStill && graphic.SnapsToPixels()) place.origin = ToPixel(place.origin);
-    _view.items.push_back({&graphic, graphic.Version(), place, tint32, from.clip, isTarget,
-                           isStill && !graphic.SnapsToPixels()});
+    _view.items.push_back(
+        {&graphic, graphic.Version(), place, tint32, from.clip, isTarget, isStill && !graphic.SnapsToPixels()});
   }
 
   std::uint32_t AddClip(const RectTransform& rect, std::uint32_t outer) {

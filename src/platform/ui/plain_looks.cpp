@@ -150,7 +150,8 @@ void MakeScrollView(GameObject& object) {
   const auto content = AddPart<VerticalLayoutGroup>(object, "Content");
   content->SetPadding({12, 12, 12, 12});
   content->SetSpacing(8);
-  content->GetGameObject()->AddComponent<ContentSizeFitter>()->SetFit(Axis::Vertical, ContentSizeFitter::Fit::Preferred);
+  content->GetGameObject()->AddComponent<ContentSizeFitter>()->SetFit(Axis::Vertical,
+                                                                      ContentSizeFitter::Fit::Preferred);
   content->GetRect()->SetPivot({0.5f, 1});
   content->GetRect()->SetAnchors({0, 1}, {1, 1});
   content->GetRect()->SetOffsets({}, {});

@@ -18,8 +18,8 @@ namespace game {
 void RegisterUIClasses() {
   ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask>();
   ComponentClasses::Register<Graphic, Image, RawImage, Label>();
-  ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup, GridLayoutGroup,
-                             ContentSizeFitter>();
+  ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup,
+                             GridLayoutGroup, ContentSizeFitter>();
   ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown,
                              InputField, EventTrigger>();
   SetPlainLooks();

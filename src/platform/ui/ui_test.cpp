@@ -177,8 +177,13 @@ TEST_F(UITest, LayoutsArrangeTheirChildren) {
        column + R"(, "horizontalAlignment": "Center", "verticalAlignment": "Middle"})",
        {{85, 15, 30, 20}, {75, 45, 50, 40}}},
       {"a grid", grid + "}", {{0, 0, 40, 20}, {50, 0, 40, 20}}},
-      {"a flow", R"("FlowLayoutGroup": { "spacing": [10, 10])" "}", {{0, 0, 30, 20}, {40, 0, 50, 40}}},
-      {"with a break", R"("FlowLayoutGroup": { "padding": [60, 60, 0, 0], "spacing": [10, 10])" "}",
+      {"a flow",
+       R"("FlowLayoutGroup": { "spacing": [10, 10])"
+       "}",
+       {{0, 0, 30, 20}, {40, 0, 50, 40}}},
+      {"with a break",
+       R"("FlowLayoutGroup": { "padding": [60, 60, 0, 0], "spacing": [10, 10])"
+       "}",
        {{60, 0, 30, 20}, {60, 30, 50, 40}}},
       {"a narrow one", grid + R"(, "columns": 1})", {{0, 0, 40, 20}, {0, 30, 40, 20}}},
   };
