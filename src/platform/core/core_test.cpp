@@ -77,6 +77,9 @@ TEST(FieldsTest, WriteReadAndCompare) {
                   R"("flags":{"a":true},"price":2.5})");
   auto read = FromJson<Box>(text);
   EXPECT_TRUE(EqualFields(box, read));
+  Box copy;
+  CopyFields(&box, &copy, FieldTypeOf<Box>());
+  EXPECT_TRUE(EqualFields(box, copy));
   read.Rewards[1].Amount = 0;
   EXPECT_FALSE(EqualFields(box, read));
   EXPECT_EQ(FromJson<Box>(R"({"kind":"started","unknown":[1]})").Kind, Status::Started);

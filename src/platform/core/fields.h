@@ -14,6 +14,7 @@
 #include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -28,6 +29,12 @@
 namespace game {
 
 struct FieldType;
+
+// What a handle in a field is, and what it points to: tells loaders which of them sets it.
+struct Reference {
+  Type handle;
+  Type target;
+};
 
 // What a class shows its fields to.
 class Fields {
@@ -85,9 +92,10 @@ struct FieldType {
   void (*clear)(void* all) = nullptr;
   void* (*add)(void* all, std::string_view key) = nullptr;
 
-  // Reference: what the field points to, for whoever loads it.
-  Type target = {};
+  // Reference
+  Reference reference = {};
   bool (*equal)(const void* a, const void* b) = nullptr;
+  void (*copy)(const void* from, void* to) = nullptr;
 };
 
 template <class T>
@@ -108,7 +116,7 @@ concept IsValue = requires(std::string_view text) {
 template <class T>
 concept DescribesItself = requires { T::DescribeField(); };
 
-// A handle to something else says `static constexpr Type Refers()` and is set by the loader that knows the target.
+// A handle to something else says `static constexpr Reference Refers()` and is set by the loader that knows it.
 template <class T>
 concept IsReference = requires { T::Refers(); };
 
@@ -236,8 +244,9 @@ FieldType MakeFieldType() {
     return EnumType<T>();
   else if constexpr (IsReference<T>) {
     FieldType type{FieldKind::Reference, 0};
-    type.target = T::Refers();
+    type.reference = T::Refers();
     type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
+    type.copy = [](const void* from, void* to) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
     return type;
   } else if constexpr (HasFields<T>)
     return RecordType<T>();
@@ -273,5 +282,10 @@ template <class T>
 bool EqualFields(const T& a, const T& b) {
   return EqualFields(&a, &b, FieldTypeOf<T>());
 }
+
+// Sets the fields of one value from another's of the same type, at every depth. `copied`, where there is one, hears of
+// each reference that was copied and may change it.
+using CopiedReference = std::function<void(void* reference, const FieldType& type)>;
+void CopyFields(const void* from, void* to, const FieldType& type, const CopiedReference& copied = nullptr);
 
 }  // namespace game

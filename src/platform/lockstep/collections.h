@@ -135,7 +135,7 @@ struct DictionaryRef {
   static Type DescribeField() {
     Type type{};
     type.kind = decltype(type.kind)::Map;
-    type.target = decltype(type.target)::template Of<K>();
+    type.reference.target = decltype(type.reference.target)::template Of<K>();
     type.element = &FieldTypeOf<V>;
     type.count = &detail::CountElements;
     type.at = &detail::ElementAt;
