@@ -219,7 +219,10 @@ class Frame final {
   std::span<System* const> Systems() const;
   template <class T>
   T* FindSystem() const {  // the first of this type; logs when there is none
-    return static_cast<T*>(FindSystem(typeid(T)));
+    const auto found = HandlersOf(detail::kTypeIndex<T>, [](System& system) -> void* {
+      return typeid(system) == typeid(T) ? static_cast<T*>(&system) : nullptr;
+    });
+    return static_cast<T*>(found.empty() ? FindSystem(typeid(T)) : found[0].object);
   }
   void Enable(const System& system) { Switch(system, true); }
   void Disable(const System& system) { Switch(system, false); }
