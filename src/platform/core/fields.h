@@ -83,9 +83,10 @@ struct FieldType {
   // Record
   void (*visit)(void* record, Fields& fields) = nullptr;
 
-  // List, Map and Optional: their elements, in order. A map's keys are texts. A list without `add` has a
-  // fixed length: what data holds beyond it is passed over.
+  // List, Map and Optional: their elements, in order. A map's keys are seen as texts; one with other keys says of which
+  // type they are. A list without `add` has a fixed length: what data holds beyond it is passed over.
   const FieldType& (*element)() = nullptr;
+  const FieldType& (*key)() = nullptr;
   std::size_t (*count)(const void* all) = nullptr;
   void* (*at)(void* all, std::size_t index) = nullptr;
   std::string (*keyAt)(const void* map, std::size_t index) = nullptr;

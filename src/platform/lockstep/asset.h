@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -66,10 +67,11 @@ class AssetDatabase {
 
   // Makes an asset from {"type": "WeaponData", ...}, the rest being its fields. The class must have been named before.
   const Asset& Load(std::string path, std::string_view json);
-  template <class T>
-  void AddType(std::string name) {
-    _types.push_back({std::move(name), &FieldTypeOf<T>, [] {
-                        auto asset = std::make_unique<T>();
+  // The arguments go to the constructor of each.
+  template <class T, class... Arguments>
+  void AddType(std::string name, Arguments... arguments) {
+    _types.push_back({std::move(name), &FieldTypeOf<T>, [arguments...] {
+                        auto asset = std::make_unique<T>(arguments...);
                         void* const fields = asset.get();
                         return Made{std::move(asset), fields};
                       }});
@@ -83,7 +85,7 @@ class AssetDatabase {
   struct Type {
     std::string name;
     const FieldType& (*fields)();
-    Made (*make)();
+    std::function<Made()> make;
   };
 
   std::size_t PlaceOf(std::uint64_t id) const;

@@ -55,8 +55,9 @@ class CollectionView {
 
  protected:
   CollectionView() = default;
-  CollectionView(Storage& storage, CollectionHandle handle)
-      : _storage(&storage), _collection(storage.Find(handle)), _version(handle.version) {}
+  // The storage of a constant frame is only ever read: its views have constant elements.
+  CollectionView(const Storage& storage, CollectionHandle handle)
+      : _storage(const_cast<Storage*>(&storage)), _collection(storage.Find(handle)), _version(handle.version) {}
   Collection* Get() const { return _collection && _collection->version == _version ? _collection : nullptr; }
   Collection& Require() const {
     auto* const collection = Get();
@@ -135,7 +136,7 @@ struct DictionaryRef {
   static Type DescribeField() {
     Type type{};
     type.kind = decltype(type.kind)::Map;
-    type.reference.target = decltype(type.reference.target)::template Of<K>();
+    type.key = &FieldTypeOf<K>;
     type.element = &FieldTypeOf<V>;
     type.count = &detail::CountElements;
     type.at = &detail::ElementAt;
@@ -186,8 +187,11 @@ class List : public detail::CollectionView {
   static_assert(Plain<std::remove_const_t<T>>, "a frame holds plain values only; see Plain");
 
  public:
+  using value_type = std::remove_const_t<T>;  // for the standard library
+  using const_iterator = T*;
+
   List() = default;
-  List(detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
+  List(const detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
   std::int32_t Count() const { return Get() ? Get()->count : 0; }
   std::int32_t Capacity() const { return Get() ? Get()->capacity : 0; }
@@ -202,17 +206,25 @@ class List : public detail::CollectionView {
   }
   bool Contains(const T& value) const { return IndexOf(value) >= 0; }
 
-  void Add(T value) const { std::memcpy(_storage->Append(Require()), &value, sizeof(T)); }
-  void RemoveAt(std::int32_t index) const {
+  void Add(T value) const
+    requires(!std::is_const_v<T>)
+  { std::memcpy(_storage->Append(Require()), &value, sizeof(T)); }
+  void RemoveAt(std::int32_t index) const
+    requires(!std::is_const_v<T>)
+  {
     (*this)[index];
     _storage->RemoveAt(*Get(), index);
   }
-  bool Remove(const T& value) const {
+  bool Remove(const T& value) const
+    requires(!std::is_const_v<T>)
+  {
     const auto index = IndexOf(value);
     if (index >= 0) _storage->RemoveAt(*Get(), index);
     return index >= 0;
   }
-  void Clear() const {
+  void Clear() const
+    requires(!std::is_const_v<T>)
+  {
     if (Get()) _storage->Clear(*Get());
   }
 
@@ -231,7 +243,7 @@ class Dictionary : public detail::CollectionView {
   };
 
   Dictionary() = default;
-  Dictionary(detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
+  Dictionary(const detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
   std::int32_t Count() const { return Get() ? Get()->count - Get()->holes : 0; }
   V* Find(const K& key) const {  // none where it isn't
@@ -241,29 +253,39 @@ class Dictionary : public detail::CollectionView {
   bool Contains(const K& key) const { return Find(key) != nullptr; }
 
   // Says whether the key was new; where it wasn't, its value stays.
-  bool Add(K key, V value) const {
+  bool Add(K key, V value) const
+    requires(!std::is_const_v<V>)
+  {
     if (Get() && _storage->FindKey(*Get(), &key) >= 0) return false;
     const auto entry = _storage->AddKey(Require(), &key);
     std::memcpy(&ValueAt(entry), &value, sizeof(V));
     return true;
   }
-  void Set(K key, V value) const {
+  void Set(K key, V value) const
+    requires(!std::is_const_v<V>)
+  {
     if (auto* const found = Find(key))
       *found = value;
     else
       Add(key, value);
   }
-  V& GetOrAdd(K key) const {
+  V& GetOrAdd(K key) const
+    requires(!std::is_const_v<V>)
+  {
     if (auto* const found = Find(key)) return *found;
     Add(key, V{});
     return *Find(key);
   }
-  bool Remove(const K& key) const {
+  bool Remove(const K& key) const
+    requires(!std::is_const_v<V>)
+  {
     const auto entry = Get() ? _storage->FindKey(*Get(), &key) : -1;
     if (entry >= 0) _storage->RemoveEntry(*Get(), entry);
     return entry >= 0;
   }
-  void Clear() const {
+  void Clear() const
+    requires(!std::is_const_v<V>)
+  {
     if (Get()) _storage->Clear(*Get());
   }
 
@@ -286,26 +308,32 @@ class Dictionary : public detail::CollectionView {
 
 template <class T>
 class HashSet : public detail::CollectionView {
-  static_assert(Plain<T>, "a frame holds plain values only; see Plain");
+  static_assert(Plain<std::remove_const_t<T>>, "a frame holds plain values only; see Plain");
 
  public:
   HashSet() = default;
-  HashSet(detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
+  HashSet(const detail::Storage& storage, detail::CollectionHandle handle) : CollectionView(storage, handle) {}
 
   std::int32_t Count() const { return Get() ? Get()->count - Get()->holes : 0; }
   bool Contains(const T& value) const { return Get() && _storage->FindKey(*Get(), &value) >= 0; }
   // Says whether it was new.
-  bool Add(T value) const {
+  bool Add(T value) const
+    requires(!std::is_const_v<T>)
+  {
     if (Contains(value)) return false;
     _storage->AddKey(Require(), &value);
     return true;
   }
-  bool Remove(const T& value) const {
+  bool Remove(const T& value) const
+    requires(!std::is_const_v<T>)
+  {
     const auto entry = Get() ? _storage->FindKey(*Get(), &value) : -1;
     if (entry >= 0) _storage->RemoveEntry(*Get(), entry);
     return entry >= 0;
   }
-  void Clear() const {
+  void Clear() const
+    requires(!std::is_const_v<T>)
+  {
     if (Get()) _storage->Clear(*Get());
   }
 

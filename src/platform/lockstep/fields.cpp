@@ -172,7 +172,7 @@ void Settle(Storage& storage, const Storage& from, const FieldType& type, void* 
       for (auto entry = from.NextEntry(*source, -1); entry >= 0; entry = from.NextEntry(*source, entry)) {
         void* key = AddressOf(from.Keys(*source), entry, source->keySize);
         EntityRef entity;
-        if (type.reference.target == Type::Of<EntityRef>()) {
+        if (&type.key() == &FieldTypeOf<EntityRef>()) {
           entity = *static_cast<EntityRef*>(key);
           Settle(storage, from, FieldTypeOf<EntityRef>(), &entity, findOnMap);
           key = &entity;

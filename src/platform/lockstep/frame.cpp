@@ -33,8 +33,13 @@ std::int32_t Frame::PlayerCount() const { return _simulation._playerCount; }
 
 const BattleSetup& Frame::BaseSetup() const { return _simulation.Setup(); }
 
+bool Frame::IsConnected(PlayerRef player) const {
+  const auto index = static_cast<std::uint32_t>(player.Index());
+  return index < kMostPlayers && (Head().connected >> index & 1);
+}
+
 const PlayerSetup* Frame::BasePlayerData(PlayerRef player) const {
-  if (!player || player.Index() >= kMostPlayers) return nullptr;
+  if (static_cast<std::uint32_t>(player.Index()) >= kMostPlayers) return nullptr;
   const auto place = static_cast<std::size_t>(_players[player.Index()]);
   return place ? _simulation._players[place].setup.get() : nullptr;
 }
@@ -182,9 +187,11 @@ void Frame::AddEvent(std::uint32_t typeIndex, FrameEvent& event, std::size_t siz
 
 std::span<System* const> Frame::Systems() const { return _simulation._systems; }
 
-System* Frame::FindSystem(const std::type_info& type) const {
+System* Frame::FindSystem(std::uint32_t typeIndex, const std::type_info& type) const {
+  auto& found = _simulation._systemsByType[typeIndex];
+  if (found) return found;
   for (auto* const system : _simulation._systems)
-    if (typeid(*system) == type) return system;
+    if (typeid(*system) == type) return found = system;
   Log(Severity::Error, Format("System '{0}' not found, did you forget to add it to SystemSetup.CreateSystems ?",
                               game::detail::SimpleNameFrom(game::detail::RawNameOf(type))));
   return nullptr;

@@ -62,6 +62,7 @@ class Frame final {
   // Some rules apply only when all inputs of the tick are certain. In this version they always are.
   bool IsVerified() const { return _isVerified; }
   bool IsPredicted() const { return !_isVerified; }
+  void SetVerified(bool isVerified) { _isVerified = isVerified; }  // for whoever runs the tick
 
   // What the battle was started with, and what the game keeps beside entities.
   template <class T>
@@ -86,7 +87,7 @@ class Frame final {
     return static_cast<const T*>(BasePlayerData(player));
   }
   std::int32_t ActorOf(PlayerRef player) const;  // who sent it; 0 before it came
-  bool IsConnected(PlayerRef player) const { return player && (Head().connected >> player.Index() & 1); }
+  bool IsConnected(PlayerRef player) const;
   // The player's command for this tick, if any.
   Command* CommandOf(PlayerRef player) const;
 
@@ -163,6 +164,22 @@ class Frame final {
   T* Resolve(PointerRef<T> pointer) {
     return List<T>(_storage, pointer.handle).begin();
   }
+  template <class T>
+  List<const T> Resolve(ListRef<T> list) const {
+    return {_storage, list.handle};
+  }
+  template <class K, class V>
+  Dictionary<K, const V> Resolve(DictionaryRef<K, V> dictionary) const {
+    return {_storage, dictionary.handle};
+  }
+  template <class T>
+  HashSet<const T> Resolve(HashSetRef<T> set) const {
+    return {_storage, set.handle};
+  }
+  template <class T>
+  const T* Resolve(PointerRef<T> pointer) const {
+    return List<const T>(_storage, pointer.handle).begin();
+  }
   // Makes the collection, unless there is one.
   template <class T>
   List<T> Allocate(ListRef<T>& list, std::int32_t capacity = 8) {
@@ -219,10 +236,7 @@ class Frame final {
   std::span<System* const> Systems() const;
   template <class T>
   T* FindSystem() const {  // the first of this type; logs when there is none
-    const auto found = HandlersOf(detail::kTypeIndex<T>, [](System& system) -> void* {
-      return typeid(system) == typeid(T) ? static_cast<T*>(&system) : nullptr;
-    });
-    return static_cast<T*>(found.empty() ? FindSystem(typeid(T)) : found[0].object);
+    return static_cast<T*>(FindSystem(detail::kTypeIndex<T>, typeid(T)));
   }
   void Enable(const System& system) { Switch(system, true); }
   void Disable(const System& system) { Switch(system, false); }
@@ -283,7 +297,7 @@ class Frame final {
   const Asset* FindAsset(std::uint64_t id) const;
   std::span<const Handler> HandlersOf(std::uint32_t typeIndex, Cast cast) const;
   void AddEvent(std::uint32_t typeIndex, FrameEvent& event, std::size_t size, bool once);
-  System* FindSystem(const std::type_info& type) const;
+  System* FindSystem(std::uint32_t typeIndex, const std::type_info& type) const;
   void Switch(const System& system, bool on);
 
   Simulation& _simulation;

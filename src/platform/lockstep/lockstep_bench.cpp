@@ -1,8 +1,24 @@
 #include <benchmark/benchmark.h>
 
+#include <cstdlib>
 #include <cstring>
+#include <new>
 
 #include "platform/lockstep/test_game.h"
+
+namespace {
+
+std::int64_t s_allocations = 0;
+
+}  // namespace
+
+void* operator new(std::size_t size) {
+  ++s_allocations;
+  if (auto* const memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace game::lockstep {
 namespace {
@@ -117,6 +133,49 @@ void Checksum(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(battle.frame.Checksum());
 }
 BENCHMARK(Checksum);
+
+// A tick that does a bit of everything, without any allocation once the battle runs.
+struct TickSystem : System, test::ISignalOnShock, IOnRemoved<test::Mark> {
+  void Update(Frame& frame) override {
+    for (auto [entity, position, velocity] : frame.Filter<Position, Velocity>()) {
+      position.value += velocity.value;
+      if (entity.index % 16 != frame.Number() % 16) continue;
+      if (auto* const bag = frame.Get<test::Bag>(entity)) {
+        const auto items = frame.Resolve(bag->items);
+        for (int i = 0; i < 8; ++i) items.Add(i);
+        items.Clear();
+        frame.Allocate(bag->prices).Set(entity.index, position.value.x);
+        frame.Free(bag->prices);
+      }
+      const auto hit = frame.Create();
+      frame.Set(hit, Velocity{});
+      frame.Set(hit, test::Mark{});
+      frame.Signal(&test::ISignalOnShock::OnShock, entity, FP(1));
+    }
+    for (auto [entity, mark] : frame.Filter<test::Mark>()) frame.Destroy(entity);
+  }
+  void OnShock(Frame& frame, EntityRef entity, FP) override { frame.Raise<test::EventOnGone>(entity); }
+  void OnRemoved(Frame& frame, EntityRef, test::Mark&) override { ++frame.Globals<test::Globals>().removals; }
+};
+
+class TickRules : public BenchRules {
+  Systems CreateSystems(const BattleSetup&) const override { return MakeSystems<TickSystem>(); }
+};
+
+void Tick(benchmark::State& state) {
+  Simulation simulation(std::make_shared<TickRules>(), test::StartWith(1));
+  Frame frame(simulation);
+  for (int i = 0; i < 4000; ++i) {
+    const auto entity = test::MakeWalker(frame, i);
+    frame.Set(entity, Position{});
+    frame.Set(entity, Velocity{{1, 0, 0}});
+  }
+  for (int i = 0; i < 100; ++i) simulation.Advance(frame);
+  s_allocations = 0;
+  for (auto _ : state) simulation.Advance(frame);
+  state.counters["allocations"] = static_cast<double>(s_allocations);
+}
+BENCHMARK(Tick);
 
 }  // namespace
 }  // namespace game::lockstep

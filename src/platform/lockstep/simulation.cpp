@@ -53,6 +53,7 @@ Simulation::Simulation(std::shared_ptr<const Rules> rules, const BattleStart& st
       _playerCount(CheckedPlayerCount(start.playerCount)),
       _log(std::move(log)),
       _ownedSystems(_rules->CreateSystems(*_setup)),
+      _systemsByType(detail::TypeCount()),
       _signals(detail::TypeCount()),
       _players(1),
       _commands(static_cast<std::size_t>(_playerCount)) {
