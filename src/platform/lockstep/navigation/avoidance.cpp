@@ -1,38 +1,47 @@
 #include "platform/lockstep/navigation/avoidance.h"
 
+#include <optional>
+
 namespace game::lockstep {
 namespace {
 
-// Whether two come to touch within some ticks, the first one going at `velocity`.
-bool WillMeet(const RoundObstacle& self, FPVector2 velocity, FP ticks, const RoundObstacle& other) {
+// Where another one will be, seen from here, when both are closest to each other within some ticks; nothing when they
+// pass without touching. This one goes at `velocity`.
+std::optional<FPVector2> FindMeeting(const RoundObstacle& self, FPVector2 velocity, FP ticks,
+                                     const RoundObstacle& other) {
   const auto offset = other.position - self.position;
   const auto reach = self.radius + other.radius;
-  if (offset.SquaredLength() <= reach * reach) return false;
   const auto approach = velocity - other.velocity;
   const auto closing = Dot(offset, approach);
-  if (closing <= 0) return false;
+  if (closing <= 0) return {};
   const auto nearest = offset - approach * Min(ticks, closing / approach.SquaredLength());
-  return nearest.SquaredLength() < reach * reach;
+  if (nearest.SquaredLength() >= reach * reach) return {};
+  return nearest;
 }
 
 }  // namespace
 
 FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::span<const RoundObstacle> others) {
-  const auto length = way.Length();
-  const auto ahead = Min(length, speed * kTicksAhead);
+  const auto ahead = Min(way.Length(), speed * kTicksAhead);
   if (ahead <= 0) return way;
-  const auto direction = way.Normalized();
-  const auto findObstacle = [&](FPVector2 heading) {
-    for (const auto& other : others)
-      if (WillMeet(self, heading * speed, ahead / speed, other)) return &other;
-    return static_cast<const RoundObstacle*>(nullptr);
+  const auto findMeeting = [&](FPVector2 heading) {
+    std::optional<FPVector2> meeting;
+    for (const auto& other : others) {
+      const auto reach = (self.radius + other.radius) * (self.radius + other.radius);
+      const bool isTouching = SquaredDistance(self.position, other.position) < reach;
+      const bool isOnTarget = SquaredDistance(self.position + way, other.position) < reach;
+      if (isTouching || isOnTarget) continue;
+      if ((meeting = FindMeeting(self, heading * speed, ahead / speed, other))) break;
+    }
+    return meeting;
   };
-  const auto* const first = findObstacle(direction);
-  if (!first) return way;
+  const auto direction = way.Normalized();
+  const auto meeting = findMeeting(direction);
+  if (!meeting) return way;
 
-  // Turns away from the first obstacle, or to the right when it is straight ahead, and to the other side if that's no
-  // use.
-  const bool isOnTheRight = Cross(direction, first->position - self.position) < 0;
+  // Turns away from where the other one will be, or to the right when that is straight ahead; to the other side if
+  // that's no use.
+  const bool isOnTheRight = Cross(direction, *meeting) < 0;
   struct {
     FP cosine, sine;
   } constexpr kTurns[] = {
@@ -41,7 +50,7 @@ FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::spa
     for (const bool toTheLeft : {isOnTheRight, !isOnTheRight}) {
       const auto turn = toTheLeft ? sine : -sine;
       const FPVector2 heading{direction.x * cosine - direction.y * turn, direction.x * turn + direction.y * cosine};
-      if (!findObstacle(heading)) return heading * ahead;
+      if (!findMeeting(heading)) return heading * ahead;
     }
   return way;
 }

@@ -18,7 +18,8 @@ struct RoundObstacle {
 inline constexpr int kTicksAhead = 30;
 
 // Which way to go next for someone who wants to go `way` from where he is, at a speed a tick: all of the way where
-// nothing crosses it, otherwise a part of it, turned aside. Those that he touches already are no obstacles.
+// nothing crosses it, otherwise a part of it, turned aside. Those that he touches already, or will touch when he gets
+// there, are no obstacles.
 FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::span<const RoundObstacle> others);
 
 }  // namespace game::lockstep

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "platform/lockstep/march_game.h"
 
 namespace game::lockstep {
@@ -45,6 +47,22 @@ TEST(MarchTest, UnitsComeToWhereTheyAreSent) {
   other.Load(restored, saved);
   while (restored.Number() < 1000) other.Advance(restored);
   EXPECT_EQ(restored.Checksum(), frame.Checksum());
+}
+
+TEST(MarchTest, SearchesTakeTurns) {
+  Simulation simulation(std::make_shared<test::MarchRules>(), test::StartMarch(1, 256, 3000));
+  Frame frame(simulation);
+  std::set<int> answered;
+  for (; answered.size() < 3000; simulation.Advance(frame)) {
+    const auto before = answered.size();
+    for (auto [entity, finder, marcher] : frame.Filter<PathFinder, Marcher>())
+      if (finder.waypointCount > 0 || marcher.arrivals + marcher.failures > 0) answered.insert(entity.index);
+    EXPECT_LT(answered.size() - before, 1500);
+    ASSERT_LT(frame.Number(), 50);
+    // Those who ask in every tick don't keep others waiting.
+    for (auto [entity, finder] : frame.Filter<PathFinder>())
+      if (entity.index % 10 == 0 && finder.isActive) finder.SetTarget(finder.target, finder.mesh);
+  }
 }
 
 }  // namespace

@@ -9,6 +9,7 @@ void ThousandPathSearches(benchmark::State& state) {
   const auto map = test::MarchRules::MakeMap(256);
   const NavMesh mesh(map.navMeshes[0], map);
   PathSearch search(mesh);
+  const auto regions = RegionMask::All();
   std::int64_t steps = 0;
   std::int64_t found = 0;
   std::int64_t corners = 0;
@@ -19,8 +20,8 @@ void ThousandPathSearches(benchmark::State& state) {
       const auto y1 = random.Next(-128, 128);
       const auto x2 = random.Next(-128, 128);
       const auto y2 = random.Next(-128, 128);
-      if (!mesh.Contains({x1, y1}, {}) || !mesh.Contains({x2, y2}, {})) continue;
-      const auto path = search.Find({x1, y1}, {x2, y2}, {});
+      if (!mesh.Contains({x1, y1}, regions) || !mesh.Contains({x2, y2}, regions)) continue;
+      const auto path = search.Find({x1, y1}, {x2, y2}, regions);
       found += !path.empty();
       corners += static_cast<std::int64_t>(path.size());
       steps += search.Steps();

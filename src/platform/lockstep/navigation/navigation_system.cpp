@@ -10,7 +10,7 @@ namespace game::lockstep {
 namespace {
 
 // Of all searches together in one tick, at about a third of a microsecond each. Who comes too late waits.
-constexpr int kMostSteps = 20'000;
+constexpr int kMostSteps = 10'000;
 
 // Units can stand a little beside the mesh, and be sent there.
 constexpr FP kReach = 2;
@@ -79,6 +79,11 @@ std::int32_t NavigationSystem::FindMesh(std::string_view name) const {
   return -1;
 }
 
+const NavigationState* NavigationSystem::StateOf(const Frame& frame) const {
+  const auto* const state = frame.Get<NavigationState>(_state);
+  return state ? state : frame.Get<NavigationState>(frame.Singleton<NavigationState>());
+}
+
 void NavigationSystem::OpenRegion(Frame& frame, std::string_view name, bool open) const {
   const auto region = std::find(_regions.begin(), _regions.end(), name);
   auto* const state = frame.Get<NavigationState>(frame.Singleton<NavigationState>());
@@ -86,13 +91,14 @@ void NavigationSystem::OpenRegion(Frame& frame, std::string_view name, bool open
 }
 
 RegionMask NavigationSystem::OpenRegions(const Frame& frame) const {
-  const auto* const state = frame.Get<NavigationState>(frame.Singleton<NavigationState>());
+  const auto* const state = StateOf(frame);
   return state ? state->openRegions : RegionMask();
 }
 
 void NavigationSystem::OnInit(Frame& frame) { frame.Set(frame.Create(), NavigationState()); }
 
 void NavigationSystem::Update(Frame& frame) {
+  _state = frame.Singleton<NavigationState>();
   SearchPaths(frame);
   TakeInObstacles(frame);
   for (auto [entity, finder, transform] : frame.Filter<PathFinder, Transform3D>()) {
@@ -106,7 +112,7 @@ void NavigationSystem::Update(Frame& frame) {
 }
 
 void NavigationSystem::SearchPaths(Frame& frame) {
-  auto* const state = frame.Get<NavigationState>(frame.Singleton<NavigationState>());
+  auto* const state = frame.Get<NavigationState>(_state);
   if (!state) return;
   _waiting.clear();
   for (auto [entity, finder, transform] : frame.Filter<PathFinder, Transform3D>())

@@ -110,6 +110,7 @@ class NavigationSystem : public System {
   void Update(Frame& frame) override;
 
  private:
+  const NavigationState* StateOf(const Frame& frame) const;
   void TakeInObstacles(Frame& frame);
   void SearchPaths(Frame& frame);
   int SearchPath(Frame& frame, EntityRef entity);
@@ -119,6 +120,8 @@ class NavigationSystem : public System {
   const std::vector<std::string> _regions;
   std::vector<NavMesh> _meshes;
   std::vector<PathSearch> _searches;  // one a mesh
+
+  EntityRef _state;  // who has the NavigationState; looked up in each step
 
   // Of this tick
   std::vector<EntityRef> _waiting;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/lockstep/math/random.h"
+#include "platform/lockstep/navigation/avoidance.h"
 #include "platform/lockstep/navigation/path_search.h"
 
 namespace game::lockstep {
@@ -109,6 +110,88 @@ TEST(PathSearchTest, FindsTheShortestWay) {
         ASSERT_LT(Abs(LengthOf(from, path) - expected), 0.05_fp) << ToString(expected) << text;
       }
     }
+  }
+}
+
+TEST(NavMeshTest, KnowsItsGround) {
+  const std::vector<std::string> rows{
+      "....#",
+      "..#0#",  // a region of its own
+      "....#",
+  };
+  const auto mesh = Draw(rows);
+  const struct {
+    FPVector2 point;
+    bool isOn, isOnWithRegion;
+    FPVector2 nearest, movedInto;  // from (0.5, 1.5), with the region closed
+  } cases[] = {
+      {{0.5_fp, 0.5_fp}, true, true, {0.5_fp, 0.5_fp}, {0.5_fp, 0.5_fp}},
+      {{1, 1}, true, true, {1, 1}, {1, 1}},                         // between open cells
+      {{2, 1.5_fp}, false, false, {2, 1.5_fp}, {2, 1.5_fp}},        // the border of a closed one
+      {{2.25_fp, 1.5_fp}, false, false, {2, 1.5_fp}, {2, 1.5_fp}},  //
+      {{3.5_fp, 1.75_fp}, false, true, {3.5_fp, 2}, {3.5_fp, 2}},   //
+      {{0, 0}, false, false, {0, 0}, {0, 0}},                       // the corner of the map
+      {{4.75_fp, 1.25_fp}, false, false, {4, 1}, {4, 1}},           //
+      {{40, 1.5_fp}, false, false, {0, 0}, {2, 1.5_fp}},            // too far away
+      {{FP::kMax, FP::kMin}, false, false, {0, 0}, {4, 0}},         //
+  };
+  RegionMask open;
+  open.Set(0, true);
+  for (const auto& [point, isOn, isOnWithRegion, nearest, movedInto] : cases) {
+    const auto text = ToString(point);
+    EXPECT_EQ(mesh.Contains(point, {}), isOn) << text;
+    EXPECT_EQ(mesh.Contains(point, open), isOnWithRegion) << text;
+    const auto found = mesh.FindNearest(point, 1, {});
+    EXPECT_EQ(found.position, nearest) << text;
+    EXPECT_EQ(found.cell >= 0, found.found && nearest == point) << text;
+    EXPECT_EQ(mesh.MoveInto({0.5_fp, 1.5_fp}, point, 1, {}), movedInto) << text;
+  }
+}
+
+TEST(PathSearchTest, RegionsOpenShorterWays) {
+  const std::vector<std::string> rows{
+      "......", ".####.", ".#.01.", ".####.", "......",
+  };
+  const auto mesh = Draw(rows);
+  PathSearch search(mesh);
+  const FPVector2 inside{2.5_fp, 2.5_fp};
+  const FPVector2 outside{5.5_fp, 2.5_fp};
+  RegionMask open;
+  EXPECT_TRUE(search.Find(outside, inside, open).empty());
+  open.Set(0, true);
+  EXPECT_TRUE(search.Find(outside, inside, open).empty());
+  open.Set(1, true);
+  EXPECT_THAT(search.Find(outside, inside, open), ::testing::ElementsAre(inside));
+  EXPECT_TRUE(search.Find(outside, {3.5_fp, 1.5_fp}, open).empty());
+}
+
+TEST(AvoidanceTest, WalkersPassEachOther) {
+  // Where two start and how far they want to go; the second one can be slower.
+  const struct {
+    FPVector2 starts[2], ways[2];
+    FP speeds[2];
+  } cases[] = {
+      {{{0, 0}, {12, 0}}, {{12, 0}, {-12, 0}}, {0.2_fp, 0.2_fp}},        // head-on
+      {{{0, 0}, {12, 0.25_fp}}, {{12, 0}, {-12, 0}}, {0.2_fp, 0.2_fp}},  //
+      {{{0, 0}, {6, -5}}, {{12, 0}, {0, 12}}, {0.2_fp, 0.2_fp}},         // crossing
+      {{{0, 0}, {3, 0}}, {{12, 0}, {12, 0}}, {0.2_fp, 0.05_fp}},         // overtaking
+      {{{0, 0}, {6, 0.1_fp}}, {{12, 0}, {0, 0}}, {0.2_fp, 0}},           // past one who stands
+  };
+  int number = 0;
+  for (const auto& [starts, ways, speeds] : cases) {
+    ++number;
+    RoundObstacle walkers[] = {{starts[0], {}, 0.5_fp}, {starts[1], {}, 0.5_fp}};
+    for (int tick = 0; tick < 400; ++tick) {
+      FPVector2 steps[2];
+      for (int i = 0; i < 2; ++i) {
+        const auto way = starts[i] + ways[i] - walkers[i].position;
+        const auto next = KeepClear(walkers[i], way, speeds[i], {&walkers[1 - i], 1});
+        steps[i] = next.Length() <= speeds[i] ? next : next.Normalized() * speeds[i];
+      }
+      for (int i = 0; i < 2; ++i) walkers[i].position += walkers[i].velocity = steps[i];
+      ASSERT_GT(Distance(walkers[0].position, walkers[1].position), 0.8_fp) << number << " " << tick;
+    }
+    for (int i = 0; i < 2; ++i) EXPECT_LT(Distance(walkers[i].position, starts[i] + ways[i]), 0.01_fp);
   }
 }
 
