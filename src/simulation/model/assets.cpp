@@ -47,7 +47,7 @@ void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>&
   Add<AIValues, NavAgentConfig, StateMachine>(assets);
 
   Add<DelayedAppearingData, HumanAnimatorData, RankExperienceData, RecruitConfig, RecruiterConfig, ShapeData,
-      SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
+      SimulationConfig, SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
   Add<FormationData, HumanMovableData, WheeledMovableData>(assets);
   Add<CoverData, RepairerData, UnitDeploymentData>(assets);
   Add<ArtilleryCannonData, ArtilleryTurretData, BlockedWeaponsToDamagePropsData, CannonData,

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <map>
+
 #include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/simulation.h"
@@ -10,6 +12,8 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/player_statistics.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/dictionaries.h"
+#include "simulation/model/math.h"
 #include "simulation/model/registry.h"
 #include "simulation/scenario/events.h"
 #include "simulation/scenario/tags.h"
@@ -85,6 +89,10 @@ TEST_F(ModelTest, PrototypesBecomeEntities) {
   EXPECT_EQ(*_frame.Resolve(statistics.createdUnitsByTags).Find(EntityTag::Medic | EntityTag::Fast), 3);
   EXPECT_EQ(*_frame.Resolve(statistics.killedSquadsByType).Find(UnitType::NoType), 1);
   EXPECT_TRUE(_frame.Resolve(statistics.damageById)) << "the component brings those that data doesn't name";
+  EXPECT_THAT(KeysOf(_frame.Resolve(statistics.killedSquadsByType)), ElementsAre(UnitType::NoType));
+  std::map<int, int> counts{{1, 1}, {65536, 9}};
+  CopyTo(counts, _frame.Resolve(statistics.killedSquadsByType));
+  EXPECT_THAT(counts, ElementsAre(std::pair(1, 1), std::pair(65536, 1)));
 
   const auto* const squad = _frame.Find(AssetRef<SquadData>::Parse("Squads/Rifles"));
   EXPECT_EQ(squad->Units.size(), 2u);
@@ -145,6 +153,16 @@ TEST_F(ModelTest, TypesHaveTheirNumbers) {
   const auto& events = _rules->events;
   EXPECT_EQ(events.TypeOf(events.ParentOf(14)), Type::Of<SimGameEvent>());
   EXPECT_EQ(events.TypeOf(103).Name(), "EventOnWeaponReloadStart");
+}
+
+TEST(MathTest, TurnsBackByTheAngleBetween) {
+  const FPVector2 forward{0, 1};
+  for (const FPVector2 way : {FPVector2{1, 0}, FPVector2{-1, 0}, FPVector2{0, -1}, FPVector2{0.6_fp, 0.8_fp}}) {
+    const auto turned = RotateOnAngle(forward, AngleSigned(way, forward));
+    EXPECT_LE(Distance(turned, way), 0.001_fp) << ToString(way) << " " << ToString(turned);
+  }
+  const std::array<FP, 4> moves[] = {{0, 10, 3, 3}, {9, 10, 3, 10}, {10, 0, 3, 7}};
+  for (const auto& [current, target, delta, expected] : moves) EXPECT_EQ(MoveTowards(current, target, delta), expected);
 }
 
 TEST(QString30Test, CutsWhatIsTooLong) {

@@ -167,6 +167,10 @@ void UnitIds::Visit(Fields& fields) {
   fields("Ids", Ids);
 }
 
+void SimulationConfig::Visit(Fields& fields) {
+  fields("unitIds", unitIds);
+}
+
 void Unit::Visit(Fields& fields) {
   fields("assetConf", assetConf);
   fields("type", type);
