@@ -46,7 +46,8 @@ long long RequireEnumerators(const EnumNames& names, std::string_view text) {
 }
 
 std::string EnumeratorText(const EnumNames& names, long long value) {
-  if (value >= 0 && static_cast<std::size_t>(value) < names.row.size() && !names.row[static_cast<std::size_t>(value)].empty())
+  if (value >= 0 && static_cast<std::size_t>(value) < names.row.size() &&
+      !names.row[static_cast<std::size_t>(value)].empty())
     return std::string(names.row[static_cast<std::size_t>(value)]);
   for (std::size_t i = 0; i < names.far.size(); ++i)
     if (ValueOfFar(i) == value && !names.far[i].empty()) return std::string(names.far[i]);

@@ -50,20 +50,19 @@ void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>&
       SimulationConfig, SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
   Add<FormationData, HumanMovableData, WheeledMovableData>(assets);
   Add<CoverData, RepairerData, UnitDeploymentData>(assets);
-  Add<ArtilleryCannonData, ArtilleryTurretData, BlockedWeaponsToDamagePropsData, CannonData,
-      CommandCenterBuildingData, CommonBuildingData, ConstructionData, DamageAreaData, DamageableData,
-      DamagingVoidZoneData, DeathData, DisbandWeaponData, EntityFilterData, ExplosiveData, ExplosiveDeathData,
-      FlamethrowerData, HighlightableData, MachinegunData, MortarData, PillboxBuildingData, RifleData,
-      RocketLauncherData, SmallArmsData, TargetPriorityData, TurretData, ViewRangeData, VoidZoneData,
-      WatchtowerBuildingData>(assets);
-  Add<BattlePointsData, CapturePointData, DebuffStagesData, InitialPlayerState,
-      ResourcePackagePointBalanceConfig, ResourcePackagePointsManagerConfig,
-      ResourcePackagePointsSpawnConditionsConfig, TierData, VictoryPointData>(assets);
+  Add<ArtilleryCannonData, ArtilleryTurretData, BlockedWeaponsToDamagePropsData, CannonData, CommandCenterBuildingData,
+      CommonBuildingData, ConstructionData, DamageAreaData, DamageableData, DamagingVoidZoneData, DeathData,
+      DisbandWeaponData, EntityFilterData, ExplosiveData, ExplosiveDeathData, FlamethrowerData, HighlightableData,
+      MachinegunData, MortarData, PillboxBuildingData, RifleData, RocketLauncherData, SmallArmsData, TargetPriorityData,
+      TurretData, ViewRangeData, VoidZoneData, WatchtowerBuildingData>(assets);
+  Add<BattlePointsData, CapturePointData, DebuffStagesData, InitialPlayerState, ResourcePackagePointBalanceConfig,
+      ResourcePackagePointsManagerConfig, ResourcePackagePointsSpawnConditionsConfig, TierData, VictoryPointData>(
+      assets);
   Add<SkillBuffsData, SkillData, SkillPassiveData, SkillsContainer>(assets);
   Add<BuffZoneData, ConditionalBuffsData, ProjectileBuffData>(assets);
   Add<AIPData, BattlingPlayerSquadsVariant, BotGeneralSkillsUsageData, BotSquadTaskData, BuildingOrderData,
-      BuildingOrderVariantsConfig, CapturePointsOrderData, OneCapturePointAttackVariant,
-      SceneriesTroopsAllocationData, SceneryTroopsAllocationData, TargetedLowHealthIdlingEnemySquadVariant>(assets);
+      BuildingOrderVariantsConfig, CapturePointsOrderData, OneCapturePointAttackVariant, SceneriesTroopsAllocationData,
+      SceneryTroopsAllocationData, TargetedLowHealthIdlingEnemySquadVariant>(assets);
   Add<Need>(assets);
 }
 

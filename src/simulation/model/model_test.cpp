@@ -131,7 +131,8 @@ TEST_F(ModelTest, WrongDataIsRefusedByItsPlace) {
        R"(X: data: 1: supplyPerSecond: "much" is no fixed-point number.)"},
       {R"({"type": "EntityPrototype", "components": {"TaggedSpawnPoint": {"tag": "fifteen letters"}}})",
        "X: components: TaggedSpawnPoint: tag: String is too long."},
-      {R"({"type": "EntityPrototype", "components": {"Spaceship": {}}})", "X: components: There is no field Spaceship."},
+      {R"({"type": "EntityPrototype", "components": {"Spaceship": {}}})",
+       "X: components: There is no field Spaceship."},
   };
   for (const auto& [json, message] : cases) {
     try {
@@ -167,12 +168,9 @@ TEST(MathTest, TurnsBackByTheAngleBetween) {
 
 TEST(QString30Test, CutsWhatIsTooLong) {
   const std::pair<std::string_view, std::string_view> cases[] = {
-      {"fourteen chars", "fourteen chars"},
-      {"fifteen letters", "fifteen letter"},
-      {"ёёёёёёёёёёёёёёё", "ёёёёёёёёёёёёёё"},
-      {"12345678901234😀", "12345678901234"},
-      {"1234567890123😀", "1234567890123"},
-      {"", ""},
+      {"fourteen chars", "fourteen chars"},  {"fifteen letters", "fifteen letter"},
+      {"ёёёёёёёёёёёёёёё", "ёёёёёёёёёёёёёё"}, {"12345678901234😀", "12345678901234"},
+      {"1234567890123😀", "1234567890123"},  {"", ""},
   };
   for (const auto& [text, cut] : cases) EXPECT_EQ(std::string_view(QString30(text)), cut);
 }

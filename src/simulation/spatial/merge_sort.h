@@ -1,5 +1,5 @@
-// A sort that brings every device to the same order, also of elements that are equal: these end up in the reverse of the
-// order in which they were.
+// A sort that brings every device to the same order, also of elements that are equal: these end up in the reverse of
+// the order in which they were.
 #pragma once
 
 #include <algorithm>
