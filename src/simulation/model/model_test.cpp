@@ -2,9 +2,9 @@
 
 #include <map>
 
-#include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/simulation.h"
+#include "simulation/behaviour/idle_actions.h"
 #include "simulation/bot/bot_data.h"
 #include "simulation/combat/damager.h"
 #include "simulation/combat/weapon_data.h"
@@ -100,6 +100,27 @@ TEST_F(ModelTest, PrototypesBecomeEntities) {
   EXPECT_EQ(squad->metaConnector.idHashcode, 1099313834);
 }
 
+TEST_F(ModelTest, EveryComponentSurvivesASnapshot) {
+  std::string components;
+  for (const auto& type : _rules->components.All().subspan(1))
+    if (const auto name = type.type.Name(); !name.starts_with("Unused"))
+      components += (components.empty() ? "\"" : ", \"") + name + "\": {}";
+  const auto& prototype =
+      Load<EntityPrototype>("All", R"({"type": "EntityPrototype", "components": {)" + components + "}}");
+  const auto entity = _frame.Create(prototype);
+  _frame.Destroy(_frame.Create(prototype));
+  _frame.Resolve(_frame.Get<PlayerStatistics>(entity)->damageById).Add(7, 1.5_fp);
+  _frame.Globals<Globals>().teams[1].state.victoryPoints = 300;
+  _frame.Commit();
+
+  Simulation other(_rules, {});
+  Frame restored(other);
+  other.Load(restored, _simulation.Save(_frame));
+  EXPECT_EQ(restored.Checksum(), _frame.Checksum());
+  EXPECT_EQ(CompareDumps(DumpFrame(_frame), DumpFrame(restored)), "");
+  EXPECT_THAT(DumpFrame(restored), ::testing::HasSubstr(R"("damageById":{"7":"1.5"})"));
+}
+
 TEST_F(ModelTest, ConfigurationIsReadAtEveryDepth) {
   const auto& rocket = Load<RocketLauncherData>("Weapons/Rocket", R"({"type": "RocketLauncherData", "Damage": 12.5,
       "firePointPositions": [[0, 1, 0], {"x": 2}],
@@ -120,6 +141,18 @@ TEST_F(ModelTest, ConfigurationIsReadAtEveryDepth) {
       "Zone": {"form": "Circle", "radius": 8}, "buffs": [{"effects": [{"type": "FireRate", "value": 0.2}]}]})");
   EXPECT_EQ(skill.type, SkillType::MissileStrike);
   EXPECT_EQ(skill.buffs[0].effects[0].type, EffectType::FireRate);
+}
+
+TEST_F(ModelTest, BehaviourIsData) {
+  const auto& machine = Load<StateMachine>("AI/Rifleman", R"({"type": "StateMachine", "states": [
+      {"name": "Idle", "onUpdate": ["AI/LookAround"], "transitions": [{"event": "AttackTargetFound", "target": "Idle"}]}]})");
+  const auto action = machine.states[0].onUpdate[0];
+  Load<AIAction>("AI/LookAround", R"({"type": "PassiveAIAction_IdleDamager", "DamageAgroRangeAdd": 5,
+      "TargetSearchRange": {"config": "SearchRange"}})");
+  const auto* const idle = dynamic_cast<const PassiveAIAction_IdleDamager*>(_frame.Find(action));
+  ASSERT_TRUE(idle);
+  EXPECT_EQ(idle->DamageAgroRangeAdd, 5);
+  EXPECT_EQ(idle->TargetSearchRange.config, "SearchRange");
 }
 
 TEST_F(ModelTest, WrongDataIsRefusedByItsPlace) {

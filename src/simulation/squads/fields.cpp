@@ -153,8 +153,6 @@ void RankExperienceData::Visit(Fields& fields) { fields("rankInfo", rankInfo); }
 
 void UnitIds::Visit(Fields& fields) { fields("Ids", Ids); }
 
-void SimulationConfig::Visit(Fields& fields) { fields("unitIds", unitIds); }
-
 void Unit::Visit(Fields& fields) {
   fields("assetConf", assetConf);
   fields("type", type);

@@ -51,10 +51,4 @@ struct UnitIds : Asset {
   void Visit(Fields& fields);
 };
 
-// Settings of the simulation as a whole.
-struct SimulationConfig : Asset {
-  AssetRef<UnitIds> unitIds;
-  void Visit(Fields& fields);
-};
-
 }  // namespace game::simulation
