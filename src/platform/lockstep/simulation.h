@@ -53,9 +53,9 @@ class Simulation final {
   using Handlers = std::vector<Frame::Handler>;
 
   void AddSystems(const Systems& systems, const System* group);
-  // Errors in `place` are logged and go no further.
-  template <class Function>
-  void Guard(const char* place, Function function) const {
+  // Errors are logged and go no further.
+  template <class Place, class Function>
+  void Guard(const Place& place, Function function) const {
     try {
       function();
     } catch (...) {
@@ -63,6 +63,7 @@ class Simulation final {
     }
   }
   void Report(const char* place) const;
+  void Report(const System& system) const;
   void TakeIn(Frame& frame, std::span<const Input> inputs);
   void TakeInPlayer(Frame& frame, const Input& input);
   std::uint64_t Fingerprint() const;
@@ -74,7 +75,7 @@ class Simulation final {
   const Systems _ownedSystems;
 
   std::vector<System*> _systems;
-  std::vector<System*> _systemsByType;  // the first of each type index, once somebody looked for it
+  std::vector<System*> _systemsByType;              // the first of each type index, once somebody looked for it
   std::vector<Handlers> _onAdded, _onRemoved;       // by component type
   std::vector<std::unique_ptr<Handlers>> _signals;  // by type index, made when first raised
   std::vector<Player> _players;                     // all records ever taken in; frames name them by their place
