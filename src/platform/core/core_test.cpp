@@ -117,6 +117,7 @@ class Mixer : public Object {
 };
 
 TEST(ContainerTest, InjectsWhatTheConstructorNames) {
+  s_disposed.clear();
   ContainerBuilder builder;
   builder.Register<Mixer>(Lifetime::Transient);
   builder.Register<Music>(Lifetime::Singleton, std::string("intro")).AsImplementedInterfaces();
@@ -133,6 +134,32 @@ TEST(ContainerTest, InjectsWhatTheConstructorNames) {
   EXPECT_TRUE(mixer->Self()) << "the container owns objects from their constructor on";
   container->Dispose();
   EXPECT_THAT(s_disposed, ::testing::UnorderedElementsAre("intro", "battle"));
+}
+
+// One object a scope, however it is asked for; and one that fails keeps no other from being disposed.
+TEST(ContainerTest, ScopesKeepAndDisposeTheirOwn) {
+  class Service : public Implements<IDisposable> {
+   public:
+    explicit Service(bool fails) : _fails(fails) {}
+    void Dispose() override {
+      s_disposed.push_back(_fails ? "failing" : "fine");
+      if (_fails) throw InvalidOperationException("failed");
+    }
+
+   private:
+    bool _fails;
+  };
+  ContainerBuilder builder;
+  builder.Register<Service>(Lifetime::Scoped, false);
+  builder.Register<Service>(Lifetime::Scoped, true);
+  const auto root = builder.Build();
+  const auto scope = ContainerBuilder().Build(root);
+  const auto all = scope->ResolveAll<Service>();
+  EXPECT_EQ(all.back(), scope->Resolve<Service>());
+  EXPECT_NE(all.back(), root->Resolve<Service>());
+  s_disposed.clear();
+  EXPECT_THROW(scope->Dispose(), AggregateException);
+  EXPECT_THAT(s_disposed, ElementsAre("failing", "fine"));
 }
 
 class Egg;
@@ -193,6 +220,8 @@ TEST(EventTest, SubscriptionsEndWithTheirOwner) {
   subscription.End();
   event.Raise(4);
   EXPECT_THAT(heard, ElementsAre(-1, 1, 10, 2, 20, 30));
+  EXPECT_FALSE(event.HasHandlers());
+  subscription = Event<>().Subscribe([] {});  // may outlive its event
 }
 
 }  // namespace
