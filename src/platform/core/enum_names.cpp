@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/core/errors.h"
+
 namespace game::detail {
 namespace {
 
@@ -11,19 +13,44 @@ bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return Lower(x) == Lower(y); });
 }
 
-}  // namespace
+long long ValueOfFar(std::size_t place) { return place == 0 ? -1 : static_cast<long long>(1ULL << (place + 6)); }
 
-std::optional<std::size_t> FindEnumerator(const std::string_view* names, std::size_t count, std::string_view name,
-                                          bool ignoreCase) {
+std::optional<long long> FindEnumerator(const EnumNames& names, std::string_view name, bool ignoreCase) {
   if (name.empty()) return std::nullopt;
-  for (std::size_t i = 0; i < count; ++i)
-    if (ignoreCase ? EqualIgnoringCase(names[i], name) : names[i] == name) return i;
+  const auto isIt = [&](std::string_view other) { return ignoreCase ? EqualIgnoringCase(other, name) : other == name; };
+  for (std::size_t i = 0; i < names.row.size(); ++i)
+    if (isIt(names.row[i])) return static_cast<long long>(i);
+  for (std::size_t i = 0; i < names.far.size(); ++i)
+    if (isIt(names.far[i])) return ValueOfFar(i);
   return std::nullopt;
 }
 
-std::string EnumeratorText(const std::string_view* names, std::size_t count, long long value) {
-  const bool named = value >= 0 && static_cast<std::size_t>(value) < count && !names[value].empty();
-  return named ? std::string(names[value]) : std::to_string(value);
+}  // namespace
+
+std::optional<long long> FindEnumerators(const EnumNames& names, std::string_view text, bool ignoreCase) {
+  long long all = 0;
+  for (;;) {
+    const auto end = text.find(", ");
+    const auto value = FindEnumerator(names, text.substr(0, end), ignoreCase);
+    if (!value) return std::nullopt;
+    all |= *value;
+    if (end == std::string_view::npos) return all;
+    text.remove_prefix(end + 2);
+  }
+}
+
+long long RequireEnumerators(const EnumNames& names, std::string_view text) {
+  const auto value = FindEnumerators(names, text, true);
+  if (!value) throw FormatException("There is no enumerator \"" + std::string(text) + "\".");
+  return *value;
+}
+
+std::string EnumeratorText(const EnumNames& names, long long value) {
+  if (value >= 0 && static_cast<std::size_t>(value) < names.row.size() && !names.row[static_cast<std::size_t>(value)].empty())
+    return std::string(names.row[static_cast<std::size_t>(value)]);
+  for (std::size_t i = 0; i < names.far.size(); ++i)
+    if (ValueOfFar(i) == value && !names.far[i].empty()) return std::string(names.far[i]);
+  return std::to_string(value);
 }
 
 }  // namespace game::detail

@@ -1,8 +1,10 @@
-// Names of enumerators, taken from the enumeration itself. Reads the values 0 to 127.
+// Names of enumerators, taken from the enumeration itself. Reads the values -1 to 127 and the greater powers of two.
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -29,9 +31,30 @@ constexpr auto EnumeratorNames(std::index_sequence<I...>) {
 template <class E>
 inline constexpr auto kEnumNames = EnumeratorNames<E>(std::make_index_sequence<128>());
 
-std::optional<std::size_t> FindEnumerator(const std::string_view* names, std::size_t count, std::string_view name,
-                                          bool ignoreCase);
-std::string EnumeratorText(const std::string_view* names, std::size_t count, long long value);
+// Those that don't stand in the row: -1, then the powers of two from 128 on.
+template <class E, std::size_t... I>
+constexpr auto FarEnumeratorNames(std::index_sequence<I...>) {
+  return std::array<std::string_view, sizeof...(I) + 1>{
+      EnumeratorName<static_cast<E>(-1)>(), EnumeratorName<static_cast<E>(std::uint64_t{1} << (I + 7))>()...};
+}
+
+template <class E>
+inline constexpr std::array<std::string_view, 0> kFarEnumNames{};
+template <class E>
+  requires requires { E{0}; }  // its numbers have a type, so that each of them is a value
+inline constexpr auto kFarEnumNames<E> = FarEnumeratorNames<E>(std::make_index_sequence<sizeof(E) * 8 - 7>());
+
+struct EnumNames {
+  std::span<const std::string_view> row, far;
+};
+template <class E>
+constexpr EnumNames NamesOf() {
+  return {kEnumNames<E>, kFarEnumNames<E>};
+}
+
+std::optional<long long> FindEnumerators(const EnumNames& names, std::string_view text, bool ignoreCase);
+long long RequireEnumerators(const EnumNames& names, std::string_view text);  // or a FormatException
+std::string EnumeratorText(const EnumNames& names, long long value);
 
 }  // namespace detail
 
@@ -39,15 +62,14 @@ std::string EnumeratorText(const std::string_view* names, std::size_t count, lon
 template <class E>
   requires std::is_enum_v<E>
 std::string ToString(E value) {
-  const auto& names = detail::kEnumNames<E>;
-  return detail::EnumeratorText(names.data(), names.size(), static_cast<long long>(value));
+  return detail::EnumeratorText(detail::NamesOf<E>(), static_cast<long long>(value));
 }
 
+// Flags can be given together: "Infantry, Building".
 template <class E>
   requires std::is_enum_v<E>
-std::optional<E> ParseEnum(std::string_view name, bool ignoreCase = false) {
-  const auto& names = detail::kEnumNames<E>;
-  const auto value = detail::FindEnumerator(names.data(), names.size(), name, ignoreCase);
+std::optional<E> ParseEnum(std::string_view text, bool ignoreCase = false) {
+  const auto value = detail::FindEnumerators(detail::NamesOf<E>(), text, ignoreCase);
   return value ? std::optional(static_cast<E>(*value)) : std::nullopt;
 }
 

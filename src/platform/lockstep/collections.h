@@ -208,7 +208,9 @@ class List : public detail::CollectionView {
 
   void Add(T value) const
     requires(!std::is_const_v<T>)
-  { std::memcpy(_storage->Append(Require()), &value, sizeof(T)); }
+  {
+    std::memcpy(_storage->Append(Require()), &value, sizeof(T));
+  }
   void RemoveAt(std::int32_t index) const
     requires(!std::is_const_v<T>)
   {

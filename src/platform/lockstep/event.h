@@ -15,7 +15,7 @@ class Session;
 
 struct FrameEvent {
   std::int32_t tick = 0;
-  std::int32_t id = -1;              // place in the list of event types
+  std::int32_t id = -1;        // place in the list of event types
   Session* session = nullptr;  // the battle that raised it
 
   // Whether predicted ticks keep it to themselves.

@@ -77,7 +77,9 @@ class MineSystem : public System {
   void Update(Frame& frame) override {
     for (auto [entity, mine, transform] : frame.Filter<Mine, Transform3D>()) {
       if (mine.fuse < 0 && IsSoldierNear(frame, entity, transform.position, mine.radius)) mine.fuse = 0.1_fp;
-      if (mine.fuse < 0 || (mine.fuse -= frame.DeltaTime()) > 0) continue;
+      if (mine.fuse < 0) continue;
+      mine.fuse -= frame.DeltaTime();
+      if (mine.fuse > 0) continue;
       frame.Destroy(entity);
       ++frame.Globals<Score>().explosions;
       frame.Signal(&ISignalOnExplosion::OnExplosion, transform.position, mine.radius);

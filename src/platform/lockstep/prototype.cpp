@@ -1,5 +1,6 @@
 #include "platform/lockstep/prototype.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "platform/core/format.h"
@@ -24,7 +25,7 @@ struct EntityPrototype::Slot {
   void* Get() const { return storage.Find(type, entity); }
   void* Add() const {
     auto* const component = storage.Attach(type, entity);
-    std::memcpy(component, info.initial.data(), info.size);
+    std::copy(info.initial.begin(), info.initial.end(), static_cast<std::byte*>(component));
     return component;
   }
   void Clear() const {

@@ -29,8 +29,8 @@ class Session final {
   Session(const Session&) = delete;
   Session& operator=(const Session&) = delete;
 
-  // Runs the ticks that are due, and more of them while the battle is further than this client. To play faster or slower
-  // than life, pass more or less time.
+  // Runs the ticks that are due, and more of them while the battle is further than this client. To play faster or
+  // slower than life, pass more or less time.
   void Update(TimeSpan elapsed);
   TimeSpan SinceTick() const { return _sinceTick; }  // for views that move between ticks
   bool IsPaused() const { return _isPaused; }

@@ -11,8 +11,6 @@
 namespace game::lockstep {
 namespace {
 
-using test::Globals;
-
 constexpr TimeSpan kTick{500'030};
 
 // A client somewhere else: what it sends arrives later, and it hears of ticks later.
@@ -44,8 +42,9 @@ class SessionTest : public ::testing::Test {
                                 std::vector<std::uint8_t> snapshot = {}) {
     return std::make_unique<Session>(
         _rules, std::move(source), _dispatcher,
-        SessionOptions{{PlayerRef(player)}, std::move(snapshot), false,
-                       [](Severity, const std::string& text) { ADD_FAILURE() << text; }});
+        SessionOptions{{PlayerRef(player)}, std::move(snapshot), false, [](Severity, const std::string& text) {
+                         ADD_FAILURE() << text;
+                       }});
   }
 
   static void Poke(Session& session, int strength) {
@@ -61,8 +60,8 @@ class SessionTest : public ::testing::Test {
   const std::shared_ptr<LocalInputSource> _hub = std::make_shared<LocalInputSource>(test::StartWith(3));
 };
 
-// Several clients of one battle, near and far, one that comes later with a snapshot, and the recording: at each tick all
-// of them have the same frame.
+// Several clients of one battle, near and far, one that comes later with a snapshot, and the recording: at each tick
+// all of them have the same frame.
 TEST_F(SessionTest, AllClientsSeeTheSameBattle) {
   struct Seen {
     std::uint64_t checksum;
@@ -73,8 +72,10 @@ TEST_F(SessionTest, AllClientsSeeTheSameBattle) {
   const auto watch = _dispatcher->simulated.Subscribe([&](Session& session) {
     const auto& frame = session.VerifiedFrame();
     auto& seen = frames[frame.Number()];
-    if (seen.dump.empty()) seen = {frame.Checksum(), DumpFrame(frame)};
-    else ++compared;
+    if (seen.dump.empty())
+      seen = {frame.Checksum(), DumpFrame(frame)};
+    else
+      ++compared;
     ASSERT_EQ(seen.checksum, frame.Checksum()) << CompareDumps(seen.dump, DumpFrame(frame));
   });
 

@@ -74,7 +74,7 @@ class Simulation final {
   const Systems _ownedSystems;
 
   std::vector<System*> _systems;
-  std::vector<System*> _systemsByType;  // the first of each type index, once somebody looked for it
+  std::vector<System*> _systemsByType;              // the first of each type index, once somebody looked for it
   std::vector<Handlers> _onAdded, _onRemoved;       // by component type
   std::vector<std::unique_ptr<Handlers>> _signals;  // by type index, made when first raised
   std::vector<Player> _players;                     // all records ever taken in; frames name them by their place

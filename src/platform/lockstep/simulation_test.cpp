@@ -6,13 +6,13 @@
 namespace game::lockstep {
 namespace {
 
-using ::testing::ElementsAre;
 using test::Globals;
+using ::testing::ElementsAre;
 
 const Simulation::Log s_log = [](Severity, const std::string& text) { ADD_FAILURE() << text; };
 
-// Every tick runs three times: on the frame itself, on a copy at another address, and in another simulation that goes on
-// from the frame's bytes.
+// Every tick runs three times: on the frame itself, on a copy at another address, and in another simulation that goes
+// on from the frame's bytes.
 TEST(SimulationTest, RandomSystemsComeToTheSameBytes) {
   const auto rules = std::make_shared<test::TestRules>();
   for (int seed = 0; seed < 4; ++seed) {
@@ -116,15 +116,14 @@ TEST_F(SystemTest, RunAndHearInTheirOrderWhileTheyAreOn) {
                 _frame.Disable<Probe>();
                 _frame.Disable<Probe>();  // the first one again
                 _frame.Disable(inner);
-                _frame.Enable(inner);     // its group is off
+                _frame.Enable(inner);  // its group is off
               }),
               ElementsAre("first off"));
   _frame.Enable<SleepyGroup>();
   EXPECT_THAT(During(ping), ElementsAre("inner hears ping", "second hears ping"));
 
   _frame.Enable<test::BagSystem>();
-  EXPECT_EQ(_log.back(),
-            "System 'BagSystem' not found, did you forget to add it to SystemSetup.CreateSystems ?");
+  EXPECT_EQ(_log.back(), "System 'BagSystem' not found, did you forget to add it to SystemSetup.CreateSystems ?");
 }
 
 TEST_F(SystemTest, EqualEventsAreToldOnce) {

@@ -18,7 +18,7 @@ constexpr std::int32_t kHole = -1;
 
 constexpr std::size_t RoundUp(std::size_t size, std::size_t unit) { return (size + unit - 1) / unit * unit; }
 
-int SizeClass(std::size_t size) { return std::bit_width(std::max<std::size_t>(size, 16) - 1); }
+int SizeClass(std::size_t size) { return static_cast<int>(std::bit_width(std::max<std::size_t>(size, 16) - 1)); }
 
 std::size_t SlotSize(std::size_t componentSize) { return RoundUp(componentSize, sizeof(Offset)); }
 

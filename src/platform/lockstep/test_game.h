@@ -107,8 +107,9 @@ class ChangeSystem : public System {
 
       walker.value = frame.Rng().Next(0, 1'000'000);
       held.push_back({&walker, walker.value});
-      const auto other = expected[static_cast<std::size_t>(frame.Rng().Next(0, static_cast<std::int32_t>(expected.size())))];
-      switch (frame.Rng().Next(0, 12)) {
+      const auto other =
+          expected[static_cast<std::size_t>(frame.Rng().Next(0, static_cast<std::int32_t>(expected.size())))];
+      switch (frame.Rng().Next(0, 13)) {
         case 0: MakeWalker(frame, frame.Rng().Next(0, 1000)); break;
         case 1:
           frame.Destroy(entity);
@@ -131,6 +132,7 @@ class ChangeSystem : public System {
           for (auto [neighbour, mark, bag] : frame.Filter<Mark, Bag>(Without<Heavy>()))
             if (neighbour != entity) frame.Remove<Mark>(neighbour);
           break;
+        default: break;
       }
       frame.Commit();  // waits for the end of the walk
     }

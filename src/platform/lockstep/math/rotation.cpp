@@ -1,6 +1,9 @@
 #include "platform/lockstep/math/rotation.h"
 
-#include "platform/core/fields.h"
+#include <algorithm>
+#include <vector>
+
+#include "platform/core/errors.h"
 
 namespace game::lockstep {
 namespace {
@@ -116,11 +119,18 @@ FPQuaternion Slerp(FPQuaternion from, FPQuaternion to, FP position) {
   return RotateTowards(from, to, AngleDegrees(from, to) * Clamp01(position));
 }
 
-void FPQuaternion::Visit(Fields& fields) {
-  fields("x", x);
-  fields("y", y);
-  fields("z", z);
-  fields("w", w);
+FPQuaternion FPQuaternion::Parse(std::string_view text) {
+  if (text.starts_with('(') && text.ends_with(')')) text = text.substr(1, text.size() - 2);
+  std::vector<FP> numbers;
+  for (;;) {
+    const auto comma = text.find(',');
+    numbers.push_back(FP::Parse(text.substr(0, comma)));
+    if (comma == std::string_view::npos) break;
+    text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ', comma + 1)));
+  }
+  if (numbers.size() == 3) return Euler({numbers[0], numbers[1], numbers[2]});
+  if (numbers.size() != 4) throw FormatException("A rotation has three angles or four numbers.");
+  return {numbers[0], numbers[1], numbers[2], numbers[3]};
 }
 
 std::string ToString(FPQuaternion value) {

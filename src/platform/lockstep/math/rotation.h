@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "platform/lockstep/math/vectors.h"
 
@@ -16,13 +17,14 @@ struct FPQuaternion {
   static FPQuaternion Yaw(FP degrees) { return AngleAxis(degrees, FPVector3::Up()); }
   // Points z along `forward` and y as near to `up` as it can; no rotation for a vector without length.
   static FPQuaternion LookRotation(FPVector3 forward, FPVector3 up = FPVector3::Up());
+  // "0, 90, 0" are the angles that Euler takes; four numbers are the rotation's own.
+  static FPQuaternion Parse(std::string_view text);
 
   // The angles that Euler takes, each from -180 to 180.
   FPVector3 EulerAngles() const;
   constexpr FPQuaternion Inverse() const { return {-x, -y, -z, w}; }
   // Long chains of products drift away from length 1; this brings them back.
   FPQuaternion Normalized() const;
-  void Visit(Fields& fields);
 
   // First the right one, then the left one.
   friend FPQuaternion operator*(FPQuaternion a, FPQuaternion b);
