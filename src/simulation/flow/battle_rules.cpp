@@ -42,6 +42,10 @@ std::unique_ptr<PlayerSetup> BattleRules::ReadPlayer(const Frame& frame, PlayerR
   FromBytes(bytes, *data);
   if (data->team < 1 || data->team > frame.Setup<RuntimeConfig>().teamCount)
     throw FormatException(Format("There is no team {0}.", data->team));
+  for (const auto& card : data->cards)
+    for (const auto& skill : card.skills)
+      for (const auto& effect : skill.Effects)
+        if (effect.type > EffectType::SwitchDeployment) throw FormatException("There is no such effect.");
   const auto* const team = frame.Get<TeamComponent>(TryGetPlayerAvatarRef(frame, player));
   if (team && team->index != data->team) throw FormatException("A player can't change the team.");
   return data;
