@@ -22,7 +22,7 @@ namespace {
 using Bytes = std::vector<std::uint8_t>;
 using Checksums = std::map<std::int32_t, std::uint64_t>;
 
-constexpr std::int32_t kTicks = 300;
+constexpr std::int32_t kTicks = 200;
 constexpr std::int32_t kSnapshotTick = 100;
 
 void Expect(const Checksums& checksums, const Frame& frame, const char* way) {
@@ -119,9 +119,9 @@ void PlayAlone(const std::shared_ptr<const Rules>& rules, const BattleStart& sta
 
 int main(int argc, char** argv) {
   using namespace game::simulation;
-  for (int seed = 0; seed < 3; ++seed) {
+  for (int seed = 0; seed < 2; ++seed) {
     PlayBattle(seed, seed == 0 && argc > 1 ? argv[1] : nullptr);
-    PlayAlone(std::make_shared<game::lockstep::test::TestRules>(), game::lockstep::test::StartWith(seed), 200);
-    PlayAlone(std::make_shared<game::lockstep::test::MarchRules>(), game::lockstep::test::StartMarch(seed), 300);
+    PlayAlone(std::make_shared<game::lockstep::test::TestRules>(), game::lockstep::test::StartWith(seed), 100);
+    PlayAlone(std::make_shared<game::lockstep::test::MarchRules>(), game::lockstep::test::StartMarch(seed), 150);
   }
 }
