@@ -5,6 +5,7 @@
 #include "platform/core/container.h"
 #include "platform/core/event.h"
 #include "platform/core/format.h"
+#include "platform/core/id_hash.h"
 #include "platform/core/json.h"
 
 namespace game {
@@ -33,6 +34,12 @@ TEST(FormatTest, FillsTemplates) {
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(text, expected);
   for (const auto* broken : {"{1}", "{", "}", "{}", "{x}", "{0:Q}"}) EXPECT_THROW(Format(broken, 1), FormatException);
+}
+
+TEST(IdHashTest, IsTheBackends) {
+  const std::pair<const char*, std::int32_t> cases[] = {
+      {"", 371857150}, {"a", 372029373}, {"ab", 1093630535}, {"abc", 1099313834}};
+  for (const auto& [id, hash] : cases) EXPECT_EQ(IdHash(id), hash) << id;
 }
 
 TEST(ErrorsTest, DescribesTheChainAndFindsItsEnd) {

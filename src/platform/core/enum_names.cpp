@@ -3,26 +3,33 @@
 #include <algorithm>
 
 #include "platform/core/errors.h"
+#include "platform/core/text.h"
 
 namespace game::detail {
 namespace {
-
-char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
-
-bool EqualIgnoringCase(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return Lower(x) == Lower(y); });
-}
 
 long long ValueOfFar(std::size_t place) { return place == 0 ? -1 : static_cast<long long>(1ULL << (place + 6)); }
 
 std::optional<long long> FindEnumerator(const EnumNames& names, std::string_view name, bool ignoreCase) {
   if (name.empty()) return std::nullopt;
   const auto isIt = [&](std::string_view other) { return ignoreCase ? EqualIgnoringCase(other, name) : other == name; };
+  for (const auto& one : names.listed)
+    if (isIt(one.name)) return one.value;
   for (std::size_t i = 0; i < names.row.size(); ++i)
     if (isIt(names.row[i])) return static_cast<long long>(i);
   for (std::size_t i = 0; i < names.far.size(); ++i)
     if (isIt(names.far[i])) return ValueOfFar(i);
   return std::nullopt;
+}
+
+std::string_view NameOf(const EnumNames& names, long long value) {
+  const auto listed = std::ranges::find(names.listed, value, &Enumerator::value);
+  if (listed != names.listed.end()) return listed->name;
+  if (value >= 0 && static_cast<std::size_t>(value) < names.row.size())
+    return names.row[static_cast<std::size_t>(value)];
+  for (std::size_t i = 0; i < names.far.size(); ++i)
+    if (ValueOfFar(i) == value) return names.far[i];
+  return {};
 }
 
 }  // namespace
@@ -46,11 +53,8 @@ long long RequireEnumerators(const EnumNames& names, std::string_view text) {
 }
 
 std::string EnumeratorText(const EnumNames& names, long long value) {
-  if (value >= 0 && static_cast<std::size_t>(value) < names.row.size() && !names.row[static_cast<std::size_t>(value)].empty())
-    return std::string(names.row[static_cast<std::size_t>(value)]);
-  for (std::size_t i = 0; i < names.far.size(); ++i)
-    if (ValueOfFar(i) == value && !names.far[i].empty()) return std::string(names.far[i]);
-  return std::to_string(value);
+  const auto name = NameOf(names, value);
+  return name.empty() ? std::to_string(value) : std::string(name);
 }
 
 }  // namespace game::detail

@@ -1,7 +1,9 @@
-// Names of enumerators, taken from the enumeration itself. Reads the values -1 to 127 and the greater powers of two.
+// Names of enumerators, taken from the enumeration itself: those of the values -1 to 127 and of the greater powers of
+// two, or all that are listed in a function EnumeratorsOf beside the enumeration.
 #pragma once
 
 #include <array>
+#include <concepts>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -12,7 +14,17 @@
 
 namespace game {
 
+struct Enumerator {
+  long long value;
+  std::string_view name;
+};
+
 namespace detail {
+
+template <class E>
+concept ListsEnumerators = requires(E value) {
+  { EnumeratorsOf(value) } -> std::same_as<std::span<const Enumerator>>;
+};
 
 template <auto Value>
 constexpr std::string_view EnumeratorName() {
@@ -46,10 +58,15 @@ inline constexpr auto kFarEnumNames<E> = FarEnumeratorNames<E>(std::make_index_s
 
 struct EnumNames {
   std::span<const std::string_view> row, far;
+  std::span<const Enumerator> listed;
 };
+
 template <class E>
-constexpr EnumNames NamesOf() {
-  return {kEnumNames<E>, kFarEnumNames<E>};
+EnumNames NamesOf() {
+  if constexpr (ListsEnumerators<E>)
+    return {.listed = EnumeratorsOf(E())};
+  else
+    return {.row = kEnumNames<E>, .far = kFarEnumNames<E>};
 }
 
 std::optional<long long> FindEnumerators(const EnumNames& names, std::string_view text, bool ignoreCase);

@@ -39,9 +39,7 @@ void BotGeneralSkillsUser::Visit(Fields& fields) {
   fields("lastCheckAttemptSeconds", lastCheckAttemptSeconds);
 }
 
-void BotSquadRetreatHealth::Visit(Fields& fields) {
-  fields("value", value);
-}
+void BotSquadRetreatHealth::Visit(Fields& fields) { fields("value", value); }
 
 void AIPData::AIPersonality::Visit(Fields& fields) {
   fields("minMatchingForceRatio", minMatchingForceRatio);
@@ -57,15 +55,14 @@ void AIPData::AIPersonality::Visit(Fields& fields) {
   fields("enemyCommandCenterRelaxationCycles", enemyCommandCenterRelaxationCycles);
   fields("enemyCommandCenterRelaxationCoefficient", enemyCommandCenterRelaxationCoefficient);
   fields("offensiveDefensivePercentInRegionDiffToOccupy", offensiveDefensivePercentInRegionDiffToOccupy);
-  fields("offensiveDefensivePercentInRegionDiffToUpgradeBuilding", offensiveDefensivePercentInRegionDiffToUpgradeBuilding);
+  fields("offensiveDefensivePercentInRegionDiffToUpgradeBuilding",
+         offensiveDefensivePercentInRegionDiffToUpgradeBuilding);
   fields("minHealthPercentToUpgrade", minHealthPercentToUpgrade);
   fields("squadBuildingSpecializationRatio", squadBuildingSpecializationRatio);
   fields("needsAnd", needsAnd);
 }
 
-void AIPData::Visit(Fields& fields) {
-  fields("personalities", personalities);
-}
+void AIPData::Visit(Fields& fields) { fields("personalities", personalities); }
 
 void BattlingPlayerSquadsVariant::Visit(Fields& fields) {
   fields("squadsInBattlePercentage", squadsInBattlePercentage);
@@ -196,9 +193,7 @@ void CapturePointsOrderData::CapturePointOrderInfo::Visit(Fields& fields) {
   fields("conditions", conditions);
 }
 
-void CapturePointsOrderData::Visit(Fields& fields) {
-  fields("pointsOrder", pointsOrder);
-}
+void CapturePointsOrderData::Visit(Fields& fields) { fields("pointsOrder", pointsOrder); }
 
 void AllocatedTroopsInfo::Visit(Fields& fields) {
   fields("id", id);
@@ -212,9 +207,7 @@ void SceneryTroopsAllocationData::Visit(Fields& fields) {
   fields("troopsInfo", troopsInfo);
 }
 
-void SceneriesTroopsAllocationData::Visit(Fields& fields) {
-  fields("sceneries", sceneries);
-}
+void SceneriesTroopsAllocationData::Visit(Fields& fields) { fields("sceneries", sceneries); }
 
 void Bot::Prepare(Frame& frame) {
   frame.Allocate(pillboxDestroyedInPointCooldown);

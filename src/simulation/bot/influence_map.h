@@ -8,7 +8,8 @@
 namespace game::simulation {
 
 inline constexpr std::int32_t kInfluenceMapSide = 15;
-using InfluenceGrid = std::array<FP, kInfluenceMapSide * kInfluenceMapSide>;
+inline constexpr std::int32_t kInfluenceMapCells = kInfluenceMapSide * kInfluenceMapSide;
+using InfluenceGrid = std::array<FP, kInfluenceMapCells>;
 
 struct InfluenceMap {
   InfluenceGrid defensiveMap;

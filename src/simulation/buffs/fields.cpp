@@ -13,9 +13,7 @@ void ConditionalBuffsData::BuffInfo::Visit(Fields& fields) {
   fields("Type", Type);
 }
 
-void ConditionalBuffsData::Visit(Fields& fields) {
-  fields("Buffs", Buffs);
-}
+void ConditionalBuffsData::Visit(Fields& fields) { fields("Buffs", Buffs); }
 
 void BuffZoneData::Visit(Fields& fields) {
   fields("radius", radius);
@@ -50,9 +48,7 @@ void BuffList::Visit(Fields& fields) {
   fields("timedBuffs", timedBuffs);
 }
 
-void BuffImmunityList::Visit(Fields& fields) {
-  fields("secondsByBuffReferenceValue", secondsByBuffReferenceValue);
-}
+void BuffImmunityList::Visit(Fields& fields) { fields("secondsByBuffReferenceValue", secondsByBuffReferenceValue); }
 
 void Effect::Visit(Fields& fields) {
   fields("targetType", targetType);
@@ -68,13 +64,9 @@ void CardSkillDto::Visit(Fields& fields) {
   fields("Effects", Effects);
 }
 
-void WhileHpLessThanPercentTriggerComponent::Visit(Fields& fields) {
-  fields("Value", Value);
-}
+void WhileHpLessThanPercentTriggerComponent::Visit(Fields& fields) { fields("Value", Value); }
 
-void TriggerTarget::Visit(Fields& fields) {
-  fields("idHashcode", idHashcode);
-}
+void TriggerTarget::Visit(Fields& fields) { fields("idHashcode", idHashcode); }
 
 void TriggerBuffDataContent::Visit(Fields& fields) {
   fields("Duration", Duration);
@@ -82,9 +74,7 @@ void TriggerBuffDataContent::Visit(Fields& fields) {
   fields("IdHash", IdHash);
 }
 
-void TriggerDynamicBuffData::Visit(Fields& fields) {
-  fields("Content", Content);
-}
+void TriggerDynamicBuffData::Visit(Fields& fields) { fields("Content", Content); }
 
 void TriggerLink::Visit(Fields& fields) {
   fields("TargetRef", TargetRef);
@@ -96,12 +86,8 @@ void BuffList::Prepare(Frame& frame) {
   frame.Allocate(timedBuffs);
 }
 
-void BuffImmunityList::Prepare(Frame& frame) {
-  frame.Allocate(secondsByBuffReferenceValue);
-}
+void BuffImmunityList::Prepare(Frame& frame) { frame.Allocate(secondsByBuffReferenceValue); }
 
-void BuffZone::Prepare(Frame& frame) {
-  frame.Allocate(unitsInside);
-}
+void BuffZone::Prepare(Frame& frame) { frame.Allocate(unitsInside); }
 
 }  // namespace game::simulation

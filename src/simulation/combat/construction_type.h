@@ -10,9 +10,9 @@ namespace game::simulation {
 enum class ConstructionType : std::int32_t {
   None = 0,
   Headquarters = 1,
-  Infrastructure = 2,    // watchtowers
-  Fortification = 4,     // pillboxes
-  HQFortification = 8,   // pillboxes beside the headquarters
+  Infrastructure = 2,   // watchtowers
+  Fortification = 4,    // pillboxes
+  HQFortification = 8,  // pillboxes beside the headquarters
 };
 constexpr bool IsFlags(ConstructionType) { return true; }
 

@@ -14,9 +14,9 @@ struct Damageable {
   AssetRef<DamageableData> assetRef;
   FP health;
   FP maxHealthBase;
-  FP healthBuff;       // the share that is added to it
-  FP skillHealthBuff;  // what of this comes from skills
-  FP lastDamageTime;   // battle time
+  FP healthBuff;                         // the share that is added to it
+  FP skillHealthBuff;                    // what of this comes from skills
+  FP lastDamageTime;                     // battle time
   FP hpThresholdWhenBecomeInvulnerable;  // a share of the maximum; 0 for none
   QString30 canBeDamagedBy;              // only squads with this tag; empty for all
   void Visit(Fields& fields);

@@ -30,7 +30,13 @@ struct Damager {
   void Visit(Fields& fields);
 };
 
-enum class DamagerClearTargetOptions : std::int32_t { Damager = 1, MainWeapon = 2, SubWeapon = 4, Weapons = 6, All = 7 };
+enum class DamagerClearTargetOptions : std::int32_t {
+  Damager = 1,
+  MainWeapon = 2,
+  SubWeapon = 4,
+  Weapons = 6,
+  All = 7
+};
 constexpr bool IsFlags(DamagerClearTargetOptions) { return true; }
 
 // On an entity that needs a target, until somebody takes the result.

@@ -45,13 +45,9 @@ void ConstructionPoint::Visit(Fields& fields) {
   fields("zoneRadius", zoneRadius);
 }
 
-void ConstructionCancellationCooldown::Visit(Fields& fields) {
-  fields("cancellationCooldown", cancellationCooldown);
-}
+void ConstructionCancellationCooldown::Visit(Fields& fields) { fields("cancellationCooldown", cancellationCooldown); }
 
-void ConstructionObstacle::Visit(Fields& fields) {
-  fields("radius", radius);
-}
+void ConstructionObstacle::Visit(Fields& fields) { fields("radius", radius); }
 
 void ConstructionTask::Visit(Fields& fields) {
   fields("buildingAsset", buildingAsset);
@@ -190,9 +186,7 @@ void TargetPriorityData::PriorityData::Visit(Fields& fields) {
   fields("Priority", Priority);
 }
 
-void TargetPriorityData::Visit(Fields& fields) {
-  fields("Priorities", Priorities);
-}
+void TargetPriorityData::Visit(Fields& fields) { fields("Priorities", Priorities); }
 
 void SelfExplosive::Visit(Fields& fields) {
   fields("ExplosiveData", ExplosiveData);
@@ -200,9 +194,7 @@ void SelfExplosive::Visit(Fields& fields) {
   fields("explodeOnDisband", explodeOnDisband);
 }
 
-void SelfExplosionDelay::Visit(Fields& fields) {
-  fields("DelaySeconds", DelaySeconds);
-}
+void SelfExplosionDelay::Visit(Fields& fields) { fields("DelaySeconds", DelaySeconds); }
 
 void DeathData::Visit(Fields& fields) {
   fields("DeathType", DeathType);
@@ -250,9 +242,7 @@ void Highlightable::Visit(Fields& fields) {
   fields("highlighted", highlighted);
 }
 
-void LastCheckedSquadPosition::Visit(Fields& fields) {
-  fields("position", position);
-}
+void LastCheckedSquadPosition::Visit(Fields& fields) { fields("position", position); }
 
 void ViewRangeData::Visit(Fields& fields) {
   fields("radius", radius);
@@ -260,9 +250,7 @@ void ViewRangeData::Visit(Fields& fields) {
   fields("posYRadiusCoef", posYRadiusCoef);
 }
 
-void HighlightableData::Visit(Fields& fields) {
-  fields("highlightTime", highlightTime);
-}
+void HighlightableData::Visit(Fields& fields) { fields("highlightTime", highlightTime); }
 
 void EntityFilterData::Visit(Fields& fields) {
   fields("filterType", filterType);
@@ -271,9 +259,7 @@ void EntityFilterData::Visit(Fields& fields) {
   fields("comparison", comparison);
 }
 
-void EntityFiltersArray::Visit(Fields& fields) {
-  fields("filters", filters);
-}
+void EntityFiltersArray::Visit(Fields& fields) { fields("filters", filters); }
 
 void ProjectileData::Visit(Fields& fields) {
   fields("damageRadius", damageRadius);
@@ -373,13 +359,9 @@ void VoidZoneHit::Visit(Fields& fields) {
   fields("damage", damage);
 }
 
-void VoidZoneHitsKeeper::Visit(Fields& fields) {
-  fields("hitsDict", hitsDict);
-}
+void VoidZoneHitsKeeper::Visit(Fields& fields) { fields("hitsDict", hitsDict); }
 
-void VoidZoneVictimKeeper::Visit(Fields& fields) {
-  fields("victimsDict", victimsDict);
-}
+void VoidZoneVictimKeeper::Visit(Fields& fields) { fields("victimsDict", victimsDict); }
 
 void VoidZoneData::Visit(Fields& fields) {
   fields("voidZonePrototype", voidZonePrototype);
@@ -481,12 +463,8 @@ void RocketLauncherData::Visit(Fields& fields) {
   fields("firePointPositions", firePointPositions);
 }
 
-void BlockedWeaponsToDamagePropsData::Visit(Fields& fields) {
-  fields("blockedWeapons", blockedWeapons);
-}
+void BlockedWeaponsToDamagePropsData::Visit(Fields& fields) { fields("blockedWeapons", blockedWeapons); }
 
-void BuildingConstructor::Prepare(Frame& frame) {
-  frame.Allocate(availableBuildingData);
-}
+void BuildingConstructor::Prepare(Frame& frame) { frame.Allocate(availableBuildingData); }
 
 }  // namespace game::simulation

@@ -14,7 +14,7 @@ struct Turret {
   AssetRef<TurretData> assetConf;
   EntityRef parentEntity;
   FPVector3 firePointLocalPosition;
-  FP barrelRotation;  // 0 is level, negative is up
+  FP barrelRotation;                   // 0 is level, negative is up
   FPQuaternion identityLocalRotation;  // at rest
   Transform3D localTransform3D;
   Transform3D parentTransform3D;  // as it was last looked up

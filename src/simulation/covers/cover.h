@@ -19,7 +19,7 @@ struct Cover {
   AssetRef<CoverData> coverData;
   ListRef<FPVector3> entryPoints;  // its doors, in the cover's space; the first one is the default
   ListRef<CoverSlot> slots;
-  ListRef<EntityRef> squad;         // those inside, in the order in which they came
+  ListRef<EntityRef> squad;  // those inside, in the order in which they came
   std::int32_t squadCapacity = 0;
   Bool32 disableUnitsAttack;
   Bool32 hideUnits;

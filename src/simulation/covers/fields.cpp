@@ -1,7 +1,9 @@
 // The lists of fields of this folder's records.
 #include "platform/core/fields.h"
 #include "simulation/covers/cover.h"
+#include "simulation/covers/cover_behaviour.h"
 #include "simulation/covers/cover_data.h"
+#include "simulation/covers/repair_behaviour.h"
 #include "simulation/covers/repairer.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/covers/unit_deployment_data.h"
@@ -116,6 +118,41 @@ void UnitDeploymentData::Visit(Fields& fields) {
   fields("defaultMode", defaultMode);
   fields("deployedMode", deployedMode);
   fields("canRetreatWhileDeployed", canRetreatWhileDeployed);
+}
+
+void PassiveAIAction_SaveSquadCoverDestination::Visit(Fields& fields) { fields("Key", Key); }
+
+void PassiveAIAction_SaveSquadExitDoor::Visit(Fields& fields) { fields("Key", Key); }
+
+void PassiveAIAction_SetHumanShape::Visit(Fields& fields) {
+  fields("Shape", Shape);
+  fields("State", State);
+}
+
+void PassiveAIAction_SetHumanShapePermission::Visit(Fields& fields) {
+  fields("Crouch", Crouch);
+  fields("Prone", Prone);
+}
+
+void IsNearToCoverDecision::Visit(Fields& fields) {
+  fields("sqrDistance", sqrDistance);
+  fields("Destination", Destination);
+}
+
+void PassiveAIAction_IdleRepairer::Visit(Fields& fields) {
+  fields("LastDamageTimeAutoCheck", LastDamageTimeAutoCheck);
+  fields("AutoRangeAdd", AutoRangeAdd);
+  fields("TargetSearchRange", TargetSearchRange);
+}
+
+void PassiveAIAction_RepairIdle::Visit(Fields& fields) {
+  fields("LeaderDistanceMax", LeaderDistanceMax);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
+}
+
+void PassiveAIAction_RepairMember::Visit(Fields& fields) {
+  fields("LeaderDistanceMax", LeaderDistanceMax);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
 }
 
 }  // namespace game::simulation

@@ -44,9 +44,9 @@ struct AtTheCapturePoint {
 struct CapturePointData : Asset {
   FP timerMax;  // of a point that is held
   FP timerIncreaseSpeed;
-  FP timerDecreaseSpeed;    // when the attackers have gone
-  FP timerRecaptureSpeed;   // while the other side is in it
-  FP timeRecoveredSpeed;    // of a held point
+  FP timerDecreaseSpeed;   // when the attackers have gone
+  FP timerRecaptureSpeed;  // while the other side is in it
+  FP timeRecoveredSpeed;   // of a held point
   void Visit(Fields& fields);
 };
 
@@ -58,8 +58,8 @@ struct VictoryPointThresholdByTeam {
 
 // How teams lose victory points.
 struct VictoryPointData : Asset {
-  FP chargePerSec;      // with fewer points than the others
-  FP autoDeductPerSec;  // always
+  FP chargePerSec;                             // with fewer points than the others
+  FP autoDeductPerSec;                         // always
   std::int32_t tutorialProtectedTreshold = 0;  // below which nobody falls in a tutorial
   std::vector<VictoryPointThresholdByTeam> thresholdsByTeams;
   bool useNewSystem = false;

@@ -24,9 +24,7 @@ void Conqueror::Visit(Fields& fields) {
   fields("resourcePack", resourcePack);
 }
 
-void AtTheCapturePoint::Visit(Fields& fields) {
-  fields("capturePointRef", capturePointRef);
-}
+void AtTheCapturePoint::Visit(Fields& fields) { fields("capturePointRef", capturePointRef); }
 
 void CapturePointData::Visit(Fields& fields) {
   fields("timerMax", timerMax);
@@ -66,9 +64,7 @@ void DebuffStagesData::DebuffStage::Visit(Fields& fields) {
   fields("supplyDecreaseMultiplier", supplyDecreaseMultiplier);
 }
 
-void DebuffStagesData::Visit(Fields& fields) {
-  fields("stages", stages);
-}
+void DebuffStagesData::Visit(Fields& fields) { fields("stages", stages); }
 
 void TierData::TierInfo::Visit(Fields& fields) {
   fields("supplyPerSecond", supplyPerSecond);
@@ -76,9 +72,7 @@ void TierData::TierInfo::Visit(Fields& fields) {
   fields("stagesData", stagesData);
 }
 
-void TierData::Visit(Fields& fields) {
-  fields("data", data);
-}
+void TierData::Visit(Fields& fields) { fields("data", data); }
 
 void BattlePointsData::PointsPerTime::Visit(Fields& fields) {
   fields("time", time);
@@ -188,9 +182,7 @@ void ResourcePackagePointSpawnCondition::Visit(Fields& fields) {
   fields("score", score);
 }
 
-void ResourcePackagePointsSpawnConditionsConfig::Visit(Fields& fields) {
-  fields("spawnConditions", spawnConditions);
-}
+void ResourcePackagePointsSpawnConditionsConfig::Visit(Fields& fields) { fields("spawnConditions", spawnConditions); }
 
 void ResourcePackagePointsManagerConfig::Visit(Fields& fields) {
   fields("pointPrototype", pointPrototype);

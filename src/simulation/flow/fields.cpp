@@ -61,9 +61,7 @@ void BuildingOrderElementData::Visit(Fields& fields) {
   fields("unitType", unitType);
 }
 
-void ListIds::Visit(Fields& fields) {
-  fields("ids", ids);
-}
+void ListIds::Visit(Fields& fields) { fields("ids", ids); }
 
 void PlayerStatistics::Visit(Fields& fields) {
   fields("supplyCollected", supplyCollected);
@@ -119,13 +117,9 @@ void PlayerAvatar::Visit(Fields& fields) {
   fields("isReady", isReady);
 }
 
-void PlayerComponent::Visit(Fields& fields) {
-  fields("value", value);
-}
+void PlayerComponent::Visit(Fields& fields) { fields("value", value); }
 
-void TeamComponent::Visit(Fields& fields) {
-  fields("index", index);
-}
+void TeamComponent::Visit(Fields& fields) { fields("index", index); }
 
 void TeamPlayerSpawnSpot::Visit(Fields& fields) {
   fields("index", index);

@@ -2,6 +2,7 @@
 #include "platform/core/fields.h"
 #include "platform/lockstep/behaviour/state_machine.h"
 #include "platform/lockstep/navigation/navigation_system.h"
+#include "simulation/behaviour/behaviour.h"
 #include "simulation/bot/bot_data.h"
 #include "simulation/bot/building_order_data.h"
 #include "simulation/bot/troops_data.h"
@@ -35,39 +36,33 @@
 #include "simulation/squads/squad_data.h"
 
 namespace game::simulation {
-namespace {
-
-template <class... T>
-void Add(AssetDatabase& assets) {
-  (assets.AddType<T>(Type::Of<T>().Name()), ...);
-}
-
-}  // namespace
 
 void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>& prototypes) {
   assets.AddType<EntityPrototype>("EntityPrototype", prototypes);
   assets.AddType<Map>("Map", prototypes);
-  Add<AIValues, NavAgentConfig, SimulationConfig, StateMachine>(assets);
+  AddAssetTypes<AIValues, NavAgentConfig, SimulationConfig, StateMachine>(assets);
 
-  Add<DelayedAppearingData, HumanAnimatorData, RankExperienceData, RecruitConfig, RecruiterConfig, ShapeData,
-      SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
-  Add<FormationData, HumanMovableData, WheeledMovableData>(assets);
-  Add<CoverData, RepairerData, UnitDeploymentData>(assets);
-  Add<ArtilleryCannonData, ArtilleryTurretData, BlockedWeaponsToDamagePropsData, CannonData,
-      CommandCenterBuildingData, CommonBuildingData, ConstructionData, DamageAreaData, DamageableData,
-      DamagingVoidZoneData, DeathData, DisbandWeaponData, EntityFilterData, ExplosiveData, ExplosiveDeathData,
-      FlamethrowerData, HighlightableData, MachinegunData, MortarData, PillboxBuildingData, RifleData,
-      RocketLauncherData, SmallArmsData, TargetPriorityData, TurretData, ViewRangeData, VoidZoneData,
-      WatchtowerBuildingData>(assets);
-  Add<BattlePointsData, CapturePointData, DebuffStagesData, InitialPlayerState,
-      ResourcePackagePointBalanceConfig, ResourcePackagePointsManagerConfig,
-      ResourcePackagePointsSpawnConditionsConfig, TierData, VictoryPointData>(assets);
-  Add<SkillBuffsData, SkillData, SkillPassiveData, SkillsContainer>(assets);
-  Add<BuffZoneData, ConditionalBuffsData, ProjectileBuffData>(assets);
-  Add<AIPData, BattlingPlayerSquadsVariant, BotGeneralSkillsUsageData, BotSquadTaskData, BuildingOrderData,
-      BuildingOrderVariantsConfig, CapturePointsOrderData, OneCapturePointAttackVariant,
-      SceneriesTroopsAllocationData, SceneryTroopsAllocationData, TargetedLowHealthIdlingEnemySquadVariant>(assets);
-  Add<Need>(assets);
+  AddAssetTypes<DelayedAppearingData, HumanAnimatorData, RankExperienceData, RecruitConfig, RecruiterConfig, ShapeData,
+                SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
+  AddAssetTypes<FormationData, HumanMovableData, WheeledMovableData>(assets);
+  AddAssetTypes<CoverData, RepairerData, UnitDeploymentData>(assets);
+  AddAssetTypes<ArtilleryCannonData, ArtilleryTurretData, BlockedWeaponsToDamagePropsData, CannonData,
+                CommandCenterBuildingData, CommonBuildingData, ConstructionData, DamageAreaData, DamageableData,
+                DamagingVoidZoneData, DeathData, DisbandWeaponData, EntityFilterData, ExplosiveData, ExplosiveDeathData,
+                FlamethrowerData, HighlightableData, MachinegunData, MortarData, PillboxBuildingData, RifleData,
+                RocketLauncherData, SmallArmsData, TargetPriorityData, TurretData, ViewRangeData, VoidZoneData,
+                WatchtowerBuildingData>(assets);
+  AddAssetTypes<BattlePointsData, CapturePointData, DebuffStagesData, InitialPlayerState,
+                ResourcePackagePointBalanceConfig, ResourcePackagePointsManagerConfig,
+                ResourcePackagePointsSpawnConditionsConfig, TierData, VictoryPointData>(assets);
+  AddAssetTypes<SkillBuffsData, SkillData, SkillPassiveData, SkillsContainer>(assets);
+  AddAssetTypes<BuffZoneData, ConditionalBuffsData, ProjectileBuffData>(assets);
+  AddAssetTypes<AIPData, BattlingPlayerSquadsVariant, BotGeneralSkillsUsageData, BotSquadTaskData, BuildingOrderData,
+                BuildingOrderVariantsConfig, CapturePointsOrderData, OneCapturePointAttackVariant,
+                SceneriesTroopsAllocationData, SceneryTroopsAllocationData, TargetedLowHealthIdlingEnemySquadVariant>(
+      assets);
+  AddAssetTypes<Need>(assets);
+  AddBehaviourTypes(assets);
 }
 
 }  // namespace game::simulation

@@ -59,30 +59,29 @@ struct Unused {};
 // The order numbers the types, in every frame and snapshot: the engine's, then the game's by their names.
 ComponentTypes MakeComponentTypes() {
   ComponentTypes types;
-  types.Add<Transform3D, Collider3D, PathFinder, Steering, AvoidanceObstacle, NavigationState, View,
-            MapEntityLink>();
-  types.Add<
-      Blackboard, AfterDestroyingEnemySquadTriggerComponent, AfterResourcePointCapturedTriggerComponent,
-      AfterSpawnTriggerComponent, AfterStrategicPointCapturedTriggerComponent, AlwaysTriggerComponent,
-      AtTheCapturePoint, AutoDestructable, Unused<1>, Bot, BotGeneralSkillsUser, BotSquadRetreatHealth,
-      BuffImmunityList, BuffList, BuffZone, Building, BuildingConstructor, BuildingDestroyed,
-      BuildingReconstructionComponent, CapturePoint, CapturePointsManager, Unused<2>, Conqueror,
-      ConstructionCancellationCooldown, ConstructionObstacle, ConstructionPoint, ConstructionTask, Cover, CoverSquad,
-      Coverable, CustomHit, CustomHitApplied, CustomResourcePackageSpawnPoint, DamageArea, Damageable, Damager,
-      DamagerLoSRaycast, DamagerTargetSearchRequest, DefeatIfLost, DelayedAppearingSquad, DelayedAppearingUnit,
-      DelayedSpawnSkill, DeployedSquadDelayedRetreat, EntityBuildingManager, ForbiddenZone, FormationTestData,
-      Unused<3>, Unused<4>, StateMachineAgent, Headquarters, HiddenOnMinimap, Highlightable, HumanAnimator,
-      InfluenceMap, KinematicBody, LastCheckedSquadPosition, MapObject, MetaInfo, MetaModifiersIdHash, Movable,
-      PassiveAIInitializer, PlayerAvatar, PlayerComponent, PlayerMetaModifiers, PlayerState, PlayerStatistics,
-      Projectile, PropsForDetection, PropsForDetectionSpawnPoint, RallyPoint, RankExperience, Recruiter, Repairer,
-      ResourceGenerator, ResourcePackagePoint, ResourcePackagePointsManager, RespawnPoint, RetreatPoint,
-      SceneryTroopsAllocation, ScheduledDefensiveMap, Selectable, SelfExplosionDelay, SelfExplosive, SideRaycasts,
-      SkillStates, SpawnPoint, Squad, SquadMovementIdlingTime, SquadSkillApplier, SquadsGroup, StrategyPoint,
-      Surrendered, TaggedSpawnPoint, TeamComponent, TeamPlayerSpawnSpot, TeamPointsHolder, TriggerBuffTarget,
-      TriggerDynamicBuffData, TriggerLink, TriggerSource, TriggerTarget, Turret, TutorialStringTag, Unused<5>, Unit,
-      UnitAI, UnitDeployment, VictoryPointsDebiting, ViewRange, VoidZone, VoidZoneDelaySpawn, VoidZoneOnDeathSpawn,
-      VoidZoneVictimKeeper, Weapon, WhileCapturingStrategicPointTriggerComponent,
-      WhileHpLessThanPercentTriggerComponent, WhileRetreatingTriggerComponent>();
+  types.Add<Transform3D, Collider3D, PathFinder, Steering, AvoidanceObstacle, NavigationState, View, MapEntityLink>();
+  types.Add<Blackboard, AfterDestroyingEnemySquadTriggerComponent, AfterResourcePointCapturedTriggerComponent,
+            AfterSpawnTriggerComponent, AfterStrategicPointCapturedTriggerComponent, AlwaysTriggerComponent,
+            AtTheCapturePoint, AutoDestructable, Unused<1>, Bot, BotGeneralSkillsUser, BotSquadRetreatHealth,
+            BuffImmunityList, BuffList, BuffZone, Building, BuildingConstructor, BuildingDestroyed,
+            BuildingReconstructionComponent, CapturePoint, CapturePointsManager, Unused<2>, Conqueror,
+            ConstructionCancellationCooldown, ConstructionObstacle, ConstructionPoint, ConstructionTask, Cover,
+            CoverSquad, Coverable, CustomHit, CustomHitApplied, CustomResourcePackageSpawnPoint, DamageArea, Damageable,
+            Damager, DamagerLoSRaycast, DamagerTargetSearchRequest, DefeatIfLost, DelayedAppearingSquad,
+            DelayedAppearingUnit, DelayedSpawnSkill, DeployedSquadDelayedRetreat, EntityBuildingManager, ForbiddenZone,
+            FormationTestData, Unused<3>, Unused<4>, StateMachineAgent, Headquarters, HiddenOnMinimap, Highlightable,
+            HumanAnimator, InfluenceMap, KinematicBody, LastCheckedSquadPosition, MapObject, MetaInfo,
+            MetaModifiersIdHash, Movable, PassiveAIInitializer, PlayerAvatar, PlayerComponent, PlayerMetaModifiers,
+            PlayerState, PlayerStatistics, Projectile, PropsForDetection, PropsForDetectionSpawnPoint, RallyPoint,
+            RankExperience, Recruiter, Repairer, ResourceGenerator, ResourcePackagePoint, ResourcePackagePointsManager,
+            RespawnPoint, RetreatPoint, SceneryTroopsAllocation, ScheduledDefensiveMap, Selectable, SelfExplosionDelay,
+            SelfExplosive, SideRaycasts, SkillStates, SpawnPoint, Squad, SquadMovementIdlingTime, SquadSkillApplier,
+            SquadsGroup, StrategyPoint, Surrendered, TaggedSpawnPoint, TeamComponent, TeamPlayerSpawnSpot,
+            TeamPointsHolder, TriggerBuffTarget, TriggerDynamicBuffData, TriggerLink, TriggerSource, TriggerTarget,
+            Turret, TutorialStringTag, Unused<5>, Unit, UnitAI, UnitDeployment, VictoryPointsDebiting, ViewRange,
+            VoidZone, VoidZoneDelaySpawn, VoidZoneOnDeathSpawn, VoidZoneVictimKeeper, Weapon,
+            WhileCapturingStrategicPointTriggerComponent, WhileHpLessThanPercentTriggerComponent,
+            WhileRetreatingTriggerComponent>();
   return types;
 }
 

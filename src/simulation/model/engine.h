@@ -1,4 +1,5 @@
-// What the battle's records are made of: the engine's values. All code of the battle names them without their namespace.
+// What the battle's records are made of: the engine's values. All code of the battle names them without their
+// namespace.
 #pragma once
 
 #include "platform/lockstep/asset.h"

@@ -26,18 +26,17 @@ EventTypes MakeEventTypes() {
       EventOnPlayerTierUp, EventOnPlayerVictoryPointChange, EventOnPlayerDataSet, EventOnPlayerAvailableUnitsSet,
       EventOnPlayerDisconnected, EventOnPlayerConnected, EventOnPlayerSurrendered, EventSurrenderedPlayerBotActivated,
       EventTeamPointsChanged, EventSupplyEarned, EventOnProjectileCollision, EventOnProjectileDestroyed,
-      EventOnProjectileMiss, EventOnRallyPointSet, EventOnSquadRecruited, EventOnSquadRecruitedAndMoved,
-      RepairerEvent, EventOnRepairBuff, EventOnRepairFinish, ResourcePackagePointsManagerEvent,
-      ResourcePackagePointSpawnResultEvent, EventOnResourcePackagePointSpawnSucceed, ResourcePackagePointEvent,
-      EventOnResourcePackagePointCreated, EventOnResourcePackagePointStatusChanged,
-      EventOnResourcePackagePointCollected, EventSelfExploded, EventOnBattlePointsChanged,
-      EventDelayedSpawnSkillStarted, EventDelayedSpawnSkillFinished, EventOnSkillActivated, EventSquadSkillActivated,
-      SquadEvent, EventOnSquadCreated, EventOnSquadDeath, EventOnSquadDisband, EventOnSquadHealNotEnoughTeamPoints,
-      EventOnSquadHealed, EventOnSquadReinforce, EventOnSquadDamaged, EventOnSquadDetected, SquadCoverEvent,
-      EventOnSquadCoverIn, EventOnSquadCoverOut, EventUnitDeploymentModeSwitchStarted,
-      EventUnitDeploymentModeSwitchFinished, UnitEvent, EventOnUnitCreated, EventOnUnitDisband, EventOnUnitDeath,
-      EventOnUnitDestroy, EventOnRankUp, WeaponEvent, EventOnWeaponFirePrepare, EventOnWeaponFire,
-      EventOnSmallArmsHit, EventOnHitProp, EventOnWeaponReloadFinish, EventOnWeaponReloadStart>();
+      EventOnProjectileMiss, EventOnRallyPointSet, EventOnSquadRecruited, EventOnSquadRecruitedAndMoved, RepairerEvent,
+      EventOnRepairBuff, EventOnRepairFinish, ResourcePackagePointsManagerEvent, ResourcePackagePointSpawnResultEvent,
+      EventOnResourcePackagePointSpawnSucceed, ResourcePackagePointEvent, EventOnResourcePackagePointCreated,
+      EventOnResourcePackagePointStatusChanged, EventOnResourcePackagePointCollected, EventSelfExploded,
+      EventOnBattlePointsChanged, EventDelayedSpawnSkillStarted, EventDelayedSpawnSkillFinished, EventOnSkillActivated,
+      EventSquadSkillActivated, SquadEvent, EventOnSquadCreated, EventOnSquadDeath, EventOnSquadDisband,
+      EventOnSquadHealNotEnoughTeamPoints, EventOnSquadHealed, EventOnSquadReinforce, EventOnSquadDamaged,
+      EventOnSquadDetected, SquadCoverEvent, EventOnSquadCoverIn, EventOnSquadCoverOut,
+      EventUnitDeploymentModeSwitchStarted, EventUnitDeploymentModeSwitchFinished, UnitEvent, EventOnUnitCreated,
+      EventOnUnitDisband, EventOnUnitDeath, EventOnUnitDestroy, EventOnRankUp, WeaponEvent, EventOnWeaponFirePrepare,
+      EventOnWeaponFire, EventOnSmallArmsHit, EventOnHitProp, EventOnWeaponReloadFinish, EventOnWeaponReloadStart>();
 }
 
 }  // namespace game::simulation

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "platform/lockstep/bit_stream.h"
+#include <map>
+
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/simulation.h"
+#include "simulation/behaviour/idle_actions.h"
 #include "simulation/bot/bot_data.h"
 #include "simulation/combat/damager.h"
 #include "simulation/combat/weapon_data.h"
@@ -10,6 +12,8 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/player_statistics.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/dictionaries.h"
+#include "simulation/model/math.h"
 #include "simulation/model/registry.h"
 #include "simulation/scenario/events.h"
 #include "simulation/scenario/tags.h"
@@ -85,11 +89,36 @@ TEST_F(ModelTest, PrototypesBecomeEntities) {
   EXPECT_EQ(*_frame.Resolve(statistics.createdUnitsByTags).Find(EntityTag::Medic | EntityTag::Fast), 3);
   EXPECT_EQ(*_frame.Resolve(statistics.killedSquadsByType).Find(UnitType::NoType), 1);
   EXPECT_TRUE(_frame.Resolve(statistics.damageById)) << "the component brings those that data doesn't name";
+  EXPECT_THAT(KeysOf(_frame.Resolve(statistics.killedSquadsByType)), ElementsAre(UnitType::NoType));
+  std::map<int, int> counts{{1, 1}, {65536, 9}};
+  CopyTo(counts, _frame.Resolve(statistics.killedSquadsByType));
+  EXPECT_THAT(counts, ElementsAre(std::pair(1, 1), std::pair(65536, 1)));
 
   const auto* const squad = _frame.Find(AssetRef<SquadData>::Parse("Squads/Rifles"));
   EXPECT_EQ(squad->Units.size(), 2u);
   EXPECT_EQ(squad->UnitType, UnitType::AntiPersonnelInfantry);
   EXPECT_EQ(squad->metaConnector.idHashcode, 1099313834);
+}
+
+TEST_F(ModelTest, EveryComponentSurvivesASnapshot) {
+  std::string components;
+  for (const auto& type : _rules->components.All().subspan(1))
+    if (const auto name = type.type.Name(); !name.starts_with("Unused"))
+      components += (components.empty() ? "\"" : ", \"") + name + "\": {}";
+  const auto& prototype =
+      Load<EntityPrototype>("All", R"({"type": "EntityPrototype", "components": {)" + components + "}}");
+  const auto entity = _frame.Create(prototype);
+  _frame.Destroy(_frame.Create(prototype));
+  _frame.Resolve(_frame.Get<PlayerStatistics>(entity)->damageById).Add(7, 1.5_fp);
+  _frame.Globals<Globals>().teams[1].state.victoryPoints = 300;
+  _frame.Commit();
+
+  Simulation other(_rules, {});
+  Frame restored(other);
+  other.Load(restored, _simulation.Save(_frame));
+  EXPECT_EQ(restored.Checksum(), _frame.Checksum());
+  EXPECT_EQ(CompareDumps(DumpFrame(_frame), DumpFrame(restored)), "");
+  EXPECT_THAT(DumpFrame(restored), ::testing::HasSubstr(R"("damageById":{"7":"1.5"})"));
 }
 
 TEST_F(ModelTest, ConfigurationIsReadAtEveryDepth) {
@@ -114,6 +143,18 @@ TEST_F(ModelTest, ConfigurationIsReadAtEveryDepth) {
   EXPECT_EQ(skill.buffs[0].effects[0].type, EffectType::FireRate);
 }
 
+TEST_F(ModelTest, BehaviourIsData) {
+  const auto& machine = Load<StateMachine>("AI/Rifleman", R"({"type": "StateMachine", "states": [
+      {"name": "Idle", "onUpdate": ["AI/LookAround"], "transitions": [{"event": "AttackTargetFound", "target": "Idle"}]}]})");
+  const auto action = machine.states[0].onUpdate[0];
+  Load<AIAction>("AI/LookAround", R"({"type": "PassiveAIAction_IdleDamager", "DamageAgroRangeAdd": 5,
+      "TargetSearchRange": {"config": "SearchRange"}})");
+  const auto* const idle = dynamic_cast<const PassiveAIAction_IdleDamager*>(_frame.Find(action));
+  ASSERT_TRUE(idle);
+  EXPECT_EQ(idle->DamageAgroRangeAdd, 5);
+  EXPECT_EQ(idle->TargetSearchRange.config, "SearchRange");
+}
+
 TEST_F(ModelTest, WrongDataIsRefusedByItsPlace) {
   const std::pair<const char*, const char*> cases[] = {
       {R"({"type": "Dragon"})", R"(X: There is no type "Dragon".)"},
@@ -123,7 +164,8 @@ TEST_F(ModelTest, WrongDataIsRefusedByItsPlace) {
        R"(X: data: 1: supplyPerSecond: "much" is no fixed-point number.)"},
       {R"({"type": "EntityPrototype", "components": {"TaggedSpawnPoint": {"tag": "fifteen letters"}}})",
        "X: components: TaggedSpawnPoint: tag: String is too long."},
-      {R"({"type": "EntityPrototype", "components": {"Spaceship": {}}})", "X: components: There is no field Spaceship."},
+      {R"({"type": "EntityPrototype", "components": {"Spaceship": {}}})",
+       "X: components: There is no field Spaceship."},
   };
   for (const auto& [json, message] : cases) {
     try {
@@ -147,14 +189,21 @@ TEST_F(ModelTest, TypesHaveTheirNumbers) {
   EXPECT_EQ(events.TypeOf(103).Name(), "EventOnWeaponReloadStart");
 }
 
+TEST(MathTest, TurnsBackByTheAngleBetween) {
+  const FPVector2 forward{0, 1};
+  for (const FPVector2 way : {FPVector2{1, 0}, FPVector2{-1, 0}, FPVector2{0, -1}, FPVector2{0.6_fp, 0.8_fp}}) {
+    const auto turned = RotateOnAngle(forward, AngleSigned(way, forward));
+    EXPECT_LE(Distance(turned, way), 0.001_fp) << ToString(way) << " " << ToString(turned);
+  }
+  const std::array<FP, 4> moves[] = {{0, 10, 3, 3}, {9, 10, 3, 10}, {10, 0, 3, 7}};
+  for (const auto& [current, target, delta, expected] : moves) EXPECT_EQ(MoveTowards(current, target, delta), expected);
+}
+
 TEST(QString30Test, CutsWhatIsTooLong) {
   const std::pair<std::string_view, std::string_view> cases[] = {
-      {"fourteen chars", "fourteen chars"},
-      {"fifteen letters", "fifteen letter"},
-      {"ёёёёёёёёёёёёёёё", "ёёёёёёёёёёёёёё"},
-      {"12345678901234😀", "12345678901234"},
-      {"1234567890123😀", "1234567890123"},
-      {"", ""},
+      {"fourteen chars", "fourteen chars"},  {"fifteen letters", "fifteen letter"},
+      {"ёёёёёёёёёёёёёёё", "ёёёёёёёёёёёёёё"}, {"12345678901234😀", "12345678901234"},
+      {"1234567890123😀", "1234567890123"},  {"", ""},
   };
   for (const auto& [text, cut] : cases) EXPECT_EQ(std::string_view(QString30(text)), cut);
 }

@@ -16,4 +16,10 @@ EventTypes MakeEventTypes();
 // The types of assets that data can name. The entity prototypes among them lie in the store.
 void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>& prototypes);
 
+// Data calls the types as the code does.
+template <class... T>
+void AddAssetTypes(AssetDatabase& assets) {
+  (assets.AddType<T>(Type::Of<T>().Name()), ...);
+}
+
 }  // namespace game::simulation

@@ -9,9 +9,7 @@
 
 namespace game::simulation {
 
-void ForbiddenZone::Visit(Fields& fields) {
-  fields("radius", radius);
-}
+void ForbiddenZone::Visit(Fields& fields) { fields("radius", radius); }
 
 void FormationInfo::Visit(Fields& fields) {
   fields("type", type);

@@ -41,9 +41,7 @@ void Need::Visit(Fields& fields) {
   fields("vector2", vector2);
 }
 
-void TutorialStringTag::Visit(Fields& fields) {
-  fields("tag", tag);
-}
+void TutorialStringTag::Visit(Fields& fields) { fields("tag", tag); }
 
 void TaggedSpawnPoint::Visit(Fields& fields) {
   fields("squadAsset", squadAsset);

@@ -79,9 +79,7 @@ void MetaModifiers::Visit(Fields& fields) {
   fields("rarity", rarity);
 }
 
-void BuildingsModifiers::Visit(Fields& fields) {
-  fields("modifier", modifier);
-}
+void BuildingsModifiers::Visit(Fields& fields) { fields("modifier", modifier); }
 
 void PlayerMetaModifiers::Visit(Fields& fields) {
   fields("byHashcode", byHashcode);
@@ -103,9 +101,7 @@ void SkillBuffsData::BuffInfo::Visit(Fields& fields) {
   fields("delay", delay);
 }
 
-void SkillBuffsData::Visit(Fields& fields) {
-  fields("buffs", buffs);
-}
+void SkillBuffsData::Visit(Fields& fields) { fields("buffs", buffs); }
 
 void SkillData::UnitInfo::Visit(Fields& fields) {
   fields("metaConnector", metaConnector);

@@ -62,7 +62,7 @@ struct SkillData : Asset {
   };
 
   MetaConnector id;
-  SkillType type{};  // "skillType" in data
+  SkillType type{};       // "skillType" in data
   std::int32_t cost = 0;  // battle points
   TargetType targetType = TargetType::None;
   FP cooldown;  // seconds, as all times

@@ -41,9 +41,7 @@ void HumanAnimator::Visit(Fields& fields) {
   fields("state", state);
 }
 
-void ShapeData::Visit(Fields& fields) {
-  fields("shape", shape);
-}
+void ShapeData::Visit(Fields& fields) { fields("shape", shape); }
 
 void HumanAnimatorData::Visit(Fields& fields) {
   fields("standingPoseEnabled", standingPoseEnabled);
@@ -84,17 +82,11 @@ void RecruitConfig::SquadInfo::Visit(Fields& fields) {
   fields("descriptionAsset", descriptionAsset);
 }
 
-void RecruitConfig::Visit(Fields& fields) {
-  fields("info", info);
-}
+void RecruitConfig::Visit(Fields& fields) { fields("info", info); }
 
-void RecruiterConfig::SquadsInfo::Visit(Fields& fields) {
-  fields("squads", squads);
-}
+void RecruiterConfig::SquadsInfo::Visit(Fields& fields) { fields("squads", squads); }
 
-void RecruiterConfig::Visit(Fields& fields) {
-  fields("info", info);
-}
+void RecruiterConfig::Visit(Fields& fields) { fields("info", info); }
 
 void Recruiter::Visit(Fields& fields) {
   fields("config", config);
@@ -147,9 +139,7 @@ void SquadData::Visit(Fields& fields) {
   fields("RepairPriority", RepairPriority);
 }
 
-void UnitData::Visit(Fields& fields) {
-  fields("AgroRange", AgroRange);
-}
+void UnitData::Visit(Fields& fields) { fields("AgroRange", AgroRange); }
 
 void RankInfo::Visit(Fields& fields) {
   fields("ExperienceToNextLevel", ExperienceToNextLevel);
@@ -159,13 +149,9 @@ void RankInfo::Visit(Fields& fields) {
   fields("AdditionalDamage", AdditionalDamage);
 }
 
-void RankExperienceData::Visit(Fields& fields) {
-  fields("rankInfo", rankInfo);
-}
+void RankExperienceData::Visit(Fields& fields) { fields("rankInfo", rankInfo); }
 
-void UnitIds::Visit(Fields& fields) {
-  fields("Ids", Ids);
-}
+void UnitIds::Visit(Fields& fields) { fields("Ids", Ids); }
 
 void Unit::Visit(Fields& fields) {
   fields("assetConf", assetConf);
@@ -176,13 +162,9 @@ void Unit::Visit(Fields& fields) {
   fields("isAlive", isAlive);
 }
 
-void MetaInfo::Visit(Fields& fields) {
-  fields("idHashcode", idHashcode);
-}
+void MetaInfo::Visit(Fields& fields) { fields("idHashcode", idHashcode); }
 
-void MetaModifiersIdHash::Visit(Fields& fields) {
-  fields("idHashcode", idHashcode);
-}
+void MetaModifiersIdHash::Visit(Fields& fields) { fields("idHashcode", idHashcode); }
 
 void Recruiter::Prepare(Frame& frame) {
   frame.Allocate(recruits);
