@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/core/errors.h"
+#include "platform/lockstep/fields.h"
 
 namespace game::lockstep {
 namespace {
@@ -14,16 +15,6 @@ bool IsBytes(const FieldType& type) {
 }
 
 }  // namespace
-
-class BitStream::Record final : public Fields {
- public:
-  explicit Record(BitStream& stream) : _stream(stream) {}
-
- private:
-  void Field(const char*, void* value, const FieldType& type) override { _stream.Serialize(value, type); }
-
-  BitStream& _stream;
-};
 
 BitStream::BitStream(std::size_t capacity) : _isWriting(true), _buffer(capacity), _size(capacity * 8) {}
 
@@ -116,11 +107,9 @@ void BitStream::Serialize(void* value, const FieldType& type) {
       }
       break;
     case FieldKind::Text: SerializeText(*static_cast<std::string*>(value)); break;
-    case FieldKind::Record: {
-      Record record(*this);
-      type.visit(value, record);
+    case FieldKind::Record:
+      detail::ForEachPart(type, value, [this](const FieldType& part, void* field) { Serialize(field, part); });
       break;
-    }
     case FieldKind::List: SerializeList(value, type); break;
     case FieldKind::Optional: {
       // Texts and arrays of bytes say themselves whether they are there; anything else gets a bit in front.

@@ -34,8 +34,6 @@ class BitStream {
   std::size_t RemainingBits() const { return _size - _position; }
 
  private:
-  class Record;
-
   void Serialize(void* value, const FieldType& type);
   void SerializeList(void* value, const FieldType& type);
   void SerializeText(std::string& text);
@@ -50,8 +48,8 @@ class BitStream {
 };
 
 template <class T>
-std::vector<std::uint8_t> ToBytes(const T& record) {
-  BitStream stream;
+std::vector<std::uint8_t> ToBytes(const T& record, std::size_t capacity = 8192) {
+  BitStream stream(capacity);
   stream.Serialize(const_cast<T&>(record));  // writing doesn't change it
   return stream.Written();
 }

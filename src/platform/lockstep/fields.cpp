@@ -23,8 +23,6 @@ std::int32_t EntryAt(const Collection& dictionary, std::size_t index) {
   return entry;
 }
 
-bool IsCollection(const FieldType& type) { return type.count == &CountElements; }
-
 void* AddressOf(std::byte* elements, std::int32_t index, std::uint32_t size) {
   return elements + static_cast<std::size_t>(index) * size;
 }
@@ -50,29 +48,6 @@ void ParseKey(std::string_view text, void* key, const FieldType& type) {
   std::memcpy(key, &number, type.size);
 }
 
-// Calls back for each field of a record, one level deep.
-template <class Callback>
-class Each final : public Fields {
- public:
-  explicit Each(Callback& callback) : _callback(callback) {}
-
- private:
-  void Field(const char*, void* value, const FieldType& type) override { _callback(type, value); }
-
-  Callback& _callback;
-};
-
-// The parts of a record, or the elements of an array or collection.
-template <class Callback>
-void ForEachPart(const FieldType& type, void* value, Callback callback) {
-  if (type.kind == FieldKind::Record) {
-    Each<Callback> each(callback);
-    type.visit(value, each);
-  } else if (type.element) {
-    for (std::size_t i = 0; i < type.count(value); ++i) callback(type.element(), type.at(value, i));
-  }
-}
-
 // Of the collections that a value names itself, not of those within them.
 void AddHandles(const FieldType& type, void* value, std::vector<CollectionHandle>& handles) {
   if (IsCollection(type)) return handles.push_back(HandleIn(value));
@@ -86,6 +61,8 @@ void FreeAllBut(const std::vector<CollectionHandle>& kept, const FieldType& type
 }
 
 }  // namespace
+
+bool IsCollection(const FieldType& type) { return type.count == &CountElements; }
 
 VisitScope::VisitScope(Storage& storage) : _outer(std::exchange(s_storage, &storage)) {}
 VisitScope::~VisitScope() { s_storage = _outer; }

@@ -93,7 +93,7 @@ void Frame::LetGoOf(EntityRef entity) {
   for (std::uint32_t type = 1; type < typeCount; ++type) {
     if (!_storage.HasType(type, entity.index) || _simulation._onRemoved[type].empty()) continue;
     _simulation._removing.emplace_back(type, entity.index);
-    _simulation.Guard("a removal", [&] { TellRemoval(type, entity); });
+    _simulation.Guard("the removal of a component", [&] { TellRemoval(type, entity); });
   }
   _simulation._removing.resize(told);
   for (std::uint32_t type = 1; type < typeCount; ++type)
@@ -212,7 +212,7 @@ void Frame::Switch(const System& system, bool on) {
   Head().switchedOn[system._index / 64] ^= std::uint64_t{1} << system._index % 64;
   if (system.Group() && !IsEnabledInHierarchy(*system.Group())) return;
   auto& switched = *_simulation._systems[static_cast<std::size_t>(system._index)];
-  _simulation.Guard("a switch", [&] { on ? switched.OnEnabled(*this) : switched.OnDisabled(*this); });
+  _simulation.Guard(system, [&] { on ? switched.OnEnabled(*this) : switched.OnDisabled(*this); });
 }
 
 void Frame::Log(Severity severity, const std::string& text) const {

@@ -10,6 +10,10 @@
 //     }
 //   }
 //
+// example_test.cpp holds a small game in full. What it consists of: components (component_types.h) with collections
+// (collections.h) and references (values.h), systems (system.h), events (event.h), commands (command.h), configuration
+// (asset.h, prototype.h), and the rules that name them all (rules.h). Views see it through a session (session.h).
+//
 // Entities, components and collections may be made and removed at any time, also while they are walked. Between two
 // systems the frame lets go of what was removed; until then pointers to components stay good. A filter visits, by
 // rising index, what matched when it began and still matches when its turn comes.

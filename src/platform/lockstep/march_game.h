@@ -128,7 +128,9 @@ class MarchSystem : public System,
 
 class MarchRules : public Rules {
  public:
-  MarchRules() {
+  using MakeMap = MapGeometry (*)(std::int32_t size);
+
+  explicit MarchRules(MakeMap makeMap = &MapWithGate) : _makeMap(makeMap) {
     components.Add<Transform3D, Collider3D, PathFinder, Steering, AvoidanceObstacle, NavigationState, Blackboard,
                    StateMachineAgent, Marcher>();
     const auto database = std::make_shared<AssetDatabase>();
@@ -144,7 +146,7 @@ class MarchRules : public Rules {
   }
 
   // A wall with a gate across the map, and blocks on both sides of it.
-  static MapGeometry MakeMap(int size) {
+  static MapGeometry MapWithGate(std::int32_t size) {
     MapGeometry map{.size = size, .regions = {"gate"}, .navMeshes = {{.name = "Human"}}};
     const FP half = size / 2;
     const auto addWall = [&](std::string name, FP from, FP to) {
@@ -167,7 +169,7 @@ class MarchRules : public Rules {
   }
 
   Systems CreateSystems(const BattleSetup& setup) const override {
-    const auto map = MakeMap(static_cast<const MarchSetup&>(setup).mapSize);
+    const auto map = _makeMap(static_cast<const MarchSetup&>(setup).mapSize);
     Systems systems;
     systems.push_back(std::make_unique<PhysicsSystem>(map.colliders, PhysicsSettings()));
     systems.push_back(std::make_unique<NavigationSystem>(map));
@@ -182,6 +184,9 @@ class MarchRules : public Rules {
   std::unique_ptr<PlayerSetup> ReadPlayer(const Frame&, PlayerRef, std::span<const std::uint8_t>) const override {
     return nullptr;
   }
+
+ private:
+  const MakeMap _makeMap;
 };
 
 inline BattleStart StartMarch(std::int32_t seed, std::int32_t mapSize = 64, std::int32_t marchers = 80) {

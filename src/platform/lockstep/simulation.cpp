@@ -85,11 +85,13 @@ void Simulation::Report(const char* place) const {
   if (_log) _log(Severity::Error, Format("Error in {0}: {1}", place, Describe(std::current_exception())));
 }
 
+void Simulation::Report(const System& system) const { Report(ClassNameOf(system).c_str()); }
+
 void Simulation::Advance(Frame& frame, std::span<const Input> inputs) {
   _events.clear();
   if (frame.Number() == 0)
     for (auto* const system : _systems) {
-      Guard("a system's start", [&] { system->OnInit(frame); });
+      Guard(*system, [&] { system->OnInit(frame); });
       frame.Commit();
     }
 
@@ -97,7 +99,7 @@ void Simulation::Advance(Frame& frame, std::span<const Input> inputs) {
   TakeIn(frame, inputs);
   for (auto* const system : _systems) {
     if (!frame.IsEnabledInHierarchy(*system)) continue;
-    Guard("a system", [&] { system->Update(frame); });
+    Guard(*system, [&] { system->Update(frame); });
     frame.Commit();
   }
 }
@@ -114,7 +116,7 @@ void Simulation::TakeIn(Frame& frame, std::span<const Input> inputs) {
       case InputKind::Disconnected: frame.Head().connected &= ~player; break;
       case InputKind::Command: _commands[static_cast<std::size_t>(index)] = _rules->commands.Read(input.bytes); break;
       case InputKind::PlayerData:
-        Guard("a player's data", [&] {
+        Guard("the data of a player", [&] {
           TakeInPlayer(frame, input);
           sent |= player;
         });

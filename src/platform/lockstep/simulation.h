@@ -53,9 +53,9 @@ class Simulation final {
   using Handlers = std::vector<Frame::Handler>;
 
   void AddSystems(const Systems& systems, const System* group);
-  // Errors in `place` are logged and go no further.
-  template <class Function>
-  void Guard(const char* place, Function function) const {
+  // Errors are logged and go no further.
+  template <class Place, class Function>
+  void Guard(const Place& place, Function function) const {
     try {
       function();
     } catch (...) {
@@ -63,6 +63,7 @@ class Simulation final {
     }
   }
   void Report(const char* place) const;
+  void Report(const System& system) const;
   void TakeIn(Frame& frame, std::span<const Input> inputs);
   void TakeInPlayer(Frame& frame, const Input& input);
   std::uint64_t Fingerprint() const;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "platform/lockstep/dump.h"
+#include "platform/lockstep/hash.h"
 #include "platform/lockstep/test_game.h"
 
 namespace game::lockstep {
@@ -107,7 +108,7 @@ class SystemTest : public ::testing::Test {
 TEST_F(SystemTest, RunAndHearInTheirOrderWhileTheyAreOn) {
   EXPECT_THAT(During([&] { _simulation.Advance(_frame); }),
               ElementsAre("first starts", "inner starts", "second starts", "first", "second"));
-  EXPECT_THAT(_log, ElementsAre("Error in a system: game::InvalidOperationException: No."));
+  EXPECT_THAT(_log, ElementsAre("Error in Failing: game::InvalidOperationException: No."));
   const auto ping = [&] { _frame.Signal(&ISignalOnPing::OnPing, "ping"); };
   EXPECT_THAT(During(ping), ElementsAre("first hears ping", "second hears ping"));
 
@@ -138,6 +139,22 @@ TEST_F(SystemTest, EqualEventsAreToldOnce) {
   std::vector<std::int64_t> told;
   _simulation.ForEachEvent([&](FrameEvent& event) { told.push_back(static_cast<EventOnPing&>(event).number); });
   EXPECT_THAT(told, ElementsAre(1, 2, 3, 3));
+}
+
+struct Avatar {
+  Bool32 initialized, isReady;
+  std::int8_t shift = -1;
+  std::int8_t reserved[3] = {};
+  void Visit(Fields& fields) {
+    fields("initialized", initialized);
+    fields("isReady", isReady);
+    fields("shift", shift);
+  }
+};
+
+TEST(HashTest, FoldsTheFieldsIntoTheSeed) {
+  EXPECT_EQ(HashFields(1283, Avatar()), (1283 * 31 * 31) * 31 - 1);
+  EXPECT_NE(HashFields(7, test::Walker{.value = 1}), HashFields(7, test::Walker{.value = 2}));
 }
 
 TEST(DumpTest, TellsWhichRecordsDiffer) {

@@ -1,4 +1,5 @@
-// Numbers the types of this program, in any order: nothing that a battle computes may depend on it.
+// Numbers the types of this program, in any order: nothing that a battle computes may depend on it. The numbers are
+// known when main begins, and not before.
 #pragma once
 
 #include <cstdint>

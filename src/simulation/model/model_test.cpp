@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "platform/core/errors.h"
+#include "platform/core/errors.h"
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/behaviour/idle_actions.h"

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/core/errors.h"
 #include "platform/lockstep/math/curve.h"
 #include "platform/lockstep/math/floating.h"
 #include "platform/lockstep/math/random.h"
@@ -100,6 +101,14 @@ TEST(RotationTest, AxesAndOrderOfAngles) {
     ExpectNear(FPQuaternion::Euler(rotation.EulerAngles()) * FPVector3::Up(), up, 0.005);
     ExpectNear(rotation.Inverse() * (rotation * angles), angles, 0.04);
   }
+}
+
+TEST(RotationTest, IsWrittenAsAnglesOrAsItIs) {
+  const auto quarter = FPQuaternion::Parse("0, 90,0");
+  EXPECT_EQ(quarter, FPQuaternion::Yaw(90));
+  EXPECT_EQ(FPQuaternion::Parse(ToString(quarter)), quarter);
+  for (const auto* bad : {"", "1", "1,2", "1,2,3,4,5", "1,,3", "a,b,c"})
+    EXPECT_THROW(FPQuaternion::Parse(bad), FormatException) << bad;
 }
 
 TEST(RotationTest, TurretReachesItsTargetInEqualSteps) {

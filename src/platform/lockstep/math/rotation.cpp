@@ -1,7 +1,6 @@
 #include "platform/lockstep/math/rotation.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "platform/core/errors.h"
 
@@ -61,6 +60,20 @@ FPQuaternion FromAxes(FPVector3 right, FPVector3 up, FPVector3 forward) {
 
 }  // namespace
 
+FPQuaternion FPQuaternion::Parse(std::string_view text) {
+  FP numbers[4];
+  std::size_t count = 0;
+  while (count < 4 && !text.empty()) {
+    const auto number = text.substr(0, text.find(','));
+    text.remove_prefix(std::min(text.size(), number.size() + 1));
+    const auto begin = std::min(number.find_first_not_of(" ("), number.size());
+    numbers[count++] = FP::Parse(number.substr(begin, number.find_last_not_of(" )") + 1 - begin));
+  }
+  if (count < 3 || !text.empty()) throw FormatException("A rotation is three or four numbers.");
+  if (count == 3) return Euler({numbers[0], numbers[1], numbers[2]});
+  return {numbers[0], numbers[1], numbers[2], numbers[3]};
+}
+
 FPQuaternion FPQuaternion::AngleAxis(FP degrees, FPVector3 axis) {
   const auto part = axis.Normalized() * SinDegrees(degrees / 2);
   return {part.x, part.y, part.z, CosDegrees(degrees / 2)};
@@ -117,20 +130,6 @@ FPQuaternion RotateTowards(FPQuaternion from, FPQuaternion to, FP maxDegrees) {
 
 FPQuaternion Slerp(FPQuaternion from, FPQuaternion to, FP position) {
   return RotateTowards(from, to, AngleDegrees(from, to) * Clamp01(position));
-}
-
-FPQuaternion FPQuaternion::Parse(std::string_view text) {
-  if (text.starts_with('(') && text.ends_with(')')) text = text.substr(1, text.size() - 2);
-  std::vector<FP> numbers;
-  for (;;) {
-    const auto comma = text.find(',');
-    numbers.push_back(FP::Parse(text.substr(0, comma)));
-    if (comma == std::string_view::npos) break;
-    text.remove_prefix(std::min(text.size(), text.find_first_not_of(' ', comma + 1)));
-  }
-  if (numbers.size() == 3) return Euler({numbers[0], numbers[1], numbers[2]});
-  if (numbers.size() != 4) throw FormatException("A rotation has three angles or four numbers.");
-  return {numbers[0], numbers[1], numbers[2], numbers[3]};
 }
 
 std::string ToString(FPQuaternion value) {

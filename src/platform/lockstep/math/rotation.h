@@ -11,14 +11,15 @@ namespace game::lockstep {
 struct FPQuaternion {
   FP x, y, z, w = 1;
 
+  // In data: "0, 90, 0" are angles as Euler takes them, four numbers the quaternion itself.
+  static FPQuaternion Parse(std::string_view text);
+
   static FPQuaternion AngleAxis(FP degrees, FPVector3 axis);
   // In degrees: about z first, then x, then y.
   static FPQuaternion Euler(FPVector3 degrees);
   static FPQuaternion Yaw(FP degrees) { return AngleAxis(degrees, FPVector3::Up()); }
   // Points z along `forward` and y as near to `up` as it can; no rotation for a vector without length.
   static FPQuaternion LookRotation(FPVector3 forward, FPVector3 up = FPVector3::Up());
-  // "0, 90, 0" are the angles that Euler takes; four numbers are the rotation's own.
-  static FPQuaternion Parse(std::string_view text);
 
   // The angles that Euler takes, each from -180 to 180.
   FPVector3 EulerAngles() const;

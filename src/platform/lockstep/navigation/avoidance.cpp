@@ -24,16 +24,15 @@ std::optional<FPVector2> FindMeeting(const RoundObstacle& self, FPVector2 veloci
 FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::span<const RoundObstacle> others) {
   const auto ahead = Min(way.Length(), speed * kTicksAhead);
   if (ahead <= 0) return way;
-  const auto findMeeting = [&](FPVector2 heading) {
-    std::optional<FPVector2> meeting;
+  const auto findMeeting = [&](FPVector2 heading) -> std::optional<FPVector2> {
     for (const auto& other : others) {
       const auto reach = (self.radius + other.radius) * (self.radius + other.radius);
       const bool isTouching = SquaredDistance(self.position, other.position) < reach;
       const bool isOnTarget = SquaredDistance(self.position + way, other.position) < reach;
       if (isTouching || isOnTarget) continue;
-      if ((meeting = FindMeeting(self, heading * speed, ahead / speed, other))) break;
+      if (const auto meeting = FindMeeting(self, heading * speed, ahead / speed, other)) return meeting;
     }
-    return meeting;
+    return {};
   };
   const auto direction = way.Normalized();
   const auto meeting = findMeeting(direction);

@@ -49,6 +49,30 @@ TEST(MarchTest, UnitsComeToWhereTheyAreSent) {
   EXPECT_EQ(restored.Checksum(), frame.Checksum());
 }
 
+// Walls that leave a gap at their left and right ends in turn.
+MapGeometry Serpentine(std::int32_t size) {
+  MapGeometry map{.size = size, .navMeshes = {{.name = "Human"}}};
+  for (std::int32_t z = -size / 2 + 4; z < size / 2; z += 4)
+    map.colliders.push_back({.shape = Shape3D::Box({size / 2, 1, 0.25_fp}), .position = {z % 8 == 0 ? 4 : -4, 1, z}});
+  return map;
+}
+
+TEST(MarchTest, LongWaysAreSearchedInParts) {
+  Simulation simulation(std::make_shared<test::MarchRules>(&Serpentine), test::StartMarch(1, 64, 20));
+  Frame frame(simulation);
+  std::set<int> onLongWays;
+  while (frame.Number() < 6000) {
+    simulation.Advance(frame);
+    for (auto [entity, finder] : frame.Filter<PathFinder>())
+      if (finder.waypointCount > 0 && !finder.endsAtTarget) onLongWays.insert(entity.index);
+  }
+  EXPECT_GT(onLongWays.size(), 10);
+  for (auto [entity, marcher] : frame.Filter<Marcher>()) {
+    EXPECT_EQ(marcher.failures, 0);
+    EXPECT_GT(marcher.arrivals, 0);
+  }
+}
+
 TEST(MarchTest, SearchesTakeTurns) {
   Simulation simulation(std::make_shared<test::MarchRules>(), test::StartMarch(1, 256, 3000));
   Frame frame(simulation);

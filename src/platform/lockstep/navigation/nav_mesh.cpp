@@ -12,16 +12,16 @@ constexpr int kCellShift = 16;  // cells of the map are one unit wide
 // Obstacles close the cells whose middle is too near. Where several would, the nearest decides, and one without a
 // region always does.
 std::vector<Area> CellsOf(const NavMeshSettings& settings, const MapGeometry& map, const Grid& grid) {
-  std::vector<Area> cells(static_cast<std::size_t>(grid.columns * grid.rows), Area::Ground());
+  std::vector<Area> cells(static_cast<std::size_t>(grid.CellCount()), Area::Ground());
   std::vector<FP> distances(cells.size(), FP::kMax);
   const FPVector2 half{FP::FromRaw(1 << (grid.shift - 1)), FP::FromRaw(1 << (grid.shift - 1))};
   for (const auto& collider : map.colliders) {
-    if (collider.isTrigger || collider.shape.type == ShapeType::None) continue;
+    const Solid solid(collider.shape, collider.position, FPQuaternion::Euler(collider.rotation));
+    if (collider.isTrigger || !solid.IsValid()) continue;
     if (!(settings.obstacleLayers >> (collider.layer & 31) & 1)) continue;
     const auto named = std::find(map.regions.begin(), map.regions.end(), collider.name);
     const auto area = named == map.regions.end() ? Area() : Area::Region(static_cast<int>(named - map.regions.begin()));
 
-    const Solid solid(collider.shape, collider.position, FPQuaternion::Euler(collider.rotation));
     const auto bounds = solid.GroundBounds();
     const FPVector2 margin{settings.clearance, settings.clearance};
     const auto min = grid.CellAt(bounds.Min() - margin);
@@ -82,9 +82,10 @@ void NavMesh::MergeCells(const std::vector<Area>& cells) {
 }
 
 void NavMesh::FindPortals() {
-  std::vector<std::int32_t> vertexAt(static_cast<std::size_t>((_grid.columns + 1) * (_grid.rows + 1)), -1);
+  const Grid corners{.columns = _grid.columns + 1, .rows = _grid.rows + 1};
+  std::vector<std::int32_t> vertexAt(static_cast<std::size_t>(corners.CellCount()), -1);
   const auto vertexOf = [&](Cell corner) {
-    auto& vertex = vertexAt[static_cast<std::size_t>(corner.y * (_grid.columns + 1) + corner.x)];
+    auto& vertex = vertexAt[static_cast<std::size_t>(corners.Index(corner))];
     if (vertex < 0) {
       vertex = static_cast<std::int32_t>(_vertices.size());
       const auto [x, y] = corner;
@@ -125,6 +126,11 @@ std::int32_t NavMesh::RectangleAt(Cell cell) const {
   return _grid.Contains(cell) ? _rectangleOf[static_cast<std::size_t>(_grid.Index(cell))] : -1;
 }
 
+bool NavMesh::Holds(std::int32_t rectangle, FPVector2 point) const {
+  const auto& [min, max, area, first, end] = _rectangles[static_cast<std::size_t>(rectangle)];
+  return ClampTo(min, max, point) == point;
+}
+
 std::span<const NavMesh::Portal> NavMesh::PortalsOf(std::int32_t rectangle) const {
   const auto& [min, max, area, first, end] = _rectangles[static_cast<std::size_t>(rectangle)];
   return std::span(_portals).subspan(static_cast<std::size_t>(first), static_cast<std::size_t>(end - first));
@@ -149,11 +155,13 @@ FPVector2 NavMesh::ToPosition(Point point) const {
   return _grid.origin + FPVector2{FP::FromRaw(point.x), FP::FromRaw(point.y)};
 }
 
-FPVector2 NavMesh::ClampTo(Cell cell, FPVector2 point) const {
-  const auto min = _grid.Corner(cell);
-  const auto max = _grid.Corner({cell.x + 1, cell.y + 1});
-  return {Clamp(point.x, min.x, max.x), Clamp(point.y, min.y, max.y)};
+FPVector2 NavMesh::ClampTo(Cell min, Cell max, FPVector2 point) const {
+  const auto low = _grid.Corner(min);
+  const auto high = _grid.Corner(max);
+  return {Clamp(point.x, low.x, high.x), Clamp(point.y, low.y, high.y)};
 }
+
+FPVector2 NavMesh::ClampToMap(FPVector2 point) const { return ClampTo({}, {_grid.columns, _grid.rows}, point); }
 
 bool NavMesh::Contains(FPVector2 point, const RegionMask& regions) const {
   for (const auto cell : CellsAround(point))
@@ -166,14 +174,15 @@ NavMesh::Nearest NavMesh::FindNearest(FPVector2 point, FP radius, const RegionMa
     if (IsOpen(RectangleAt(cell), regions)) return {true, _grid.Index(cell), point};
 
   Nearest nearest;
-  auto best = radius * radius;
   const FPVector2 reach{radius, radius};
+  if (!FPBounds2{ClampToMap(point), reach}.Contains(point)) return nearest;
+  auto best = radius * radius;
   const auto min = _grid.CellAt(point - reach);
   const auto max = _grid.CellAt(point + reach);
   for (Cell cell = min; cell.y <= max.y; ++cell.y)
     for (cell.x = min.x; cell.x <= max.x; ++cell.x) {
       if (!IsOpen(RectangleAt(cell), regions)) continue;
-      const auto position = ClampTo(cell, point);
+      const auto position = ClampTo(cell, {cell.x + 1, cell.y + 1}, point);
       const auto distance = SquaredDistance(position, point);
       if (distance > best || (nearest.found && distance == best)) continue;
       nearest = {true, -1, position};
@@ -183,12 +192,12 @@ NavMesh::Nearest NavMesh::FindNearest(FPVector2 point, FP radius, const RegionMa
 }
 
 FPVector2 NavMesh::MoveInto(FPVector2 from, FPVector2 to, FP correction, const RegionMask& regions) const {
-  to = {Clamp(to.x, _grid.origin.x, _grid.Corner({_grid.columns, 0}).x),
-        Clamp(to.y, _grid.origin.y, _grid.Corner({0, _grid.rows}).y)};
+  to = ClampToMap(to);
   if (const auto nearest = FindNearest(to, correction, regions); nearest.found) return nearest.position;
-  LineWalk back(_grid, to, from);
+  LineWalk back(_grid, to, ClampToMap(from));
   do {
-    if (IsOpen(RectangleAt(back.At()), regions)) return ClampTo(back.At(), to);
+    const auto cell = back.At();
+    if (IsOpen(RectangleAt(cell), regions)) return ClampTo(cell, {cell.x + 1, cell.y + 1}, to);
   } while (back.Next());
   return from;
 }

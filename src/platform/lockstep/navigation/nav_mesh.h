@@ -106,12 +106,14 @@ class NavMesh {
   bool IsOpen(std::int32_t rectangle, const RegionMask& regions) const {
     return rectangle >= 0 && _rectangles[static_cast<std::size_t>(rectangle)].area.IsOpen(regions);
   }
+  bool Holds(std::int32_t rectangle, FPVector2 point) const;
   std::span<const Portal> PortalsOf(std::int32_t rectangle) const;
   // The four cells around a point; several are the same unless it lies on their border.
   std::array<Cell, 4> CellsAround(FPVector2 point) const;
   Point ToPoint(FPVector2 position) const;
   FPVector2 ToPosition(Point point) const;
-  FPVector2 ClampTo(Cell cell, FPVector2 point) const;
+  FPVector2 ClampTo(Cell min, Cell max, FPVector2 point) const;
+  FPVector2 ClampToMap(FPVector2 point) const;
 
   std::string _name;
   Grid _grid;

@@ -6,7 +6,7 @@ namespace game::lockstep {
 namespace {
 
 void ThousandPathSearches(benchmark::State& state) {
-  const auto map = test::MarchRules::MakeMap(256);
+  const auto map = test::MarchRules::MapWithGate(256);
   const NavMesh mesh(map.navMeshes[0], map);
   PathSearch search(mesh);
   const auto regions = RegionMask::All();
@@ -37,8 +37,28 @@ void ThousandPathSearches(benchmark::State& state) {
 }
 BENCHMARK(ThousandPathSearches)->Unit(benchmark::kMillisecond);
 
+// A player sends his whole army through the gate.
+void OrderToNinety(benchmark::State& state) {
+  const auto map = test::MarchRules::MapWithGate(256);
+  const NavMesh mesh(map.navMeshes[0], map);
+  PathSearch search(mesh);
+  std::int64_t steps = 0;
+  for (auto _ : state) {
+    search.Forget();
+    for (int i = 0; i < 90; ++i) {
+      const FPVector2 slot{i % 10 * 3, i / 10 * 3};
+      const auto from = mesh.FindNearest(FPVector2{-80, -90} + slot, 10, {}).position;
+      const auto to = mesh.FindNearest(FPVector2{60, 50} + slot, 10, {}).position;
+      search.FindAlike(from, to, RegionMask::All());
+      steps += search.Steps();
+    }
+  }
+  state.counters["steps"] = benchmark::Counter(static_cast<double>(steps), benchmark::Counter::kAvgIterations);
+}
+BENCHMARK(OrderToNinety)->Unit(benchmark::kMillisecond);
+
 void BuildMesh(benchmark::State& state) {
-  const auto map = test::MarchRules::MakeMap(256);
+  const auto map = test::MarchRules::MapWithGate(256);
   for (auto _ : state) benchmark::DoNotOptimize(NavMesh(map.navMeshes[0], map));
 }
 BENCHMARK(BuildMesh)->Unit(benchmark::kMillisecond);

@@ -121,6 +121,7 @@ void NavigationSystem::SearchPaths(Frame& frame) {
                                   [&](EntityRef entity) { return entity.index >= state->nextSearch; });
   std::rotate(_waiting.begin(), first, _waiting.end());
 
+  for (auto& search : _searches) search.Forget();
   int steps = 0;
   auto next = _waiting.begin();
   for (; next != _waiting.end() && steps < kMostSteps; ++next) steps += SearchPath(frame, *next);
@@ -133,27 +134,28 @@ int NavigationSystem::SearchPath(Frame& frame, EntityRef entity) {
   const auto* const transform = frame.Get<Transform3D>(entity);
   if (!finder || !transform || !finder->isSearching) return 0;  // somebody heard of an earlier search
   finder->isSearching = false;
-  const auto regions = RegionsOf(frame, *finder);
-  const auto mesh = static_cast<std::size_t>(finder->mesh);
-  if (mesh < _meshes.size()) {
-    const auto from = _meshes[mesh].FindNearest(transform->position.XZ(), kReach, regions);
-    const auto to = _meshes[mesh].FindNearest(finder->target.XZ(), kReach, regions);
-    if (from.found && to.found) {
-      auto& search = _searches[mesh];
-      const auto path = search.Find(from.position, to.position, regions);
-      if (!path.empty()) {
-        const auto count = std::min(path.size(), finder->waypoints.size());
-        std::copy_n(path.begin(), count, finder->waypoints.begin());
-        finder->waypointCount = static_cast<std::int32_t>(count);
-        finder->waypointIndex = 0;
-        finder->endsAtTarget = count == path.size();
-        return search.Steps();
-      }
-    }
+  const auto path = FindPath(frame, *finder, transform->position.XZ());
+  if (path.empty()) {
+    finder->Stop();
+    frame.Signal(&ISignalOnNavMeshSearchFailed::OnNavMeshSearchFailed, entity, true);
+    return 1;
   }
-  finder->Stop();
-  frame.Signal(&ISignalOnNavMeshSearchFailed::OnNavMeshSearchFailed, entity, true);
-  return 1;
+  const auto count = std::min(path.size(), finder->waypoints.size());
+  std::copy_n(path.begin(), count, finder->waypoints.begin());
+  finder->waypointCount = static_cast<std::int32_t>(count);
+  finder->waypointIndex = 0;
+  finder->endsAtTarget = count == path.size();
+  return _searches[static_cast<std::size_t>(finder->mesh)].Steps();
+}
+
+std::span<const FPVector2> NavigationSystem::FindPath(const Frame& frame, const PathFinder& finder, FPVector2 from) {
+  const auto mesh = static_cast<std::size_t>(finder.mesh);
+  if (mesh >= _meshes.size()) return {};
+  const auto regions = RegionsOf(frame, finder);
+  const auto start = _meshes[mesh].FindNearest(from, kReach, regions);
+  const auto end = _meshes[mesh].FindNearest(finder.target.XZ(), kReach, regions);
+  if (!start.found || !end.found) return {};
+  return _searches[mesh].FindAlike(start.position, end.position, regions);
 }
 
 // Says whether the unit goes on.

@@ -114,6 +114,7 @@ class NavigationSystem : public System {
   void TakeInObstacles(Frame& frame);
   void SearchPaths(Frame& frame);
   int SearchPath(Frame& frame, EntityRef entity);
+  std::span<const FPVector2> FindPath(const Frame& frame, const PathFinder& finder, FPVector2 from);
   bool ReachWaypoint(Frame& frame, EntityRef entity, PathFinder& finder);
   FPVector2 DirectionOf(Frame& frame, EntityRef entity, const PathFinder& finder, FPVector2 position);
 

@@ -113,6 +113,42 @@ TEST(PathSearchTest, FindsTheShortestWay) {
   }
 }
 
+TEST(PathSearchTest, NeighboursGoAroundTheSameCorners) {
+  // Two rooms with long walls between them, and many small obstacles.
+  Random random(3);
+  std::vector<std::string> rows(60, std::string(60, '.'));
+  for (std::size_t x = 0; x < 55; ++x) rows[20][x] = rows[40][59 - x] = '#';
+  for (int i = 0; i < 120; ++i) {
+    const auto y = static_cast<std::size_t>(random.Next(0, 30) * 2);
+    const auto x = static_cast<std::size_t>(random.Next(0, 30) * 2);
+    rows[y][x] = '#';
+  }
+  const auto mesh = Draw(rows);
+  PathSearch search(mesh);
+  int steps = 0;
+  int allSteps = 0;
+  for (int i = 0; i < 200; ++i) {
+    FPVector2 from, to;
+    from.x = random.Next(FP(10), FP(20));
+    from.y = random.Next(FP(45), FP(55));
+    to.x = random.Next(FP(30), FP(40));
+    to.y = random.Next(FP(5), FP(15));
+    if (!mesh.Contains(from, {}) || !mesh.Contains(to, {})) continue;
+    const auto shortest = LengthOf(from, search.Find(from, to, {}));
+    allSteps += search.Steps();
+    const auto path = search.FindAlike(from, to, {});
+    steps += search.Steps();
+    EXPECT_LT(LengthOf(from, path), shortest * 1.25_fp);
+    EXPECT_EQ(path.back(), to);
+    auto last = from;
+    for (const auto corner : path) {
+      EXPECT_TRUE(IsOpenLine(rows, last, corner));
+      last = corner;
+    }
+  }
+  EXPECT_LT(steps * 5, allSteps);
+}
+
 TEST(NavMeshTest, KnowsItsGround) {
   const std::vector<std::string> rows{
       "....#",

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <utility>
 
 namespace game::lockstep {
 namespace {
@@ -13,45 +14,22 @@ constexpr std::size_t kRight = 1;
 std::size_t Index(std::int32_t value) { return static_cast<std::size_t>(value); }
 
 // Above 0 where `c` lies to the left of someone who goes from `a` to `b`.
-std::int64_t Turn(auto a, auto b, auto c) {
+template <class Point>
+std::int64_t Turn(Point a, Point b, Point c) {
   return (std::int64_t{b.x} - a.x) * (std::int64_t{c.y} - a.y) - (std::int64_t{b.y} - a.y) * (std::int64_t{c.x} - a.x);
 }
 
-std::int64_t Length(auto a, auto b) {
+template <class Point>
+std::int64_t Length(Point a, Point b) {
   const auto x = std::int64_t{b.x} - a.x;
   const auto y = std::int64_t{b.y} - a.y;
   return IntegerSqrt(static_cast<std::uint64_t>(x * x + y * y));
 }
 
 // Along the axes.
-std::int32_t Distance(auto a, auto b) { return std::abs(a.x - b.x) + std::abs(a.y - b.y); }
-
-// Where the line from `root` through `at` crosses a portal, whose ends lie on different sides of it.
-auto Cut(auto root, auto at, auto left, auto right) {
-  const auto cross = [](std::int64_t from, std::int64_t to, std::int64_t way, std::int64_t total) {
-    return static_cast<std::int32_t>(from + (to - from) * way / total);
-  };
-  if (left.x == right.x)
-    left.y = cross(root.y, at.y, left.x - root.x, at.x - root.x);
-  else
-    left.x = cross(root.x, at.x, left.y - root.y, at.y - root.y);
-  return left;
-}
-
-// From a root on the line of the view itself, other portals on that line are seen only past the view.
-bool IsHiddenByItself(auto root, const auto& view, const auto& ends) {
-  const auto far = view[Distance(root, view[kLeft].at) < Distance(root, view[kRight].at)].at;
-  const auto isOnLine = [&](const auto& end) { return Turn(root, far, end.at) == 0; };
-  return std::all_of(view.begin(), view.end(), isOnLine) && std::all_of(ends.begin(), ends.end(), isOnLine) &&
-         std::min(Distance(root, ends[kLeft].at), Distance(root, ends[kRight].at)) < Distance(root, far);
-}
-
-// The end of the view around which the way to a target behind it bends, if it does.
-const auto* BendTo(auto target, const auto& view) {
-  const auto& [left, right] = view.ends;
-  if (left.at != view.root && Turn(view.root, left.at, target) > 0) return &left.at;
-  if (right.at != view.root && Turn(view.root, right.at, target) < 0) return &right.at;
-  return static_cast<decltype(&left.at)>(nullptr);
+template <class Point>
+std::int32_t StepsBetween(Point a, Point b) {
+  return std::abs(a.x - b.x) + std::abs(a.y - b.y);
 }
 
 }  // namespace
@@ -71,6 +49,67 @@ std::span<const FPVector2> PathSearch::Find(FPVector2 from, FPVector2 to, const 
   }
   _path.push_back(to);
   return _path;
+}
+
+std::span<const FPVector2> PathSearch::FindAlike(FPVector2 from, FPVector2 to, const RegionMask& regions) {
+  constexpr int kCheap = 100;
+  if (_regions != regions) Forget();
+  for (auto way = _ways.rbegin(); way != _ways.rend(); ++way)
+    if (Follow(*way, from, to)) return _path;
+  Find(from, to, regions);
+  if (_steps > kCheap && !_path.empty()) {
+    FP length;
+    for (auto last = from; const auto corner : _path) length += Distance(std::exchange(last, corner), corner);
+    _ways.push_back({from, _wayCorners.size(), _wayCorners.size() + _path.size(), length});
+    _wayCorners.insert(_wayCorners.end(), _path.begin(), _path.end());
+  }
+  return _path;
+}
+
+void PathSearch::Forget() {
+  _ways.clear();
+  _wayCorners.clear();
+}
+
+// Goes straight to the last corner that can be seen, and from the first one on that sees the target straight there.
+bool PathSearch::Follow(const Way& way, FPVector2 from, FPVector2 to) {
+  const auto corners = std::span(_wayCorners).subspan(way.begin, way.end - way.begin);
+  if ((Distance(from, way.from) + Distance(to, corners.back())) * 10 > way.length) return false;
+  auto first = corners.size() - 1;
+  while (first > 0 && !IsStraight(from, corners[first - 1])) --first;
+  for (auto last = first; first > 0 && last < corners.size(); ++last) {
+    if (!IsStraight(corners[last - 1], to)) continue;
+    const auto part = corners.subspan(first - 1, last - first + 1);
+    _path.assign(part.begin(), part.end());
+    _path.push_back(to);
+    _steps = 1;
+    return true;
+  }
+  return false;
+}
+
+// Follows the line from rectangle to rectangle. One that only touches a corner may count as bent.
+bool PathSearch::IsStraight(FPVector2 from, FPVector2 to) const {
+  const auto start = _mesh.ToPoint(from);
+  const auto end = _mesh.ToPoint(to);
+  const auto isCrossed = [&](const NavMesh::Portal& portal) {
+    const auto [left, right] = EndsOf(portal);
+    return _mesh.IsOpen(portal.behind, _regions) && Turn(start, end, left.at) >= 0 && Turn(start, end, right.at) <= 0;
+  };
+  for (const auto cell : _mesh.CellsAround(from)) {
+    auto at = _mesh.RectangleAt(cell);
+    if (!_mesh.IsOpen(at, _regions)) continue;
+    for (std::int32_t before = -1; !_mesh.Holds(at, to);) {
+      const auto portals = _mesh.PortalsOf(at);
+      const auto next = std::find_if(portals.begin(), portals.end(), [&](const NavMesh::Portal& portal) {
+        return portal.behind != before && isCrossed(portal);
+      });
+      if (next == portals.end()) break;
+      before = std::exchange(at, next->behind);
+    }
+    if (_mesh.Holds(at, to)) return true;
+  }
+  return false;
 }
 
 void PathSearch::FindParts(const RegionMask& regions) {
@@ -143,7 +182,7 @@ void PathSearch::LookBehind(std::int32_t index) {
   for (const auto& portal : _mesh.PortalsOf(view.behind)) {
     if (portal.behind == view.from || !_mesh.IsOpen(portal.behind, _regions)) continue;
     auto ends = EndsOf(portal);
-    if (IsHiddenByItself(view.root, view.ends, ends)) continue;
+    if (IsHiddenByItself(view, ends)) continue;
     if (HideBehindEnd(index, kLeft, ends, portal.behind) || HideBehindEnd(index, kRight, ends, portal.behind)) continue;
     Add({view.root, view.rootVertex, ends, view.behind, portal.behind, index, view.length});
   }
@@ -164,13 +203,13 @@ bool PathSearch::HideBehindEnd(std::int32_t index, std::size_t side, Ends& ends,
   }
   if (near <= 0) return false;
 
-  const End cut{Cut(root, edge, ends[kLeft].at, ends[kRight].at), -1};
+  const auto cut = Cut(root, edge, ends);
   auto rest = ends;
   rest[1 - side] = cut;
   GoAround(index, side, rest, behind);
   // Cuts are rounded: an end that is hidden by so little counts as seen too, or both sides could lose a corner there.
   constexpr std::int32_t kTolerance = 64;
-  if (Distance(cut.at, ends[side].at) > kTolerance) ends[side] = cut;
+  if (StepsBetween(cut.at, ends[side].at) > kTolerance) ends[side] = cut;
   return false;
 }
 
@@ -209,7 +248,7 @@ std::int64_t PathSearch::LeastLength(const View& view) const {
     else
       target.y = 2 * left.at.y - target.y;
   }
-  const auto* const bend = BendTo(target, view);
+  const auto* const bend = BendTo(view, target);
   return bend ? Length(view.root, *bend) + Length(*bend, target) : Length(view.root, target);
 }
 
@@ -219,9 +258,40 @@ void PathSearch::CollectCorners(Point start) {
     if (corner != start && (_path.empty() || _path.back() != position)) _path.push_back(position);
   };
   const auto* view = &_views.back();
-  if (const auto* const bend = BendTo(_target, *view)) add(*bend);
+  if (const auto* const bend = BendTo(*view, _target)) add(*bend);
   for (add(view->root); view->parent >= 0; add(view->root)) view = &_views[Index(view->parent)];
   std::reverse(_path.begin(), _path.end());
+}
+
+// From a root on the line of the view itself, other portals on that line are seen only past the view.
+bool PathSearch::IsHiddenByItself(const View& view, const Ends& portal) {
+  const auto distance = [&](const End& end) { return StepsBetween(view.root, end.at); };
+  const auto& far = view.ends[distance(view.ends[kLeft]) < distance(view.ends[kRight]) ? kRight : kLeft];
+  const auto isOnLine = [&](const End& end) { return Turn(view.root, far.at, end.at) == 0; };
+  return std::all_of(view.ends.begin(), view.ends.end(), isOnLine) &&
+         std::all_of(portal.begin(), portal.end(), isOnLine) &&
+         std::min(distance(portal[kLeft]), distance(portal[kRight])) < distance(far);
+}
+
+// The end of the view around which the way to a target behind it bends, if it does.
+const PathSearch::Point* PathSearch::BendTo(const View& view, Point target) {
+  const auto& [left, right] = view.ends;
+  if (left.at != view.root && Turn(view.root, left.at, target) > 0) return &left.at;
+  if (right.at != view.root && Turn(view.root, right.at, target) < 0) return &right.at;
+  return nullptr;
+}
+
+// Where the line from the root through a point crosses a portal, whose ends lie on different sides of it.
+PathSearch::End PathSearch::Cut(Point root, Point at, const Ends& portal) {
+  const auto cross = [](std::int64_t from, std::int64_t to, std::int64_t way, std::int64_t total) {
+    return static_cast<std::int32_t>(from + (to - from) * way / total);
+  };
+  auto cut = portal[kLeft].at;
+  if (cut.x == portal[kRight].at.x)
+    cut.y = cross(root.y, at.y, cut.x - root.x, at.x - root.x);
+  else
+    cut.x = cross(root.x, at.x, cut.y - root.y, at.y - root.y);
+  return {cut, -1};
 }
 
 PathSearch::Ends PathSearch::EndsOf(const NavMesh::Portal& portal) const {

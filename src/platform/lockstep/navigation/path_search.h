@@ -20,6 +20,11 @@ class PathSearch {
   // The corners of the way, the target last. Nothing where no way leads there, or an end isn't on the mesh.
   std::span<const FPVector2> Find(FPVector2 from, FPVector2 to, const RegionMask& regions);
 
+  // Contents itself with the corners of a way found since Forget that led from near the start to near the target, which
+  // costs little. What it finds is at most a quarter longer than the shortest way.
+  std::span<const FPVector2> FindAlike(FPVector2 from, FPVector2 to, const RegionMask& regions);
+  void Forget();
+
   // How many views the last search looked at.
   int Steps() const { return _steps; }
 
@@ -51,6 +56,12 @@ class PathSearch {
     friend auto operator<=>(const Open&, const Open&) = default;
   };
 
+  struct Way {
+    FPVector2 from;
+    std::size_t begin, end;  // its corners in _wayCorners, the target last
+    FP length;
+  };
+
   void FindParts(const RegionMask& regions);
   bool FindEnds(FPVector2 from, FPVector2 to);
   bool IsStart(std::int32_t rectangle) const;
@@ -61,7 +72,12 @@ class PathSearch {
   void Add(const View& view);
   std::int64_t LeastLength(const View& view) const;
   void CollectCorners(Point start);
+  bool Follow(const Way& way, FPVector2 from, FPVector2 to);
+  bool IsStraight(FPVector2 from, FPVector2 to) const;
 
+  static bool IsHiddenByItself(const View& view, const Ends& portal);
+  static const Point* BendTo(const View& view, Point target);
+  static End Cut(Point root, Point at, const Ends& portal);
   Ends EndsOf(const NavMesh::Portal& portal) const;
   Point ClosedSide(std::int32_t vertex) const;
 
@@ -78,6 +94,9 @@ class PathSearch {
   std::vector<std::int32_t> _arrivedAt;  // vertices
   std::vector<FPVector2> _path;
   int _steps = 0;
+
+  std::vector<Way> _ways;  // found at some cost
+  std::vector<FPVector2> _wayCorners;
 };
 
 }  // namespace game::lockstep

@@ -40,9 +40,8 @@ void StaticCollider::Visit(Fields& fields) {
 
 void CollisionWorld::Colliders::Add(const Shape3D& shape, FPVector3 position, FPQuaternion rotation, std::int32_t layer,
                                     bool isTrigger, EntityRef entity, std::int32_t staticCollider) {
-  if (shape.type == ShapeType::None) return;
   const Solid solid(shape, position, rotation);
-  if (solid.IsWithin(kWorldLimit)) _all.push_back({solid, entity, staticCollider, 1U << (layer & 31), isTrigger});
+  if (solid.IsValid()) _all.push_back({solid, entity, staticCollider, 1U << (layer & 31), isTrigger});
 }
 
 void CollisionWorld::Colliders::Build() {
@@ -115,7 +114,7 @@ bool CollisionWorld::IsLineFree(FPVector3 from, FPVector3 to, const ColliderFilt
 void CollisionWorld::Overlap(const Shape3D& shape, FPVector3 position, FPQuaternion rotation,
                              const ColliderFilter& filter, std::vector<Hit>& hits) const {
   const Solid solid(shape, position, rotation);
-  if (shape.type == ShapeType::None || !solid.IsWithin(kWorldLimit)) return;
+  if (!solid.IsValid()) return;
   const auto add = [&, first = hits.size()](const Collider& collider) {
     const auto point = collider.solid.ClosestPoint(solid.Center());
     const auto away = solid.Center() - point;

@@ -12,21 +12,23 @@ void BoxGrid::Build(std::span<const FPBounds2> boxes) {
   _boxes.clear();
   _grid = {};
   if (!boxes.empty()) {
-    auto min = boxes[0].center;
-    auto max = min;
-    for (const auto& box : boxes) {
-      min = {Min(min.x, box.center.x), Min(min.y, box.center.y)};
-      max = {Max(max.x, box.center.x), Max(max.y, box.center.y)};
+    auto min = FPVector2{kWorldLimit, kWorldLimit};
+    auto max = -min;
+    for (const auto& [center, extents] : boxes) {
+      const auto x = Clamp(center.x, -kWorldLimit, kWorldLimit);
+      const auto y = Clamp(center.y, -kWorldLimit, kWorldLimit);
+      min = {Min(min.x, x), Min(min.y, y)};
+      max = {Max(max.x, x), Max(max.y, y)};
     }
     const auto size = Max(max.x - min.x, max.y - min.y).raw;
     _grid.origin = min;
-    _grid.shift = std::max<int>(kFinest, std::bit_width(static_cast<std::uint64_t>(size / kMostCells)));
+    _grid.shift = std::max(kFinest, static_cast<int>(std::bit_width(static_cast<std::uint64_t>(size / kMostCells))));
     _grid.columns = static_cast<int>((max.x - min.x).raw >> _grid.shift) + 1;
     _grid.rows = static_cast<int>((max.y - min.y).raw >> _grid.shift) + 1;
   }
 
   // Counts, then places: a cell lists its boxes in their own order.
-  _starts.assign(static_cast<std::size_t>(_grid.columns * _grid.rows) + 1, 0);
+  _starts.assign(static_cast<std::size_t>(_grid.CellCount()) + 1, 0);
   const auto forEachCell = [&](const Range& range, auto visit) {
     for (Cell cell = range.min; cell.y <= range.max.y; ++cell.y)
       for (cell.x = range.min.x; cell.x <= range.max.x; ++cell.x) visit(static_cast<std::size_t>(_grid.Index(cell)));

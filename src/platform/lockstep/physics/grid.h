@@ -9,6 +9,10 @@
 
 namespace game::lockstep {
 
+// Colliders and lines are meant for places up to this far from the origin: products of their coordinates then fit 64
+// bits, and tests between them are exact.
+inline constexpr FP kWorldLimit = 2048;
+
 struct Cell {
   int x = 0, y = 0;
   friend bool operator==(Cell, Cell) = default;
@@ -22,6 +26,7 @@ struct Grid {
 
   bool Contains(Cell cell) const { return cell.x >= 0 && cell.y >= 0 && cell.x < columns && cell.y < rows; }
   int Index(Cell cell) const { return cell.y * columns + cell.x; }
+  int CellCount() const { return columns * rows; }
   Cell CellAt(FPVector2 point) const {
     return {At((point.x - origin.x).raw, columns), At((point.y - origin.y).raw, rows)};
   }

@@ -35,17 +35,15 @@ Solid::Solid(const Shape3D& shape, FPVector3 position, FPQuaternion rotation)
     : _center(position + rotation * shape.position),
       _half(shape.extents / 2),
       _axes(kAxesOfWorld),
-      _isSphere(shape.type == ShapeType::Sphere),
-      _isAligned(true) {
-  if (_isSphere) {
+      _isSphere(shape.type == ShapeType::Sphere) {
+  if (_isSphere)
     _half = {shape.radius, shape.radius, shape.radius};
-    return;
-  }
-  for (auto& axis : _axes) axis = rotation * (shape.rotation * axis);
+  else
+    for (auto& axis : _axes) axis = rotation * (shape.rotation * axis);
   _isAligned = _axes == kAxesOfWorld;
+  _isValid =
+      (_isSphere || shape.type == ShapeType::Box) && IsWithin(_center, kWorldLimit) && IsWithin(_half, kWorldLimit);
 }
-
-bool Solid::IsWithin(FP limit) const { return lockstep::IsWithin(_center, limit) && lockstep::IsWithin(_half, limit); }
 
 FPVector3 Solid::ToLocal(FPVector3 direction) const {
   if (_isAligned) return direction;

@@ -3,13 +3,10 @@
 
 #include <array>
 
+#include "platform/lockstep/physics/grid.h"
 #include "platform/lockstep/physics/shape.h"
 
 namespace game::lockstep {
-
-// Colliders and queries are meant for places up to this far from the origin: products of their coordinates then fit 64
-// bits, and the tests are exact.
-inline constexpr FP kWorldLimit = 2048;
 
 // The way from one point to another. One that starts outside the world has no length; one that ends far outside is cut.
 struct Line {
@@ -32,8 +29,8 @@ class Solid {
   Solid(const Shape3D& shape, FPVector3 position, FPQuaternion rotation);
 
   FPVector3 Center() const { return _center; }
-  // Whether neither its place nor its size goes beyond the limit.
-  bool IsWithin(FP limit) const;
+  // Whether the shape was a sphere or a box and lies within the world. Others mustn't be asked anything else.
+  bool IsValid() const { return _isValid; }
   FPBounds2 GroundBounds() const;
   bool Contains(FPVector3 point) const;
   FPVector3 ClosestPoint(FPVector3 point) const;
@@ -54,6 +51,7 @@ class Solid {
   std::array<FPVector3, 3> _axes;
   bool _isSphere;
   bool _isAligned;
+  bool _isValid;
 };
 
 }  // namespace game::lockstep
