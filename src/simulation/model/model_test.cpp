@@ -3,7 +3,6 @@
 #include <map>
 
 #include "platform/core/errors.h"
-#include "platform/core/errors.h"
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/behaviour/idle_actions.h"
