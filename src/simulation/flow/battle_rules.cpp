@@ -11,6 +11,20 @@
 #include "simulation/model/runtime_player.h"
 
 namespace game::simulation {
+namespace {
+
+// Systems look things up by these enumerations.
+void RequireKnownSkills(std::span<const RuntimePlayerCard> cards) {
+  for (const auto& card : cards)
+    for (const auto& skill : card.skills) {
+      bool isKnown = skill.TriggerType <= CardSkillTriggerType::WhileRetreating;
+      for (const auto& effect : skill.Effects)
+        isKnown = isKnown && effect.type <= EffectType::SwitchDeployment && effect.targetType <= TargetType::Player;
+      if (!isKnown) throw FormatException(Format("A card has the unknown skill {0}.", skill.IdHash));
+    }
+}
+
+}  // namespace
 
 std::shared_ptr<AssetDatabase> MakeAssetDatabase() {
   auto assets = std::make_shared<AssetDatabase>();
@@ -42,10 +56,8 @@ std::unique_ptr<PlayerSetup> BattleRules::ReadPlayer(const Frame& frame, PlayerR
   FromBytes(bytes, *data);
   if (data->team < 1 || data->team > frame.Setup<RuntimeConfig>().teamCount)
     throw FormatException(Format("There is no team {0}.", data->team));
-  for (const auto& card : data->cards)
-    for (const auto& skill : card.skills)
-      for (const auto& effect : skill.Effects)
-        if (effect.type > EffectType::SwitchDeployment) throw FormatException("There is no such effect.");
+  RequireKnownSkills(data->cards);
+  RequireKnownSkills(data->buildingCards);
   const auto* const team = frame.Get<TeamComponent>(TryGetPlayerAvatarRef(frame, player));
   if (team && team->index != data->team) throw FormatException("A player can't change the team.");
   return data;
