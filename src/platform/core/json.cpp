@@ -190,6 +190,8 @@ void Read(const Json& json, void* value, const FieldType& type, const ReferenceR
     }
     case FieldKind::List:
       if (!json.is_array() && !json.is_null()) DoesNotFit(json, "an array");
+      if (references && !type.add && json.size() > type.count(value))
+        throw FormatException(Format("There is room for {0} values, but found {1}.", type.count(value), json.size()));
       type.clear(value);
       for (std::size_t i = 0; i < json.size() && (type.add || i < type.count(value)); ++i)
         ReadAt(i, json[i], type.add ? type.add(value, {}) : type.at(value, i), type.element(), references);

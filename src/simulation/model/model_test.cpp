@@ -165,6 +165,8 @@ TEST_F(ModelTest, WrongDataIsRefusedByItsPlace) {
        R"(X: data: 1: supplyPerSecond: "much" is no fixed-point number.)"},
       {R"({"type": "EntityPrototype", "components": {"TaggedSpawnPoint": {"tag": "fifteen letters"}}})",
        "X: components: TaggedSpawnPoint: tag: String is too long."},
+      {R"({"type": "EntityPrototype", "components": {"ViewRange": {"detected": [1, 2, 3]}}})",
+       "X: components: ViewRange: detected: There is room for 2 values, but found 3."},
       {R"({"type": "EntityPrototype", "components": {"Spaceship": {}}})",
        "X: components: There is no field Spaceship."},
   };
@@ -182,7 +184,8 @@ TEST_F(ModelTest, WrongDataIsRefusedByItsPlace) {
 TEST_F(ModelTest, TypesHaveTheirNumbers) {
   std::vector<std::string> names;
   for (const auto& type : _rules->components.All())
-    if (type.type.FullName().starts_with("game::simulation::A")) names.push_back(type.type.Name());
+    if (const auto name = type.type.FullName(); name.starts_with("game::simulation::") && !name.ends_with("`1"))
+      names.push_back(name);
   EXPECT_TRUE(std::ranges::is_sorted(names));
 
   const auto& events = _rules->events;

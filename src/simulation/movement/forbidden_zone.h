@@ -1,4 +1,4 @@
-// A ball around a place of the map that only its team may enter.
+// A ball around the base of a team, where the other side's bots aim no skills.
 #pragma once
 
 #include "simulation/model/engine.h"
