@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
 
 #include "platform/core/json.h"
+#include "platform/lockstep/navigation/navigation_system.h"
 #include "platform/lockstep/session.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/combat/building_systems.h"
 #include "simulation/combat/damageable.h"
+#include "simulation/combat/events.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/player_state.h"
@@ -16,8 +18,10 @@
 #include "simulation/flow/teams.h"
 #include "simulation/flow/victory_points.h"
 #include "simulation/model/battle_dump.h"
+#include "simulation/model/markers.h"
 #include "simulation/scenario/need_checker.h"
 #include "simulation/scenario/tags.h"
+#include "simulation/scenario/trigger_events.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/test_battle.h"
@@ -69,6 +73,13 @@ class Battle {
     Advance(inputs);
   }
   Globals& State() { return frame.Globals<Globals>(); }
+  // The events of this class since the last tick began.
+  template <class E>
+  int Count() {
+    int count = 0;
+    _simulation.ForEachEvent([&](const FrameEvent& event) { count += As<E>(event) != nullptr; });
+    return count;
+  }
 
  private:
   template <class E>
@@ -382,6 +393,26 @@ TEST(ScenarioTest, BringsInSquadsAndProps) {
   scores.TeamIndex = 2;
   battle.Send(0, scores);
   EXPECT_THAT(battle.course, Contains("2 OutOfPoints"));
+}
+
+TEST(ScenarioTest, PropsFallOnceAndOpenTheWay) {
+  Battle battle;
+  const auto& navigation = NavigationSystem::Of(battle.frame);
+  const auto closed = navigation.OpenRegions(battle.frame);
+  for (int i = 0; i < 2; ++i) TrySendPropDamagedEvent(battle.frame, {.staticCollider = 0}, EntityRef(), EntityRef());
+  EXPECT_EQ(battle.Count<EventOnHitProp>(), 1);
+  EXPECT_FALSE(navigation.OpenRegions(battle.frame) == closed);
+}
+
+TEST(BattleTest, SquadsWithALifetimeGo) {
+  Battle battle;
+  battle.Join();
+  const auto squad = InstantiateUnitSquad(battle.frame, {AssetIdOf("Squads/Rifles")}, {.player = PlayerRef(0)});
+  battle.frame.Set(squad, AutoDestructable{.LifetimeSeconds = 2});
+  for (int i = 0; i < 39; ++i) battle.Advance();
+  EXPECT_TRUE(battle.frame.IsValid(squad));
+  battle.Advance();
+  EXPECT_FALSE(battle.frame.IsValid(squad));
 }
 
 TEST(NeedTest, HoldsOrNot) {
