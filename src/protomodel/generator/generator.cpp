@@ -214,6 +214,7 @@ class File {
     for (const auto* message : MessagesOf(_file)) out.Print("struct $name$;\n", "name", LocalName(message));
     for (const auto* message : MessagesOf(_file)) WriteStruct(out, message);
     out.Print("\n}  // namespace $namespace$\n", "namespace", NamespaceOf(_file));
+    WriteParts(out, "extern ");
   }
 
   void WriteSource(Printer& out) const {
@@ -234,6 +235,7 @@ class File {
     for (const auto* type : EnumsOf(_file)) WriteNames(out, type);
     for (const auto* message : MessagesOf(_file)) WriteMembers(out, message);
     out.Print("\n}  // namespace $namespace$\n", "namespace", NamespaceOf(_file));
+    WriteParts(out, "");
   }
 
  private:
@@ -322,6 +324,14 @@ class File {
     out.Print("  }\n};\n");
   }
 
+  // Part<T> is compiled with T.
+  void WriteParts(Printer& out, const char* keyword) const {
+    out.Print("\nnamespace protomodel {\n");
+    for (const auto* message : MessagesOf(_file))
+      out.Print("$keyword$template class Part<$name$>;\n", "keyword", keyword, "name", FullName(message));
+    out.Print("}  // namespace protomodel\n");
+  }
+
   template <class Type>
   static void WriteAlias(Printer& out, const Type* type) {
     out.Print("  using $name$ = $full$;\n", "name", type->name(), "full", LocalName(type));
@@ -345,7 +355,7 @@ class File {
         "$name$::$name$() = default;\n"
         "$name$::$name$(const $name$&) = default;\n"
         "$name$::$name$($name$&&) noexcept = default;\n"
-        "$name$& $name$::operator=(const $name$&) = default;\n"
+        "$name$& $name$::operator=(const $name$& other) { return *this = $name$(other); }\n"
         "$name$& $name$::operator=($name$&&) noexcept = default;\n"
         "$name$::~$name$() = default;\n",
         "name", name, "full", message->full_name(), "fields", message->field_count() > 0 ? "k" + name : "{}");

@@ -165,6 +165,14 @@ struct Codec<std::vector<T>> {
   }
 };
 
+// One function sorts the entries of all maps with such keys.
+template <class K>
+using EntryByKey = std::pair<decltype(MapKey<K>::value), const void*>;
+template <class K>
+void SortFromTheLast(std::vector<std::pair<K, const void*>>& entries) {
+  std::sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+}
+
 // Each entry is a message of its own, with the key as field 1 and the value as field 2.
 template <class K, class V>
 struct Codec<Map<K, V>> {
@@ -190,10 +198,11 @@ struct Codec<Map<K, V>> {
       for (auto entry = member.end(); entry != member.begin();) WriteEntry(writer, number, *--entry);
       return;
     }
-    std::vector<const typename Map<K, V>::Entry*> entries;
-    for (const auto& entry : member) entries.push_back(&entry);
-    std::sort(entries.begin(), entries.end(), [](const auto* a, const auto* b) { return a->first > b->first; });
-    for (const auto* entry : entries) WriteEntry(writer, number, *entry);
+    std::vector<EntryByKey<K>> entries;
+    for (const auto& entry : member) entries.push_back({entry.first, &entry});
+    SortFromTheLast(entries);
+    for (const auto& [key, entry] : entries)
+      WriteEntry(writer, number, *static_cast<const typename Map<K, V>::Entry*>(entry));
   }
 
  private:
