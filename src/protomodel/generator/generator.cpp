@@ -398,7 +398,10 @@ void WriteListOfMessages(Printer& out, const std::vector<const FileDescriptor*>&
                          const std::set<std::string>& handWritten) {
   out.Print("// All messages, for tests that go over them.\n#pragma once\n\n");
   for (const auto* file : files) out.Print("#include \"$header$\"\n", "header", HeaderOf(file));
-  for (const auto& header : handWritten) out.Print("#include \"protomodel/$header$\"\n", "header", header);
+  for (const auto* file : files)
+    for (const auto* message : MessagesOf(file))
+      if (const auto header = HandWrittenHeaderOf(message); handWritten.contains(header))
+        out.Print("#include \"protomodel/$header$\"\n", "header", header);
   out.Print("\nnamespace protomodel {\n\ntemplate <class Visitor>\nvoid VisitMessages(Visitor&& visit) {\n");
   for (const auto* file : files)
     for (const auto* message : MessagesOf(file))
