@@ -6,7 +6,7 @@
 namespace protomodel {
 
 inline constexpr std::int64_t kMinute = 60'000;
-inline constexpr std::int64_t kDay = 24 * 60 * kMinute;
+inline constexpr std::int64_t kDay = 1440 * kMinute;
 
 std::int64_t SynchronizedNow();  // of the time service
 std::int64_t DeviceNow();

@@ -84,6 +84,9 @@ TEST(FieldsTest, WriteReadAndCompare) {
                   R"("flags":{"a":true},"price":2.5})");
   auto read = FromJson<Box>(text);
   EXPECT_TRUE(EqualFields(box, read));
+  Box copy;
+  CopyFields(&box, &copy, FieldTypeOf<Box>());
+  EXPECT_TRUE(EqualFields(box, copy));
   read.Rewards[1].Amount = 0;
   EXPECT_FALSE(EqualFields(box, read));
   EXPECT_EQ(FromJson<Box>(R"({"kind":"started","unknown":[1]})").Kind, Status::Started);
@@ -121,6 +124,7 @@ class Mixer : public Object {
 };
 
 TEST(ContainerTest, InjectsWhatTheConstructorNames) {
+  s_disposed.clear();
   ContainerBuilder builder;
   builder.Register<Mixer>(Lifetime::Transient);
   builder.Register<Music>(Lifetime::Singleton, std::string("intro")).AsImplementedInterfaces();
@@ -137,6 +141,32 @@ TEST(ContainerTest, InjectsWhatTheConstructorNames) {
   EXPECT_TRUE(mixer->Self()) << "the container owns objects from their constructor on";
   container->Dispose();
   EXPECT_THAT(s_disposed, ::testing::UnorderedElementsAre("intro", "battle"));
+}
+
+// One object a scope, however it is asked for; and one that fails keeps no other from being disposed.
+TEST(ContainerTest, ScopesKeepAndDisposeTheirOwn) {
+  class Service : public Implements<IDisposable> {
+   public:
+    explicit Service(bool fails) : _fails(fails) {}
+    void Dispose() override {
+      s_disposed.push_back(_fails ? "failing" : "fine");
+      if (_fails) throw InvalidOperationException("failed");
+    }
+
+   private:
+    bool _fails;
+  };
+  ContainerBuilder builder;
+  builder.Register<Service>(Lifetime::Scoped, false);
+  builder.Register<Service>(Lifetime::Scoped, true);
+  const auto root = builder.Build();
+  const auto scope = ContainerBuilder().Build(root);
+  const auto all = scope->ResolveAll<Service>();
+  EXPECT_EQ(all.back(), scope->Resolve<Service>());
+  EXPECT_NE(all.back(), root->Resolve<Service>());
+  s_disposed.clear();
+  EXPECT_THROW(scope->Dispose(), AggregateException);
+  EXPECT_THAT(s_disposed, ElementsAre("failing", "fine"));
 }
 
 class Egg;
@@ -197,6 +227,8 @@ TEST(EventTest, SubscriptionsEndWithTheirOwner) {
   subscription.End();
   event.Raise(4);
   EXPECT_THAT(heard, ElementsAre(-1, 1, 10, 2, 20, 30));
+  EXPECT_FALSE(event.HasHandlers());
+  subscription = Event<>().Subscribe([] {});  // may outlive its event
 }
 
 }  // namespace

@@ -16,6 +16,22 @@ class FieldList final : public Fields {
   void Field(const char*, void* value, const FieldType& type) override { all.emplace_back(value, &type); }
 };
 
+// A field stands at the same place in both records.
+class RecordCopier final : public Fields {
+ public:
+  RecordCopier(const void* from, void* to, const CopiedReference& copied)
+      : _from(static_cast<const char*>(from)), _to(static_cast<char*>(to)), _copied(copied) {}
+
+ private:
+  void Field(const char*, void* value, const FieldType& type) override {
+    CopyFields(_from + (static_cast<char*>(value) - _to), value, type, _copied);
+  }
+
+  const char* _from;
+  char* _to;
+  const CopiedReference& _copied;
+};
+
 }  // namespace
 
 bool EqualFields(const void* a, const void* b, const FieldType& type) {
@@ -46,6 +62,31 @@ bool EqualFields(const void* a, const void* b, const FieldType& type) {
     }
     case FieldKind::Reference: return type.equal(a, b);
     default: return std::memcmp(a, b, type.size) == 0;
+  }
+}
+
+void CopyFields(const void* from, void* to, const FieldType& type, const CopiedReference& copied) {
+  switch (type.kind) {
+    case FieldKind::Text: *static_cast<std::string*>(to) = *static_cast<const std::string*>(from); break;
+    case FieldKind::Record: {
+      RecordCopier copier(from, to, copied);
+      type.visit(to, copier);
+      break;
+    }
+    case FieldKind::List:
+    case FieldKind::Map:
+    case FieldKind::Optional: {
+      auto* const source = const_cast<void*>(from);
+      type.clear(to);
+      for (std::size_t i = 0; i < type.count(from); ++i)
+        CopyFields(type.at(source, i), type.add(to, type.keyAt ? type.keyAt(from, i) : ""), type.element(), copied);
+      break;
+    }
+    case FieldKind::Reference:
+      type.copy(from, to);
+      if (copied) copied(to, type);
+      break;
+    default: std::memcpy(to, from, type.size);
   }
 }
 

@@ -12,6 +12,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -27,6 +28,12 @@ namespace game {
 
 struct FieldType;
 
+// What a handle in a field is, and what it points to: tells loaders which of them sets it.
+struct Reference {
+  Type handle;
+  Type target;
+};
+
 // What a class shows its fields to.
 class Fields {
  public:
@@ -41,7 +48,18 @@ class Fields {
 };
 
 enum class FieldKind : std::uint8_t {
-  Bool, Signed, Unsigned, Single, Double, Text, Enum, Record, List, Map, Optional, Reference
+  Bool,
+  Signed,
+  Unsigned,
+  Single,
+  Double,
+  Text,
+  Enum,
+  Record,
+  List,
+  Map,
+  Optional,
+  Reference
 };
 
 // How to reach into a value whose C++ type is not known. Only the members that its kind needs are set.
@@ -64,9 +82,10 @@ struct FieldType {
   void (*clear)(void* all) = nullptr;
   void* (*add)(void* all, std::string_view key) = nullptr;
 
-  // Reference: what the field points to, for whoever loads it.
-  Type target = {};
+  // Reference
+  Reference reference = {};
   bool (*equal)(const void* a, const void* b) = nullptr;
+  void (*copy)(const void* from, void* to) = nullptr;
 };
 
 template <class T>
@@ -77,7 +96,7 @@ namespace detail {
 template <class T>
 concept HasFields = requires(T& value, Fields& fields) { value.Visit(fields); };
 
-// A handle to something else says `static constexpr Type Refers()` and is set by the loader that knows the target.
+// A handle to something else says `static constexpr Reference Refers()` and is set by the loader that knows it.
 template <class T>
 concept IsReference = requires { T::Refers(); };
 
@@ -102,10 +121,14 @@ concept IsOptional = requires(T& optional) {
 
 template <class T>
 constexpr FieldType NumberType() {
-  if constexpr (std::is_same_v<T, bool>) return {FieldKind::Bool, 1};
-  else if constexpr (std::is_same_v<T, float>) return {FieldKind::Single, 4};
-  else if constexpr (std::is_same_v<T, double>) return {FieldKind::Double, 8};
-  else return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
+  if constexpr (std::is_same_v<T, bool>)
+    return {FieldKind::Bool, 1};
+  else if constexpr (std::is_same_v<T, float>)
+    return {FieldKind::Single, 4};
+  else if constexpr (std::is_same_v<T, double>)
+    return {FieldKind::Double, 8};
+  else
+    return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
 }
 
 template <class T>
@@ -165,19 +188,28 @@ FieldType OptionalType() {
 
 template <class T>
 FieldType MakeFieldType() {
-  if constexpr (std::is_arithmetic_v<T>) return NumberType<T>();
-  else if constexpr (std::is_same_v<T, std::string>) return {FieldKind::Text, 0};
-  else if constexpr (std::is_enum_v<T>) return EnumType<T>();
+  if constexpr (std::is_arithmetic_v<T>)
+    return NumberType<T>();
+  else if constexpr (std::is_same_v<T, std::string>)
+    return {FieldKind::Text, 0};
+  else if constexpr (std::is_enum_v<T>)
+    return EnumType<T>();
   else if constexpr (IsReference<T>) {
     FieldType type{FieldKind::Reference, 0};
-    type.target = T::Refers();
+    type.reference = T::Refers();
     type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
+    type.copy = [](const void* from, void* to) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
     return type;
-  } else if constexpr (HasFields<T>) return RecordType<T>();
-  else if constexpr (IsMap<T>) return MapType<T>();
-  else if constexpr (IsList<T>) return ListType<T>();
-  else if constexpr (IsOptional<T>) return OptionalType<T>();
-  else static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
+  } else if constexpr (HasFields<T>)
+    return RecordType<T>();
+  else if constexpr (IsMap<T>)
+    return MapType<T>();
+  else if constexpr (IsList<T>)
+    return ListType<T>();
+  else if constexpr (IsOptional<T>)
+    return OptionalType<T>();
+  else
+    static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
 }
 
 }  // namespace detail
@@ -200,5 +232,10 @@ template <class T>
 bool EqualFields(const T& a, const T& b) {
   return EqualFields(&a, &b, FieldTypeOf<T>());
 }
+
+// Sets the fields of one value from another's of the same type, at every depth. `copied`, where there is one, hears of
+// each reference that was copied and may change it.
+using CopiedReference = std::function<void(void* reference, const FieldType& type)>;
+void CopyFields(const void* from, void* to, const FieldType& type, const CopiedReference& copied = nullptr);
 
 }  // namespace game

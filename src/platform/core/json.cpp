@@ -1,11 +1,13 @@
 #include "platform/core/json.h"
 
+#include <algorithm>
 #include <cstring>
 #include <limits>
 #include <nlohmann/json.hpp>
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/json_document.h"
 
 namespace game {
 namespace {
@@ -24,20 +26,51 @@ class Writer final : public Fields {
   }
 };
 
-void Read(const Json& json, void* value, const FieldType& type);
+// With a reader of references every name must be known.
+void Read(const Json& json, void* value, const FieldType& type, const ReferenceReader& references);
 
+// Sets a record's fields: by their names from an object, in their order from an array.
 class Reader final : public Fields {
  public:
-  explicit Reader(const Json& json) : _json(json) {}
+  Reader(const Json& json, const ReferenceReader& references) : _json(json), _references(references) {}
+
+  std::size_t Count() const { return _count; }
 
  private:
   void Field(const char* name, void* value, const FieldType& type) override {
-    const auto found = _json.find(name);
-    if (found != _json.end() && type.kind != FieldKind::Reference) Read(*found, value, type);
+    const auto found = _json.is_array() ? _json.begin() + static_cast<std::ptrdiff_t>(std::min(_count, _json.size()))
+                                        : _json.find(name);
+    if (found == _json.end()) return;
+    ++_count;
+    try {
+      Read(*found, value, type, _references);
+    } catch (const FormatException& error) {
+      throw FormatException(Format("{0}: {1}", name, error.Message()));
+    }
   }
 
   const Json& _json;
+  const ReferenceReader& _references;
+  std::size_t _count = 0;
 };
+
+class NameList final : public Fields {
+ public:
+  std::vector<std::string_view> all;
+
+ private:
+  void Field(const char* name, void*, const FieldType&) override { all.emplace_back(name); }
+};
+
+void RequireKnownFields(const Json& json, void* record, const FieldType& type) {
+  NameList names;
+  type.visit(record, names);
+  if (json.is_array())
+    throw FormatException(Format("Expected {0} values, but found {1}.", names.all.size(), json.size()));
+  for (const auto& [name, value] : json.items())
+    if (std::ranges::find(names.all, name) == names.all.end())
+      throw FormatException(Format("There is no field {0}.", name));
+}
 
 long long LoadSigned(const void* value, std::size_t size) {
   std::int64_t number = 0;
@@ -116,7 +149,7 @@ void ReadEnum(const Json& json, void* value, const FieldType& type) {
   std::memcpy(value, &*found, type.size);
 }
 
-void Read(const Json& json, void* value, const FieldType& type) {
+void Read(const Json& json, void* value, const FieldType& type, const ReferenceReader& references) {
   switch (type.kind) {
     case FieldKind::Bool:
       if (!json.is_boolean()) DoesNotFit(json, "a boolean");
@@ -139,26 +172,29 @@ void Read(const Json& json, void* value, const FieldType& type) {
       *static_cast<std::string*>(value) = json.get<std::string>();
       break;
     case FieldKind::Record: {
-      if (!json.is_object()) DoesNotFit(json, "an object");
-      Reader reader(json);
+      if (!json.is_object() && !(references && json.is_array())) DoesNotFit(json, "an object");
+      Reader reader(json, references);
       type.visit(value, reader);
+      if (references && reader.Count() != json.size()) RequireKnownFields(json, value, type);
       break;
     }
     case FieldKind::List:
       if (!json.is_array() && !json.is_null()) DoesNotFit(json, "an array");
       type.clear(value);
-      for (const auto& element : json) Read(element, type.add(value, {}), type.element());
+      for (const auto& element : json) Read(element, type.add(value, {}), type.element(), references);
       break;
     case FieldKind::Map:
       if (!json.is_object() && !json.is_null()) DoesNotFit(json, "an object");
       type.clear(value);
-      for (const auto& [key, element] : json.items()) Read(element, type.add(value, key), type.element());
+      for (const auto& [key, element] : json.items()) Read(element, type.add(value, key), type.element(), references);
       break;
     case FieldKind::Optional:
       type.clear(value);
-      if (!json.is_null()) Read(json, type.add(value, {}), type.element());
+      if (!json.is_null()) Read(json, type.add(value, {}), type.element(), references);
       break;
-    case FieldKind::Reference: break;
+    case FieldKind::Reference:
+      if (references) references(json, value, type);
+      break;
   }
 }
 
@@ -170,13 +206,19 @@ std::string ToJson(const void* value, const FieldType& type) {
 }
 
 void FromJson(std::string_view text, void* value, const FieldType& type) {
-  Json json;
+  Read(ParseJson(text), value, type, nullptr);
+}
+
+Json ParseJson(std::string_view text) {
   try {
-    json = Json::parse(text);
+    return Json::parse(text);
   } catch (const Json::exception& error) {
     throw FormatException(error.what());
   }
-  Read(json, value, type);
+}
+
+void ReadFields(const Json& json, void* value, const FieldType& type, const ReferenceReader& references) {
+  Read(json, value, type, references);
 }
 
 }  // namespace game

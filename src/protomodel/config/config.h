@@ -22,7 +22,7 @@ struct IOfferConfig;
 
 namespace protomodel::config {
 
-enum class PurchaseType { Item, Offer, BattlePass, GrowthFund, SteamDlc, EventPass, Playgap };
+enum class PurchaseType : std::uint8_t { Item, Offer, BattlePass, GrowthFund, SteamDlc, EventPass, Playgap };
 
 // The item that pays the battle pass with a video.
 inline constexpr std::string_view kPlayGapBpItemId = "iap_video_bp_premium";

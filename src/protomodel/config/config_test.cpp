@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "framework/time/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/customization/customization.proto.h"
-#include "protomodel/fake_clock.h"
 #include "protomodel/find_by_hash.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
 #include "protomodel/player/profile.h"
@@ -95,7 +95,7 @@ TEST(ConfigTest, MatchmakingTiers) {
 }
 
 TEST(ConfigTest, AvailabilityIsRefreshedOnceAMinute) {
-  FakeClock clock(1'000'000);
+  game::FakeClock clock(1'000'000);
   auto config = FromJson<Config>(R"({
     "cards": {"now": {"availabilityParameters": {"startTime": "1000000", "endTime": "1100000"}},
               "past": {"availabilityParameters": {"endTime": "1000000"}},

@@ -18,12 +18,12 @@ class IContestMatchProvider : public virtual game::Object {
   virtual bool HasReadyToPlay(ContestMode mode) = 0;
   virtual bool HasFeature(ContestMode mode) = 0;
 
-  // None when there is no such contest.
+  // None when there is no such contest. Nearest is the one whose next window begins first, featured the one that starts
+  // first; of equal ones the last in the configuration.
   virtual std::shared_ptr<const ContestConfig> TryFindActiveContest(ContestMode mode) = 0;
-  virtual std::shared_ptr<const ContestConfig> TryFindNearestActiveContest(ContestMode mode) = 0;  // by its next window
+  virtual std::shared_ptr<const ContestConfig> TryFindNearestActiveContest(ContestMode mode) = 0;
   virtual std::shared_ptr<const ContestConfig> TryFindReadyToPlayContest(ContestMode mode) = 0;
-  virtual std::shared_ptr<const ContestConfig> TryFindFeatureContest(
-      ContestMode mode) = 0;  // the one that starts first
+  virtual std::shared_ptr<const ContestConfig> TryFindFeatureContest(ContestMode mode) = 0;
 
   virtual std::vector<std::shared_ptr<const ContestConfig>> GetContests(ContestMode mode) = 0;
 };

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "framework/time/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/contest_match_provider.h"
-#include "protomodel/fake_clock.h"
 #include "protomodel/runtime/json.h"
 
 namespace protomodel::events {
@@ -38,7 +38,7 @@ TEST(ContestConfigTest, WindowsRepeatUntilTheEnd) {
       {30, 60, kDay, true, false, 60 * kMinute, 30 * kDay},
       {30, 60, 31 * kDay, true, false, 30 * kDay + 60 * kMinute, 40 * kDay},
   };
-  FakeClock clock;
+  game::FakeClock clock;
   for (const auto& [periodDays, durationMin, now, isActive, isReady, playableEnd, nextPlayable] : cases) {
     ContestConfig contest;
     contest.startTime = kStart;
@@ -79,7 +79,7 @@ TEST(ContestConfigTest, FindsTheWindowAfterATime) {
 }
 
 TEST(ContestMatchProviderTest, EqualTimesGoToTheLastOne) {
-  const FakeClock clock(kStart);
+  const game::FakeClock clock(kStart);
   auto config = std::make_shared<config::Config>(FromJson<config::Config>(R"({"contests": {
     "z": {"id": "first", "mode": "WhatIf", "endTime": "9999999999999"},
     "y": {"id": "second", "mode": "WhatIf", "endTime": "9999999999999"},
@@ -116,8 +116,8 @@ TEST(ContestMatchModelTest, OneMissingConditionClosesTheMode) {
       {flag + "," + unlock, 100, 15, false},
   };
   std::shared_ptr<config::Config> config;
-  const auto profile = std::make_shared<player::Profile>();
-  FakeClock clock(0, [&](game::ContainerBuilder& builder) {
+  auto profile = std::make_shared<player::Profile>();
+  game::FakeClock clock(0, [&](game::ContainerBuilder& builder) {
     builder.RegisterFunction<std::shared_ptr<config::Config>()>([&] { return config; });
     builder.RegisterFunction<std::shared_ptr<player::Profile>()>([&] { return profile; });
     RegisterContestMatches(builder);

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "framework/time/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/config/config.h"
-#include "protomodel/fake_clock.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 
@@ -12,7 +12,7 @@ namespace protomodel::events {
 namespace {
 
 TEST(InGameEventTest, RewardsAndFreeDrawsWaitForThePlayer) {
-  const FakeClock clock(1'000);
+  const game::FakeClock clock(1'000);
   auto config = FromJson<config::Config>(R"({
     "events": {"sprint": {"type": "Sprint"}, "draw": {"type": "Draw"}, "quest": {"type": "Quest"}},
     "sprintEvents": {"sprint": {"visualId": "look", "rewards": {"100": {}, "200": {}, "300": {}},

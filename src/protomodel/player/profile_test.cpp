@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "framework/time/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/contest_match_model.h"
-#include "protomodel/fake_clock.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile_preview.h"
 #include "protomodel/runtime/json.h"
@@ -49,7 +49,7 @@ TEST(ProfileTest, WinRateIsSinglePrecision) {
 }
 
 TEST(ProfileTest, TimersHaveTwoClocks) {
-  FakeClock clock;
+  game::FakeClock clock;
   const auto profile = FromJson<Profile>(R"({"timers": {"ad": {"started": 1000, "value": 60000}}})");
   const struct {
     const char* id;
@@ -94,7 +94,7 @@ TEST(ProfileTest, BattleModesOpenThroughRatingsMapsAndRewards) {
                      "feature_rankedMatches_enabled": {"isEnabled": true}, "feature_whatIf_enabled": {"isEnabled": true}},
     "contests": {"x": {"mode": "Ranked", "startTime": "10", "endTime": "20"}}})"));
   auto profile = std::make_shared<Profile>();
-  const FakeClock clock(15, [&](game::ContainerBuilder& builder) {
+  const game::FakeClock clock(15, [&](game::ContainerBuilder& builder) {
     builder.RegisterFunction<std::shared_ptr<config::Config>()>([&] { return config; });
     builder.RegisterFunction<std::shared_ptr<Profile>()>([&] { return profile; });
     events::RegisterContestMatches(builder);

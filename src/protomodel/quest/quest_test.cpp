@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "framework/time/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/config/config.h"
-#include "protomodel/fake_clock.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/quest/need_config.h"
@@ -26,7 +26,7 @@ TEST(NeedConfigTest, Comparisons) {
 }
 
 TEST(DailyQuestsSessionTest, QuestsAndChests) {
-  const FakeClock clock(50);
+  const game::FakeClock clock(50);
   const auto config = FromJson<config::Config>(R"({
     "needs": {"two": {"value": 2, "comparison": 2}, "three": {"value": 3, "comparison": 2}, "none": {"comparison": 2}},
     "questSteps": {"two": {"needId": "two"}, "three": {"needId": "three"}, "none": {"needId": "none"}, "lost": {}},

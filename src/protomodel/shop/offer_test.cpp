@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "framework/time/fake_clock.h"
 #include "protomodel/config/config.h"
-#include "protomodel/fake_clock.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/shop/dynamic_offer_config.h"
@@ -16,7 +16,7 @@ TEST(OfferTest, LastsByTheDevicesClock) {
   const struct {
     std::int64_t lifetime, now, remaining;
   } cases[] = {{100, 999, 101}, {100, 1'099, 1}, {100, 1'100, 0}, {100, 1'200, -100}, {-1, 1'000, -1}};
-  FakeClock clock;
+  game::FakeClock clock;
   for (const auto& [lifetime, now, remaining] : cases) {
     Offer offer;
     offer.startTime = 1'000;

@@ -3,10 +3,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "framework/time/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/config/config.h"
-#include "protomodel/fake_clock.h"
 #include "protomodel/player/inventory/horn_of_plenty.proto.h"
 #include "protomodel/runtime/json.h"
 
@@ -61,7 +61,7 @@ TEST(InventoryTest, DecksAreSwitchedAndEditedInACopy) {
 }
 
 TEST(InventoryTest, NationsComeInTheOrderOfTheirCards) {
-  const FakeClock clock(100'000);
+  const game::FakeClock clock(100'000);
   auto config = FromJson<config::Config>(R"({"cards": {
     "a": {"nation": "USSR"}, "b": {"nation": "Germany"}, "c": {"nation": "USA", "type": "Fortification"},
     "d": {"nation": "UK", "availabilityParameters": {"endTime": 100000}}}})");
@@ -75,7 +75,7 @@ TEST(InventoryTest, NationsComeInTheOrderOfTheirCards) {
 TEST(InventoryTest, HornOfPlentyFills) {
   constexpr std::int64_t kMinute = 60'000;
   constexpr std::int64_t kNow = 1'000 * kMinute;
-  const FakeClock clock(kNow);
+  const game::FakeClock clock(kNow);
   const struct {
     int fillingMinutes;
     std::int64_t elapsed;

@@ -1,4 +1,4 @@
-// For tests.
+// Time in tests.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@
 #include "framework/time/time_service.h"
 #include "platform/core/container.h"
 
-namespace protomodel {
+namespace game {
 
 // Decides both clocks, in Unix milliseconds, while it lives. The global services are the time service and those given.
 class FakeClock {
@@ -17,27 +17,27 @@ class FakeClock {
   std::int64_t device = 0;
   std::int64_t synchronized = 0;
 
-  explicit FakeClock(std::int64_t now = 0, const std::function<void(game::ContainerBuilder&)>& addServices = {})
+  explicit FakeClock(std::int64_t now = 0, const std::function<void(ContainerBuilder&)>& addServices = {})
       : device(now), synchronized(now) {
-    game::DeviceClock::Replace([this] { return game::FromEpochMilli(device); });
-    game::ContainerBuilder builder;
-    builder.RegisterInstance<game::ITimeService>(game::New<TimeService>(&synchronized));
+    DeviceClock::Replace([this] { return FromEpochMilli(device); });
+    ContainerBuilder builder;
+    builder.RegisterInstance<ITimeService>(New<TimeService>(&synchronized));
     if (addServices) addServices(builder);
-    game::GlobalServices::Initialize(builder.Build());
+    GlobalServices::Initialize(builder.Build());
   }
   ~FakeClock() {
-    game::GlobalServices::Reset();
-    game::DeviceClock::Replace({});
+    GlobalServices::Reset();
+    DeviceClock::Replace({});
   }
   FakeClock(const FakeClock&) = delete;
   FakeClock& operator=(const FakeClock&) = delete;
 
  private:
-  class TimeService final : public game::Implements<game::ITimeService> {
+  class TimeService final : public Implements<ITimeService> {
    public:
     explicit TimeService(const std::int64_t* now) : _now(now) {}
-    game::DateTime GetCurrentUtcTime() override { return game::FromEpochMilli(*_now); }
-    game::DateTime GetLocalTime() override { return GetCurrentUtcTime(); }
+    DateTime GetCurrentUtcTime() override { return FromEpochMilli(*_now); }
+    DateTime GetLocalTime() override { return GetCurrentUtcTime(); }
     void UpdateActualBootTime(std::int64_t) override {}
     void SynchronizeWithServerResponseTime(std::int64_t) override {}
 
@@ -46,4 +46,4 @@ class FakeClock {
   };
 };
 
-}  // namespace protomodel
+}  // namespace game

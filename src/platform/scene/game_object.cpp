@@ -1,0 +1,32 @@
+#include "platform/scene/game_object.h"
+
+#include "platform/core/main_thread.h"
+#include "platform/scene/life_cycle.h"
+#include "platform/scene/scenes.h"
+
+namespace game {
+
+Ref<GameObject> GameObject::Create(std::string name, const ComponentClass& transform, Ref<Transform> parent) {
+  auto& object = detail::LifeCycle::Get().NewObject(std::move(name), transform);
+  object._transform->SetParent(parent ? parent : Scenes::Active()->GetTransform(), Placement::Local);
+  return &object;
+}
+
+void GameObject::SetActive(bool isActive) {
+  AssertMainThread();
+  _isActive = isActive;
+  detail::LifeCycle::Get().Refresh(*this);
+}
+
+void GameObject::Add(const std::shared_ptr<Component>& component, const ComponentClass& componentClass) {
+  auto& lifeCycle = detail::LifeCycle::Get();
+  lifeCycle.Attach(*this, component, componentClass);
+  lifeCycle.Validate(*component);
+  lifeCycle.Refresh(*component);
+}
+
+void Destroy(AnyRef object) {
+  if (auto* const found = detail::ObjectOf(object)) detail::LifeCycle::Get().Destroy(*found);
+}
+
+}  // namespace game

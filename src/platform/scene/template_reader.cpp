@@ -1,0 +1,155 @@
+#include <cctype>
+#include <nlohmann/json.hpp>
+#include <utility>
+#include <vector>
+
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/core/json_document.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/life_cycle.h"
+#include "platform/scene/template.h"
+
+namespace game {
+namespace {
+
+using Json = nlohmann::ordered_json;
+using detail::LifeCycle;
+
+// What an object has beside its components.
+struct ObjectFields {
+  bool isActive = true;
+  std::string tag = "Untagged";
+  int layer = 0;
+  Vector3 position;
+  Vector3 rotation;
+  Vector3 scale{1, 1, 1};
+
+  void Visit(Fields& fields) {
+    fields("active", isActive);
+    fields("tag", tag);
+    fields("layer", layer);
+    fields("position", position);
+    fields("rotation", rotation);
+    fields("scale", scale);
+  }
+};
+
+bool IsClassName(const std::string& name) { return !name.empty() && std::isupper(static_cast<unsigned char>(name[0])); }
+
+const ComponentClass& ClassOf(const std::string& name) {
+  const auto* const found = ComponentClasses::Find(name);
+  if (!found) throw FormatException(Format("There is no component class {0}.", name));
+  return *found;
+}
+
+// First all objects and components, then their fields: a reference may lead to any of them.
+class TemplateReader {
+ public:
+  GameObject& Read(std::string name, const Json& json) {
+    try {
+      ReadObject(std::move(name), json, nullptr);
+      for (const auto& [component, fields] : _components) {
+        At(component->GetTransform(), [&] { ReadComponent(*component, *fields); });
+      }
+    } catch (...) {
+      Destroy(_top);
+      throw;
+    }
+    for (const auto& [component, fields] : _components) LifeCycle::Get().Validate(*component);
+    return *_top;
+  }
+
+ private:
+  void ReadObject(std::string name, const Json& json, Ref<Transform> parent) {
+    const ComponentClass* transformClass = &detail::kComponentClass<Transform>;
+    for (const auto& [key, value] : json.items())
+      if (const auto* const one = ComponentClasses::Find(key); one && one->isTransform) transformClass = one;
+    auto& object = LifeCycle::Get().NewObject(std::move(name), *transformClass);
+    const auto& transform = object.GetTransform();
+    if (parent)
+      transform->SetParent(parent, Placement::Local);
+    else
+      _top = &object;
+
+    At(transform, [&] { ReadParts(object, json); });
+    if (const auto children = json.find("children"); children != json.end())
+      for (const auto& [childName, child] : children->items()) ReadObject(childName, child, transform);
+  }
+
+  void ReadParts(GameObject& object, const Json& json) {
+    if (!json.is_object()) throw FormatException("An object is written in braces.");
+    auto own = Json::object();
+    for (const auto& [key, value] : json.items()) {
+      if (IsClassName(key))
+        AddComponents(object, ClassOf(key), value);
+      else if (key != "children")
+        own[key] = value;
+      else if (!value.is_object())
+        throw FormatException("Children are written by their names, in braces.");
+    }
+    ObjectFields fields;
+    ReadFields(own, &fields, FieldTypeOf<ObjectFields>(), [](const Json&, void*, const FieldType&) {});
+    object.SetActive(fields.isActive);
+    object.Tag = fields.tag;
+    object.Layer = fields.layer;
+    auto& transform = *object.GetTransform();
+    transform.SetLocalPosition(fields.position);
+    transform.SetLocalRotation(Quaternion::FromAngles(fields.rotation));
+    transform.SetLocalScale(fields.scale);
+  }
+
+  void AddComponents(GameObject& object, const ComponentClass& componentClass, const Json& json) {
+    if (json.is_array()) {
+      for (const auto& one : json) AddComponents(object, componentClass, one);
+    } else if (componentClass.isTransform) {
+      _components.emplace_back(object.GetTransform().Get(), &json);
+    } else {
+      _components.emplace_back(&LifeCycle::Get().NewComponent(object, componentClass), &json);
+    }
+  }
+
+  void ReadComponent(Component& component, const Json& json) const {
+    ReadFields(json, &component, detail::ComponentFields(), [&](const Json& path, void* field, const FieldType& type) {
+      if (path.is_null()) return;
+      if (type.reference.handle != Type::Of<AnyRef>() || !path.is_string())
+        throw FormatException(Format("A {0} isn't set by {1}.", type.reference.target.Name(), path.dump()));
+      *static_cast<AnyRef*>(field) = Find(component, path.get<std::string>(), type.reference.target);
+    });
+  }
+
+  AnyRef Find(const Component& from, const std::string& path, Type type) const {
+    const auto* const wanted = ComponentClasses::Find(type);
+    if (!wanted) throw FormatException(Format("The class {0} isn't registered.", type.Name()));
+    const bool isFromTop = path.starts_with('/');
+    const auto& start = isFromTop ? _top->GetTransform() : from.GetTransform();
+    const auto found = path == "/" ? start : start->Find(std::string_view(path).substr(isFromTop ? 1 : 0));
+    const auto part = found ? LifeCycle::FindPart(*found->GetGameObject(), *wanted) : AnyRef();
+    if (!part) throw FormatException(Format("There is no {0} at \"{1}\".", type.Name(), path));
+    return part;
+  }
+
+  // Names the object in whatever is wrong there.
+  template <class Function>
+  static void At(Ref<Transform> object, Function read) {
+    try {
+      read();
+    } catch (const FormatException& error) {
+      auto path = object->Name();
+      for (auto above = object->Parent(); above; above = above->Parent()) path.insert(0, above->Name() + "/");
+      throw FormatException(Format("{0}: {1}", path, error.Message()));
+    }
+  }
+
+  Ref<GameObject> _top;
+  std::vector<std::pair<Component*, const Json*>> _components;
+};
+
+}  // namespace
+
+Ref<GameObject> LoadTemplate(std::string name, std::string_view json) {
+  const auto document = ParseJson(json);
+  return &TemplateReader().Read(std::move(name), document);
+}
+
+}  // namespace game

@@ -1,0 +1,67 @@
+// Where game objects stand: in space, and in the tree.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "platform/scene/component.h"
+#include "platform/scene/math.h"
+
+namespace game {
+
+// What stays the same when an object gets another parent.
+enum class Placement : std::uint8_t { World, Local };
+
+class Transform : public Component {
+ public:
+  Ref<Transform> Parent() const;  // none at the top of a scene
+  // Moves it behind the parent's other children; without a parent to the top of its scene. The world placement can't
+  // stay under a parent that is scaled to nothing: then the local one does.
+  void SetParent(Ref<Transform> parent, Placement kept = Placement::World);
+  bool IsBelow(Ref<Transform> other) const;
+
+  int ChildCount() const { return static_cast<int>(_children.size()); }
+  Ref<Transform> GetChild(int index) const;
+  std::vector<Ref<Transform>> Children() const;  // as they are now
+  int SiblingIndex() const;
+  void SetSiblingIndex(int index);  // beyond the end: the last
+  // By a path of names, "Panel/Title"; ".." goes up and "." stays.
+  Ref<Transform> Find(std::string_view path);
+
+  const Vector3& LocalPosition() const { return _position; }
+  const Quaternion& LocalRotation() const { return _rotation; }
+  const Vector3& LocalScale() const { return _scale; }
+  void SetLocalPosition(const Vector3& position);
+  void SetLocalRotation(const Quaternion& rotation);
+  void SetLocalScale(const Vector3& scale);
+
+  Vector3 Position() const { return LocalToWorld().Column(3); }
+  Quaternion Rotation() const;
+  void SetPosition(const Vector3& position);
+  void SetRotation(const Quaternion& rotation);
+
+  // Computed when it is asked for after a change, here or above.
+  const Matrix4& LocalToWorld() const;
+  // Whether the world placement has changed since the last call.
+  bool TakeChanged();
+
+ private:
+  friend class detail::LifeCycle;
+  friend class detail::TreeCopy;
+  friend class SceneObject;
+
+  void KeepWorldPlacement(const Transform* parent);
+  void MarkChanged();
+
+  Transform* _parent = nullptr;
+  std::vector<Transform*> _children;
+  Vector3 _position;
+  Quaternion _rotation;
+  Vector3 _scale{1, 1, 1};
+  mutable Matrix4 _world;
+  mutable bool _isWorldStale = true;  // then it is for all below too
+  bool _hasChanged = true;
+};
+
+}  // namespace game
