@@ -25,9 +25,7 @@ std::vector<Calls> AllMessages() {
   VisitMessages([&]<class M>() {
     all.push_back({M::kType,
                    [](std::string_view bytes) {
-                     const auto message = Parse<M>(bytes);
-                     const M copy = message;
-                     return Serialize(copy);
+                     return Serialize(M(Parse<M>(bytes)));
                    },
                    [](std::string_view bytes, std::string& json) {
                      json = ToJson(Parse<M>(bytes));

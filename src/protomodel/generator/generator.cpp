@@ -27,7 +27,6 @@ namespace {
 using namespace google::protobuf;  // NOLINT: this program is about little else
 using io::Printer;
 using Kind = FieldDescriptor::CppType;
-using Texts = std::map<std::string, std::string>;
 
 // Names
 
@@ -175,7 +174,7 @@ std::vector<const EnumDescriptor*> EnumsOf(const FileDescriptor* file) {
   return all;
 }
 
-// The fields of the message by their numbers, and for a map the value in its place.
+// In the order of their numbers.
 std::vector<const FieldDescriptor*> FieldsOf(const Descriptor* message) {
   std::map<int, const FieldDescriptor*> fields;
   for (int i = 0; i < message->field_count(); ++i) fields[message->field(i)->number()] = message->field(i);
@@ -184,6 +183,7 @@ std::vector<const FieldDescriptor*> FieldsOf(const Descriptor* message) {
   return all;
 }
 
+// What the field holds: for a map, the value of its entries.
 const FieldDescriptor* ValueOf(const FieldDescriptor* field) {
   return field->is_map() ? field->message_type()->map_value() : field;
 }

@@ -71,8 +71,6 @@ template <IsNumber T>
 void WriteValue(Writer& writer, T value) {
   if constexpr (std::is_floating_point_v<T>)
     writer.Fixed(value);
-  else if constexpr (std::is_same_v<T, bool>)
-    writer.Varint(value);
   else if constexpr (std::is_unsigned_v<T>)
     writer.Varint(value);
   else
@@ -165,7 +163,7 @@ struct Codec<std::vector<T>> {
   }
 };
 
-// One function sorts the entries of all maps with such keys.
+// The entries of a map without their type: one function sorts those of all maps with such keys.
 template <class K>
 using EntryByKey = std::pair<decltype(MapKey<K>::value), const void*>;
 template <class K>
@@ -180,7 +178,7 @@ struct Codec<Map<K, V>> {
     if (type != WireType::Bytes) return false;
     MapKey<K> key;
     V value{};
-    if constexpr (requires { value.Set(); }) value.Set();
+    if constexpr (requires { value.Set(); }) value.Set();  // an entry without a value holds an empty message
     for (auto entry = reader.Nested(); !entry.AtEnd();) {
       const auto tag = entry.ReadTag();
       if (tag == Tag(1, kWireType<K>))
