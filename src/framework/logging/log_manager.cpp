@@ -1,5 +1,6 @@
 #include "framework/logging/log_manager.h"
 
+#include <mutex>
 #include <utility>
 
 #include "platform/core/errors.h"
@@ -32,9 +33,14 @@ class DefaultEngineLogger final : public Implements<ILogger> {
   std::string _categoryName;
 };
 
-std::shared_ptr<ILogManager>& Current() {
-  static std::shared_ptr<ILogManager> manager;
-  return manager;
+struct State {
+  std::mutex mutex;
+  std::shared_ptr<ILogManager> manager;
+};
+
+State& Current() {
+  static auto& state = *new State;  // never destroyed: other threads log to the program's very end
+  return state;
 }
 
 }  // namespace
@@ -43,16 +49,20 @@ std::shared_ptr<ILogger> DefaultEngineLogManager::GetLogger(const std::string& c
   return New<DefaultEngineLogger>(categoryName);
 }
 
-void LogManager::SetImplementation(std::shared_ptr<ILogManager> logManager) { Current() = std::move(logManager); }
+void LogManager::SetImplementation(std::shared_ptr<ILogManager> logManager) {
+  const std::lock_guard lock(Current().mutex);
+  std::swap(Current().manager, logManager);  // the old one may log when it goes, behind the lock
+}
 
 std::shared_ptr<ILogManager> LogManager::GetLogManager() {
-  if (!Current()) {
-    Current() = New<DefaultEngineLogManager>();
-    Console::Warning(
-        "[LogManager] Wasn't setup own log implementation, use default one. For overwrite call SetImplementation "
-        "before first log");
-  }
-  return Current();
+  std::unique_lock lock(Current().mutex);
+  if (Current().manager) return Current().manager;
+  const std::shared_ptr<ILogManager> manager = Current().manager = New<DefaultEngineLogManager>();
+  lock.unlock();
+  Console::Warning(
+      "[LogManager] Wasn't setup own log implementation, use default one. For overwrite call SetImplementation before "
+      "first log");
+  return manager;
 }
 
 std::shared_ptr<ILogger> LogManager::GetLogger(const std::string& categoryName) {

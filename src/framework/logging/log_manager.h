@@ -46,7 +46,7 @@ template <class T>
 class LoggerOf final : public LoggerBase {
  private:
   ILogger& Target() const override {
-    static const auto target = LogManager::GetLogger<T>();
+    static const auto& target = *new auto(LogManager::GetLogger<T>());  // other threads log to the program's very end
     return *target;
   }
 };

@@ -25,7 +25,7 @@ struct State {
 };
 
 State& Current() {
-  static State state;
+  static auto& state = *new State;  // never destroyed: other threads write to the program's very end
   return state;
 }
 

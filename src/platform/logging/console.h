@@ -43,7 +43,8 @@ class Console {
   template <class... T>
   static void Write(ConsoleMessageType type, std::string_view format, const T&... arguments) {
     if constexpr (sizeof...(T) == 0) {
-      WriteSpan(type, format, {});
+      const FormatArgument message(format);  // a plain message isn't a template
+      WriteSpan(type, "{0}", {&message, 1});
     } else {
       const FormatArgument all[] = {FormatArgument(arguments)...};
       WriteSpan(type, format, all);

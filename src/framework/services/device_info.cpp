@@ -1,0 +1,40 @@
+#include "framework/services/device_info.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "platform/core/container.h"
+#include "platform/core/enum_names.h"
+#include "platform/device/application.h"
+#include "platform/device/device.h"
+
+namespace game {
+
+OsVersion OsVersion::Parse(std::string_view version) {
+  const auto nextNumber = [&version] {
+    const auto piece = version.substr(0, version.find('.'));
+    version.remove_prefix(std::min(version.size(), piece.size() + 1));
+    int number = 0;
+    const auto result = std::from_chars(piece.begin(), piece.end(), number);
+    return result.ptr == piece.end() ? number : 0;
+  };
+  OsVersion result;
+  result.Major = nextNumber();
+  result.Minor = nextNumber();
+  result.Revision = nextNumber();
+  return result;
+}
+
+std::string StandaloneDeviceInfo::GetOsName() { return Device::OperatingSystem(); }
+std::string StandaloneDeviceInfo::GetDeviceModelName() { return Device::Model(); }
+std::string StandaloneDeviceInfo::GetDeviceName() { return Device::Name(); }
+std::string StandaloneDeviceInfo::GetPlatformName() { return ToString(Application::Platform()); }
+std::int64_t StandaloneDeviceInfo::GetSystemUptime() { return Device::Uptime().count(); }
+std::string StandaloneDeviceInfo::GetClientVersion() { return Application::Version(); }
+std::int64_t StandaloneDeviceInfo::GetSystemMemory() { return std::int64_t{1'000'000} * Device::MemoryInMegabytes(); }
+
+void RegisterDeviceInfo(ContainerBuilder& builder) {
+  builder.Register<StandaloneDeviceInfo>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game

@@ -1,0 +1,264 @@
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <fstream>
+#include <numeric>
+#include <thread>
+
+#include "framework/storage/data_provider.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "framework/storage/string_cipher.h"
+#include "platform/core/container.h"
+#include "platform/storage/files.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/storage/temporary_folder.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+void RunUntilDone(const std::vector<Task<>>& tasks) {
+  for (const auto& task : tasks)
+    while (!task.IsDone()) {
+      FrameLoop::RunFrame(1ms);
+      std::this_thread::sleep_for(100us);
+    }
+}
+
+// No file can grow beyond the size, as on a full disk.
+class FullDisk {
+ public:
+  explicit FullDisk(rlim_t size) : _oldHandler(std::signal(SIGXFSZ, SIG_IGN)) {
+    getrlimit(RLIMIT_FSIZE, &_old);
+    const rlimit limit{size, _old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  FullDisk(const FullDisk&) = delete;
+  ~FullDisk() {
+    setrlimit(RLIMIT_FSIZE, &_old);
+    std::signal(SIGXFSZ, _oldHandler);
+  }
+
+ private:
+  rlimit _old{};
+  void (*_oldHandler)(int);
+};
+
+class DataStorageTest : public ::testing::Test {
+ protected:
+  std::shared_ptr<FileDataStorage> Open() const { return New<FileDataStorage>(folder.Path()); }
+
+  const TemporaryFolder folder;
+};
+
+TEST_F(DataStorageTest, ABurstOfSavesEndsWithTheLast) {
+  const auto storage = Open();
+  std::vector<Task<>> saves;
+  for (int i = 0; i <= 50; ++i) {
+    saves.push_back(storage->SetAsync("a", std::to_string(i)));
+    saves.push_back(storage->SetAsync("b", i % 2 == 0 ? "" : "odd"));
+  }
+  storage->Set("a", "at once");
+  EXPECT_EQ(Open()->Get("a"), "at once");
+  RunUntilDone(saves);
+  EXPECT_EQ(Open()->Get("a"), "at once");
+  EXPECT_FALSE(std::filesystem::exists(folder.Path() / "b.save"));
+
+  // The program may end before the frame in which a save would have had its turn.
+  saves = {storage->SetAsync("a", "first"), storage->SetAsync("a", "last")};
+  storage->Dispose();
+  EXPECT_EQ(Open()->Get("a"), "last");
+  RunUntilDone(saves);
+}
+
+TEST_F(DataStorageTest, AFullDiskKeepsTheOldValueUntilThereIsRoom) {
+  const auto storage = Open();
+  storage->Set("a", "old");
+  {
+    const FullDisk disk(1000);
+    const std::string tooLong(2000, 'x');
+    EXPECT_THROW(storage->Set("a", tooLong), Exception);
+    const std::vector saves{storage->SetAsync("a", tooLong + "1"), storage->SetAsync("a", tooLong + "2")};
+    RunUntilDone(saves);
+    for (const auto& save : saves) EXPECT_THROW(save.Result(), Exception);
+    EXPECT_EQ(storage->Get("a"), tooLong + "2");
+    EXPECT_EQ(Open()->Get("a"), "old");
+  }
+  storage->Dispose();
+  EXPECT_EQ(Open()->Get("a"), std::string(2000, 'x') + "2");
+}
+
+// Another process saves without pause until it is killed. What it reported as saved is there, whole.
+TEST_F(DataStorageTest, AKilledProcessLosesNothing) {
+  constexpr std::size_t kLength = 200'000;
+  for (int round = 0; round < 10; ++round) {
+    int reports[2];
+    ASSERT_EQ(pipe(reports), 0);
+    const auto child = fork();
+    if (child == 0) {
+      const auto storage = Open();
+      for (char i = 'a';; i = i == 'z' ? 'a' : static_cast<char>(i + 1)) {
+        storage->Set("value", std::string(kLength, i));
+        if (write(reports[1], &i, 1) != 1) _exit(1);
+      }
+    }
+    char saved = 0;
+    ASSERT_EQ(read(reports[0], &saved, 1), 1);
+    std::this_thread::sleep_for(1ms * round);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    close(reports[1]);
+    while (read(reports[0], &saved, 1) == 1) {
+    }
+    close(reports[0]);
+
+    const auto value = Open()->Get("value");
+    const char next = saved == 'z' ? 'a' : static_cast<char>(saved + 1);
+    EXPECT_TRUE(value == std::string(kLength, saved) || value == std::string(kLength, next));
+  }
+}
+
+TEST_F(DataStorageTest, TakesFilesAsTheyAre) {
+  std::filesystem::create_directory(folder.Path() / "unreadable.save");
+  std::ofstream(folder.Path() / "a.b.save") << "\xEF\xBB\xBFtext";
+  std::ofstream(folder.Path() / "a.save.tmp") << "half of";
+  const auto storage = Open();
+  EXPECT_EQ(storage->Get("a.b"), "text");
+  EXPECT_EQ(storage->Get("a"), "");
+  EXPECT_EQ(storage->Get("unreadable"), "");
+  EXPECT_THROW(storage->Set("../a", "outside"), ArgumentException);
+}
+
+struct Record {
+  std::string Name;
+  std::vector<int> Levels;
+  void Visit(Fields& fields) {
+    fields("Name", Name);
+    fields("Levels", Levels);
+  }
+  bool operator==(const Record&) const = default;
+};
+
+class MemoryStorage final : public Implements<IDataStorage> {
+ public:
+  std::string Get(const std::string& key) override { return texts[key]; }
+  void Set(const std::string& key, std::string value) override { texts[key] = value; }
+  Task<> SetAsync(std::string key, std::string value) override {
+    Set(key, value);
+    return CompletedTask();
+  }
+  std::map<std::string, std::string> texts;
+};
+
+TEST(DataProviderTest, ReadsWhatItWroteAndWhatEarlierVersionsWrote) {
+  const TemporaryFolder folder;
+  const auto passwordFile = folder.Path() / "password";
+  const auto storage = New<MemoryStorage>();
+  const auto start = [&] {
+    return New<DataProviderBase>(storage, New<JsonSerializer>(), New<CryptEncoder>(passwordFile));
+  };
+  const Record record{"Gr\u00F6\u00DFe", {1, 2, 3}};
+
+  auto provider = start();
+  provider->Set("flag", true);
+  provider->Set("record", record);
+  provider->Set("text", std::string("plain"));
+  provider->Set("", 5);
+  EXPECT_EQ(storage->texts.size(), 3);
+  EXPECT_EQ(storage->texts["flag"].size(), 128);
+  provider = start();  // with the password that was drawn
+  EXPECT_TRUE(provider->Get<bool>("flag"));
+  EXPECT_EQ(provider->Get<Record>("record"), record);
+  EXPECT_EQ(provider->Get<std::string>("text"), "plain");
+  EXPECT_EQ(std::filesystem::status(passwordFile).permissions(),
+            std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+
+  std::ofstream(passwordFile) << "P4ss, w0rd!\n";
+  provider = start();
+  storage->texts = {
+      {"encrypted",
+       "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8gISIjJCUmJygpKissLS4vMDEyMzQ1Njc4OTo7PD0+P60MBywCGwBrI0GPsezqGbwm"
+       "Yd/D5P47gt2HuaqTQNiOTylLUi/S37+1ZQX7o1xdxAckkdF1qCRTg5LCXWsYzUE="},
+      {"never encrypted", R"({"Name":"Größe","Levels":[1,2,3]})"},
+      {"damaged", R"({"Name":"half)"},
+      {"of another type", "[true]"}};
+  EXPECT_EQ(provider->Get<Record>("encrypted"), record);
+  EXPECT_EQ(provider->Get<Record>("never encrypted"), record);
+  for (const auto* key : {"damaged", "of another type", "missing", ""}) EXPECT_EQ(provider->Get<Record>(key), Record());
+}
+
+TEST(AesToolTest, DecryptsOrSaysWhyNot) {
+  std::vector<std::uint8_t> key(32);
+  std::iota(key.begin(), key.end(), 0);
+  std::vector<std::uint8_t> data(key.begin(), key.begin() + 16);
+  data.insert(data.end(),
+              {0xe9, 0x8b, 0x50, 0xda, 0xff, 0xee, 0x0c, 0x8e, 0x52, 0x7b, 0xba, 0x78, 0x59, 0xe8, 0x37, 0x13});
+  EXPECT_THAT(AesTool::Decrypt(key, data), ::testing::ElementsAre('a', 'b', 'c'));
+
+  EXPECT_THROW(AesTool::Decrypt({}, {}), ArgumentNullException);
+  EXPECT_THROW(AesTool::Decrypt(std::vector<std::uint8_t>(31), data), ArgumentException);
+  EXPECT_THROW(AesTool::Decrypt(std::vector<std::uint8_t>(32), data), FormatException);
+  for (const auto size : {31, 16, 15}) {
+    data.resize(size);
+    EXPECT_THROW(AesTool::Decrypt(key, data), FormatException) << size;
+  }
+}
+
+class PlayerPrefsTest : public ::testing::Test {
+ protected:
+  PlayerPrefsTest() { Restart(); }
+  void Restart() const { PlayerPrefs::Open(folder.Path() / "preferences.json"); }
+
+  const TemporaryFolder folder;
+};
+
+template <class T>
+void ExpectToLast(T defaultValue, T value, const std::function<void()>& restart) {
+  {
+    PlayerPrefsWrapOf<T> setting("key", defaultValue, nullptr, true);
+    EXPECT_EQ(setting.Value(), defaultValue);
+    EXPECT_FALSE(setting.Exists());
+    setting.SetValue(value);
+  }
+  restart();
+  PlayerPrefsWrapOf<T> setting("key", defaultValue);
+  EXPECT_EQ(setting.Value(), value);
+  PlayerPrefsWrap::DeleteAll();
+  EXPECT_EQ(setting.Value(), defaultValue);
+}
+
+TEST_F(PlayerPrefsTest, KeepsEachTypeOverARestart) {
+  const auto restart = [this] { Restart(); };
+  ExpectToLast<bool>(true, false, restart);
+  ExpectToLast<int>(5, -2147483647, restart);
+  ExpectToLast<float>(0.5f, 0.1f, restart);
+  ExpectToLast<float>(0.5f, 2.0f, restart);
+  ExpectToLast<std::int64_t>(42, -9'007'199'254'740'993, restart);
+  ExpectToLast<std::string>("default", "\"\u00FC\"\n", restart);
+}
+
+TEST_F(PlayerPrefsTest, ReadsWhatOtherCodeWrote) {
+  PlayerPrefs::SetInt("5", 5);
+  PlayerPrefs::SetInt("-1", -1);
+  PlayerPrefs::SetString("text", "12 apples");
+  EXPECT_TRUE(PlayerPrefsWrapBool("5", false));
+  EXPECT_FALSE(PlayerPrefsWrapBool("-1", true));
+  EXPECT_EQ(PlayerPrefsWrapLong("text", 42), 0);
+  EXPECT_EQ(PlayerPrefsWrapInt("text", 42), 42);
+}
+
+TEST_F(PlayerPrefsTest, CallsBackWithEveryValue) {
+  std::vector<int> values;
+  PlayerPrefsWrapInt setting("key", 1, [&](int value) { values.push_back(value); });
+  setting.SetValue(2);
+  setting.SetValue(2);
+  EXPECT_THAT(values, ::testing::ElementsAre(1, 2, 2));
+}
+
+}  // namespace
+}  // namespace game

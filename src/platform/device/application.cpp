@@ -1,0 +1,81 @@
+#include "platform/device/application.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <cstdlib>
+
+#include "platform/core/unobserved_errors.h"
+
+namespace game {
+namespace {
+
+std::filesystem::path FolderFrom(const char* variable) {
+  const char* const value = std::getenv(variable);
+  return value ? value : "";
+}
+
+std::filesystem::path HomeFolder() {
+  if (auto home = FolderFrom("HOME"); home.is_absolute()) return home;
+  const auto* const user = getpwuid(getuid());
+  return user ? user->pw_dir : "/";
+}
+
+std::filesystem::path FindDataFolder() {
+  if (const auto chosen = FolderFrom("GAME_DATA_FOLDER"); !chosen.empty()) return std::filesystem::absolute(chosen);
+  auto data = FolderFrom("XDG_DATA_HOME");
+  if (!data.is_absolute()) data = HomeFolder() / ".local/share";
+  return data / "game";
+}
+
+void RaiseSafely(const Event<>& event) {
+  try {
+    event.Raise();
+  } catch (...) {
+    UnobservedErrors::Report(std::current_exception());
+  }
+}
+
+}  // namespace
+
+std::string Application::ProductName() { return "Game"; }
+
+std::string Application::Version() { return "1.0.0"; }
+
+RuntimePlatform Application::Platform() { return RuntimePlatform::Linux; }
+
+const std::filesystem::path& Application::PersistentDataFolder() {
+  static const auto folder = [] {
+    auto found = FindDataFolder();
+    std::filesystem::create_directories(found);
+    return found;
+  }();
+  return folder;
+}
+
+Event<bool>& Application::Pauses() {
+  static Event<bool> event;
+  return event;
+}
+
+Event<bool>& Application::Focuses() {
+  static Event<bool> event;
+  return event;
+}
+
+void Application::Quit() {
+  RaiseSafely(Quits());
+  RaiseSafely(Closes());
+}
+
+Event<>& Application::Quits() {
+  static Event<> event;
+  return event;
+}
+
+Event<>& Application::Closes() {
+  static Event<> event;
+  return event;
+}
+
+}  // namespace game

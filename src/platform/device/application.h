@@ -1,0 +1,33 @@
+// The application as a whole: what it is called, where the player's data lies, and what happens to it.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+
+#include "platform/core/event.h"
+
+namespace game {
+
+enum class RuntimePlatform : std::uint8_t { Linux, Windows, MacOS, Android, IPhone };
+
+class Application {
+ public:
+  static std::string ProductName();
+  static std::string Version();
+  static RuntimePlatform Platform();
+
+  // Where the player's data lies. The environment variable GAME_DATA_FOLDER names another place.
+  static const std::filesystem::path& PersistentDataFolder();
+
+  // Raised on the main thread by whoever runs the window.
+  static Event<bool>& Pauses();   // true when the application is paused, false when it goes on
+  static Event<bool>& Focuses();  // true when it gains the focus, false when it loses it
+
+  // The application ends: first services say goodbye, then what keeps files open closes them.
+  static void Quit();
+  static Event<>& Quits();
+  static Event<>& Closes();
+};
+
+}  // namespace game

@@ -1,0 +1,54 @@
+#include "platform/device/device.h"
+
+#include <sys/utsname.h>
+#include <unistd.h>
+
+#include <ctime>
+#include <fstream>
+
+namespace game {
+namespace {
+
+utsname System() {
+  utsname system{};
+  uname(&system);
+  return system;
+}
+
+std::string DistributionName() {
+  constexpr std::string_view kKey = "PRETTY_NAME=\"";
+  std::ifstream file("/etc/os-release");
+  for (std::string line; std::getline(file, line);)
+    if (line.starts_with(kKey) && line.ends_with('"')) return line.substr(kKey.size(), line.size() - kKey.size() - 1);
+  return "";
+}
+
+}  // namespace
+
+std::string Device::OperatingSystem() {
+  const auto system = System();
+  const auto kernel = std::string(system.sysname) + " " + system.release;
+  const auto distribution = DistributionName();
+  return distribution.empty() ? kernel : distribution + ", " + kernel;
+}
+
+std::string Device::Name() { return System().nodename; }
+
+std::string Device::Model() {
+  std::ifstream file("/sys/devices/virtual/dmi/id/product_name");
+  std::string model;
+  return std::getline(file, model) && !model.empty() ? model : System().machine;
+}
+
+int Device::MemoryInMegabytes() {
+  return static_cast<int>(sysconf(_SC_PHYS_PAGES) / 1024 * sysconf(_SC_PAGESIZE) / 1024);
+}
+
+std::chrono::milliseconds Device::Uptime() {
+  timespec time{};
+  clock_gettime(CLOCK_BOOTTIME, &time);
+  return std::chrono::duration_cast<std::chrono::milliseconds>(std::chrono::seconds(time.tv_sec) +
+                                                               std::chrono::nanoseconds(time.tv_nsec));
+}
+
+}  // namespace game

@@ -1,0 +1,93 @@
+#include "platform/storage/files.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <system_error>
+#include <utility>
+
+#include "platform/core/format.h"
+
+namespace game {
+namespace {
+
+[[noreturn]] void Fail(std::string_view what, const std::filesystem::path& file) {
+  const auto reason = std::generic_category().message(errno);
+  throw Exception(Format("Can't {0} {1}: {2}.", what, file.string(), reason));
+}
+
+class Descriptor {
+ public:
+  explicit Descriptor(int number) : _number(number) {}
+  Descriptor(const Descriptor&) = delete;
+  ~Descriptor() { Close(); }
+
+  int Number() const { return _number; }
+  bool Close() {
+    const int number = std::exchange(_number, -1);
+    return number < 0 || close(number) == 0;
+  }
+
+ private:
+  int _number;
+};
+
+void WriteToDisk(const std::filesystem::path& file, std::string_view content) {
+  Descriptor descriptor(open(file.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600));
+  if (descriptor.Number() < 0) Fail("write", file);
+  while (!content.empty()) {
+    const auto written = write(descriptor.Number(), content.data(), content.size());
+    if (written >= 0)
+      content.remove_prefix(static_cast<std::size_t>(written));
+    else if (errno != EINTR)
+      Fail("write", file);
+  }
+  if (fsync(descriptor.Number()) != 0 || !descriptor.Close()) Fail("write", file);
+}
+
+// Makes a change of names last. Not every file system offers it.
+void SyncFolder(const std::filesystem::path& folder) {
+  const Descriptor descriptor(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  if (descriptor.Number() >= 0) fsync(descriptor.Number());
+}
+
+}  // namespace
+
+std::string ReadFile(const std::filesystem::path& file, std::int64_t from) {
+  const Descriptor descriptor(open(file.c_str(), O_RDONLY | O_CLOEXEC));
+  if (descriptor.Number() < 0 || lseek(descriptor.Number(), from, SEEK_SET) < 0) Fail("read", file);
+  std::string content;
+  char part[16384];
+  for (;;) {
+    const auto count = read(descriptor.Number(), part, sizeof(part));
+    if (count == 0) return content;
+    if (count > 0)
+      content.append(part, static_cast<std::size_t>(count));
+    else if (errno != EINTR)
+      Fail("read", file);
+  }
+}
+
+void ReplaceFile(const std::filesystem::path& file, std::string_view content) {
+  auto temporary = file;
+  temporary += ".tmp";
+  try {
+    WriteToDisk(temporary, content);
+    if (std::rename(temporary.c_str(), file.c_str()) != 0) Fail("replace", file);
+  } catch (...) {
+    unlink(temporary.c_str());
+    throw;
+  }
+  SyncFolder(file.parent_path());
+}
+
+void DeleteFile(const std::filesystem::path& file) {
+  if (unlink(file.c_str()) == 0)
+    SyncFolder(file.parent_path());
+  else if (errno != ENOENT)
+    Fail("delete", file);
+}
+
+}  // namespace game

@@ -1,0 +1,20 @@
+// Small files that are read and written as a whole. Failures are errors that name the file.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+
+namespace game {
+
+std::string ReadFile(const std::filesystem::path& file, std::int64_t from = 0);
+
+// Replaces the content in one step: whatever happens meanwhile, the file holds the old or the new one, and once this
+// returns the new one is on the disk. One writer a file at a time. Only the user can read it.
+void ReplaceFile(const std::filesystem::path& file, std::string_view content);
+
+// A file that isn't there is no failure.
+void DeleteFile(const std::filesystem::path& file);
+
+}  // namespace game
