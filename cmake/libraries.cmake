@@ -1,13 +1,14 @@
-# library(NEEDS a/b c LINKS fmt::fmt [TASKS] [OPTIMISED])
+# library(NEEDS a/b c LINKS fmt::fmt [SOURCES generated.cpp] [TASKS] [OPTIMISED])
 #
-# Declares the library of the folder that it is called from: every .cpp below it, except tests and benchmarks. NEEDS
-# names the folders whose headers it may include; LINKS names installed libraries. TASKS marks a library that holds
-# coroutines. OPTIMISED libraries are optimised in the quick build too.
+# Declares the library of the folder that it is called from: every .cpp below it, except tests, benchmarks and folders
+# that declare something themselves. NEEDS names the folders whose headers it may include; LINKS names installed
+# libraries; SOURCES names files that the build generates. TASKS marks a library that holds coroutines. OPTIMISED
+# libraries are optimised in the quick build too.
 #
 # Files that end in _test.cpp and _bench.cpp stand beside what they check and become one program a top folder:
 # platform_test, platform_bench, framework_test, ...
 function(library)
-  cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED" "" "NEEDS;LINKS")
+  cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED" "" "NEEDS;LINKS;SOURCES")
   if(LIB_TASKS AND NOT WITH_TASKS)
     return()
   endif()
@@ -16,11 +17,17 @@ function(library)
   string(REGEX MATCH "^[^/]+" top ${folder})
 
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  file(GLOB_RECURSE inner CONFIGURE_DEPENDS */CMakeLists.txt)
+  foreach(declaration ${inner})
+    get_filename_component(declaration ${declaration} DIRECTORY)
+    list(FILTER sources EXCLUDE REGEX "^${declaration}/")
+  endforeach()
   set(tests ${sources})
   set(benchmarks ${sources})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   list(FILTER benchmarks INCLUDE REGEX "_bench\\.cpp$")
   list(FILTER sources EXCLUDE REGEX "_(test|bench|main)\\.cpp$")
+  list(APPEND sources ${LIB_SOURCES})
 
   if(sources)
     add_library(${target} STATIC ${sources})

@@ -5,7 +5,7 @@
 #include <concepts>
 #include <functional>
 #include <memory>
-#include <optional>
+#include <type_traits>
 
 #include "framework/controllers_tree/controller.h"
 #include "platform/core/type.h"
@@ -23,6 +23,10 @@ class IOnDemandController : public virtual Object {
 // A controller that runs beside every run of a main controller of type T, and may end it with a result of its own.
 template <class T, class TPayload, class TResult>
 class ISubController : public Implements<IControllerWithPayloadAndReturn<TPayload, TResult>> {};
+
+// Marks on controller classes; they count for derived classes too.
+class UseBackgroundAttribute {};            // a screen in front of the dimming background
+class DontAwaitStopAndDisposeAttribute {};  // a state whose end the next one doesn't wait for
 
 class AnyController : public virtual Object {
  public:
@@ -42,11 +46,13 @@ struct ControllerType {
   Type payload;
   Type result;
   bool (*isDefaultResult)(const std::any& result);
+  bool usesBackground;
+  bool dontAwaitStopAndDispose;
 
   // The contract of its sub-controllers, and how to drive what is found under it.
-  Type subController;
-  const ControllerType* (*subControllerType)();
-  std::shared_ptr<AnyController> (*eraseSubController)(std::shared_ptr<void> subController);
+  Type subController = {};
+  const ControllerType* (*subControllerType)() = nullptr;
+  std::shared_ptr<AnyController> (*eraseSubController)(std::shared_ptr<void> subController) = nullptr;
 
   template <class TController>
   static const ControllerType& Of();
@@ -113,13 +119,12 @@ const ControllerType& ControllerType::Of() {
   using TPayload = typename TController::Payload;
   using TResult = typename TController::Result;
   static const ControllerType type = [] {
-    ControllerType result{Type::Of<TController>(),
-                          Type::Of<TPayload>(),
-                          Type::Of<TResult>(),
-                          &detail::IsDefaultResult<TResult>,
-                          {},
-                          nullptr,
-                          nullptr};
+    ControllerType result{.controller = Type::Of<TController>(),
+                          .payload = Type::Of<TPayload>(),
+                          .result = Type::Of<TResult>(),
+                          .isDefaultResult = &detail::IsDefaultResult<TResult>,
+                          .usesBackground = std::is_base_of_v<UseBackgroundAttribute, TController>,
+                          .dontAwaitStopAndDispose = std::is_base_of_v<DontAwaitStopAndDisposeAttribute, TController>};
     if constexpr (!detail::kIsSubController<TController>) {  // sub-controllers have none of their own
       using Sub = ISubController<TController, TPayload, TResult>;
       result.subController = Type::Of<Sub>();

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/core/format.h"
+#include "platform/tasks/combine.h"
 
 namespace game {
 namespace {
@@ -152,14 +153,10 @@ Task<> ControllerRunner::ForChildren(ControllerStatus first, ControllerStatus la
   for (auto& child : _controllerChildren->GetChildrenRunners())
     if (child->Status() >= first && child->Status() <= last) selected.push_back(std::move(child));
 
-  std::vector<Task<>> operations;
-  for (const auto& child : selected) operations.push_back(operation(*child));
+  const auto operations = StartAll(selected, [&](const RunnerPtr& child) { return operation(*child); });
   for (const auto& running : operations) {
-    try {
-      co_await running;
-    } catch (...) {
-      _exceptions.push_back(std::current_exception());
-    }
+    co_await running.Ended();
+    if (auto error = running.Error()) _exceptions.push_back(std::move(error));
   }
 }
 

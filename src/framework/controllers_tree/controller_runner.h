@@ -21,7 +21,7 @@ namespace game {
 class IControllerRunner : public virtual Object {
  public:
   virtual ControllerStatus Status() const = 0;
-  virtual std::string PathInTree() const = 0;
+  virtual const std::string& PathInTree() const = 0;
   virtual const ControllerType& ControllerTypes() const = 0;
   virtual ChildrenPtr GetControllerChildren() const = 0;
 
@@ -46,7 +46,7 @@ class TypedRunner {
   }
   Task<TResult> Execute(CancellationToken token) const { return Typed(_runner->Execute(std::move(token))); }
 
-  const RunnerPtr& Untyped() const { return _runner; }
+  operator const RunnerPtr&() const { return _runner; }  // NOLINT: it is one
   IControllerRunner* operator->() const { return _runner.get(); }
 
  private:
@@ -115,7 +115,7 @@ class ControllerRunner final : public Implements<IControllerRunner> {
                    ResourcesPtr controllerResources);
 
   ControllerStatus Status() const override { return _status; }
-  std::string PathInTree() const override { return _pathInTree; }
+  const std::string& PathInTree() const override { return _pathInTree; }
   const ControllerType& ControllerTypes() const override { return _type; }
   ChildrenPtr GetControllerChildren() const override { return _controllerChildren; }
 

@@ -127,8 +127,9 @@ TEST_F(ControllersTreeTest, RefusesPhasesOutOfOrder) {
       const auto runner = Root({failsAt, status == Executing ? open.Task() : CompletedTask()});
       for (const char earlier : std::string("ISETD")) {
         if (runner->Status() == status) break;
-        Call(runner, earlier).Forget();
+        const auto call = Call(runner, earlier);
         Frames(1);
+        ErrorOf(call);
       }
       ASSERT_EQ(runner->Status(), status);
 
@@ -163,6 +164,13 @@ TEST_F(ControllersTreeTest, TakesItsChildrenAlongAndGathersFailures) {
   const auto error = ErrorOf(disposed);
   EXPECT_THAT(error, ::testing::HasSubstr("RootController`2 during state Disposing"));
   EXPECT_LT(error.find("during state Stopping"), error.find("root failed"));
+}
+
+TEST_F(ControllersTreeTest, ResourcesAttachedDuringTheReleaseAreReleasedToo) {
+  const auto resources = New<ControllerResources>();
+  resources->Attach([&] { resources->Attach([] { s_calls.push_back("late"); }); });
+  resources->Dispose();
+  EXPECT_THAT(s_calls, ElementsAre("late"));
 }
 
 // A parent that waits for a child which another party is stopping goes on also when that fails.

@@ -38,11 +38,13 @@ bool CompositeDisposable::Contains(const std::shared_ptr<IDisposable>& item) con
 
 void CompositeDisposable::Dispose() {
   std::vector<std::exception_ptr> errors;
-  for (const auto& item : std::exchange(_disposables, {})) {
-    try {
-      item->Dispose();
-    } catch (...) {
-      errors.push_back(std::current_exception());
+  while (!_disposables.empty()) {  // an item may bring others
+    for (const auto& item : std::exchange(_disposables, {})) {
+      try {
+        item->Dispose();
+      } catch (...) {
+        errors.push_back(std::current_exception());
+      }
     }
   }
   if (!errors.empty()) throw AggregateException(std::move(errors));

@@ -66,7 +66,7 @@ void CancellationTokenSource::Dispose() {
   _state->callbacks.clear();
 }
 
-bool CancellationToken::IsCancelled() const { return _state && _state->cancelled; }
+bool CancellationToken::IsStateCancelled() const { return _state->cancelled; }
 
 void CancellationToken::ThrowIfCancelled() const {
   if (IsCancelled()) throw OperationCancelledException();

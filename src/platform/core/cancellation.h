@@ -46,7 +46,7 @@ class CancellationToken {
   CancellationToken() = default;
 
   bool CanBeCancelled() const { return _state != nullptr; }
-  bool IsCancelled() const;
+  bool IsCancelled() const { return _state && IsStateCancelled(); }
   void ThrowIfCancelled() const;
 
   // Calls back on cancellation for as long as the subscription lives; at once when the token is already cancelled.
@@ -57,6 +57,7 @@ class CancellationToken {
  private:
   friend class CancellationTokenSource;
   explicit CancellationToken(std::shared_ptr<detail::CancellationState> state) : _state(std::move(state)) {}
+  bool IsStateCancelled() const;
 
   std::shared_ptr<detail::CancellationState> _state;
 };

@@ -35,10 +35,14 @@ std::shared_ptr<void> Resolver::Resolve(Type type) {
 
 std::vector<std::shared_ptr<void>> Resolver::ResolveAll(Type type) {
   std::vector<std::shared_ptr<void>> all;
-  if (_parent) all = _parent->ResolveAll(type);
-  if (const auto found = _entries.find(type); found != _entries.end())
-    for (const auto& entry : found->second) all.push_back(Make(entry));
+  AppendAll(type, *this, all);
   return all;
+}
+
+void Resolver::AppendAll(Type type, Resolver& scope, std::vector<std::shared_ptr<void>>& all) {
+  if (_parent) _parent->AppendAll(type, scope, all);
+  if (const auto found = _entries.find(type); found != _entries.end())
+    for (const auto& entry : found->second) all.push_back(scope.Make(entry));
 }
 
 std::shared_ptr<void> Resolver::Make(const Entry& entry) {
@@ -62,7 +66,8 @@ std::shared_ptr<void> Resolver::MakeObject(const detail::Registration& registrat
   if (std::ranges::find(_making, &registration) != _making.end())
     throw InvalidOperationException("Circular dependency: " + Path(registration.type));
   _making.push_back(&registration);
-  const detail::NextOwner none{std::weak_ptr<void>()};  // what is made on the way is not the object that somebody waits for
+  const detail::NextOwner none{
+      std::weak_ptr<void>()};  // what is made on the way is not the object that somebody waits for
   try {
     auto object = registration.make(*this);
     if (!object) throw InvalidOperationException("Nothing was made for " + Path({}));
@@ -82,12 +87,18 @@ std::string Resolver::Path(Type last) const {
 }
 
 void Resolver::Dispose() {
+  std::vector<std::exception_ptr> errors;
   while (!_disposables.empty()) {
     const auto [dispose, object] = std::move(_disposables.back());
     _disposables.pop_back();
-    dispose(object.get());
+    try {
+      dispose(object.get());
+    } catch (...) {
+      errors.push_back(std::current_exception());
+    }
   }
   _kept.clear();
+  if (!errors.empty()) throw AggregateException(std::move(errors));
 }
 
 void ContainerBuilder::MakeAtBuild(const detail::Registration& registration) {

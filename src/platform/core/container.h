@@ -83,7 +83,10 @@ class RegistrationBuilder {
 
   // Every interface that the class implements, and those that these extend.
   RegistrationBuilder& AsImplementedInterfaces() {
-    if constexpr (detail::kHasInterfaces<T>) AsEach(static_cast<typename T::Interfaces*>(nullptr));
+    static_assert(detail::kHasInterfaces<T>,
+                  "The class has no list of interfaces, or one from each of several bases: then it declares its own, "
+                  "using Interfaces = void(IOne, IOther)");
+    AsEach(static_cast<typename T::Interfaces*>(nullptr));
     return *this;
   }
 
@@ -134,7 +137,8 @@ class Resolver final : public Object {
   std::shared_ptr<void> Resolve(Type type);
   std::vector<std::shared_ptr<void>> ResolveAll(Type type);
 
-  // Disposes what this container made and is disposable, last made first, and lets go of all it kept.
+  // Disposes what this container made and is disposable, last made first, and lets go of all it kept. A failure keeps
+  // nothing from being disposed; all are raised together at the end.
   void Dispose();
 
  private:
@@ -146,6 +150,7 @@ class Resolver final : public Object {
   };
 
   const std::vector<Entry>* Find(Type type) const;
+  void AppendAll(Type type, Resolver& scope, std::vector<std::shared_ptr<void>>& all);
   std::shared_ptr<void> Make(const Entry& entry);
   std::shared_ptr<void> MakeObject(const detail::Registration& registration);
   std::string Path(Type last) const;
@@ -194,8 +199,10 @@ constexpr std::size_t CountServices() {
     return Count;
   } else {
     static_assert(Count > 0, "no constructor takes services, followed by the values given at registration");
-    if constexpr (Count > 0) return CountServices<T, Count - 1, Values...>();
-    else return 0;
+    if constexpr (Count > 0)
+      return CountServices<T, Count - 1, Values...>();
+    else
+      return 0;
   }
 }
 
@@ -219,9 +226,8 @@ class ContainerBuilder {
   // A class that something else makes.
   template <class T>
   RegistrationBuilder<T> RegisterFactory(Lifetime lifetime, std::function<std::shared_ptr<T>(Resolver&)> make) {
-    return Add<T>(lifetime, [make = std::move(make)](Resolver& resolver) -> std::shared_ptr<void> {
-      return make(resolver);
-    });
+    return Add<T>(lifetime,
+                  [make = std::move(make)](Resolver& resolver) -> std::shared_ptr<void> { return make(resolver); });
   }
 
   // An object that exists. The container doesn't dispose it.

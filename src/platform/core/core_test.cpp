@@ -5,6 +5,7 @@
 #include "platform/core/container.h"
 #include "platform/core/event.h"
 #include "platform/core/format.h"
+#include "platform/core/id_hash.h"
 #include "platform/core/json.h"
 
 namespace game {
@@ -33,6 +34,12 @@ TEST(FormatTest, FillsTemplates) {
   };
   for (const auto& [text, expected] : cases) EXPECT_EQ(text, expected);
   for (const auto* broken : {"{1}", "{", "}", "{}", "{x}", "{0:Q}"}) EXPECT_THROW(Format(broken, 1), FormatException);
+}
+
+TEST(IdHashTest, IsTheBackends) {
+  const std::pair<const char*, std::int32_t> cases[] = {
+      {"", 371857150}, {"a", 372029373}, {"ab", 1093630535}, {"abc", 1099313834}};
+  for (const auto& [id, hash] : cases) EXPECT_EQ(IdHash(id), hash) << id;
 }
 
 TEST(ErrorsTest, DescribesTheChainAndFindsItsEnd) {
@@ -77,6 +84,9 @@ TEST(FieldsTest, WriteReadAndCompare) {
                   R"("flags":{"a":true},"price":2.5})");
   auto read = FromJson<Box>(text);
   EXPECT_TRUE(EqualFields(box, read));
+  Box copy;
+  CopyFields(&box, &copy, FieldTypeOf<Box>());
+  EXPECT_TRUE(EqualFields(box, copy));
   read.Rewards[1].Amount = 0;
   EXPECT_FALSE(EqualFields(box, read));
   EXPECT_EQ(FromJson<Box>(R"({"kind":"started","unknown":[1]})").Kind, Status::Started);
@@ -114,6 +124,7 @@ class Mixer : public Object {
 };
 
 TEST(ContainerTest, InjectsWhatTheConstructorNames) {
+  s_disposed.clear();
   ContainerBuilder builder;
   builder.Register<Mixer>(Lifetime::Transient);
   builder.Register<Music>(Lifetime::Singleton, std::string("intro")).AsImplementedInterfaces();
@@ -130,6 +141,32 @@ TEST(ContainerTest, InjectsWhatTheConstructorNames) {
   EXPECT_TRUE(mixer->Self()) << "the container owns objects from their constructor on";
   container->Dispose();
   EXPECT_THAT(s_disposed, ::testing::UnorderedElementsAre("intro", "battle"));
+}
+
+// One object a scope, however it is asked for; and one that fails keeps no other from being disposed.
+TEST(ContainerTest, ScopesKeepAndDisposeTheirOwn) {
+  class Service : public Implements<IDisposable> {
+   public:
+    explicit Service(bool fails) : _fails(fails) {}
+    void Dispose() override {
+      s_disposed.push_back(_fails ? "failing" : "fine");
+      if (_fails) throw InvalidOperationException("failed");
+    }
+
+   private:
+    bool _fails;
+  };
+  ContainerBuilder builder;
+  builder.Register<Service>(Lifetime::Scoped, false);
+  builder.Register<Service>(Lifetime::Scoped, true);
+  const auto root = builder.Build();
+  const auto scope = ContainerBuilder().Build(root);
+  const auto all = scope->ResolveAll<Service>();
+  EXPECT_EQ(all.back(), scope->Resolve<Service>());
+  EXPECT_NE(all.back(), root->Resolve<Service>());
+  s_disposed.clear();
+  EXPECT_THROW(scope->Dispose(), AggregateException);
+  EXPECT_THAT(s_disposed, ElementsAre("failing", "fine"));
 }
 
 class Egg;
@@ -190,6 +227,8 @@ TEST(EventTest, SubscriptionsEndWithTheirOwner) {
   subscription.End();
   event.Raise(4);
   EXPECT_THAT(heard, ElementsAre(-1, 1, 10, 2, 20, 30));
+  EXPECT_FALSE(event.HasHandlers());
+  subscription = Event<>().Subscribe([] {});  // may outlive its event
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "platform/core/date_time.h"
 
+#include <fmt/chrono.h>
+
 #include <ctime>
 #include <utility>
 
@@ -9,6 +11,10 @@ namespace {
 std::function<DateTime()> s_replacement;
 
 }  // namespace
+
+std::string ToString(DateTime time) {
+  return fmt::format("{:%Y-%m-%d %H:%M:%S}", std::chrono::floor<std::chrono::seconds>(time));
+}
 
 DateTime DeviceClock::UtcNow() {
   if (s_replacement) return s_replacement();

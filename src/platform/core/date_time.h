@@ -4,11 +4,15 @@
 #include <chrono>
 #include <cstdint>
 #include <functional>
+#include <string>
 
 namespace game {
 
 using TimeSpan = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
 using DateTime = std::chrono::sys_time<TimeSpan>;
+
+// As logs show it: "2024-02-29 17:05:00".
+std::string ToString(DateTime time);
 
 // The device's clock, which its user can change. Game rules ask the time service instead.
 class DeviceClock {

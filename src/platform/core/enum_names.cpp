@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "platform/core/text.h"
+
 namespace game::detail {
 namespace {
 
-char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
-
-bool EqualIgnoringCase(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return Lower(x) == Lower(y); });
+bool IsName(std::string_view name, std::string_view text, bool ignoreCase) {
+  return ignoreCase ? EqualIgnoringCase(name, text) : name == text;
 }
 
 }  // namespace
@@ -17,13 +17,24 @@ std::optional<std::size_t> FindEnumerator(const std::string_view* names, std::si
                                           bool ignoreCase) {
   if (name.empty()) return std::nullopt;
   for (std::size_t i = 0; i < count; ++i)
-    if (ignoreCase ? EqualIgnoringCase(names[i], name) : names[i] == name) return i;
+    if (IsName(names[i], name, ignoreCase)) return i;
   return std::nullopt;
 }
 
 std::string EnumeratorText(const std::string_view* names, std::size_t count, long long value) {
   const bool named = value >= 0 && static_cast<std::size_t>(value) < count && !names[value].empty();
   return named ? std::string(names[value]) : std::to_string(value);
+}
+
+std::optional<long long> FindEnumerator(std::span<const Enumerator> all, std::string_view name, bool ignoreCase) {
+  for (const auto& one : all)
+    if (IsName(one.name, name, ignoreCase)) return one.value;
+  return std::nullopt;
+}
+
+std::string EnumeratorText(std::span<const Enumerator> all, long long value) {
+  const auto found = std::ranges::find(all, value, &Enumerator::value);
+  return found == all.end() ? std::to_string(value) : std::string(found->name);
 }
 
 }  // namespace game::detail

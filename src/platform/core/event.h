@@ -1,6 +1,7 @@
 // Multicast events whose subscriptions end with their owner.
 #pragma once
 
+#include <algorithm>
 #include <cstring>
 #include <functional>
 #include <memory>
@@ -37,16 +38,24 @@ class Event {
   void Unsubscribe(Owner* owner, Method method) {
     MethodId id;
     id.Set(method);
-    RemoveLast([&](const Handler& handler) { return handler.object == owner && handler.method == id; });
+    const std::lock_guard lock(_mutex);
+    if (!_handlers) return;
+    for (auto i = _handlers->size(); i-- > 0;) {
+      if ((*_handlers)[i].object != owner || (*_handlers)[i].method != id) continue;
+      auto handlers = std::make_shared<Handlers>(*_handlers);
+      handlers->erase(handlers->begin() + static_cast<std::ptrdiff_t>(i));
+      _handlers = std::move(handlers);
+      return;
+    }
   }
 
-  // Calls the function for as long as the returned subscription lives; it must not outlive the event.
+  // Calls the function for as long as the returned subscription, which owns it, lives.
   Subscription Subscribe(std::function<void(Arguments...)> function) {
-    const auto id = std::make_shared<char>();
-    Add({id, id.get(), {}, std::move(function)});
-    return Subscription([this, id] {
-      RemoveLast([&](const Handler& handler) { return handler.object == id.get(); });
-    });
+    const auto owned = std::make_shared<std::function<void(Arguments...)>>(std::move(function));
+    Add({owned, owned.get(), {}, [function = owned.get()](Arguments... arguments) {
+           (*function)(std::forward<Arguments>(arguments)...);
+         }});
+    return Subscription([owned] {});
   }
 
   void Raise(Arguments... arguments) const {
@@ -58,7 +67,7 @@ class Event {
 
   bool HasHandlers() const {
     const auto handlers = Current();
-    return handlers && !handlers->empty();
+    return handlers && std::ranges::any_of(*handlers, [](const Handler& handler) { return !handler.owner.expired(); });
   }
 
  private:
@@ -96,19 +105,6 @@ class Event {
         if (!other.owner.expired()) handlers->push_back(other);
     handlers->push_back(std::move(handler));
     _handlers = std::move(handlers);
-  }
-
-  template <class Predicate>
-  void RemoveLast(Predicate matches) {
-    const std::lock_guard lock(_mutex);
-    if (!_handlers) return;
-    for (auto i = _handlers->size(); i-- > 0;) {
-      if (!matches((*_handlers)[i])) continue;
-      auto handlers = std::make_shared<Handlers>(*_handlers);
-      handlers->erase(handlers->begin() + static_cast<std::ptrdiff_t>(i));
-      _handlers = std::move(handlers);
-      return;
-    }
   }
 
   mutable std::mutex _mutex;

@@ -48,7 +48,18 @@ class Fields {
 };
 
 enum class FieldKind : std::uint8_t {
-  Bool, Signed, Unsigned, Single, Double, Text, Enum, Record, List, Map, Optional, Reference
+  Bool,
+  Signed,
+  Unsigned,
+  Single,
+  Double,
+  Text,
+  Enum,
+  Record,
+  List,
+  Map,
+  Optional,
+  Reference
 };
 
 // How to reach into a value whose C++ type is not known. Only the members that its kind needs are set.
@@ -110,10 +121,14 @@ concept IsOptional = requires(T& optional) {
 
 template <class T>
 constexpr FieldType NumberType() {
-  if constexpr (std::is_same_v<T, bool>) return {FieldKind::Bool, 1};
-  else if constexpr (std::is_same_v<T, float>) return {FieldKind::Single, 4};
-  else if constexpr (std::is_same_v<T, double>) return {FieldKind::Double, 8};
-  else return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
+  if constexpr (std::is_same_v<T, bool>)
+    return {FieldKind::Bool, 1};
+  else if constexpr (std::is_same_v<T, float>)
+    return {FieldKind::Single, 4};
+  else if constexpr (std::is_same_v<T, double>)
+    return {FieldKind::Double, 8};
+  else
+    return {std::is_signed_v<T> ? FieldKind::Signed : FieldKind::Unsigned, sizeof(T)};
 }
 
 template <class T>
@@ -173,20 +188,28 @@ FieldType OptionalType() {
 
 template <class T>
 FieldType MakeFieldType() {
-  if constexpr (std::is_arithmetic_v<T>) return NumberType<T>();
-  else if constexpr (std::is_same_v<T, std::string>) return {FieldKind::Text, 0};
-  else if constexpr (std::is_enum_v<T>) return EnumType<T>();
+  if constexpr (std::is_arithmetic_v<T>)
+    return NumberType<T>();
+  else if constexpr (std::is_same_v<T, std::string>)
+    return {FieldKind::Text, 0};
+  else if constexpr (std::is_enum_v<T>)
+    return EnumType<T>();
   else if constexpr (IsReference<T>) {
     FieldType type{FieldKind::Reference, 0};
     type.reference = T::Refers();
     type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
     type.copy = [](const void* from, void* to) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
     return type;
-  } else if constexpr (HasFields<T>) return RecordType<T>();
-  else if constexpr (IsMap<T>) return MapType<T>();
-  else if constexpr (IsList<T>) return ListType<T>();
-  else if constexpr (IsOptional<T>) return OptionalType<T>();
-  else static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
+  } else if constexpr (HasFields<T>)
+    return RecordType<T>();
+  else if constexpr (IsMap<T>)
+    return MapType<T>();
+  else if constexpr (IsList<T>)
+    return ListType<T>();
+  else if constexpr (IsOptional<T>)
+    return OptionalType<T>();
+  else
+    static_assert(!sizeof(T), "a field is a number, a text, an enumeration, a record with Visit, or a collection");
 }
 
 }  // namespace detail

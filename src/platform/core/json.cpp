@@ -65,7 +65,8 @@ class NameList final : public Fields {
 void RequireKnownFields(const Json& json, void* record, const FieldType& type) {
   NameList names;
   type.visit(record, names);
-  if (json.is_array()) throw FormatException(Format("Expected {0} values, but found {1}.", names.all.size(), json.size()));
+  if (json.is_array())
+    throw FormatException(Format("Expected {0} values, but found {1}.", names.all.size(), json.size()));
   for (const auto& [name, value] : json.items())
     if (std::ranges::find(names.all, name) == names.all.end())
       throw FormatException(Format("There is no field {0}.", name));

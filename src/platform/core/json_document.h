@@ -13,8 +13,7 @@ namespace game {
 nlohmann::ordered_json ParseJson(std::string_view text);
 
 // Sets the reference in a field from what the document says there.
-using ReferenceReader =
-    std::function<void(const nlohmann::ordered_json& json, void* reference, const FieldType& type)>;
+using ReferenceReader = std::function<void(const nlohmann::ordered_json& json, void* reference, const FieldType& type)>;
 
 // Sets the value as FromJson does, and the references in it. A record may also stand there as the array of its values,
 // and a name that it doesn't have is an error.

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <future>
+#include <memory>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -18,6 +19,7 @@ const std::thread::id s_mainThread = std::this_thread::get_id();  // the one tha
 
 std::mutex s_mutex;
 std::vector<std::function<void()>> s_posts;
+bool s_isClosed = false;
 
 }  // namespace
 
@@ -33,18 +35,25 @@ void AssertMainThread() {
 
 void PostToMainThread(std::function<void()> function) {
   const std::lock_guard lock(s_mutex);
-  s_posts.push_back(std::move(function));
+  if (!s_isClosed) s_posts.push_back(std::move(function));
 }
 
 void SendToMainThread(std::function<void()> function) {
   if (IsMainThread()) return function();
-  std::packaged_task<void()> task(std::move(function));
-  auto done = task.get_future();
-  PostToMainThread([&task] { task(); });
+  auto task = std::make_shared<std::packaged_task<void()>>(std::move(function));
+  auto done = task->get_future();
+  PostToMainThread([task = std::move(task)] { (*task)(); });  // the post alone owns it: dropped, it ends the wait
   done.get();
 }
 
 namespace detail {
+
+void ClosePosts() {
+  std::vector<std::function<void()>> dropped;
+  const std::lock_guard lock(s_mutex);
+  dropped.swap(s_posts);
+  s_isClosed = true;
+}
 
 void RunPosts() {
   std::vector<std::function<void()>> posts;

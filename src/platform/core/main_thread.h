@@ -17,8 +17,8 @@ inline void AssertMainThread() {}
 // Runs the function on the main thread at the beginning of the next frame. From any thread.
 void PostToMainThread(std::function<void()> function);
 
-// Runs the function on the main thread and waits until it has run; a failure comes back to the caller. On the main
-// thread it runs at once.
+// Runs the function on the main thread and waits until it has run; a failure comes back to the caller, and so does the
+// end of the program. On the main thread it runs at once.
 void SendToMainThread(std::function<void()> function);
 
 }  // namespace game

@@ -2,6 +2,6 @@
 
 namespace game::detail {
 
-thread_local std::weak_ptr<void> NextOwner::s_next;
+constinit thread_local NextOwner* NextOwner::s_next = nullptr;
 
 }  // namespace game::detail

@@ -24,15 +24,16 @@ struct ObjectRoom {
 // Names the owner of the object that is made next on this thread.
 class NextOwner {
  public:
-  explicit NextOwner(std::weak_ptr<void> owner) : _outer(std::exchange(s_next, std::move(owner))) {}
-  ~NextOwner() { s_next = std::move(_outer); }
+  explicit NextOwner(std::weak_ptr<void> owner) : _owner(std::move(owner)), _outer(std::exchange(s_next, this)) {}
+  ~NextOwner() { s_next = _outer; }
   NextOwner(const NextOwner&) = delete;
 
-  static std::weak_ptr<void> Take() { return std::exchange(s_next, {}); }
+  static std::weak_ptr<void> Take() { return s_next ? std::exchange(s_next->_owner, {}) : std::weak_ptr<void>(); }
 
  private:
-  static thread_local std::weak_ptr<void> s_next;
-  std::weak_ptr<void> _outer;
+  static constinit thread_local NextOwner* s_next;
+  std::weak_ptr<void> _owner;
+  NextOwner* _outer;
 };
 
 }  // namespace detail

@@ -5,4 +5,7 @@ namespace game::detail {
 
 void RunPosts();
 
+// At the end of the program: drops the posts that are left and all that come.
+void ClosePosts();
+
 }  // namespace game::detail

@@ -1,12 +1,15 @@
 #include "platform/core/unobserved_errors.h"
 
+#include <cstdio>
 #include <utility>
+
+#include "platform/core/errors.h"
 
 namespace game {
 namespace {
 
 UnobservedErrors::Handler& UnobservedHandler() {
-  static UnobservedErrors::Handler handler;
+  static auto& handler = *new UnobservedErrors::Handler;  // what ends with the program can still fail
   return handler;
 }
 
@@ -18,7 +21,10 @@ UnobservedErrors::Handler UnobservedErrors::SetHandler(Handler handler) {
 
 void UnobservedErrors::Report(const std::exception_ptr& error) noexcept {
   try {
-    if (UnobservedHandler()) UnobservedHandler()(error);
+    if (UnobservedHandler())
+      UnobservedHandler()(error);
+    else if (!IsCausedByCancellation(error))
+      std::fprintf(stderr, "Unobserved: %s\n", Describe(error).c_str());
   } catch (...) {
     // There is nobody left to tell.
   }

@@ -71,8 +71,8 @@ class Component : public SceneObject {
   bool _isQueued = false;
 };
 
-// How the scene makes components of one class, and which callbacks it needs. For interfaces and abstract classes it only
-// says how to see a component as one.
+// How the scene makes components of one class, and which callbacks it needs. For interfaces and abstract classes it
+// only says how to see a component as one.
 struct ComponentClass : detail::SceneType {
   std::shared_ptr<Component> (*make)() = nullptr;  // none when the constructor takes values
   bool isTransform = false;

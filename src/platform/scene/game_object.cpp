@@ -6,10 +6,8 @@
 
 namespace game {
 
-GameObject::GameObject(std::string name) : _name(std::move(name)) {}
-
-Ref<GameObject> GameObject::Create(std::string name, const Ref<Transform>& parent) {
-  auto& object = detail::LifeCycle::Get().NewObject(std::move(name), detail::kComponentClass<Transform>);
+Ref<GameObject> GameObject::Create(std::string name, const ComponentClass& transform, Ref<Transform> parent) {
+  auto& object = detail::LifeCycle::Get().NewObject(std::move(name), transform);
   object._transform->SetParent(parent ? parent : Scenes::Active()->GetTransform(), Placement::Local);
   return &object;
 }
@@ -27,7 +25,7 @@ void GameObject::Add(const std::shared_ptr<Component>& component, const Componen
   lifeCycle.Refresh(*component);
 }
 
-void Destroy(const AnyRef& object) {
+void Destroy(AnyRef object) {
   if (auto* const found = detail::ObjectOf(object)) detail::LifeCycle::Get().Destroy(*found);
 }
 

@@ -13,7 +13,10 @@ namespace game {
 class GameObject final : public SceneObject {
  public:
   // A new object under the parent; without one at the top of the active scene.
-  static Ref<GameObject> Create(std::string name, const Ref<Transform>& parent = {});
+  template <class TransformClass = Transform>
+  static Ref<GameObject> Create(std::string name, Ref<Transform> parent = {}) {
+    return Create(std::move(name), detail::kComponentClass<TransformClass>, parent);
+  }
 
   void SetName(std::string name) { _name = std::move(name); }
 
@@ -42,7 +45,8 @@ class GameObject final : public SceneObject {
   template <class T, class... Arguments>
   friend std::shared_ptr<T> game::New(Arguments&&... arguments);
 
-  explicit GameObject(std::string name);
+  explicit GameObject(std::string name) : _name(std::move(name)) {}
+  static Ref<GameObject> Create(std::string name, const ComponentClass& transform, Ref<Transform> parent);
   void Add(const std::shared_ptr<Component>& component, const ComponentClass& componentClass);
 
   std::string _name;
@@ -55,6 +59,6 @@ class GameObject final : public SceneObject {
 
 // Destroys a game object with all below it, or one component, at the end of the frame. Until then it lives on. Nothing
 // happens when it is gone already.
-void Destroy(const AnyRef& object);
+void Destroy(AnyRef object);
 
 }  // namespace game

@@ -22,20 +22,20 @@ void CallSafely(Function function) {
 
 }  // namespace
 
-template <std::uint32_t Component::*Place, void (Component::*Callback)()>
+template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::Add(Component& component) {
   component.*Place = static_cast<std::uint32_t>(_components.size());
   _components.push_back(&component);
 }
 
-template <std::uint32_t Component::*Place, void (Component::*Callback)()>
+template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::Remove(Component& component) {
   if (component.*Place == 0) return;
   _components[std::exchange(component.*Place, 0)] = nullptr;
   ++_gaps;
 }
 
-template <std::uint32_t Component::*Place, void (Component::*Callback)()>
+template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::Call() {
   if (_gaps > _components.size() / 4) CloseGaps();
   const auto end = _components.size();  // who joins meanwhile has its turn in the next frame
@@ -43,7 +43,7 @@ void LifeCycle::FrameList<Place, Callback>::Call() {
     if (auto* const component = _components[i]) CallSafely([component] { (component->*Callback)(); });
 }
 
-template <std::uint32_t Component::*Place, void (Component::*Callback)()>
+template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::CloseGaps() {
   _components.erase(std::remove(_components.begin() + 1, _components.end(), nullptr), _components.end());
   for (std::size_t i = 1; i < _components.size(); ++i) _components[i]->*Place = static_cast<std::uint32_t>(i);
@@ -71,7 +71,8 @@ GameObject& LifeCycle::NewObject(std::string name, const ComponentClass& transfo
 
 Component& LifeCycle::NewComponent(GameObject& object, const ComponentClass& componentClass) {
   if (!componentClass.make)
-    throw InvalidOperationException("Only code can make a " + componentClass.type.Name() + ": its constructor takes values.");
+    throw InvalidOperationException("Only code can make a " + componentClass.type.Name() +
+                                    ": its constructor takes values.");
   const auto component = componentClass.make();
   Attach(object, component, componentClass);
   return *component;
@@ -196,8 +197,10 @@ void LifeCycle::Ending::Add(Component& component) {
 
 void LifeCycle::Gather(Ending& ending, const std::vector<SceneObject*>& destroyed) {
   for (auto* const object : destroyed) {
-    if (IsGameObject(*object)) ending.Add(static_cast<GameObject&>(*object));
-    else ending.Add(static_cast<Component&>(*object));
+    if (IsGameObject(*object))
+      ending.Add(static_cast<GameObject&>(*object));
+    else
+      ending.Add(static_cast<Component&>(*object));
   }
   for (std::size_t i = 0; i < ending.objects.size(); ++i) {
     const auto& object = *ending.objects[i];

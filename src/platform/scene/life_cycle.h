@@ -17,8 +17,13 @@ void Hold(const std::shared_ptr<SceneObject>& object);
 // Handles read as none from here on. Returns the scene's hold on the memory.
 std::shared_ptr<SceneObject> EndLife(InstanceId id);
 // The object that the handle names or is a part of.
-SceneObject* ObjectOf(const AnyRef& ref);
+SceneObject* ObjectOf(AnyRef ref);
 std::vector<SceneObject*> AllObjects();
+
+// Of any component, seen as Component.
+const FieldType& ComponentFields();
+// A copy that doesn't stand anywhere yet.
+GameObject& CopyTree(const GameObject& original);
 
 class LifeCycle {
  public:
@@ -53,7 +58,7 @@ class LifeCycle {
 
  private:
   // Components that are called each frame, in the order in which they joined. They may come and go meanwhile.
-  template <std::uint32_t Component::*Place, void (Component::*Callback)()>
+  template <std::uint32_t Component::* Place, void (Component::*Callback)()>
   class FrameList {
    public:
     void Add(Component& component);

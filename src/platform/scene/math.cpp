@@ -78,9 +78,7 @@ Matrix4 Matrix4::FromPlacement(const Vector3& position, const Quaternion& rotati
            {position.x, position.y, position.z, 1}}};
 }
 
-Vector3 Matrix4::TransformVector(const Vector3& v) const {
-  return Column(0) * v.x + Column(1) * v.y + Column(2) * v.z;
-}
+Vector3 Matrix4::TransformVector(const Vector3& v) const { return Column(0) * v.x + Column(1) * v.y + Column(2) * v.z; }
 
 Vector3 Matrix4::TransformPoint(const Vector3& point) const { return TransformVector(point) + Column(3); }
 

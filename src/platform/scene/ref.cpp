@@ -50,9 +50,7 @@ InstanceId BeginLife() {
   return static_cast<InstanceId>(lives.generations[place]) << 32 | place;
 }
 
-void Hold(const std::shared_ptr<SceneObject>& object) {
-  AllLives().owners[PlaceOf(object->GetInstanceId())] = object;
-}
+void Hold(const std::shared_ptr<SceneObject>& object) { AllLives().owners[PlaceOf(object->GetInstanceId())] = object; }
 
 std::shared_ptr<SceneObject> EndLife(InstanceId id) {
   auto& lives = AllLives();
@@ -61,7 +59,7 @@ std::shared_ptr<SceneObject> EndLife(InstanceId id) {
   return std::move(lives.owners[place]);
 }
 
-SceneObject* ObjectOf(const AnyRef& ref) { return ref ? AllLives().owners[PlaceOf(ref.Id())].get() : nullptr; }
+SceneObject* ObjectOf(AnyRef ref) { return ref ? AllLives().owners[PlaceOf(ref.Id())].get() : nullptr; }
 
 std::vector<SceneObject*> AllObjects() {
   std::vector<SceneObject*> all;

@@ -58,14 +58,15 @@ class Ref : public AnyRef {
   Ref(std::nullptr_t) {}  // NOLINT: an argument may say that there is none
   Ref(T* object) : AnyRef(object, object ? object->GetInstanceId() : 0) {}  // NOLINT: like a pointer
   // A part of an object, which lives as long as it does.
-  Ref(T* part, InstanceId whole) : AnyRef(part, whole) {}
+  Ref(T* part, InstanceId whole) : AnyRef(part, part ? whole : 0) {}
   template <class U>
     requires(!std::is_same_v<U, T> && std::is_convertible_v<U*, T*>)
   Ref(const Ref<U>& other) : AnyRef(static_cast<T*>(other.Get()), other.Id()) {}  // NOLINT: like a pointer
 
   T* Get() const { return static_cast<T*>(Pointer()); }
   T* operator->() const {
-    if (!*this) [[unlikely]] detail::ThrowMissing(Type::Of<T>());
+    if (!*this) [[unlikely]]
+      detail::ThrowMissing(Type::Of<T>());
     return static_cast<T*>(_object);
   }
   T& operator*() const { return *operator->(); }

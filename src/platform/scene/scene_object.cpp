@@ -41,10 +41,9 @@ CancellationToken SceneObject::DestroyToken() {
 
 const std::string& SceneObject::Name() const { return _gameObject->_name; }
 
-const Ref<Transform>& SceneObject::GetTransform() const {
-  static const Ref<Transform> none;
+Ref<Transform> SceneObject::GetTransform() const {
   const auto* const object = _gameObject.Get();
-  return object ? object->_transform : none;
+  return object ? object->_transform : nullptr;
 }
 
 void SceneObject::Search(const detail::SceneType& type, Scope scope, const Visitor& found) const {

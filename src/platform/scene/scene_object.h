@@ -49,8 +49,8 @@ class SceneObject : public virtual Object {
 
   // The game object's; a component has none in its constructor, and none once it is destroyed.
   const std::string& Name() const;
-  const Ref<GameObject>& GetGameObject() const { return _gameObject; }
-  const Ref<Transform>& GetTransform() const;
+  Ref<GameObject> GetGameObject() const { return _gameObject; }
+  Ref<Transform> GetTransform() const;
 
   // The first component that is a T, which may be a class or an interface.
   template <class T>
@@ -114,7 +114,7 @@ class SceneObject : public virtual Object {
   Ref<GameObject> _gameObject;
   std::unique_ptr<CancellationTokenSource> _destroyed;
   mutable SceneObject* _copy = nullptr;  // while its tree is being copied
-  bool _isDoomed = false;        // ends with the frame
+  bool _isDoomed = false;                // ends with the frame
   bool _isEnding = false;
 };
 

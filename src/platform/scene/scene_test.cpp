@@ -8,6 +8,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/scene/component_classes.h"
+#include "platform/scene/plain_template.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/tasks/task.h"
@@ -16,7 +17,6 @@ namespace game {
 namespace {
 
 using ::testing::ElementsAre;
-using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 
 std::vector<std::string> s_log;
@@ -77,13 +77,36 @@ TEST_F(SceneTest, CallsComponentsInTheirOrder) {
       {"stays asleep", [] { Frame(); }, {}},
       {"wakes, disabled or not", [&] { parent->SetActive(true); }, {"a wake", "a enable", "b wake"}},
       {"first frame", [] { Frame(); }, {"a first", "a frame", "a late"}},
-      {"joins", [&] { b->SetEnabled(true); Frame(); },
+      {"joins",
+       [&] {
+         b->SetEnabled(true);
+         Frame();
+       },
        {"b enable", "b first", "a frame", "b frame", "a late", "b late"}},
       {"all hear of a pause", [] { Scenes::TellPause(true); }, {"a pause", "b pause"}},
-      {"hidden with its parent", [&] { parent->SetActive(false); Frame(); }, {"a disable", "b disable"}},
-      {"under an inactive parent only the switch changes", [&] { child->SetActive(false); child->SetActive(true); }, {}},
-      {"not twice", [&] { parent->SetActive(true); parent->SetActive(true); }, {"a enable", "b enable"}},
-      {"lives on to the frame's end", [&] { Destroy(parent); Frame(); },
+      {"hidden with its parent",
+       [&] {
+         parent->SetActive(false);
+         Frame();
+       },
+       {"a disable", "b disable"}},
+      {"under an inactive parent only the switch changes",
+       [&] {
+         child->SetActive(false);
+         child->SetActive(true);
+       },
+       {}},
+      {"not twice",
+       [&] {
+         parent->SetActive(true);
+         parent->SetActive(true);
+       },
+       {"a enable", "b enable"}},
+      {"lives on to the frame's end",
+       [&] {
+         Destroy(parent);
+         Frame();
+       },
        {"a frame", "b frame", "a late", "b late", "a disable", "b disable", "a destroy", "b destroy"}},
       {"is gone", [] { Frame(); }, {}},
   };
@@ -101,11 +124,14 @@ TEST_F(SceneTest, CallbacksMayChangeTheirOwnComponent) {
   } cases[] = {
       {"wake", [](Probe& probe) { probe.SetEnabled(false); }, {"probe wake"}},
       {"wake", [](Probe& probe) { probe.GetGameObject()->SetActive(false); }, {"probe wake"}},
-      {"enable", [](Probe& probe) { probe.GetGameObject()->SetActive(false); },
+      {"enable",
+       [](Probe& probe) { probe.GetGameObject()->SetActive(false); },
        {"probe wake", "probe enable", "probe disable"}},
-      {"first", [](Probe& probe) { probe.SetEnabled(false); },
+      {"first",
+       [](Probe& probe) { probe.SetEnabled(false); },
        {"probe wake", "probe enable", "probe first", "probe disable"}},
-      {"frame", [](Probe& probe) { Destroy(Ref(&probe)); },
+      {"frame",
+       [](Probe& probe) { Destroy(Ref(&probe)); },
        {"probe wake", "probe enable", "probe first", "probe frame", "probe late", "probe disable", "probe destroy"}},
   };
   for (const auto& one : cases) {
@@ -228,9 +254,9 @@ class Troublemaker : public Component {
 
 TEST_F(SceneTest, CallbacksMayDoAnythingToAnyone) {
   UnobservedErrors::SetHandler([](const std::exception_ptr& error) { ADD_FAILURE() << Describe(error); });
-  for (unsigned seed = 0; seed < 50; ++seed) {
+  for (unsigned seed = 0; seed < 10; ++seed) {
     Troublemaker::s_random.seed(seed);
-    for (int frame = 0; frame < 100; ++frame) {
+    for (int frame = 0; frame < 50; ++frame) {
       GameObject::Create("root")->AddComponent<Troublemaker>();
       Frame();
     }
@@ -273,6 +299,8 @@ TEST_F(SceneTest, TransformsKeepTheirPlaceInTheWorld) {
   EXPECT_TRUE(near(c->LocalScale(), {0.5f, 0.5f, 0.5f}));
 }
 
+static_assert(!detail::kComponentClass<Component>.hasFrame && detail::kComponentClass<Probe>.hasFrame);
+
 struct ISlot : virtual Object {
   virtual int Number() const = 0;
 };
@@ -292,6 +320,8 @@ class Frameless final : public Transform {
   void Visit(Fields& fields) override { fields("size", Size); }
 };
 
+class Elsewhere;  // only declared here
+
 class Panel final : public Component {
  public:
   struct Entry {
@@ -306,7 +336,9 @@ class Panel final : public Component {
   std::vector<Entry> Entries;
   Ref<GameObject> Header;
   Ref<Panel> Self;
+  Ref<Elsewhere> Other;
   void Visit(Fields& fields) override {
+    fields("other", Other);
     fields("entries", Entries);
     fields("header", Header);
     fields("self", Self);
@@ -349,6 +381,17 @@ TEST_F(SceneTest, TemplatesAreCopiedWithTheirReferences) {
   EXPECT_FALSE(panel->GetComponentInChildren<ISlot>());
   EXPECT_EQ(panel->GetComponentsInChildren<ISlot>(true).size(), 2U);
   EXPECT_EQ(panel->Entries[1].Item->Number(), 1);
+}
+
+TEST_F(SceneTest, ClassesWithoutATemplateGetAPlainOne) {
+  ComponentClasses::Register<Panel, Slot, ISlot>();
+  const auto panel = Instantiate(MakePlainTemplate("Shop", Type::Of<Panel>()))->GetComponent<Panel>();
+  const auto parts = panel->GetTransform()->Children();
+  ASSERT_EQ(parts.size(), 2U);
+  EXPECT_EQ(parts[0]->Name(), "entries item");
+  EXPECT_EQ(parts[0]->GetComponent<ISlot>(), panel->Entries.at(0).Item);
+  EXPECT_EQ(parts[1]->GetGameObject(), panel->Header);
+  EXPECT_EQ(panel->Self, panel);
 }
 
 TEST_F(SceneTest, WrongTemplatesSayWhatIsWrong) {

@@ -24,13 +24,11 @@ Ref<GameObject> Open(GameObject& scene) {
 
 }  // namespace
 
-Ref<GameObject> Scenes::Create(std::string name) {
-  return Open(NewScene(std::move(name)));
-}
+Ref<GameObject> Scenes::Create(std::string name) { return Open(NewScene(std::move(name))); }
 
-Ref<GameObject> Scenes::Load(const Ref<GameObject>& original) { return Open(detail::CopyTree(*original)); }
+Ref<GameObject> Scenes::Load(Ref<GameObject> original) { return Open(detail::CopyTree(*original)); }
 
-void Scenes::Unload(const Ref<GameObject>& scene) {
+void Scenes::Unload(Ref<GameObject> scene) {
   std::erase(s_scenes, scene);
   if (s_active == scene) s_active = nullptr;
   Destroy(scene);
@@ -54,9 +52,9 @@ Ref<GameObject> Scenes::Active() {
   return s_active;
 }
 
-void Scenes::SetActive(const Ref<GameObject>& scene) { s_active = scene; }
+void Scenes::SetActive(Ref<GameObject> scene) { s_active = scene; }
 
-void Scenes::Keep(const Ref<SceneObject>& object) {
+void Scenes::Keep(Ref<SceneObject> object) {
   if (!s_kept) {
     auto& scene = NewScene("Kept");
     detail::LifeCycle::Get().MakeScene(scene);

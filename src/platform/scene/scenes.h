@@ -15,23 +15,23 @@ class Scenes {
  public:
   static Ref<GameObject> Create(std::string name);
   // A copy of the template as a scene of its name: what is below the template's top stands at the top of the scene.
-  static Ref<GameObject> Load(const Ref<GameObject>& original);
-  static void Unload(const Ref<GameObject>& scene);  // with the end of the frame, but no longer found from now on
+  static Ref<GameObject> Load(Ref<GameObject> original);
+  static void Unload(Ref<GameObject> scene);  // with the end of the frame, but no longer found from now on
 
   static std::vector<Ref<GameObject>> All();  // in the order in which they were loaded
   static Ref<GameObject> Find(std::string_view name);
   static Ref<GameObject> Active();  // there always is one
-  static void SetActive(const Ref<GameObject>& scene);
+  static void SetActive(Ref<GameObject> scene);
 
   // Moves the object to where it outlasts every scene.
-  static void Keep(const Ref<SceneObject>& object);
+  static void Keep(Ref<SceneObject> object);
 
   // What the system tells the program, passed on to every component that is on.
   static void TellPause(bool isPaused);
   static void TellFocus(bool hasFocus);
   static void TellQuit();
 
-  // Destroys everything at once, templates too: for the program's end.
+  // Destroys everything at once, templates too: for the program's end, outside of all callbacks.
   static void Clear();
 };
 

@@ -13,7 +13,9 @@ namespace detail {
 const FieldType& ComponentFields() {
   static const FieldType type = [] {
     FieldType fields{FieldKind::Record, 0};
-    fields.visit = [](void* component, Fields& visitor) { LifeCycle::Visit(*static_cast<Component*>(component), visitor); };
+    fields.visit = [](void* component, Fields& visitor) {
+      LifeCycle::Visit(*static_cast<Component*>(component), visitor);
+    };
     return fields;
   }();
   return type;
@@ -61,7 +63,8 @@ class TreeCopy {
     if (parent) parent->_children.push_back(&to);
 
     for (auto* const component : original._components) {
-      auto& twin = component == original._components.front() ? to : LifeCycle::Get().NewComponent(copy, *component->_class);
+      auto& twin =
+          component == original._components.front() ? to : LifeCycle::Get().NewComponent(copy, *component->_class);
       Remember(*component, twin);
       _components.emplace_back(component, &twin);
     }
@@ -91,7 +94,7 @@ class TreeCopy {
 
 GameObject& CopyTree(const GameObject& original) { return TreeCopy().Make(original, nullptr); }
 
-AnyRef Instantiate(const AnyRef& original, const Ref<Transform>& parent) {
+AnyRef Instantiate(AnyRef original, Ref<Transform> parent) {
   auto copy = original;
   const auto& object = TreeCopy().Make(*ObjectOf(original)->GetGameObject(), &copy);
   object.GetTransform()->SetParent(parent ? parent : Scenes::Active()->GetTransform(), Placement::Local);
@@ -99,4 +102,9 @@ AnyRef Instantiate(const AnyRef& original, const Ref<Transform>& parent) {
 }
 
 }  // namespace detail
+
+Ref<GameObject> NewTemplate(std::string name) {
+  return &detail::LifeCycle::Get().NewObject(std::move(name), detail::kComponentClass<Transform>);
+}
+
 }  // namespace game

@@ -1,7 +1,7 @@
 // Object trees that are copied into the scene.
 //
-// A template is a game object outside all scenes: its components have their fields, but never wake. A part of a scene can
-// be copied all the same. Written as data:
+// A template is a game object outside all scenes: its components have their fields, but never wake. What stands in a
+// scene can be copied all the same. Written as data:
 //
 //   {
 //     "ConfirmPopup": { "_title": "Panel/Title", "_buttons": [{ "Style": "Green", "Button": "Panel/Accept" }] },
@@ -13,9 +13,9 @@
 //     }
 //   }
 //
-// An object has "active", "tag", "layer", "position", "rotation" (in degrees), "scale" and "children"; every other name is
-// that of a component's class (component_classes.h), with its fields or an array of them. A reference is the path from the component's own
-// object, or from the template's top behind a "/".
+// An object has "active", "tag", "layer", "position", "rotation" (in degrees), "scale" and "children"; every other name
+// is that of a component's class (component_classes.h), with its fields or, for several, an array. A reference is the
+// path from the component's own object, or from the template's top behind a "/".
 #pragma once
 
 #include <string>
@@ -26,20 +26,21 @@
 namespace game {
 
 namespace detail {
-const FieldType& ComponentFields();
-GameObject& CopyTree(const GameObject& original);
-AnyRef Instantiate(const AnyRef& original, const Ref<Transform>& parent);
-}  // namespace detail
+AnyRef Instantiate(AnyRef original, Ref<Transform> parent);
+}
 
 // Copies the game object that this is or belongs to, with all below it, and returns the copy's counterpart. It stands
 // under the parent as the original stands under its own; without a parent at the top of the active scene. References
 // within the tree lead to the copies. Active components wake before this returns.
 template <class T>
-Ref<T> Instantiate(const Ref<T>& original, const Ref<Transform>& parent = {}) {
+Ref<T> Instantiate(Ref<T> original, Ref<Transform> parent = {}) {
   original.operator->();  // must be there
   const auto copy = detail::Instantiate(original, parent);
   return Ref<T>(static_cast<T*>(copy.Pointer()), copy.Id());
 }
+
+// An empty one, for code that builds it.
+Ref<GameObject> NewTemplate(std::string name);
 
 // Raises a FormatException that names the place when the text isn't a template.
 Ref<GameObject> LoadTemplate(std::string name, std::string_view json);

@@ -61,14 +61,16 @@ class TemplateReader {
   }
 
  private:
-  void ReadObject(std::string name, const Json& json, const Ref<Transform>& parent) {
+  void ReadObject(std::string name, const Json& json, Ref<Transform> parent) {
     const ComponentClass* transformClass = &detail::kComponentClass<Transform>;
     for (const auto& [key, value] : json.items())
       if (const auto* const one = ComponentClasses::Find(key); one && one->isTransform) transformClass = one;
     auto& object = LifeCycle::Get().NewObject(std::move(name), *transformClass);
     const auto& transform = object.GetTransform();
-    if (parent) transform->SetParent(parent, Placement::Local);
-    else _top = &object;
+    if (parent)
+      transform->SetParent(parent, Placement::Local);
+    else
+      _top = &object;
 
     At(transform, [&] { ReadParts(object, json); });
     if (const auto children = json.find("children"); children != json.end())
@@ -79,9 +81,12 @@ class TemplateReader {
     if (!json.is_object()) throw FormatException("An object is written in braces.");
     auto own = Json::object();
     for (const auto& [key, value] : json.items()) {
-      if (IsClassName(key)) AddComponents(object, ClassOf(key), value);
-      else if (key != "children") own[key] = value;
-      else if (!value.is_object()) throw FormatException("Children are written by their names, in braces.");
+      if (IsClassName(key))
+        AddComponents(object, ClassOf(key), value);
+      else if (key != "children")
+        own[key] = value;
+      else if (!value.is_object())
+        throw FormatException("Children are written by their names, in braces.");
     }
     ObjectFields fields;
     ReadFields(own, &fields, FieldTypeOf<ObjectFields>(), [](const Json&, void*, const FieldType&) {});
@@ -126,12 +131,12 @@ class TemplateReader {
 
   // Names the object in whatever is wrong there.
   template <class Function>
-  static void At(const Ref<Transform>& object, Function read) {
+  static void At(Ref<Transform> object, Function read) {
     try {
       read();
     } catch (const FormatException& error) {
       auto path = object->Name();
-      for (auto above = object->Parent(); above; above = above->Parent()) path = above->Name() + "/" + path;
+      for (auto above = object->Parent(); above; above = above->Parent()) path.insert(0, above->Name() + "/");
       throw FormatException(Format("{0}: {1}", path, error.Message()));
     }
   }

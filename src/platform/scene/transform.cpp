@@ -24,7 +24,7 @@ Quaternion RotationOf(const Transform* transform) { return transform ? transform
 
 Ref<Transform> Transform::Parent() const { return _parent && !IsScene(*_parent) ? _parent : nullptr; }
 
-void Transform::SetParent(const Ref<Transform>& parent, Placement kept) {
+void Transform::SetParent(Ref<Transform> parent, Placement kept) {
   AssertMainThread();
   auto* to = parent.Get();
   for (auto* above = this; !to && above; above = above->_parent)
@@ -55,7 +55,7 @@ void Transform::KeepWorldPlacement(const Transform* parent) {
   _rotation = rotation;
 }
 
-bool Transform::IsBelow(const Ref<Transform>& other) const {
+bool Transform::IsBelow(Ref<Transform> other) const {
   for (const auto* above = _parent; above; above = above->_parent)
     if (above == other.Get()) return true;
   return false;
@@ -78,8 +78,10 @@ void Transform::SetSiblingIndex(int index) {
   auto& siblings = _parent->_children;
   const auto from = siblings.begin() + SiblingIndex();
   const auto to = siblings.begin() + std::clamp(index, 0, static_cast<int>(siblings.size()) - 1);
-  if (from < to) std::rotate(from, from + 1, to + 1);
-  else std::rotate(to, from, from + 1);
+  if (from < to)
+    std::rotate(from, from + 1, to + 1);
+  else
+    std::rotate(to, from, from + 1);
 }
 
 Ref<Transform> Transform::Find(std::string_view path) {
@@ -125,9 +127,7 @@ void Transform::SetPosition(const Vector3& position) {
   if (const auto toLocal = WorldToLocal(_parent)) SetLocalPosition(toLocal->TransformPoint(position));
 }
 
-void Transform::SetRotation(const Quaternion& rotation) {
-  SetLocalRotation(RotationOf(_parent).Inverse() * rotation);
-}
+void Transform::SetRotation(const Quaternion& rotation) { SetLocalRotation(RotationOf(_parent).Inverse() * rotation); }
 
 const Matrix4& Transform::LocalToWorld() const {
   if (_isWorldStale) {

@@ -18,8 +18,8 @@ class Transform : public Component {
   Ref<Transform> Parent() const;  // none at the top of a scene
   // Moves it behind the parent's other children; without a parent to the top of its scene. The world placement can't
   // stay under a parent that is scaled to nothing: then the local one does.
-  void SetParent(const Ref<Transform>& parent, Placement kept = Placement::World);
-  bool IsBelow(const Ref<Transform>& other) const;
+  void SetParent(Ref<Transform> parent, Placement kept = Placement::World);
+  bool IsBelow(Ref<Transform> other) const;
 
   int ChildCount() const { return static_cast<int>(_children.size()); }
   Ref<Transform> GetChild(int index) const;

@@ -12,13 +12,12 @@ Task<Subscription> AsyncLock::Acquire() {
 }
 
 void AsyncLock::Release(State& state) {
-  if (state.waiting.empty()) {
-    state.isHeld = false;
-    return;
+  while (!state.waiting.empty()) {
+    auto next = std::move(state.waiting.front());
+    state.waiting.pop_front();
+    if (next.TrySetResult()) return;  // otherwise its wait was cancelled
   }
-  auto next = std::move(state.waiting.front());
-  state.waiting.pop_front();
-  next.TrySetResult();
+  state.isHeld = false;
 }
 
 }  // namespace game

@@ -7,6 +7,8 @@
 #include <thread>
 #include <vector>
 
+#include "platform/core/posts.h"
+
 namespace game::detail {
 namespace {
 
@@ -19,6 +21,7 @@ class Workers {
 
   // Work that was taken on is done before the program ends: it may be a player's data.
   ~Workers() {
+    ClosePosts();  // no frame runs any more: work that waits for one would never end
     {
       const std::lock_guard lock(_mutex);
       _isEnding = true;

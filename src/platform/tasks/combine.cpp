@@ -6,15 +6,7 @@ namespace game {
 
 Task<> WhenAll(std::vector<Task<>> tasks) {
   for (const auto& task : tasks) co_await task.Ended();
-  std::exception_ptr first;
-  for (const auto& task : tasks) {
-    try {
-      co_await task;
-    } catch (...) {
-      if (!first) first = std::current_exception();
-    }
-  }
-  if (first) std::rethrow_exception(first);
+  for (const auto& task : tasks) co_await task;
 }
 
 namespace detail {

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <memory>
 #include <tuple>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -14,8 +15,18 @@
 
 namespace game {
 
-// Waits for all tasks; then raises the first failure in their order.
+// Waits for all tasks; then raises the first failure in their order. Others reach UnobservedErrors.
 Task<> WhenAll(std::vector<Task<>> tasks);
+
+// Calls the function with each item and gives the tasks:
+//   co_await WhenAll(StartAll(runners, [&](const auto& runner) { return runner->Stop(token); }));
+template <class Items, class Function>
+auto StartAll(const Items& items, Function start) {
+  std::vector<std::invoke_result_t<Function&, const typename Items::value_type&>> tasks;
+  tasks.reserve(items.size());
+  for (const auto& item : items) tasks.push_back(start(item));
+  return tasks;
+}
 
 template <class T>
 Task<std::vector<T>> WhenAll(std::vector<Task<T>> tasks) {

@@ -1,6 +1,7 @@
 // Tasks that something other than a coroutine completes.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <utility>
 
@@ -52,6 +53,15 @@ class SourceState final : public TaskResult<T>, OpenSource {
     return true;
   }
 
+  // Lets go of a source that nobody can complete any more. Those who still wait give up.
+  void Abandon() {
+    if (!this->IsDone() && !this->IsHeldOnce()) Cancel();
+    this->Release();
+  }
+  bool IsSettled() const { return posts == 0 && (this->IsDone() || this->IsHeldOnce()); }
+
+  std::atomic<int> posts = 0;  // completions by other threads that are on their way
+
   static void* operator new(std::size_t size) { return AllocateFrame(size); }
   static void operator delete(void* state, std::size_t size) { FreeFrame(state, size); }
 
@@ -72,8 +82,9 @@ class SourceState final : public TaskResult<T>, OpenSource {
 }  // namespace detail
 
 // Completes a task from outside. The first completion wins, later ones are ignored and answer false. Waiters run before
-// the completing call returns. Another thread may complete or end a source that was made on the main thread; that takes
-// effect at the beginning of the next frame, and the answer is true.
+// the completing call returns. A source that ends without a completion cancels them in the next frame. Another thread
+// may complete or end a source that was made on the main thread; that takes effect at the beginning of the next frame,
+// and the answer is true.
 template <class T = void>
 class TaskCompletionSource {
  public:
@@ -85,10 +96,10 @@ class TaskCompletionSource {
   }
   ~TaskCompletionSource() {
     if (!_state) return;
-    if (IsMainThread())
+    if (IsMainThread() && _state->IsSettled())
       _state->Release();
     else
-      PostToMainThread([state = _state] { state->Release(); });
+      PostToMainThread([state = _state] { state->Abandon(); });
   }
 
   game::Task<T> Task() const { return game::Task<T>(*_state); }
@@ -108,9 +119,12 @@ class TaskCompletionSource {
   template <class Function>
   bool Complete(Function complete) {
     if (IsMainThread()) return complete(*_state);
-    // Posts keep their order: a release by this source's end comes after this.
-    auto shared = std::make_shared<Function>(std::move(complete));
-    PostToMainThread([state = _state, shared] { (*shared)(*state); });
+    // Posts keep their order: the one by which this source lets go of the state comes later.
+    ++_state->posts;
+    PostToMainThread([state = _state, shared = std::make_shared<Function>(std::move(complete))] {
+      --state->posts;
+      (*shared)(*state);
+    });
     return true;
   }
 

@@ -119,6 +119,7 @@ void FrameLoop::Shutdown() {
   detail::RunPosts();
   for (auto& phase : s_loop.phases) phase.waits.CancelAll();
   detail::OpenSource::CancelAll();
+  detail::RunPosts();  // what let go of its sources meanwhile
   s_loop.isOver = false;
 }
 

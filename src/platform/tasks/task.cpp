@@ -12,8 +12,6 @@ namespace {
 // order is that of plain nested calls, without their depth.
 class ReadyStack {
  public:
-  void Push(std::coroutine_handle<> coroutine) { _ready.push_back(coroutine); }
-
   void Push(detail::TaskWaiter* waiters) {
     const auto begin = static_cast<std::ptrdiff_t>(_ready.size());
     for (; waiters; waiters = waiters->next) _ready.push_back(waiters->coroutine);
@@ -55,7 +53,7 @@ namespace detail {
 
 void Resume(std::coroutine_handle<> coroutine) {
   const auto size = s_ready.Size();
-  s_ready.Push(coroutine);
+  coroutine.resume();
   s_ready.RunDownTo(size);
 }
 

@@ -58,6 +58,10 @@ class TaskState {
     _observed = true;
     if (_error) std::rethrow_exception(_error);
   }
+  const std::exception_ptr& Error() {
+    _observed = true;
+    return _error;
+  }
 
  protected:
   using DestroyFunction = void (*)(TaskState& state);
@@ -229,6 +233,9 @@ class [[nodiscard]] Task {
     if (!IsDone()) throw InvalidOperationException("The task hasn't ended yet.");
     return Task(*this).State().Take();
   }
+
+  // The failure of a task that has ended, none otherwise. Whoever asks has taken note of it.
+  std::exception_ptr Error() const { return State().Error(); }
 
   // Lets the task run on. Its failure reaches UnobservedErrors.
   void Forget() const {}

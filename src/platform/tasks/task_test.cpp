@@ -66,6 +66,22 @@ TEST_F(TaskTest, WaitersOfWaitersComeBeforeTheNextWaiter) {
   EXPECT_THAT(s_log, ElementsAre("first", "behind first", "second"));
 }
 
+TEST_F(TaskTest, AnAbandonedSourceCancelsThoseWhoWait) {
+  auto source = std::make_unique<TaskCompletionSource<>>();
+  const auto task = source->Task();
+  source.reset();
+  Frames(1);
+  EXPECT_EQ(task.Status(), TaskStatus::Cancelled);
+
+  // Also when another thread has completed it and the main thread is the last to let go.
+  auto shared = std::make_shared<TaskCompletionSource<int>>();
+  const auto completed = shared->Task();
+  std::thread([shared] { shared->TrySetResult(1); }).join();
+  shared.reset();
+  Frames(1);
+  EXPECT_EQ(completed.Result(), 1);
+}
+
 TEST_F(TaskTest, LongChainsDontGrowTheStack) {
   constexpr int kLength = 100'000;
   TaskCompletionSource<> source;
@@ -154,7 +170,8 @@ TEST_F(TaskTest, WhenAllWaitsForAllAndRaisesTheFirstInOrder) {
     s_log.push_back(message);
     throw InvalidOperationException(message);
   };
-  const auto all = WhenAll(failAfter(2, "late"), failAfter(1, "early"), CompletedTask());
+  auto earlier = UnobservedErrors::SetHandler([](const auto& error) { s_log.push_back("also " + MessageOf(error)); });
+  auto all = WhenAll(failAfter(2, "late"), failAfter(1, "early"), CompletedTask());
   Frames(1);
   EXPECT_FALSE(all.IsDone());
   Frames(1);
@@ -164,6 +181,9 @@ TEST_F(TaskTest, WhenAllWaitsForAllAndRaisesTheFirstInOrder) {
   } catch (const InvalidOperationException& error) {
     EXPECT_EQ(error.Message(), "late");
   }
+  all = {};
+  EXPECT_THAT(s_log, ElementsAre("early", "late", "also early"));
+  UnobservedErrors::SetHandler(std::move(earlier));
   const auto results = WhenAll(Add(1, 1), FromResult<std::string>("text"));
   Frames(1);
   EXPECT_EQ(results.Result(), std::tuple(2, "text"));

@@ -1,0 +1,17 @@
+// Which features are switched on.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/core/object.h"
+
+namespace game {
+
+class IFeatureFlags : public virtual Object {
+ public:
+  virtual bool IsActive(const std::string& featureFlagId) = 0;  // a flag that nobody knows is off
+  virtual std::vector<std::string> GetActiveFlagIds() = 0;
+};
+
+}  // namespace game

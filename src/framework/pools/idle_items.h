@@ -1,0 +1,37 @@
+// What the pools of scene objects share.
+#pragma once
+
+#include <chrono>
+#include <deque>
+
+#include "platform/scene/ref.h"
+
+namespace game::detail {
+
+// The item that has been idle for longest; none when all are in use. Those that were destroyed elsewhere are dropped.
+template <class T>
+Ref<T> TakeIdle(std::deque<Ref<T>>& idle) {
+  Ref<T> item;
+  while (!item && !idle.empty()) {
+    item = idle.front();
+    idle.pop_front();
+  }
+  return item;
+}
+
+// How long a pool may fill itself before the frame goes on.
+class PrewarmBudget {
+ public:
+  // Whether a second of work has gone by since the last time it had: then the rest is left to the next frame.
+  bool IsSpent() {
+    const auto now = std::chrono::steady_clock::now();
+    if (now - _start < std::chrono::seconds(1)) return false;
+    _start = now;
+    return true;
+  }
+
+ private:
+  std::chrono::steady_clock::time_point _start = std::chrono::steady_clock::now();
+};
+
+}  // namespace game::detail

@@ -1,0 +1,145 @@
+#include "framework/state_machine/state_machine.h"
+
+#include <algorithm>
+#include <any>
+#include <utility>
+
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "platform/tasks/combine.h"
+
+namespace game {
+
+InstructionPtr DefaultStateMachineErrorHandler::ProcessException(const std::exception_ptr& exception) {
+  if (!IsCausedByCancellation(exception)) std::rethrow_exception(exception);
+  return StateMachineInstruction::GoBack;
+}
+
+void RethrowStateMachineErrorHandler::ProcessExceptionAtStopOrDispsoe(const std::exception_ptr& exception) {
+  std::rethrow_exception(exception);
+}
+
+StateMachinePayload::StateMachinePayload(InstructionPtr instruction, StateMachineDecorators decorators,
+                                         std::shared_ptr<IStateMachineErrorHandler> errorHandler)
+    : Instruction(std::move(instruction)),
+      Decorators(std::move(decorators)),
+      ErrorHandler(errorHandler ? std::move(errorHandler) : New<DefaultStateMachineErrorHandler>()) {}
+
+Task<> StateMachineController::OnStart(StateMachinePayload payload, ResourcesPtr, ChildrenPtr children,
+                                       CancellationToken token) {
+  _errorHandler = payload.ErrorHandler;
+  if (payload.Decorators) _decoratorRunners = payload.Decorators(children);
+  co_await WhenAll(StartAll(_decoratorRunners, [&](const auto& runner) { return runner->Initialize(token); }));
+  const auto api = SharedOf<IStateMachineInternalApi>(this);
+  co_await WhenAll(StartAll(_decoratorRunners, [&](const auto& runner) { return runner.Start(api, token); }));
+  if (payload.Instruction != StateMachineInstruction::None) AddStateAsNext(payload.Instruction);
+}
+
+Task<InstructionPtr> StateMachineController::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  // Decorators hold the machine: it lets go of them, and they end as its children.
+  for (const auto& runner : std::exchange(_decoratorRunners, {})) runner->Execute(token).Forget();
+  while (!_stackedInstructions.empty() && !token.IsCancelled()) co_await Step(children, token);
+  token.ThrowIfCancelled();
+  co_return _resultStateMachineInstruction;
+}
+
+void StateMachineController::AddHooks(const std::shared_ptr<IStateMachineHooks>& hooks) { _hooks.emplace_back(hooks); }
+
+void StateMachineController::ChangeActiveState(InstructionPtr instruction) {
+  AddStateAsNext(std::move(instruction));
+  if (!_executeCancellationTokenSource) throw ControllerException("No active state");
+  _executeCancellationTokenSource->Cancel();
+}
+
+void StateMachineController::AddStateAsNext(InstructionPtr instruction) {
+  if (!instruction) throw ArgumentNullException("instruction");
+  const auto& several = instruction->MultipleInstructions();
+  if (several.empty())
+    _stackedInstructions.push_back(std::move(instruction));
+  else
+    std::for_each(several.rbegin(), several.rend(), [this](const auto& inner) { AddStateAsNext(inner); });
+}
+
+InstructionPtr StateMachineController::GetCurrentInstruction() const {
+  if (_stackedInstructions.empty()) throw InvalidOperationException("The stack is empty");
+  return _stackedInstructions.back();
+}
+
+// Follows the instruction on top: a state that runs, or a mark that a state left there.
+Task<> StateMachineController::Step(ChildrenPtr children, CancellationToken token) {
+  auto& stack = _stackedInstructions;
+  const auto top = stack.back();
+  if (top == StateMachineInstruction::None) {
+    stack.pop_back();
+  } else if (top->GoBackRequested()) {
+    stack.pop_back();
+    while (!stack.empty() && stack.back()->IgnoreInHistoryRequested()) stack.pop_back();
+  } else if (top->ExitRequested()) {
+    if (top->NestedInstruction()) _resultStateMachineInstruction = top->NestedInstruction();
+    stack.clear();
+  } else if (top->NextStateFactory()) {
+    return RunState(top, std::move(children), std::move(token));
+  } else {
+    throw StateMachineException("Returned instruction has no configuration to decide what to do next");
+  }
+  return CompletedTask();
+}
+
+Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr children, CancellationToken token) {
+  const auto runner = instruction->NextStateFactory()(children);
+  _executeCancellationTokenSource.emplace(token);
+  const auto result = RunToResult(instruction, runner, _executeCancellationTokenSource->Token());
+  co_await result.Ended();
+  _executeCancellationTokenSource.reset();
+  const auto error = result.Error();
+  ApplyResult(instruction, error ? _errorHandler->ProcessException(error) : result.Result());
+
+  auto end = StopAndDispose(runner, token);
+  if (!instruction->DontAwaitStopAndDisposeRequested()) co_await std::move(end);
+}
+
+Task<InstructionPtr> StateMachineController::RunToResult(InstructionPtr instruction, RunnerPtr runner,
+                                                         CancellationToken token) {
+  co_await runner->Initialize(token);
+  token.ThrowIfCancelled();
+  co_await CallHooks(&IStateMachineHooks::OnBeforeStart, runner);
+  co_await instruction->StartDelegate()(runner, token);
+  token.ThrowIfCancelled();
+  if (runner->ControllerTypes().result != Type::Of<InstructionPtr>())
+    throw StateMachineException("State " + FullClassNameOf(*runner) +
+                                " has not correct controller type. It should have return value with "
+                                "IStateMachineInstruction. Try to implement IStateController");
+  co_await CallHooks(&IStateMachineHooks::OnBeforeExecute, runner);
+  const auto result = std::any_cast<InstructionPtr>(co_await runner->Execute(token));
+  token.ThrowIfCancelled();
+  if (!result) throw MissingReferenceException("The state gave no instruction.");
+  co_return result;
+}
+
+void StateMachineController::ApplyResult(const InstructionPtr& state, const InstructionPtr& result) {
+  if (result && result->GoBackRequested()) {
+    const auto entry = std::find(_stackedInstructions.rbegin(), _stackedInstructions.rend(), state);
+    if (entry != _stackedInstructions.rend()) _stackedInstructions.erase(std::next(entry).base());
+  }
+  AddStateAsNext(result);
+}
+
+Task<> StateMachineController::StopAndDispose(RunnerPtr runner, CancellationToken token) {
+  co_await CallHooks(&IStateMachineHooks::OnBeforeStop, runner);
+  for (auto* const bringAsFarAs : {&TryRunThroughLifecycleToStop, &TryRunThroughLifecycleToDispose}) {
+    const auto end = bringAsFarAs(runner, token);
+    co_await end.Ended();
+    if (const auto error = end.Error()) _errorHandler->ProcessExceptionAtStopOrDispsoe(error);
+  }
+}
+
+Task<> StateMachineController::CallHooks(Task<> (IStateMachineHooks::*point)(RunnerPtr), RunnerPtr runner) {
+  std::vector<Task<>> calls;
+  for (std::size_t i = 0; i < _hooks.size(); ++i)  // a hook may add others
+    if (const auto hooks = _hooks[i].lock()) calls.push_back((hooks.get()->*point)(runner));
+  return WhenAll(std::move(calls));
+}
+
+void RegisterControllersTreePackage(ContainerBuilder& builder) { RegisterController<StateMachineController>(builder); }
+
+}  // namespace game

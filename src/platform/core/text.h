@@ -1,0 +1,15 @@
+// Comparisons of ids and names, which are ASCII whatever language the player speaks.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace game {
+
+std::string ToLower(std::string_view text);
+bool EqualIgnoringCase(std::string_view a, std::string_view b);
+
+// Whether there is nothing in it but white space.
+bool IsBlank(std::string_view text);
+
+}  // namespace game

@@ -1,0 +1,34 @@
+// What a unit can do in a battle.
+#pragma once
+
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/mastery/mastery.proto.h"
+
+namespace protomodel::cards {
+
+// What the client computes for its screens and battles. Neither sent nor copied with the message.
+struct CombatValues {
+  double TotalDamage = 0;
+  double Health = 0;
+  double Armor = 0;
+  double ArmorPierce = 0;
+  double FireRange = 0;
+  double FireRate = 0;
+  double FireReloadTime = 0;
+  double MovementSpeed = 0;
+  double RotationSpeed = 0;
+  double SquadCooldown = 0;
+  double CriticalChance = 0;
+  double CriticalDamage = 0;
+  double ViewRange = 0;
+  double RepairValue = 0;
+  double RepairRange = 0;
+  double DamageRadius = 0;
+
+  // 0 for a parameter without a value here.
+  double GetValue(mastery::UnitParameter parameter) const;
+};
+
+struct CombatParameters final : CombatParametersFields, NotCopied<CombatValues> {};
+
+}  // namespace protomodel::cards

@@ -1,0 +1,18 @@
+// "Now" and moments as the messages have them: in Unix milliseconds.
+#pragma once
+
+#include <cstdint>
+
+namespace protomodel {
+
+inline constexpr std::int64_t kMinute = 60'000;
+inline constexpr std::int64_t kDay = 1440 * kMinute;
+
+std::int64_t SynchronizedNow();  // of the time service
+std::int64_t DeviceNow();
+
+// Times come from outside. One beyond the calendar becomes its first or last moment, so that sums can't overflow.
+std::int64_t InCalendar(std::int64_t time);
+std::int64_t EndOf(std::int64_t start, std::int64_t length);
+
+}  // namespace protomodel

@@ -1,0 +1,34 @@
+// Messages as JSON, with the schema's names, and as text for logs.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "protomodel/runtime/message.h"
+
+namespace protomodel {
+
+namespace detail {
+std::string ToJson(const Message& message, const MessageType& type);
+std::string FromJson(std::string_view json, const MessageType& type);
+std::string ToLogText(const Message& message, const MessageType& type);
+}  // namespace detail
+
+template <IsMessage M>
+std::string ToJson(const M& message) {
+  return detail::ToJson(message, M::kType);
+}
+
+// Raises a FormatException when the text isn't JSON or doesn't fit the message.
+template <IsMessage M>
+M FromJson(std::string_view json) {
+  return Parse<M>(detail::FromJson(json, M::kType));
+}
+
+// The JSON without secrets and tokens. Logs take it by themselves: log.Information("{0}", response).
+template <IsMessage M>
+std::string ToString(const M& message) {
+  return detail::ToLogText(message, M::kType);
+}
+
+}  // namespace protomodel

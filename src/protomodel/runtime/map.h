@@ -1,0 +1,141 @@
+// The maps of messages.
+#pragma once
+
+#include <bit>
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+namespace protomodel {
+
+namespace detail {
+[[noreturn]] void RaiseMissingKey(std::string_view key);
+[[noreturn]] void RaiseMissingKey(std::int64_t key);
+}  // namespace detail
+
+// What a map is asked with: a text, or a number that may be given as an enumerator.
+template <class K>
+struct MapKey {
+  K value{};
+
+  MapKey() = default;
+  MapKey(K number) : value(number) {}
+  template <class E>
+    requires std::is_enum_v<E>
+  MapKey(E enumerator) : value(static_cast<K>(enumerator)) {}
+
+  std::size_t Hash() const { return (static_cast<std::uint64_t>(value) * 0x9E3779B97F4A7C15u) >> 32; }
+};
+
+template <>
+struct MapKey<std::string> {
+  std::string_view value;
+
+  MapKey() = default;
+  template <class Text>
+    requires std::is_convertible_v<const Text&, std::string_view>
+  MapKey(const Text& text) : value(text) {}
+
+  std::size_t Hash() const { return std::hash<std::string_view>()(value); }
+};
+
+// Keeps its entries in the order in which their keys arrived: a key that is set again keeps its place.
+template <class K, class V>
+class Map {
+ public:
+  using Entry = std::pair<K, V>;  // the key of an entry must not be changed
+  using Key = MapKey<K>;
+
+  bool empty() const { return _entries.empty(); }
+  std::size_t size() const { return _entries.size(); }
+  auto begin() { return _entries.begin(); }
+  auto end() { return _entries.end(); }
+  auto begin() const { return _entries.begin(); }
+  auto end() const { return _entries.end(); }
+
+  // None when the key is missing.
+  V* Find(Key key) {
+    const auto at = Position(key);
+    return at < _entries.size() ? &_entries[at].second : nullptr;
+  }
+  const V* Find(Key key) const { return const_cast<Map&>(*this).Find(key); }
+
+  // An empty value - 0, "", an absent part - when the key is missing.
+  const V& Get(Key key) const {
+    static const V s_empty{};
+    const auto* const value = Find(key);
+    return value ? *value : s_empty;
+  }
+
+  // Raises a KeyNotFoundException when the key is missing.
+  V& At(Key key) {
+    if (auto* const value = Find(key)) return *value;
+    detail::RaiseMissingKey(key.value);
+  }
+  const V& At(Key key) const { return const_cast<Map&>(*this).At(key); }
+
+  // Adds an empty value when the key is missing.
+  V& operator[](Key key) {
+    const auto at = Position(key);
+    if (at == _entries.size()) {
+      _entries.emplace_back(K(key.value), V{});
+      Index(at);
+    }
+    return _entries[at].second;
+  }
+
+  void Set(Key key, V value) { (*this)[key] = std::move(value); }
+
+  bool Remove(Key key) {
+    const auto at = Position(key);
+    if (at == _entries.size()) return false;
+    _entries.erase(_entries.begin() + static_cast<std::ptrdiff_t>(at));
+    Reindex();
+    return true;
+  }
+
+  void Clear() { *this = {}; }
+
+ private:
+  static constexpr std::size_t kScanned = 8;  // as many entries are found without an index
+
+  // Where the key's entry is; the number of entries when it is missing.
+  std::size_t Position(const Key& key) const {
+    if (_slots.empty()) {
+      std::size_t at = 0;
+      while (at < _entries.size() && _entries[at].first != key.value) ++at;
+      return at;
+    }
+    const auto mask = _slots.size() - 1;
+    for (auto slot = key.Hash() & mask;; slot = (slot + 1) & mask) {
+      if (_slots[slot] == 0) return _entries.size();
+      if (_entries[_slots[slot] - 1].first == key.value) return _slots[slot] - 1;
+    }
+  }
+
+  void Index(std::size_t at) {
+    if (_entries.size() <= kScanned) return;
+    if (_slots.size() < _entries.size() * 3 / 2) return Reindex();
+    const auto mask = _slots.size() - 1;
+    auto slot = Key(_entries[at].first).Hash() & mask;
+    while (_slots[slot] != 0) slot = (slot + 1) & mask;
+    _slots[slot] = static_cast<std::uint32_t>(at + 1);
+  }
+
+  void Reindex() {
+    _slots.clear();
+    if (_entries.size() <= kScanned) return;
+    _slots.resize(std::bit_ceil(_entries.size() * 2));
+    for (std::size_t at = 0; at < _entries.size(); ++at) Index(at);
+  }
+
+  std::vector<Entry> _entries;
+  std::vector<std::uint32_t> _slots;  // hashed positions of the entries, plus 1; a power of two of them, or none
+};
+
+}  // namespace protomodel

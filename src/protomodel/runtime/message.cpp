@@ -1,0 +1,75 @@
+#include "protomodel/runtime/message.h"
+
+#include "platform/core/errors.h"
+#include "protomodel/runtime/codec.h"
+
+namespace protomodel {
+
+void UnknownFields::Append(std::string_view bytes) {
+  if (!_bytes) _bytes = new std::string();
+  _bytes->append(bytes);
+}
+
+namespace detail {
+namespace {
+
+void* At(Message& message, std::size_t offset) { return reinterpret_cast<std::byte*>(&message) + offset; }
+const void* At(const Message& message, std::size_t offset) { return At(const_cast<Message&>(message), offset); }
+
+// Fields mostly arrive in the order of their numbers: the search goes on where the last one ended.
+const Field* Find(const MessageType& type, const Field* from, std::uint32_t number) {
+  const auto* const end = type.fields.data() + type.fields.size();
+  if (from == end || from->number > number) from = type.fields.data();
+  while (from != end && from->number < number) ++from;
+  return from;
+}
+
+std::string Written(Writer writer, const Message& message, const MessageType& type) {
+  Write(writer, message, type);
+  return writer.Text();
+}
+
+}  // namespace
+
+void RaiseMissing(std::string_view type) {
+  throw game::MissingReferenceException("The " + std::string(type) + " is absent.");
+}
+
+void RaiseMissingKey(std::string_view key) {
+  throw game::KeyNotFoundException("The map has no key " + std::string(key) + ".");
+}
+void RaiseMissingKey(std::int64_t key) { RaiseMissingKey(std::to_string(key)); }
+
+void Read(Reader& reader, Message& message, const MessageType& type) {
+  const auto* const end = type.fields.data() + type.fields.size();
+  const auto* field = type.fields.data();
+  while (!reader.AtEnd()) {
+    const auto* const start = reader.Position();
+    const auto tag = reader.ReadTag();
+    field = Find(type, field, tag.Number());
+    if (field != end && field->number == tag.Number() && field->read(reader, tag.Type(), At(message, field->offset)))
+      continue;
+    reader.Skip(tag);
+    static_cast<UnknownFields*>(At(message, type.unknownFields))
+        ->Append({start, static_cast<std::size_t>(reader.Position() - start)});
+  }
+}
+
+void Write(Writer& writer, const Message& message, const MessageType& type) {
+  writer.Bytes(static_cast<const UnknownFields*>(At(message, type.unknownFields))->Bytes());
+  for (auto field = type.fields.rbegin(); field != type.fields.rend(); ++field)
+    field->write(writer, field->number, At(message, field->offset));
+}
+
+void Read(std::string_view bytes, Message& message, const MessageType& type) {
+  Reader reader(bytes);
+  Read(reader, message, type);
+}
+
+std::string Write(const Message& message, const MessageType& type) { return Written(Writer(), message, type); }
+std::string WriteSorted(const Message& message, const MessageType& type) {
+  return Written(Writer(true), message, type);
+}
+
+}  // namespace detail
+}  // namespace protomodel

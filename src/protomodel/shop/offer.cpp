@@ -1,0 +1,48 @@
+#include "protomodel/shop/offer.h"
+
+#include "framework/logging/log_manager.h"
+#include "framework/time/time_service.h"
+#include "platform/core/errors.h"
+#include "protomodel/clock.h"
+#include "protomodel/common/triggers.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/shop/i_offer_config.h"
+
+namespace protomodel::shop {
+namespace {
+
+const game::LoggerOf<Offer> s_log;
+
+}  // namespace
+
+std::optional<Offer> Offer::Begin(const IOfferConfig& config, std::int64_t lifeTime, std::int64_t now,
+                                  std::string_view assetarioGroup) {
+  if (lifeTime == -1) {
+    const auto& window = config.Conditions().OrEmpty().lifeTime;
+    if (!window) {
+      s_log.Error("Offer {0} has neither a lifetime nor an end", config.Id());
+      return std::nullopt;
+    }
+    lifeTime = InCalendar(window->endTime) - now;
+  }
+  Offer offer;
+  offer.id = config.Id();
+  offer.startTime = now;
+  offer.lifetime = lifeTime;
+  offer.assetarioGroup = assetarioGroup;
+  return offer;
+}
+
+OfferVisualization Offer::GetOfferWindowType(const config::Config& config) const {
+  const auto offerConfig = config.GetOfferConfig(id);
+  if (!offerConfig) throw game::MissingReferenceException("The configuration has no offer " + id);
+  return offerConfig->Visualization();
+}
+
+bool Offer::IsActive() const { return EndOf(startTime, lifetime) > DeviceNow(); }
+
+game::TimeSpan Offer::TimeRemaining() const {
+  return game::FromEpochMilli(EndOf(startTime, lifetime)) - game::DeviceClock::UtcNow();
+}
+
+}  // namespace protomodel::shop
