@@ -20,6 +20,7 @@ void GameObject::SetActive(bool isActive) {
 
 void GameObject::Add(const std::shared_ptr<Component>& component, const ComponentClass& componentClass) {
   auto& lifeCycle = detail::LifeCycle::Get();
+  lifeCycle.AddMissing(*this, componentClass);
   lifeCycle.Attach(*this, component, componentClass);
   lifeCycle.Validate(*component);
   lifeCycle.Refresh(*component);

@@ -27,6 +27,7 @@ const ComponentClass* ConcreteClass(const ComponentClass& wanted) {
 class PlainTemplate final : public Fields {
  public:
   AnyRef Add(GameObject& object, const ComponentClass& componentClass) {
+    LifeCycle::Get().AddMissing(object, componentClass);
     auto& component = LifeCycle::Get().NewComponent(object, componentClass);
     _above.emplace_back(&componentClass, &component);
     const auto outer = std::exchange(_prefix, "");
