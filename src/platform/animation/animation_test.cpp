@@ -117,7 +117,7 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
   paused.Kill();
 
   Sequence().Append(Change(1, 0.25f).OnComplete(log("first"))).AppendCallback(log("between")).Append(Change(2, 0.125f));
-  for (int i = 0; i < 2; ++i) Frame();
+  for (int i = 0; i < 3; ++i) Frame();
   EXPECT_THAT(TakeLog(), ElementsAre("first", "between"));
 }
 

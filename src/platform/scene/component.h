@@ -121,6 +121,6 @@ template <class List>
 std::span<const ComponentClass* const> ClassesIn() {
   return Classes(List());
 }
-}
+}  // namespace detail
 
 }  // namespace game

@@ -339,7 +339,8 @@ TEST_F(SceneTest, ComponentsBringWhatTheyNeed) {
   EXPECT_EQ(child->Position(), (Vector3{1, 2, 3}));
   for (const auto& one :
        {object, Instantiate(object), Instantiate(LoadTemplate("a", R"({"Sociable": {}, "Companion": {}})")),
-        Instantiate(LoadTemplate("b", R"({"Sociable": {}})")), Instantiate(MakePlainTemplate("c", Type::Of<Sociable>()))}) {
+        Instantiate(LoadTemplate("b", R"({"Sociable": {}})")),
+        Instantiate(MakePlainTemplate("c", Type::Of<Sociable>()))}) {
     EXPECT_EQ(one->GetComponents<Companion>().size(), 1U) << one->Name();
     EXPECT_TRUE(one->GetTransform()->As<Frameless>()) << one->Name();
   }

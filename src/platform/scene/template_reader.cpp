@@ -138,7 +138,8 @@ class TemplateReader {
       read();
     } catch (const FormatException& error) {
       auto path = object->Name();
-      for (auto above = object->GetTransform()->Parent(); above; above = above->Parent()) path.insert(0, above->Name() + "/");
+      for (auto above = object->GetTransform()->Parent(); above; above = above->Parent())
+        path.insert(0, above->Name() + "/");
       throw FormatException(Format("{0}: {1}", path, error.Message()));
     }
   }

@@ -20,6 +20,7 @@ void TellControls(const CanvasGroup& group) {
 
 void Canvas::Visit(Fields& fields) {
   fields("sortingOrder", _sortingOrder);
+  fields("onTop", _isOnTop);
   fields("referenceResolution", _referenceResolution);
   fields("passesUv1", PassesUv1);
   fields("passesUv2", PassesUv2);

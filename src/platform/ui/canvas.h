@@ -19,6 +19,10 @@ class Canvas final : public UIBehaviour {
   Vector2 ReferenceResolution() const { return _referenceResolution; }
   void SetReferenceResolution(Vector2 resolution);
 
+  // One below another, drawn after all the rest of it and cut by no mask, as lists that open over their neighbours.
+  bool IsOnTop() const { return _isOnTop; }
+  void SetOnTop(bool isOnTop) { _isOnTop = isOnTop; }
+
   float ScaleFactor() const;  // the screen's pixels for one unit of a canvas that fills it
   Rect PixelRect() const;
 
@@ -39,6 +43,7 @@ class Canvas final : public UIBehaviour {
  private:
   Vector2 _referenceResolution{1920, 1080};
   int _sortingOrder = 0;
+  bool _isOnTop = false;
 };
 
 // Switched off, it keeps pointers from its canvas, which goes on being seen.

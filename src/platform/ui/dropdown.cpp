@@ -43,6 +43,12 @@ void Dropdown::OnWake() {
   SetValueSilently(_value);
 }
 
+void Dropdown::SetParts(Ref<Label> label, Ref<RectTransform> list, Ref<Button> entry) {
+  _label = label;
+  _list = list;
+  _entry = entry;
+}
+
 void Dropdown::SetOptions(std::vector<std::string> options) {
   Close();
   _options = std::move(options);
@@ -71,18 +77,16 @@ void Dropdown::Open() {
     entry->GetGameObject()->AddComponent<Choice>(Ref(this), i);
     _entries.push_back(entry);
   }
-  // Above everything else in its canvas.
-  _list->SetParent(GetComponentInParent<Canvas>()->GetTransform());
-  _list->GetGameObject()->SetActive(true);
+  const auto object = _list->GetGameObject();
+  (object->GetComponent<Canvas>() ? object->GetComponent<Canvas>() : object->AddComponent<Canvas>())->SetOnTop(true);
+  object->SetActive(true);
 }
 
 void Dropdown::Close() {
   if (!std::exchange(_isOpen, false)) return;
   for (const auto& entry : std::exchange(_entries, {}))
     if (entry) Destroy(entry->GetGameObject());
-  if (!_list) return;
-  _list->GetGameObject()->SetActive(false);
-  _list->SetParent(GetTransform());
+  if (_list) _list->GetGameObject()->SetActive(false);
 }
 
 void Dropdown::OnPointerClick(PointerEvent& event) {
@@ -97,7 +101,7 @@ void Dropdown::OnPointerClick(PointerEvent& event) {
 void Dropdown::OnFrame() {
   if (!_isOpen) return;
   const auto selected = PointerInput::Selected();
-  if (selected != GetGameObject() && !(selected && _list && selected->GetTransform()->IsBelow(_list))) Close();
+  if (selected != GetGameObject() && !(selected && selected->GetTransform()->IsBelow(GetTransform()))) Close();
 }
 
 void Dropdown::OnDisable() {

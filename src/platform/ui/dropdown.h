@@ -9,7 +9,6 @@
 
 namespace game {
 
-// Its list holds a button as the pattern for all entries; the button has a label on or below it.
 class Dropdown final : public Selectable, public Implements<IPointerClickHandler> {
  public:
   Event<int> ValueChanged;
@@ -19,6 +18,9 @@ class Dropdown final : public Selectable, public Implements<IPointerClickHandler
   int Value() const { return _value; }  // the position of what is chosen
   void SetValue(int value);
   void SetValueSilently(int value);
+
+  // What shows the choice, the list, and the button in it that is the pattern for all entries.
+  void SetParts(Ref<Label> label, Ref<RectTransform> list, Ref<Button> entry);
 
   bool IsOpen() const { return _isOpen; }
   void Open();

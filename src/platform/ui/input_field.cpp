@@ -46,6 +46,13 @@ void InputField::OnWake() {
   Show();
 }
 
+void InputField::SetParts(Ref<Label> label, Ref<Graphic> placeholder, Ref<Graphic> caret) {
+  _label = label;
+  _placeholder = placeholder;
+  _caret = caret;
+  Show();
+}
+
 void InputField::SetText(std::string text) {
   _text = std::move(text);
   _position = _text.size();

@@ -36,6 +36,8 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void SetText(std::string text);
   void SetCharacterLimit(int limit);  // 0 for none
   void Focus();
+  // What shows the text, what is seen in its place while there is none, and the caret, which stands beside the text.
+  void SetParts(Ref<Label> label, Ref<Graphic> placeholder, Ref<Graphic> caret);
 
   void OnText(std::string_view text) override;
   void OnEditKey(EditKey key) override;
@@ -53,8 +55,8 @@ class InputField final : public Selectable, public Implements<ITextHandler> {
   void Show();
 
   Ref<Label> _label;
-  Ref<Graphic> _placeholder;  // seen while there is no text
-  Ref<Graphic> _caret;        // below the label
+  Ref<Graphic> _placeholder;
+  Ref<Graphic> _caret;
   std::string _text;
   int _characterLimit = 0;
   std::size_t _position = 0;  // of the caret, in bytes

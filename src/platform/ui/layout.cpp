@@ -345,6 +345,67 @@ void LinearLayoutGroup::ApplyAcross(Axis axis) {
   }
 }
 
+void FlowLayoutGroup::Visit(Fields& fields) {
+  LayoutGroup::Visit(fields);
+  fields("spacing", _spacing);
+}
+
+void FlowLayoutGroup::SetSpacing(Vector2 spacing) {
+  _spacing = spacing;
+  Mark();
+}
+
+std::vector<FlowLayoutGroup::Row> FlowLayoutGroup::Rows() const {
+  constexpr auto kRounding = 0.01f;
+  const auto room = GetRect()->Size().x - PaddingAlong(Axis::Horizontal) + kRounding;
+  std::vector<Row> rows;
+  for (std::size_t i = 0; i < Items().size(); ++i) {
+    const auto width = Layout::SizeOf(*Items()[i], Axis::Horizontal).preferred;
+    const auto height = Layout::SizeOf(*Items()[i], Axis::Vertical).preferred;
+    if (rows.empty() || rows.back().width + _spacing.x + width > room) rows.push_back({i, i, -_spacing.x, 0});
+    auto& row = rows.back();
+    row.end = i + 1;
+    row.width += _spacing.x + width;
+    row.height = std::max(row.height, height);
+  }
+  return rows;
+}
+
+LayoutSize FlowLayoutGroup::Measure(Axis axis) const {
+  const auto padding = PaddingAlong(axis);
+  if (axis == Axis::Vertical) {
+    auto height = -_spacing.y;
+    for (const auto& row : Rows()) height += _spacing.y + row.height;
+    return {std::max(height, 0.0f) + padding, std::max(height, 0.0f) + padding, 0};
+  }
+  // Free to break anywhere, it would like about the shape of a screen.
+  float widest = 0;
+  float area = 0;
+  for (const auto* const item : Items()) {
+    const auto width = Layout::SizeOf(*item, Axis::Horizontal).preferred;
+    widest = std::max(widest, width);
+    area += (width + _spacing.x) * (Layout::SizeOf(*item, Axis::Vertical).preferred + _spacing.y);
+  }
+  return {widest + padding, std::max(widest, std::sqrt(area * 2)) + padding, 0};
+}
+
+void FlowLayoutGroup::Apply(Axis axis) {
+  const auto rows = Rows();
+  auto height = -_spacing.y;
+  for (const auto& row : rows) height += _spacing.y + row.height;
+  auto top = StartOf(Axis::Vertical, height);
+  for (const auto& row : rows) {
+    auto left = StartOf(Axis::Horizontal, row.width);
+    for (auto i = row.first; i < row.end; ++i) {
+      const auto size = Layout::SizeOf(*Items()[i], axis).preferred;
+      const auto at = axis == Axis::Horizontal ? left : top + (row.height - size) * AlignmentAlong(axis);
+      Items()[i]->SetInset(axis, at, size);
+      left += Layout::SizeOf(*Items()[i], Axis::Horizontal).preferred + _spacing.x;
+    }
+    top += row.height + _spacing.y;
+  }
+}
+
 void GridLayoutGroup::Visit(Fields& fields) {
   LayoutGroup::Visit(fields);
   fields("cellSize", _cellSize);

@@ -160,6 +160,29 @@ class VerticalLayoutGroup final : public LinearLayoutGroup {
   VerticalLayoutGroup() : LinearLayoutGroup(Axis::Vertical) {}
 };
 
+// One after the other, in as many rows as it takes. They keep the size that they want.
+class FlowLayoutGroup final : public LayoutGroup {
+ public:
+  void SetSpacing(Vector2 spacing);
+
+  void Apply(Axis axis) override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  LayoutSize Measure(Axis axis) const override;
+
+ private:
+  struct Row {
+    std::size_t first;
+    std::size_t end;
+    float width;
+    float height;
+  };
+  std::vector<Row> Rows() const;
+
+  Vector2 _spacing;
+};
+
 // In cells of one size, row by row from the top left.
 class GridLayoutGroup final : public LayoutGroup {
  public:

@@ -33,6 +33,14 @@ struct Place {
   bool operator==(const Place&) const = default;
 };
 
+bool IsNear(float a, float b) { return std::abs(a - b) < 0.0001f; }
+
+// Two that are meant to be the same half must not go different ways.
+Vector2 ToPixel(Vector2 point) {
+  constexpr float kHalf = 0.5f + 1.0f / 64;
+  return {std::floor(point.x + kHalf), std::floor(point.y + kHalf)};
+}
+
 // What is left visible by the masks above. Upright ones make one box; the others add their sides.
 struct Clip {
   Vector2 min{-HUGE_VALF, -HUGE_VALF};
@@ -59,6 +67,7 @@ struct Item {
   Color32 tint;
   std::uint32_t clip;
   bool isTarget;
+  bool snaps;  // its corners come to whole pixels, so that neighbours meet
   bool operator==(const Item&) const = default;
 };
 
@@ -74,6 +83,7 @@ struct Inherited {
   std::uint32_t clip = 0;
   bool takesPointers = true;
   bool isCanvasOpen = true;
+  float scale = 1;  // of the canvas, when nothing is being scaled
 };
 
 class Walk {
@@ -83,7 +93,28 @@ class Walk {
     _view.clips.assign(1, {});
   }
 
-  void Visit(const Transform& transform, const RectTransform* rect, Inherited from) {
+  void VisitRoot(const Canvas& canvas) {
+    Inherited from;
+    from.scale = canvas.ScaleFactor();
+    Visit(*canvas.GetRect(), canvas.GetRect().Get(), from);
+    for (std::size_t i = 0; i < _onTop.size(); ++i) {
+      auto [rect, inherited] = _onTop[i];
+      inherited.clip = 0;
+      VisitParts(*rect, rect, inherited);
+    }
+    _onTop.clear();
+  }
+
+ private:
+  void Visit(const Transform& transform, const RectTransform* rect, const Inherited& from) {
+    const auto* const canvas = rect ? rect->GetParts().canvas : nullptr;
+    if (canvas && canvas->IsOnTop() && !canvas->IsRoot())
+      _onTop.emplace_back(rect, from);
+    else
+      VisitParts(transform, rect, from);
+  }
+
+  void VisitParts(const Transform& transform, const RectTransform* rect, Inherited from) {
     if (rect) {
       const auto& parts = rect->GetParts();
       if (parts.canvas) {
@@ -103,7 +134,6 @@ class Walk {
       if (child->GetGameObject()->IsActive()) Visit(*child, child->As<RectTransform>().Get(), from);
   }
 
- private:
   void Add(Graphic& graphic, const RectTransform& rect, const Inherited& from) {
     const bool isTarget = graphic.IsPointerTarget() && from.takesPointers && from.isCanvasOpen;
     auto tint = graphic.Tint();
@@ -111,9 +141,10 @@ class Walk {
     const auto tint32 = tint == Color() ? Color32() : Color32::From(tint);
     if (!isTarget && tint32.a == 0) return;
     auto place = Place::Of(rect.LocalToWorld());
-    if (graphic.SnapsToPixels() && place.IsUpright())
-      place.origin = {std::round(place.origin.x), std::round(place.origin.y)};
-    _view.items.push_back({&graphic, graphic.Version(), place, tint32, from.clip, isTarget});
+    const bool isStill = place.IsUpright() && IsNear(place.x.x, from.scale) && IsNear(place.y.y, from.scale);
+    if (isStill && graphic.SnapsToPixels()) place.origin = ToPixel(place.origin);
+    _view.items.push_back(
+        {&graphic, graphic.Version(), place, tint32, from.clip, isTarget, isStill && !graphic.SnapsToPixels()});
   }
 
   std::uint32_t AddClip(const RectTransform& rect, std::uint32_t outer) {
@@ -141,6 +172,7 @@ class Walk {
   }
 
   View& _view;
+  std::vector<std::pair<const RectTransform*, Inherited>> _onTop;
 };
 
 struct State {
@@ -180,6 +212,7 @@ void Draw(const Item& item, const UIMesh& mesh, const Clip& clip, State& to) {
     for (auto i = first; i < to.vertices.size(); ++i) {
       auto& vertex = to.vertices[i];
       vertex.position = item.place * vertex.position;
+      if (item.snaps) vertex.position = ToPixel(vertex.position);
       if (item.tint != Color32()) vertex.color = vertex.color * item.tint;
     }
     if (!isWhole) {
@@ -225,7 +258,7 @@ void UIPicture::Update() {
   auto& state = Now();
   std::swap(state.view, state.before);
   Walk walk(state.view);
-  for (const auto* const canvas : RootsInOrder()) walk.Visit(*canvas->GetRect(), canvas->GetRect().Get(), {});
+  for (const auto* const canvas : RootsInOrder()) walk.VisitRoot(*canvas);
   if (state.view == state.before) return;
 
   ++state.version;

@@ -18,6 +18,11 @@ void SlidingControl::SetDirection(SlideDirection direction) {
   Place();
 }
 
+void SlidingControl::SetHandle(Ref<RectTransform> handle) {
+  _handle = handle;
+  Place();
+}
+
 bool SlidingControl::IsReversed() const {
   return _direction == SlideDirection::RightToLeft || _direction == SlideDirection::TopToBottom;
 }
@@ -86,12 +91,17 @@ void Slider::SetWholeNumbers(bool hasWholeNumbers) {
   SetValue(_value);
 }
 
+void Slider::SetFill(Ref<RectTransform> fill) {
+  _fill = fill;
+  Place();
+}
+
 float Slider::HandleCenter() const { return _max > _min ? (_value - _min) / (_max - _min) : 0; }
 void Slider::MoveHandle(float center) { SetValue(_min + center * (_max - _min)); }
 
 void Slider::Place() {
   PlaceBetween(_fill, 0, HandleCenter());
-  PlaceBetween(_handle, HandleCenter(), HandleCenter());
+  PlaceBetween(Handle(), HandleCenter(), HandleCenter());
 }
 
 void Scrollbar::Visit(Fields& fields) {
@@ -117,6 +127,6 @@ void Scrollbar::MoveHandle(float center) {
   if (_size < 1) SetValue((center - _size / 2) / (1 - _size));
 }
 
-void Scrollbar::Place() { PlaceBetween(_handle, HandleCenter() - _size / 2, HandleCenter() + _size / 2); }
+void Scrollbar::Place() { PlaceBetween(Handle(), HandleCenter() - _size / 2, HandleCenter() + _size / 2); }
 
 }  // namespace game

@@ -13,6 +13,7 @@ enum class SlideDirection : std::uint8_t { LeftToRight, RightToLeft, BottomToTop
 class SlidingControl : public Selectable, public Implements<IPotentialDragHandler, IDragHandler> {
  public:
   void SetDirection(SlideDirection direction);
+  void SetHandle(Ref<RectTransform> handle);
 
   void OnPotentialDrag(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
@@ -25,14 +26,14 @@ class SlidingControl : public Selectable, public Implements<IPotentialDragHandle
   virtual float HandleCenter() const = 0;
   virtual void MoveHandle(float center) = 0;
   void PlaceBetween(Ref<RectTransform> rect, float from, float to) const;
-
-  Ref<RectTransform> _handle;
+  Ref<RectTransform> Handle() const { return _handle; }
 
  private:
   bool IsUpright() const { return _direction >= SlideDirection::BottomToTop; }
   bool IsReversed() const;
   float PartAt(Vector2 screenPoint) const;
 
+  Ref<RectTransform> _handle;
   SlideDirection _direction = SlideDirection::LeftToRight;
   float _grip = 0;  // how far from the handle's centre it was taken
 };
@@ -48,6 +49,7 @@ class Slider final : public SlidingControl {
   float MaxValue() const { return _max; }
   void SetRange(float min, float max);
   void SetWholeNumbers(bool hasWholeNumbers);
+  void SetFill(Ref<RectTransform> fill);  // reaches from the beginning to the handle
 
   void Visit(Fields& fields) override;
 
@@ -57,7 +59,7 @@ class Slider final : public SlidingControl {
   void MoveHandle(float center) override;
 
  private:
-  Ref<RectTransform> _fill;  // reaches from the beginning to the handle
+  Ref<RectTransform> _fill;
   float _min = 0;
   float _max = 1;
   float _value = 0;

@@ -49,6 +49,11 @@ void Toggle::Set(bool isOn, bool isSilent) {
   if (!isSilent) ValueChanged.Raise(_isOn);
 }
 
+void Toggle::SetMark(Ref<Graphic> mark) {
+  _mark = mark;
+  ShowMark();
+}
+
 void Toggle::ShowMark() {
   if (_mark) _mark->SetTint({1, 1, 1, _isOn ? 1.0f : 0.0f});
 }

@@ -38,6 +38,7 @@ class Toggle final : public Selectable, public Implements<IPointerClickHandler> 
   void SetOnSilently(bool isOn) { Set(isOn, true); }
   Ref<ToggleGroup> Group() const { return _group; }
   void SetGroup(Ref<ToggleGroup> group);
+  void SetMark(Ref<Graphic> mark);  // seen while it is on
 
   void OnPointerClick(PointerEvent& event) override;
   void Visit(Fields& fields) override;
@@ -52,7 +53,7 @@ class Toggle final : public Selectable, public Implements<IPointerClickHandler> 
   void ShowMark();
 
   bool _isOn = false;
-  Ref<Graphic> _mark;  // seen while it is on
+  Ref<Graphic> _mark;
   Ref<ToggleGroup> _group;
 };
 

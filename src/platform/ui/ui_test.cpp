@@ -4,6 +4,7 @@
 
 #include "platform/core/unobserved_errors.h"
 #include "platform/scene/component_classes.h"
+#include "platform/scene/plain_template.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
@@ -176,6 +177,14 @@ TEST_F(UITest, LayoutsArrangeTheirChildren) {
        column + R"(, "horizontalAlignment": "Center", "verticalAlignment": "Middle"})",
        {{85, 15, 30, 20}, {75, 45, 50, 40}}},
       {"a grid", grid + "}", {{0, 0, 40, 20}, {50, 0, 40, 20}}},
+      {"a flow",
+       R"("FlowLayoutGroup": { "spacing": [10, 10])"
+       "}",
+       {{0, 0, 30, 20}, {40, 0, 50, 40}}},
+      {"with a break",
+       R"("FlowLayoutGroup": { "padding": [60, 60, 0, 0], "spacing": [10, 10])"
+       "}",
+       {{60, 0, 30, 20}, {60, 30, 50, 40}}},
       {"a narrow one", grid + R"(, "columns": 1})", {{0, 0, 40, 20}, {0, 30, 40, 20}}},
   };
   for (const auto& one : cases) {
@@ -517,6 +526,55 @@ TEST_F(UITest, ImagesAreCutAndFilled) {
   EXPECT_EQ(UIPicture::Vertices().size(), 9 * 4U);
   EXPECT_EQ(UIPicture::Ranges().size(), 1U);
   EXPECT_EQ(UIPicture::Ranges().front().texture, sprite->GetTexture());
+}
+
+class Offer final : public Component {
+ public:
+  Ref<Image> _icon;
+  Ref<Button> _buyButton;
+  void Visit(Fields& fields) override {
+    fields("_icon", _icon);
+    fields("_buyButton", _buyButton);
+  }
+};
+
+class Shop final : public Component {
+ public:
+  using Needs = Components<Canvas>;
+  Ref<Label> _title;
+  Ref<Toggle> _toggle;
+  Ref<Slider> _slider;
+  Ref<Dropdown> _dropdown;
+  Ref<InputField> _input;
+  Ref<ScrollView> _list;
+  std::vector<Ref<Offer>> _offers;
+  void Visit(Fields& fields) override {
+    fields("_title", _title);
+    fields("_toggle", _toggle);
+    fields("_slider", _slider);
+    fields("_dropdown", _dropdown);
+    fields("_input", _input);
+    fields("_list", _list);
+    fields("_offers", _offers);
+  }
+};
+
+TEST_F(UITest, ViewsThatNobodyHasDrawnCanBeUsed) {
+  ComponentClasses::Register<Shop, Offer>();
+  const auto shop = Instantiate(MakePlainTemplate("Shop", Type::Of<Shop>()))->GetComponent<Shop>();
+  Frame();
+  EXPECT_EQ(shop->_title->GetText(), "Title");
+  const auto& buy = shop->_offers.at(0)->_buyButton;
+  const auto onClick = buy->Clicked.Subscribe([] { s_log.push_back("bought"); });
+  for (const Ref<Component>& control :
+       std::initializer_list<Ref<Component>>{buy, shop->_toggle, shop->_slider, shop->_dropdown, shop->_input}) {
+    const auto corners = control->GetTransform()->As<RectTransform>()->WorldCorners();
+    Click({corners[2].x - 15, (corners[0].y + corners[2].y) / 2});
+    EXPECT_EQ(PointerInput::Selected(), control->GetGameObject()) << control->Name();
+  }
+  EXPECT_THAT(TakeLog(), ElementsAre("bought"));
+  EXPECT_TRUE(shop->_toggle->IsOn());
+  EXPECT_GT(shop->_slider->Value(), 0.9f);
 }
 
 // Whatever happens to the interface, it looks as if it had been made that way.
