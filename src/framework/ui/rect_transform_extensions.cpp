@@ -32,6 +32,8 @@ Task<> MarkOneAFrame(std::vector<Ref<LayoutController>> controllers, Cancellatio
 
 }  // namespace
 
+Ref<RectTransform> GetRectTransform(Ref<Component> element) { return element->GetTransform()->As<RectTransform>(); }
+
 Vector2 GetSize(Ref<RectTransform> rect) {
   const auto corners = rect->WorldCorners();
   const auto [left, right] = std::ranges::minmax(corners, {}, &Vector3::x);

@@ -5,6 +5,9 @@
 
 namespace game {
 
+// None when it doesn't stand on a rectangle.
+Ref<RectTransform> GetRectTransform(Ref<Component> element);
+
 // Of the box around its corners, in world units.
 Vector2 GetSize(Ref<RectTransform> rect);
 // With the anchors as they are.

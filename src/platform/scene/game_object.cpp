@@ -7,7 +7,9 @@
 namespace game {
 
 Ref<GameObject> GameObject::Create(std::string name, const ComponentClass& transform, Ref<Transform> parent) {
-  auto& object = detail::LifeCycle::Get().NewObject(std::move(name), transform);
+  const bool isLikeParent = parent && &transform == &detail::kComponentClass<Transform>;
+  auto& object = detail::LifeCycle::Get().NewObject(std::move(name),
+                                                    isLikeParent ? detail::LifeCycle::ClassOf(*parent) : transform);
   object._transform->SetParent(parent ? parent : Scenes::Active()->GetTransform(), Placement::Local);
   return &object;
 }

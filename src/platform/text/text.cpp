@@ -5,8 +5,8 @@
 #include <unicode/ubrk.h>
 #include <unicode/uchar.h>
 #include <unicode/uscript.h>
-#include <unicode/utf16.h>
 #include <unicode/ustring.h>
+#include <unicode/utf16.h>
 
 #include <algorithm>
 #include <charconv>
@@ -174,8 +174,15 @@ class TagReader {
 
 // What takes over the font of the letter before it.
 bool FollowsFont(UChar32 character) {
+  if (character < 0x80) return character == ' ';
   constexpr auto kMarks = U_GC_M_MASK | U_GC_Z_MASK | U_GC_CF_MASK;
   return (U_MASK(u_charType(character)) & kMarks) != 0;
+}
+
+UScriptCode ScriptOf(UChar32 character) {
+  UErrorCode error = U_ZERO_ERROR;
+  const auto script = uscript_getScript(character, &error);
+  return script == USCRIPT_INHERITED ? USCRIPT_COMMON : script;
 }
 
 std::vector<UBiDiLevel> LevelsOf(const std::u16string& text) {
@@ -195,6 +202,7 @@ struct Text::Run {
   std::uint32_t end = 0;
   std::uint8_t font = 0;
   std::uint8_t level = 0;
+  UScriptCode script = USCRIPT_COMMON;  // as long as none of them belongs to one
 };
 
 Text::Text(std::string_view text, const TextStyle& style) {
@@ -222,48 +230,41 @@ std::uint8_t Text::FontIndex(const Font& font) {
 }
 
 void Text::Shape(bool isSimple) {
-  const auto levels = isSimple ? std::vector<UBiDiLevel>() : LevelsOf(_characters);
+  const auto levels = isSimple ? std::vector<UBiDiLevel>(_characters.size()) : LevelsOf(_characters);
   const auto size = static_cast<std::uint32_t>(_characters.size());
   Run run;
-  auto script = USCRIPT_COMMON;
-  const auto endRun = [&](std::uint32_t end) {
-    run.end = end;
-    if (run.first < run.end) ShapeRun(run);
-    run.first = end;
-    script = USCRIPT_COMMON;
-  };
-
-  for (std::uint32_t i = 0; i < size;) {
-    const auto at = i;
+  for (std::uint32_t next = 0; next < size;) {
+    const auto at = next;
     UChar32 character = 0;
-    U16_NEXT(_characters.data(), i, size, character);
+    U16_NEXT(_characters.data(), next, size, character);
     const auto& span = _spans[_spanOf[at]];
     if (character == '\n' || span.sprite) {
-      endRun(at);
+      ShapeRun(run);
+      run = {next, next};
       const auto width = span.sprite ? span.size * span.sprite->Size().x / span.sprite->Size().y : 0;
-      _glyphs.push_back({0, at, _spanOf[at], 0, isSimple ? std::uint8_t{0} : levels[at], width});
-      run.first = i;
+      _glyphs.push_back({0, at, _spanOf[at], 0, levels[at], width});
       continue;
     }
-    const bool isNew = run.first == at;
-    auto font = run.font;
-    if (isNew || isSimple || !FollowsFont(character) || !_fonts[font]->Has(static_cast<char32_t>(character)))
-      font = FontIndex(*Fonts::For(static_cast<char32_t>(character), span.isBold ? &_fonts[0]->Bold() : _fonts[0].get()));
-    const auto level = isSimple ? UBiDiLevel{0} : levels[at];
-    auto scriptHere = USCRIPT_COMMON;
-    if (!isSimple) {
-      UErrorCode error = U_ZERO_ERROR;
-      scriptHere = uscript_getScript(character, &error);
-      if (scriptHere == USCRIPT_INHERITED) scriptHere = USCRIPT_COMMON;
+    const Run own{at, next, FontOf(character, span, run), levels[at], isSimple ? USCRIPT_COMMON : ScriptOf(character)};
+    const bool fits = own.script == run.script || own.script == USCRIPT_COMMON || run.script == USCRIPT_COMMON;
+    if (run.first < run.end && own.font == run.font && own.level == run.level && fits &&
+        _spanOf[at] == _spanOf[run.first]) {
+      run.end = next;
+      if (own.script != USCRIPT_COMMON) run.script = own.script;
+    } else {
+      ShapeRun(run);
+      run = own;
     }
-    const bool isOtherScript = script != USCRIPT_COMMON && scriptHere != USCRIPT_COMMON && script != scriptHere;
-    if (!isNew && (font != run.font || level != run.level || isOtherScript || _spanOf[at] != _spanOf[run.first]))
-      endRun(at);
-    run.font = font;
-    run.level = level;
-    if (scriptHere != USCRIPT_COMMON) script = scriptHere;
   }
-  endRun(size);
+  ShapeRun(run);
+}
+
+// Accents and spaces stay with the letters before them.
+std::uint8_t Text::FontOf(std::int32_t character, const Span& span, const Run& before) {
+  const auto letter = static_cast<char32_t>(character);
+  const bool isJoined = before.first < before.end && &span == &_spans[_spanOf[before.first]];
+  if (isJoined && FollowsFont(character) && _fonts[before.font]->Has(letter)) return before.font;
+  return FontIndex(*Fonts::For(letter, span.isBold ? &_fonts[0]->Bold() : _fonts[0].get()));
 }
 
 // Most texts need no more than their letters one by one, which is ten times as fast.
@@ -288,7 +289,7 @@ bool Text::SetLetters(const Run& run) {
 }
 
 void Text::ShapeRun(const Run& run) {
-  if (run.level == 0 && SetLetters(run)) return;
+  if (run.first == run.end || (run.level == 0 && SetLetters(run))) return;
   static auto* const buffer = hb_buffer_create();
   hb_buffer_clear_contents(buffer);
   hb_buffer_add_utf16(buffer, reinterpret_cast<const std::uint16_t*>(_characters.data()),

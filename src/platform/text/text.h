@@ -75,6 +75,7 @@ class Text {
   void Shape(bool isSimple);
   void ShapeRun(const Run& run);
   bool SetLetters(const Run& run);
+  std::uint8_t FontOf(std::int32_t character, const Span& span, const Run& before);
   std::uint8_t FontIndex(const Font& font);
   Line LineOf(std::size_t first, std::size_t end) const;
   bool IsSpace(const Glyph& glyph) const;

@@ -127,7 +127,7 @@ LayoutSize Label::GetLayoutSize(Axis axis) {
   return {0, axis == Axis::Horizontal ? Shaped().Width() : PreferredHeight(GetRect()->Size().x), 0};
 }
 
-Label::Setting Label::Set() {
+Label::Setting Label::Typeset() {
   constexpr float kStep = 0.95f;
   const auto room = GetRect()->LocalRect();
   const auto& text = Shaped();
@@ -164,7 +164,7 @@ void Label::ForEachGlyph(const Setting& setting, Function function) {
 }
 
 void Label::BuildMesh(UIMesh& mesh) {
-  const auto setting = Set();
+  const auto setting = Typeset();
   const auto pixels = PixelsPerUnit(*GetRect());
   const auto ownColor = Color32::From(GetColor());
   const auto toPixel = [pixels](float unit) { return std::round(unit * pixels) / pixels; };
@@ -195,7 +195,7 @@ void Label::BuildMesh(UIMesh& mesh) {
 
 std::vector<Label::Character> Label::Characters() {
   std::vector<Character> characters;
-  const auto setting = Set();
+  const auto setting = Typeset();
   ForEachGlyph(setting, [&](const Text::Glyph& glyph, Vector2 pen) {
     const auto& font = _shaped.FontOf(glyph);
     const auto size = _shaped.SpanOf(glyph).size * setting.scale;

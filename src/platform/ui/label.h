@@ -60,7 +60,7 @@ class Label final : public Graphic {
   };
 
   const Text& Shaped();
-  Setting Set();
+  Setting Typeset();
   float WidthForLines(float width) const;
   template <class Function>
   void ForEachGlyph(const Setting& setting, Function function);

@@ -51,10 +51,14 @@ void UIMesh::AddQuad(Ref<Texture> texture, const Rect& place, const Rect& uv, Co
 }
 
 void UIMesh::AddConvex(Ref<Texture> texture, const std::vector<UIVertex>& polygon) {
+  AppendConvex(Vertices, polygon);
+  if (polygon.size() > 2) EndPart(texture);
+}
+
+void AppendConvex(std::vector<UIVertex>& quads, const std::vector<UIVertex>& polygon) {
   for (std::size_t i = 1; i + 1 < polygon.size(); i += 2)
     for (const auto corner : {std::size_t{0}, i, i + 1, std::min(i + 2, polygon.size() - 1)})
-      Vertices.push_back(polygon[corner]);
-  if (polygon.size() > 2) EndPart(texture);
+      quads.push_back(polygon[corner]);
 }
 
 void Cut(std::vector<UIVertex>& polygon, const HalfPlane& side) {

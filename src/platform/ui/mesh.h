@@ -46,5 +46,7 @@ struct HalfPlane {
 
 // Leaves what of the convex polygon lies there.
 void Cut(std::vector<UIVertex>& polygon, const HalfPlane& side);
+// Adds the convex polygon as quads.
+void AppendConvex(std::vector<UIVertex>& quads, const std::vector<UIVertex>& polygon);
 
 }  // namespace game

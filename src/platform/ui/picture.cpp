@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <span>
 #include <utility>
 
@@ -181,7 +180,6 @@ struct State {
   std::vector<UIVertex> vertices;
   std::vector<UIPicture::Range> ranges;
   std::uint64_t version = 0;
-  std::vector<UIVertex> polygon;
 };
 
 State& Now() {
@@ -189,47 +187,56 @@ State& Now() {
   return state;
 }
 
-void Draw(const Item& item, const UIMesh& mesh, const Clip& clip, State& to) {
-  const auto& bounds = item.graphic->MeshBounds();
-  const auto corners = {item.place * bounds.Min(), item.place * bounds.Max(),
-                        item.place * Vector2{bounds.x, bounds.y + bounds.height},
-                        item.place * Vector2{bounds.x + bounds.width, bounds.y}};
+enum class Visibility : std::uint8_t { None, Part, Whole };
+
+Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
+  const auto min = bounds.Min();
+  const auto max = bounds.Max();
+  const auto corners = {place * min, place * Vector2{min.x, max.y}, place * max, place * Vector2{max.x, min.y}};
   const auto [left, right] = std::ranges::minmax(corners, {}, &Vector2::x);
   const auto [low, high] = std::ranges::minmax(corners, {}, &Vector2::y);
-  if (right.x <= clip.min.x || left.x >= clip.max.x || high.y <= clip.min.y || low.y >= clip.max.y) return;
-  const bool isWhole = clip.sides.empty() && left.x >= clip.min.x && right.x <= clip.max.x && low.y >= clip.min.y &&
-                       high.y <= clip.max.y;
-  const auto material = item.graphic->RenderedMaterial();
+  if (right.x <= clip.min.x || left.x >= clip.max.x || high.y <= clip.min.y || low.y >= clip.max.y)
+    return Visibility::None;
+  const bool isInside = left.x >= clip.min.x && right.x <= clip.max.x && low.y >= clip.min.y && high.y <= clip.max.y;
+  return isInside && clip.sides.empty() ? Visibility::Whole : Visibility::Part;
+}
 
-  std::size_t at = 0;
-  for (const auto& part : mesh.Parts) {
-    if (to.ranges.empty() || to.ranges.back().texture != part.texture || to.ranges.back().material != material)
-      to.ranges.push_back({material, part.texture, to.vertices.size(), to.vertices.size()});
-    const auto from = std::exchange(at, part.end);
+// Of the quads from `first` on.
+void CutQuads(std::vector<UIVertex>& vertices, std::size_t first, const Clip& clip) {
+  const auto begin = vertices.begin() + static_cast<std::ptrdiff_t>(first);
+  const std::vector<UIVertex> all(begin, vertices.end());
+  vertices.erase(begin, vertices.end());
+  std::vector<UIVertex> polygon;
+  for (auto quad = all.begin(); quad != all.end(); quad += 4) {
+    polygon.assign(quad, quad + 4);
+    Cut(polygon, {{1, 0}, clip.min.x});
+    Cut(polygon, {{-1, 0}, -clip.max.x});
+    Cut(polygon, {{0, 1}, clip.min.y});
+    Cut(polygon, {{0, -1}, -clip.max.y});
+    for (const auto& side : clip.sides) Cut(polygon, side);
+    AppendConvex(vertices, polygon);
+  }
+}
+
+void Draw(const Item& item, const Clip& clip, State& to) {
+  const auto visibility = Through(clip, item.place, item.graphic->MeshBounds());
+  if (visibility == Visibility::None) return;
+  const auto& mesh = item.graphic->Mesh();
+  const auto material = item.graphic->RenderedMaterial();
+  auto from = mesh.Vertices.begin();
+  for (const auto& [texture, partEnd] : mesh.Parts) {
     const auto first = to.vertices.size();
-    to.vertices.insert(to.vertices.end(), mesh.Vertices.begin() + static_cast<std::ptrdiff_t>(from),
-                       mesh.Vertices.begin() + static_cast<std::ptrdiff_t>(at));
-    for (auto i = first; i < to.vertices.size(); ++i) {
-      auto& vertex = to.vertices[i];
+    const auto end = mesh.Vertices.begin() + static_cast<std::ptrdiff_t>(partEnd);
+    to.vertices.insert(to.vertices.end(), std::exchange(from, end), end);
+    for (auto& vertex : std::span(to.vertices).subspan(first)) {
       vertex.position = item.place * vertex.position;
       if (item.snaps) vertex.position = ToPixel(vertex.position);
       if (item.tint != Color32()) vertex.color = vertex.color * item.tint;
     }
-    if (!isWhole) {
-      UIMesh cut;
-      for (auto i = first; i < to.vertices.size(); i += 4) {
-        to.polygon.assign(to.vertices.begin() + static_cast<std::ptrdiff_t>(i),
-                          to.vertices.begin() + static_cast<std::ptrdiff_t>(i) + 4);
-        Cut(to.polygon, {{1, 0}, clip.min.x});
-        Cut(to.polygon, {{-1, 0}, -clip.max.x});
-        Cut(to.polygon, {{0, 1}, clip.min.y});
-        Cut(to.polygon, {{0, -1}, -clip.max.y});
-        for (const auto& side : clip.sides) Cut(to.polygon, side);
-        cut.AddConvex(part.texture, to.polygon);
-      }
-      to.vertices.resize(first);
-      to.vertices.insert(to.vertices.end(), cut.Vertices.begin(), cut.Vertices.end());
-    }
+    if (visibility == Visibility::Part) CutQuads(to.vertices, first, clip);
+    if (to.vertices.size() == first) continue;
+    if (to.ranges.empty() || to.ranges.back().texture != texture || to.ranges.back().material != material)
+      to.ranges.push_back({material, texture, first, first});
     to.ranges.back().end = to.vertices.size();
   }
 }
@@ -265,7 +272,7 @@ void UIPicture::Update() {
   state.vertices.clear();
   state.ranges.clear();
   for (const auto& item : state.view.items)
-    if (item.tint.a > 0) Draw(item, item.graphic->Mesh(), state.view.clips[item.clip], state);
+    if (item.tint.a > 0) Draw(item, state.view.clips[item.clip], state);
 }
 
 const std::vector<UIVertex>& UIPicture::Vertices() { return Now().vertices; }

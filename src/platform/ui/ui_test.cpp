@@ -99,7 +99,7 @@ Rect InParent(const RectTransform& rect) {
 
 TEST_F(UITest, AnchorsPlaceRectangles) {
   const auto parent = GameObject::Create<RectTransform>("parent")->GetTransform()->As<RectTransform>();
-  const auto rect = GameObject::Create<RectTransform>("rect", parent)->GetTransform()->As<RectTransform>();
+  const auto rect = GameObject::Create("rect", parent)->GetTransform()->As<RectTransform>();
   const struct {
     Vector2 min, max, pivot, position, size;
     Rect expected;  // in a parent of 200 x 100 around its middle
