@@ -66,14 +66,15 @@ AssetCatalogue AssetCatalogue::FromJson(std::string_view json, std::string_view 
 
 void AssetCatalogue::Add(AssetLocation location, const std::vector<std::string>& labels) {
   const auto& added = _locations.emplace_back(std::move(location));
-  AddKey(added.address, added);
-  for (const auto& label : labels) AddKey(label, added);
+  auto& own = LocationsOf(added.address);
+  own.insert(own.begin(), &added);
+  for (const auto& label : labels) LocationsOf(label).push_back(&added);
 }
 
-void AssetCatalogue::AddKey(const std::string& key, const AssetLocation& location) {
-  auto& locations = _byKey[key];
-  if (locations.empty()) _keys.push_back(key);
-  locations.push_back(&location);
+std::vector<const AssetLocation*>& AssetCatalogue::LocationsOf(const std::string& key) {
+  const auto [found, isNew] = _byKey.try_emplace(key);
+  if (isNew) _keys.push_back(key);
+  return found->second;
 }
 
 const std::vector<const AssetLocation*>& AssetCatalogue::Find(const std::string& key) const {

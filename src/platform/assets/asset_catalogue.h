@@ -36,13 +36,14 @@ class AssetCatalogue {
   static AssetCatalogue FromJson(std::string_view json, std::string_view url);
 
   const std::vector<std::string>& Keys() const { return _keys; }
+  // The one whose address it is comes first.
   const std::vector<const AssetLocation*>& Find(const std::string& key) const;
   const std::deque<AssetLocation>& Locations() const { return _locations; }
 
  private:
   AssetCatalogue() = default;
   void Add(AssetLocation location, const std::vector<std::string>& labels);
-  void AddKey(const std::string& key, const AssetLocation& location);
+  std::vector<const AssetLocation*>& LocationsOf(const std::string& key);
 
   std::deque<AssetLocation> _locations;
   std::vector<std::string> _keys;

@@ -222,6 +222,7 @@ class SceneLoad final : public detail::AssetWork {
     if (const auto error = _original.Error()) return Fail(error);
     const auto scene = Scenes::Load(_original.Result());
     scene->SetName(name);
+    scene->AddComponent<TemplateHold>()->Original = _original;
     Succeed(scene);
   }
 

@@ -52,7 +52,7 @@ class Assets {
       co_return object->template GetComponent<T>();
   }
 
-  // Opens the template at the address as a scene of that name, which is the operation's result.
+  // Opens the template at the address as a scene of that name, which is the operation's result. Scenes::Unload ends it.
   static AssetHandle<GameObject> LoadScene(const std::string& address, std::string name);
 
   // What there is: addresses and keys that several assets share, catalogue by catalogue.
