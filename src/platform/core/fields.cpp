@@ -60,8 +60,7 @@ bool EqualFields(const void* a, const void* b, const FieldType& type) {
       }
       return true;
     }
-    case FieldKind::Reference: return type.equal(a, b);
-    default: return std::memcmp(a, b, type.size) == 0;
+    default: return type.equal ? type.equal(a, b) : std::memcmp(a, b, type.size) == 0;
   }
 }
 
@@ -78,16 +77,21 @@ void CopyFields(const void* from, void* to, const FieldType& type, const CopiedR
     case FieldKind::Optional: {
       auto* const source = const_cast<void*>(from);
       type.clear(to);
-      for (std::size_t i = 0; i < type.count(from); ++i)
-        CopyFields(type.at(source, i), type.add ? type.add(to, type.keyAt ? type.keyAt(from, i) : "") : type.at(to, i),
-                   type.element(), copied);
+      for (std::size_t i = 0; i < type.count(from); ++i) {
+        auto* const element = type.add ? type.add(to, type.keyAt ? type.keyAt(from, i) : "") : type.at(to, i);
+        CopyFields(type.at(source, i), element, type.element(), copied);
+      }
       break;
     }
     case FieldKind::Reference:
       type.copy(from, to);
       if (copied) copied(to, type);
       break;
-    default: std::memcpy(to, from, type.size);
+    default:
+      if (type.copy)
+        type.copy(from, to);
+      else
+        std::memcpy(to, from, type.size);
   }
 }
 
