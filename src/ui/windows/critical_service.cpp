@@ -110,8 +110,7 @@ Ref<UIWindowCritical> UIServiceCritical::Get(Type type) {
   return window;
 }
 
-Ref<UIWindowCritical> UIServiceCritical::FindTopWindow(
-    const std::function<bool(const UIWindowCritical&)>& predicate) {
+Ref<UIWindowCritical> UIServiceCritical::FindTopWindow(const std::function<bool(const UIWindowCritical&)>& predicate) {
   Ref<UIWindowCritical> top;
   if (const auto service = Service())
     for (const auto& [type, window] : service->_windows)

@@ -1,4 +1,5 @@
-// Windows that only show: what they mean is decided by a state or another controller, which fills, shows and hides them.
+// Windows that only show: what they mean is decided by a state or another controller, which fills, shows and hides
+// them.
 #pragma once
 
 #include "platform/core/event.h"

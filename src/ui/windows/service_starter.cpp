@@ -38,8 +38,8 @@ void UIServiceStarter::Visit(Fields& fields) {
 
 void UIServiceStarter::InitializeUIService(std::shared_ptr<Dispatcher<IUIControllerEvent>> dispatcher,
                                            const IUIContainer& container, std::function<int()> generationsToKeep) {
-  _uiService = New<UIService>(container.GetTransform(), _raycastBlocker, std::move(dispatcher),
-                              std::move(generationsToKeep));
+  _uiService =
+      New<UIService>(container.GetTransform(), _raycastBlocker, std::move(dispatcher), std::move(generationsToKeep));
   Scenes::Keep(container.GetTransform());
   Scenes::Keep(this);
 }
@@ -72,9 +72,11 @@ void RegisterWindows(ContainerBuilder& builder) {
   RegisterEvents<OnWindowOpened, OnWindowClosed, UIElementHiddenStateChanged, UIElementInteractiveStateChanged,
                  UIElementAdded, UIElementActivityChanged>(builder);
   builder.Register<Dispatcher<IUIControllerEvent>>(Lifetime::Singleton);
-  builder.RegisterFactory<UIContainer>(Lifetime::Singleton, [](Resolver&) {
-    return SharedOf(&*GameObject::Create("UIContainerInjected")->AddComponent<UIContainer>());
-  }).As<IUIContainer>();
+  builder
+      .RegisterFactory<UIContainer>(
+          Lifetime::Singleton,
+          [](Resolver&) { return SharedOf(&*GameObject::Create("UIContainerInjected")->AddComponent<UIContainer>()); })
+      .As<IUIContainer>();
   builder.Register<UIServiceStarterInitializer>(Lifetime::Singleton);
 }
 

@@ -55,7 +55,7 @@ class UIServiceStarterInitializer final : public Object {
         _uiContainer(std::move(uiContainer)),
         _getConfig(std::move(getConfig)) {}
 
-  Task<> Initialize();  // then events can be heard
+  Task<> Initialize();                                                       // then events can be heard
   Task<> InitializeWindowPool(UIWindowsContainerType windowsContainerType);  // and then windows opened
 
  private:

@@ -1,4 +1,5 @@
-// Stable names of interface elements, for code that doesn't own them: tutorials hide, lock and point at elements by them.
+// Stable names of interface elements, for code that doesn't own them: tutorials hide, lock and point at elements by
+// them.
 #pragma once
 
 #include <cstdint>

@@ -145,8 +145,7 @@ Ref<Transform> UIService::SpawnedWindowsContainer() { return Get()._container; }
 const AssetReferenceUIWindow& UIService::ReferenceOf(Type windowType) {
   const auto& windows = Get()._windows;
   const auto found = windows.find(windowType);
-  if (found == windows.end())
-    throw KeyNotFoundException(Format("The catalogue has no window {0}.", windowType.Name()));
+  if (found == windows.end()) throw KeyNotFoundException(Format("The catalogue has no window {0}.", windowType.Name()));
   return found->second;
 }
 

@@ -5,8 +5,8 @@
 //
 // What can be seen are the windows from the top of the stack down to the first that isn't a popup; the uppermost popup
 // has the dimming background behind it. One operation runs at a time: others wait for it, and the player can't touch
-// anything meanwhile. An operation that a window's own hook asks for comes after the one that runs, and the hook doesn't
-// wait for it: its task ends at once, an opening with the window that will be shown.
+// anything meanwhile. An operation that a window's own hook asks for comes after the one that runs, and the hook
+// doesn't wait for it: its task ends at once, an opening with the window that will be shown.
 //
 // Everything here works on the one service, which exists from start-up on.
 #pragma once
@@ -82,7 +82,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   }
   static int CurrentSortingOrder();  // the highest that is taken; 0 without a service
   static bool IsBusy();
-  static Ref<Transform> SpawnedWindowsContainer();  // for windows that others make
+  static Ref<Transform> SpawnedWindowsContainer();                    // for windows that others make
   static const AssetReferenceUIWindow& ReferenceOf(Type windowType);  // or a key-not-found error
 
   // Places the dimming background behind whatever else is in the parent, or behind the window's content as its own.
@@ -183,7 +183,9 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   int HighestOrder();
   void NumberStack();
 
-  Task<Ref<UIBlackBackground>> GetBackground() { return Typed<UIBlackBackground>(GetWindow(Type::Of<UIBlackBackground>())); }
+  Task<Ref<UIBlackBackground>> GetBackground() {
+    return Typed<UIBlackBackground>(GetWindow(Type::Of<UIBlackBackground>()));
+  }
   Task<> PutAwayBackground(bool isAnimated);
   Task<> Fade(Task<> (IFadeScreen::*fade)());
 

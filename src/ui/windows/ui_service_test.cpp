@@ -99,9 +99,9 @@ class UIServiceTest : public ::testing::Test {
              {"Reward", "popup"},
              {"Question", "popup"}}) {
       const bool isPopup = fields == "popup";
-      ReplaceFile(_folder.Path() / (name + ".json"),
-                  "{\"" + name + R"(": {"_back": "Back", "_needBlackBackground": )" + (isPopup ? "true}" : "false}") +
-                      (isPopup ? "" : fields) + R"(, "children": {"Back": {"UIBackButton": {}}}})");
+      ReplaceFile(_folder.Path() / (name + ".json"), "{\"" + name + R"(": {"_back": "Back", "_needBlackBackground": )" +
+                                                         (isPopup ? "true}" : "false}") + (isPopup ? "" : fields) +
+                                                         R"(, "children": {"Back": {"UIBackButton": {}}}})");
       windows.push_back({ClassReference(name), AssetReferenceUIWindow(name), {}});
     }
     Assets::UseFolder(_folder.Path());
@@ -111,10 +111,12 @@ class UIServiceTest : public ::testing::Test {
     Finish(fade->Hide());
     _container = GameObject::Create("Windows")->GetTransform();
     _blocker = GameObject::Create<RectTransform>("Blocker")->AddComponent<Canvas>();
-    std::vector<std::shared_ptr<IUIControllerEvent>> events{
-        std::make_shared<OnWindowOpened>(), std::make_shared<OnWindowClosed>(), std::make_shared<UIElementAdded>(),
-        std::make_shared<UIElementActivityChanged>(), std::make_shared<UIElementHiddenStateChanged>(),
-        std::make_shared<UIElementInteractiveStateChanged>()};
+    std::vector<std::shared_ptr<IUIControllerEvent>> events{std::make_shared<OnWindowOpened>(),
+                                                            std::make_shared<OnWindowClosed>(),
+                                                            std::make_shared<UIElementAdded>(),
+                                                            std::make_shared<UIElementActivityChanged>(),
+                                                            std::make_shared<UIElementHiddenStateChanged>(),
+                                                            std::make_shared<UIElementInteractiveStateChanged>()};
     _service = New<UIService>(_container, _blocker, New<Dispatcher<IUIControllerEvent>>(events), [] { return 5; });
     Finish(_service->InitWindows(windows));
   }
@@ -129,7 +131,8 @@ class UIServiceTest : public ::testing::Test {
   static std::string Seen() {
     std::string seen;
     for (const auto type : kWindows)
-      if (const auto window = UIService::TryGetLoadedWindow(type); window && window->Shown()) seen += window->Name() + " ";
+      if (const auto window = UIService::TryGetLoadedWindow(type); window && window->Shown())
+        seen += window->Name() + " ";
     return seen;
   }
 
@@ -205,9 +208,7 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
         s_plan = {hooks[below(7)], []() -> Task<> { throw InvalidOperationException("The hook failed."); }};
         what = "failing " + s_plan.name + ", ";
         break;
-      case 3:
-        s_plan = {hooks[below(2) ? 0 : 4], []() -> Task<> { co_await DelayFrames(3); }};
-        break;
+      case 3: s_plan = {hooks[below(2) ? 0 : 4], []() -> Task<> { co_await DelayFrames(3); }}; break;
       case 4:
         if (below(20) > 0) break;
         s_plan = {hooks[below(2) ? 1 : 4], []() -> Task<> { co_await WaitUntil([] { return false; }); }};
@@ -233,7 +234,8 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
     if (choice < 9) {
       what += "open " + type.Name();
       const auto opening = UIService::OpenWindow(type, below(2) == 0);
-      if (below(4) == 0 && UIService::IsBusy()) UIService::CloseCurrentWindow(true).Forget();  // too early: nothing happens
+      if (below(4) == 0 && UIService::IsBusy())
+        UIService::CloseCurrentWindow(true).Forget();  // too early: nothing happens
       try {
         Finish(opening);
         model.Open(type);
@@ -287,7 +289,8 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
 
     int order = 0;
     for (auto one = model.all.begin(); one != model.all.end(); ++one) {
-      if (one->type && std::any_of(one + 1, model.all.end(), [&](const auto& later) { return later.type == one->type; }))
+      if (one->type &&
+          std::any_of(one + 1, model.all.end(), [&](const auto& later) { return later.type == one->type; }))
         continue;
       const auto next = one->raw ? one->raw->SortingOrder() : UIService::TryGetLoadedWindow(one->type)->SortingOrder();
       ASSERT_GT(next, order);
