@@ -475,7 +475,7 @@ TEST_F(SceneTest, WrongTemplatesSayWhatIsWrong) {
   const std::pair<std::string, std::string> cases[] = {
       {R"({"Panle": {}})", "Top: There is no component class Panle."},
       {R"({"Panel": {"heder": "."}})", "Top: There is no field heder."},
-      {R"({"Panel": {"entries": [{"item": "A"}]}})", R"(Top: entries: item: There is no ISlot at "A".)"},
+      {R"({"Panel": {"entries": [{"item": "A"}]}})", R"(Top: entries: 0: item: There is no ISlot at "A".)"},
       {R"({"children": {"A": {"Slot": {"number": "1"}}}})", "Top/A: number: Expected a number, but found string."},
       {R"({"children": {"A": {"scael": 1}}})", "Top/A: There is no field scael."},
       {R"({"children": []})", "Top: Children are written by their names, in braces."},
