@@ -66,6 +66,11 @@ const std::filesystem::path& Application::PersistentDataFolder() {
   return folder;
 }
 
+Event<const std::string&>& Application::UrlOpenings() {
+  static Event<const std::string&> event;
+  return event;
+}
+
 Event<bool>& Application::Pauses() {
   static Event<bool> event;
   return event;
