@@ -12,6 +12,7 @@
 #include "startup/scenes/map_visuals.h"
 #include "startup/scenes/scene_names.h"
 #include "startup/stand_ins.h"
+#include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
 
 namespace game {
@@ -22,20 +23,20 @@ void SeedRandom() {
   Random::Seed(static_cast<std::uint32_t>(std::chrono::duration_cast<std::chrono::milliseconds>(now).count()));
 }
 
-// What the scenes and templates of start-up name.
-void RegisterClasses() {
+}  // namespace
+
+void RegisterClientClasses() {
   RegisterUIClasses();
   SetPlainLooks();
   LocalizedText::Register();
   PoolingInstaller::RegisterComponents();
+  RegisterWidgetClasses();
   RegisterWindowClasses();
   RegisterSceneObjects();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener,
                              EmptyScreen>();
   AssetTypes::Register<AudioBankRefContainer>();
 }
-
-}  // namespace
 
 void Init::Visit(Fields& fields) {
   fields("_starter", _starter);
@@ -58,7 +59,7 @@ Task<> Init::Run(CancellationToken end) {
 }
 
 Task<> RunClient(CancellationToken end) {
-  RegisterClasses();
+  RegisterClientClasses();
   const auto scene = Assets::LoadScene("Scenes/Init", std::string(SceneName::Init));
   const auto init = (co_await scene)->GetComponentInChildren<Init>();
   co_await init->Run(end);

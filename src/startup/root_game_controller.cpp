@@ -4,6 +4,7 @@
 #include "framework/services/corrected_time.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "startup/stand_ins.h"
+#include "ui/widgets/shader_time.h"
 
 namespace game {
 namespace {
@@ -18,7 +19,8 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
 
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
-  RunForever<UpdateBootTimeController, LegacyControllerRunnerController>(children, _objectResolver);
+  RunForever<UpdateBootTimeController, GlobalShaderTimeUpdateController, LegacyControllerRunnerController>(
+      children, _objectResolver);
 
   const auto first =
       payload.isLobby ? GoTo<RootLobbyState>(_objectResolver, {}) : GoTo<RootBattleState>(_objectResolver);

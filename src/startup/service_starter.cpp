@@ -21,6 +21,9 @@
 #include "startup/scenes/remote_assets_shadow_loader.h"
 #include "startup/stand_ins.h"
 #include "startup/views/view_loader.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/states/background.h"
+#include "ui/widgets/shader_time.h"
 #include "ui/windows/service_starter.h"
 
 namespace game {
@@ -73,9 +76,11 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
       .As<INetworkHttpClient>();
   RegisterAssets(builder);
   RegisterControllersTreePackage(builder);
+  RegisterBackground(builder);
   RegisterLoggers(builder);
   RegisterApplicationLifecycleNotifier(builder);
   RegisterController<RootGameController>(builder);
+  RegisterController<GlobalShaderTimeUpdateController>(builder);
   if (_audioInitializer)
     builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
   RegisterLegacyControllerRunner(builder);
@@ -85,6 +90,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   RegisterDeviceInfo(builder);
   RegisterTimeService(builder);
   RegisterDataStorage(builder);
+  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);
