@@ -58,9 +58,10 @@ int Main(bool isHeadless) {
     s_log.Error(error, "The client has failed");
   else
     s_log.Information("The client has ended");
+  Scenes::TellQuit();
+  Application::Quit();
   Scenes::Clear();
   FrameLoop::Shutdown();  // what the services began when they ended
-  Application::Quit();
   return hasFailed ? 1 : 0;
 }
 

@@ -53,9 +53,7 @@ Task<> Init::Run(CancellationToken end) {
   SeedRandom();
   funnel->StartStage(LoadingFunnelStage::BuildContainer);
   const auto services = _starter->Build();
-  co_await New<StartupSequence>(services,
-                                StartupSequence::FirstScene{_audioInitializer, _introView, _uiServiceCritical}, funnel)
-      ->Run(end);
+  co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));
 }
 
 Task<> RunClient(CancellationToken end) {

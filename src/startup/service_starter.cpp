@@ -17,13 +17,16 @@
 #include "startup/loading_screen_art.h"
 #include "startup/metrics_queue.h"
 #include "startup/root_game_controller.h"
-#include "startup/scenes/remote_assets_initialization.h"
+#include "startup/scene_loading_screen.h"
 #include "startup/scenes/remote_assets_shadow_loader.h"
 #include "startup/stand_ins.h"
 #include "startup/views/view_loader.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/popups/popups.h"
 #include "ui/states/background.h"
+#include "ui/states/legacy_state_switcher.h"
 #include "ui/widgets/shader_time.h"
+#include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
 
 namespace game {
@@ -36,33 +39,10 @@ class WindowCatalogue final : public Implements<IWindowCatalogue> {
   std::string KeyOf(Type windowClass) const override { return UIService::ReferenceOf(windowClass).Address(); }
 };
 
-void RegisterAssets(ContainerBuilder& builder) {
-  builder.Register<AddressedAssetProvider>(Lifetime::Transient).As<IAssetProvider>();
-  builder.RegisterFunction<std::shared_ptr<IAssetProvider>()>([] { return GlobalServices::Get<IAssetProvider>(); });
-  PoolingInstaller::RegisterDefaultPoolStrategy(builder);
-  builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
-  builder.Register<ViewLoaderManager>(Lifetime::Singleton);
-  builder.Register<SharedViewLoaderManager>(Lifetime::Singleton);
-}
-
-void RegisterRemoteAssets(ContainerBuilder& builder) {
-  builder.Register<RemoteAssetsInitialization>(Lifetime::Singleton, RemoteAssetsSettings()).AsImplementedInterfaces();
-  builder.Register<MockRemoteAssetsShadowLoader>(Lifetime::Singleton)
-      .As<IRemoteAssetsShadowLoader>()
-      .As<IRemoteAssetsShadowLoaderAnalytics>();
-  builder.Register<RemoteAssetsNotBlockingShadowLoader>(Lifetime::Singleton).AsImplementedInterfaces();
-}
-
 void RegisterLoggers(ContainerBuilder& builder) {
   builder.RegisterInstance(LogManager::GetLogger("Global"));
   builder.RegisterFunction<std::shared_ptr<ILogger>(Type)>(
       [](Type type) { return LogManager::GetLogger(type.Name()); });
-}
-
-void RegisterAssetLoadTracking(ContainerBuilder& builder) {
-  builder.Register<AddressedLoadInfoProvider>(Lifetime::Singleton).AsImplementedInterfaces();
-  builder.Register<AddressedLogger>(Lifetime::Singleton).Eager();
-  builder.Register<AddressedEventsProvider>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace
@@ -72,23 +52,29 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterRemoteAssets(builder);
   RegisterWindows(builder);
+  RegisterPopups(builder);
   builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
       .As<INetworkHttpClient>();
-  RegisterAssets(builder);
+  RegisterAssetProvider(builder);
+  PoolingInstaller::RegisterDefaultPoolStrategy(builder);
   RegisterControllersTreePackage(builder);
   RegisterBackground(builder);
+  builder.Register<LegacyStateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterLoggers(builder);
   RegisterApplicationLifecycleNotifier(builder);
   RegisterController<RootGameController>(builder);
   RegisterController<GlobalShaderTimeUpdateController>(builder);
-  if (_audioInitializer)
-    builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
+  builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterViewLoaderManagers(builder);
+  builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
   RegisterLegacyControllerRunner(builder);
+  RegisterSceneLoadingScreen(builder);
   builder.RegisterBuildCallback([](Resolver& services) { GlobalServices::Initialize(SharedOf(&services)); });
   RegisterAssetLoadTracking(builder);
   builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterDeviceInfo(builder);
   RegisterTimeService(builder);
+  builder.Register<UpdateFontsOnLanguageChangeFacade>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterDataStorage(builder);
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));

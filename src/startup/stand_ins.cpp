@@ -12,6 +12,7 @@
 #include "protomodel/player/profile.h"
 #include "services/audio/audio.h"
 #include "startup/assets/asset_provider.h"
+#include "ui/popups/loading_screen.h"
 
 namespace game {
 namespace {
@@ -19,6 +20,7 @@ namespace {
 Task<InstructionPtr> ShowEmptyScreen(ResourcesPtr resources, CancellationToken token) {
   const auto screen = co_await Assets::Instantiate("Screens/EmptyScreen");
   resources->Attach([screen] { Destroy(screen); });
+  UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget();
   co_await WaitUntil([] { return false; }, token);
   co_return StateMachineInstruction::Exit;
 }

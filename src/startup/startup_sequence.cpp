@@ -1,5 +1,8 @@
 #include "startup/startup_sequence.h"
 
+#include <functional>
+#include <optional>
+#include <string_view>
 #include <vector>
 
 #include "framework/controllers_tree/controllers_tree.h"
@@ -9,23 +12,88 @@
 #include "platform/localisation/localisation.h"
 #include "startup/launch/end_to_end_tests.h"
 #include "startup/loading_screen_art.h"
+#include "startup/root_game_controller.h"
 #include "startup/scenes/remote_assets_initialization.h"
 #include "startup/scenes/remote_assets_shadow_loader.h"
+#include "ui/popups/critical_popups.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
 
 namespace game {
+namespace {
 
-struct StartupSequence::Step {
+class StartupSequence;
+
+struct Step {
   std::string_view name;
-  Task<> (StartupSequence::*run)() = nullptr;
+  std::function<Task<>(StartupSequence&)> run = nullptr;  // none while the client lacks the feature
 };
 
-struct StartupSequence::Stage {
+struct Stage {
   std::optional<LoadingFunnelStage> stage;
   std::vector<Step> steps = {};
 };
 
-const std::vector<StartupSequence::Stage>& StartupSequence::Stages() {
+class StartupSequence final : public Object {
+ public:
+  StartupSequence(std::shared_ptr<Resolver> services, FirstScene scene,
+                  std::shared_ptr<LoadingFunnelCollectingData> funnel, CancellationToken end)
+      : _services(std::move(services)), _scene(scene), _funnel(std::move(funnel)), _end(std::move(end)) {}
+
+  Task<> Run();
+
+ private:
+  static const std::vector<Stage>& Stages();
+  void Begin(LoadingFunnelStage stage);
+  Task<> Take(const Step* step);
+
+  // An operation of the service that it belongs to: its task is awaited, left to itself, or there is none.
+  template <auto Operation>
+  Task<> Await();
+  template <auto Operation>
+  Task<> Leave();
+  template <auto Operation>
+  Task<> Call();
+
+  Task<> ShareFunnel();
+  Task<> ReportOvertime();
+  Task<> LoadMasterBanks();
+  Task<> BeginIntro();
+  Task<> LoadTexts();
+  Task<> InitializeCriticalWindows();
+  Task<> SpawnLoadingScreen();
+  Task<> LoadArt();
+  Task<> EndIntro();
+  Task<> ShowLoadingScreen();
+  Task<> ShowLoadingBar();
+  Task<> PreloadRemoteAssets();
+  Task<> InitializeWindows();
+  Task<> PreloadNextArt();
+  Task<> WaitForRemoteAssets();
+  Task<> CreateRoot();
+  Task<> HandOver();
+
+  UIWindowsContainerType WindowsType() const;
+
+  const std::shared_ptr<Resolver> _services;
+  const FirstScene _scene;
+  std::shared_ptr<LoadingFunnelCollectingData> _funnel;
+  const CancellationToken _end;
+  CancellationTokenSource _loading;  // cancelled when the game is reached
+
+  Ref<LoadingScreenMainUIWindowCritical> _loadingScreen;
+  int _loadingScreenOrder = 0;
+  const std::shared_ptr<float> _progress = std::make_shared<float>();  // the loading bar's
+  Task<> _art;
+  Task<> _remoteAssets;
+
+  bool _isLobby = true;
+  std::optional<RunnerOf<RootGameController>> _root;
+  Task<InstructionPtr> _game;
+};
+
+const std::vector<Stage>& StartupSequence::Stages() {
   using enum LoadingFunnelStage;
   using S = StartupSequence;
   static const std::vector<Stage> stages = {
@@ -40,7 +108,7 @@ const std::vector<StartupSequence::Stage>& StartupSequence::Stages() {
       {AudioInitialization, {{"music configuration"}, {"master sound banks", &S::LoadMasterBanks}}},
       {BeforeLocalizationLoad,
        {{"intro", &S::BeginIntro},
-        {"end-to-end tests", &S::Forget<&IEndToEndTestsInitialization::Initialize>},
+        {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
         {"desktop store"},
         {"message queue"},
         {"early connection"},
@@ -50,34 +118,39 @@ const std::vector<StartupSequence::Stage>& StartupSequence::Stages() {
        {{"product prices"},
         {"critical windows", &S::InitializeCriticalWindows},
         {"notification configuration"},
-        {"fonts"}}},
-      {LoadingScreenMainUIInit, {{"loading screen"}, {"end of the intro", &S::EndIntro}}},
+        {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
+      {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
       {RuntimeConfigBuilderInit, {{"battle configuration"}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize, {{"meta server"}, {"mail"}, {"friends"}, {"subscription"}, {"keys"}, {"card caches"}}},
-      {LoadAudio, {{"asset pack"}, {"volumes"}, {"default sound banks", &S::LoadDefaultBanks}}},
+      {LoadAudio,
+       {{"asset pack"},
+        {"volumes"},
+        {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs, {{"visual configuration"}, {"tooltips"}}},
       {AfterLoadVisualConfigs, {{"needs"}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},
-        {"loading bar"},
-        {"other critical windows", &S::PrewarmCriticalWindows}}},
+        {"loading bar", &S::ShowLoadingScreen},
+        {"other critical windows",
+         [](S& startup) { return startup._scene.criticalWindows->PrewarmAllNotSpawnedWindows(); }}}},
       {AfterTutorialControllerInit, {{"play time"}, {"profanity filter"}, {"tutorial finger"}, {"feature control"}}},
       {StartDetectRegion, {{"development settings"}}},
       {TermsOfService, {{"terms of service"}}},
       {AppTrackingInit},
       {RequestAdvertisingId, {{"advertising id"}}},
-      {NotEnoughRamPopup, {{"memory warning"}}},
+      {NotEnoughRamPopup, {{"memory warning", [](S&) { return NotEnoughRAMPopup::ShowWidget(); }}}},
       {SocialAuthentication},  // on phones
       {ConnectToServer,
-       {{"connection to the backend"},
+       {{"progress", &S::ShowLoadingBar},
+        {"connection to the backend"},  // doesn't end when that turns the client away, which the player is told
         {"log upload"},
         {"notifications"},
         {"matchmaking notice"},
         {"preload of remote assets", &S::PreloadRemoteAssets},
         {"tutorial"}}},
-      {UIServiceInit, {{"windows", &S::InitializeWindowPool}}},
+      {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in"}}},
       {SettingsInit, {{"settings"}}},
       {VideoAdsInit, {{"ads"}}},
@@ -98,66 +171,63 @@ const std::vector<StartupSequence::Stage>& StartupSequence::Stages() {
       {RemoteAssetsLoadingStarted},
       {StartLoadAllRemoteAssets,
        {{"end of the preload", &S::WaitForRemoteAssets}, {"root controller", &S::CreateRoot}, {"tutorial battle"}}},
-      {BeforeRootControllerRun, {{"first screen", &S::StartRoot}}},
+      {BeforeRootControllerRun,
+       {{"first screen", [](S& startup) { return startup._root->Start({startup._isLobby}, {}); }}}},
       {AfterRootControllerRun, {{"hand-over", &S::HandOver}}},
   };
   return stages;
 }
 
-Task<> StartupSequence::Run(CancellationToken end) {
-  _end = end;
+Task<> StartupSequence::Run() {
   for (const auto& [stage, steps] : Stages()) {
     if (stage) Begin(*stage);
-    for (const auto& step : steps) co_await Take(step);
+    for (const auto& step : steps)
+      if (step.run) co_await Take(&step);
   }
   co_await _game;
 }
 
-Task<> StartupSequence::Take(Step step) {
-  if (!step.run) co_return;
-  try {
-    co_await WithCancellation((this->*step.run)(), _end);
-  } catch (...) {
-    const auto error = std::current_exception();
-    if (IsCausedByCancellation(error)) throw;
-    throw Exception(Format("Start-up has failed at the step \"{0}\": {1}", step.name, MessageOf(error)), error);
-  }
-}
-
-// The last stages of all, and those that stand apart, don't move the bar.
+// The last stages, and those that stand apart, don't move the bar.
 void StartupSequence::Begin(LoadingFunnelStage stage) {
   constexpr float kFirst = 10;
   constexpr float kCount = 46;
   _funnel->StartStage(stage);
-  if (stage <= LoadingFunnelStage::StartLoadAllRemoteAssets) _progress = (static_cast<float>(stage) - kFirst) / kCount;
+  if (stage <= LoadingFunnelStage::StartLoadAllRemoteAssets) *_progress = (static_cast<float>(stage) - kFirst) / kCount;
 }
 
-namespace {
+Task<> StartupSequence::Take(const Step* step) {
+  try {
+    co_await WithCancellation(step->run(*this), _end);
+  } catch (...) {
+    const auto error = std::current_exception();
+    if (IsCausedByCancellation(error)) throw;
+    throw Exception(Format("Start-up has failed at the step \"{0}\": {1}", step->name, MessageOf(error)), error);
+  }
+}
 
 template <class Service, class Result>
-Service ServiceOf(Result (Service::*)());
+Service ServiceOf(Result (Service::*operation)());
 
-UIWindowsContainerType WindowsFor(const IPlatformUtils& platform) {
-  return platform.IsStandalone() ? UIWindowsContainerType::Standalone : UIWindowsContainerType::Mobile;
-}
-
-}  // namespace
-
-// An operation of the service that it belongs to.
 template <auto Operation>
-auto StartupSequence::Call() {
+Task<> StartupSequence::Await() {
   return (_services->Resolve<decltype(ServiceOf(Operation))>().get()->*Operation)();
 }
 
 template <auto Operation>
-Task<> StartupSequence::Await() {
-  return Call<Operation>();
+Task<> StartupSequence::Leave() {
+  Await<Operation>().Forget();
+  return CompletedTask();
 }
 
 template <auto Operation>
-Task<> StartupSequence::Forget() {
-  Call<Operation>().Forget();
+Task<> StartupSequence::Call() {
+  (_services->Resolve<decltype(ServiceOf(Operation))>().get()->*Operation)();
   return CompletedTask();
+}
+
+UIWindowsContainerType StartupSequence::WindowsType() const {
+  return _services->Resolve<IPlatformUtils>()->IsStandalone() ? UIWindowsContainerType::Standalone
+                                                              : UIWindowsContainerType::Mobile;
 }
 
 Task<> StartupSequence::ShareFunnel() {
@@ -188,27 +258,46 @@ Task<> StartupSequence::LoadTexts() {
 }
 
 Task<> StartupSequence::InitializeCriticalWindows() {
-  _scene.criticalWindows->Initialize(WindowsFor(*_services->Resolve<IPlatformUtils>()));
+  _scene.criticalWindows->Initialize(WindowsType());
   return CompletedTask();
+}
+
+Task<> StartupSequence::SpawnLoadingScreen() {
+  constexpr int kAboveAllButTheIntro = 30000;
+  _loadingScreen = co_await _scene.criticalWindows->GetOrSpawnWindow<LoadingScreenMainUIWindowCritical>();
+  _loadingScreenOrder = _loadingScreen->SortingOrder();
+  _loadingScreen->SetSortingOrder(kAboveAllButTheIntro);
+  _art = LoadArt();
+}
+
+Task<> StartupSequence::LoadArt() {
+  const auto art = _services->Resolve<IMainLoadingScreenSpriteProvider>();
+  _loadingScreen->SetArt(co_await art->GetSpriteAsync(_loading.Token()));
 }
 
 Task<> StartupSequence::EndIntro() {
   co_await _scene.intro->WaitUntilEnd();
-  co_await WhenAll(_scene.intro->HideView(), _scene.audio->LoadAndRunPreloader());
+  co_await WhenAll(_scene.intro->HideView(), _scene.audio->LoadAndRunPreloader(), _art);
 }
 
-Task<> StartupSequence::LoadDefaultBanks() { return _scene.audio->LoadDefaultContainer(); }
+Task<> StartupSequence::ShowLoadingScreen() {
+  co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false);
+  _loadingScreen->SetSortingOrder(_loadingScreenOrder);
+  _loadingScreen->Logic()->SetLoading([progress = _progress] { return *progress; }, 0.1f, 1);
+}
 
-Task<> StartupSequence::PrewarmCriticalWindows() { return _scene.criticalWindows->PrewarmAllNotSpawnedWindows(); }
+Task<> StartupSequence::ShowLoadingBar() {
+  _loadingScreen->Logic()->SetProgressVisualsVisibility(true);
+  return CompletedTask();
+}
 
 Task<> StartupSequence::PreloadRemoteAssets() {
   _remoteAssets = _services->Resolve<IRemoteAssetsNotBlockingShadowLoader>()->ShadowPreloadAssets();
   return CompletedTask();
 }
 
-Task<> StartupSequence::InitializeWindowPool() {
-  return _services->Resolve<UIServiceStarterInitializer>()->InitializeWindowPool(
-      WindowsFor(*_services->Resolve<IPlatformUtils>()));
+Task<> StartupSequence::InitializeWindows() {
+  return _services->Resolve<UIServiceStarterInitializer>()->InitializeWindowPool(WindowsType());
 }
 
 Task<> StartupSequence::PreloadNextArt() {
@@ -230,14 +319,19 @@ Task<> StartupSequence::CreateRoot() {
   return (*_root)->Initialize({});
 }
 
-Task<> StartupSequence::StartRoot() { return _root->Start({_isLobby}, {}); }
-
 Task<> StartupSequence::HandOver() {
   _game = _root->Execute(_end);
   _loading.Cancel();
   _services->Resolve<IAnalyticTechStream>()->Send(_funnel->ToEvent(_isLobby));
   _funnel = nullptr;
   return CompletedTask();
+}
+
+}  // namespace
+
+Task<> RunStartup(std::shared_ptr<Resolver> services, FirstScene scene,
+                  std::shared_ptr<LoadingFunnelCollectingData> funnel, CancellationToken end) {
+  return New<StartupSequence>(std::move(services), scene, std::move(funnel), std::move(end))->Run();
 }
 
 }  // namespace game

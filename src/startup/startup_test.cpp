@@ -90,7 +90,9 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
   Task<> Initialize() override { return Note("metrics"); }
 
  private:
-  void SendEvent(MetricEvent metric) override { s_calls.push_back(metric.name); }
+  void SendEvent(MetricEvent metric) override {
+    if (metric.name != "clientAppLoadingTimeOvertime") s_calls.push_back(metric.name);  // time flies in tests
+  }
 };
 
 TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
@@ -126,12 +128,11 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
     const auto services = builder.Build();
 
     CancellationTokenSource end;
-    const StartupSequence::FirstScene parts{scene->GetComponentInChildren<AudioInitializer>(),
-                                            scene->GetComponentInChildren<IntroView>(),
-                                            scene->GetComponentInChildren<UIServiceCritical>()};
+    const FirstScene parts{scene->GetComponentInChildren<AudioInitializer>(),
+                           scene->GetComponentInChildren<IntroView>(),
+                           scene->GetComponentInChildren<UIServiceCritical>()};
     const auto run =
-        New<StartupSequence>(services, parts, New<LoadingFunnelCollectingData>(LoadingFunnelStage::BuildContainer))
-            ->Run(end.Token());
+        RunStartup(services, parts, New<LoadingFunnelCollectingData>(LoadingFunnelStage::BuildContainer), end.Token());
     const auto stage = services->Resolve<ILoadingStage>();
     Frames([&] { return run.IsDone() || stage->CurrentLoadingStage == LoadingFunnelStage::AfterRootControllerRun; });
     if (!run.IsDone()) {

@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/container.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
+#include "startup/scenes/remote_assets_initialization.h"
 
 namespace game {
 namespace {
@@ -157,6 +159,14 @@ std::vector<std::string> RemoteAssetsShadowLoader::GetNotBlockingKeys() {
         std::ranges::find(_availableNationsForUser, entry->nation) == _availableNationsForUser.end())
       nations.push_back(entry->nation);
   return GetNationsLabelToPreload(nations);
+}
+
+void RegisterRemoteAssets(ContainerBuilder& builder) {
+  builder.Register<RemoteAssetsInitialization>(Lifetime::Singleton, RemoteAssetsSettings()).AsImplementedInterfaces();
+  builder.Register<MockRemoteAssetsShadowLoader>(Lifetime::Singleton)
+      .As<IRemoteAssetsShadowLoader>()
+      .As<IRemoteAssetsShadowLoaderAnalytics>();
+  builder.Register<RemoteAssetsNotBlockingShadowLoader>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game

@@ -17,6 +17,8 @@
 
 namespace game {
 
+class ContainerBuilder;
+
 // What has to be there before play.
 class IRemoteAssetsShadowLoader : public virtual Object {
  public:
@@ -128,5 +130,8 @@ class RemoteAssetsShadowLoader final
   GameTime::Duration _timeLoadStarted{};
   bool _notBlockingShadowPreloadInProgress = false;
 };
+
+// Both loaders and what makes their assets known. For now nothing has to be there before play.
+void RegisterRemoteAssets(ContainerBuilder& builder);
 
 }  // namespace game
