@@ -12,6 +12,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
+#include "ui/widgets/widget_classes.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/service_starter.h"
@@ -72,20 +73,26 @@ struct Notice final : RawLightUIWindow<Notice> {
   bool RunOutOfUiServiceHistory() const override { return true; }
 };
 
-class SilentLog final : public Implements<ILogManager, ILogger> {
+// Ten thousand steps would say a lot. Loggers are made when they are first used, so this stands before all tests.
+class QuietLogs final : public ::testing::Environment, public Implements<ILogManager, ILogger> {
  public:
-  std::shared_ptr<ILogger> GetLogger(const std::string&) override { return SharedOf<ILogger>(this); }
+  void SetUp() override { LogManager::SetImplementation(New<QuietLogs>()); }
+  std::shared_ptr<ILogger> GetLogger(const std::string& category) override {
+    const bool isQuiet = category == "UIService" || category == "UIWindow";
+    return isQuiet ? SharedOf<ILogger>(this) : DefaultEngineLogManager().GetLogger(category);
+  }
   std::string GetLogs(std::int64_t) override { return {}; }
   std::string GetBackupLogs(std::int64_t) override { return {}; }
   bool IsEnabled(LogLevel) const override { return false; }
   void Log(LogLevel, const std::string&, const std::exception_ptr&) override {}
 };
+const auto* const s_quietLogs = ::testing::AddGlobalTestEnvironment(new QuietLogs);
 
 class UIServiceTest : public ::testing::Test {
  protected:
   UIServiceTest() {
-    LogManager::SetImplementation(New<SilentLog>());
     RegisterUIClasses();
+    RegisterWidgetClasses();
     RegisterWindowClasses();
     SetPlainLooks();
     ComponentClasses::Register<Home, Shop, Troops, Offer, Reward, Question, Notice>();
@@ -125,7 +132,6 @@ class UIServiceTest : public ::testing::Test {
     s_plan = {};
     _service = nullptr;
     Scenes::Clear();
-    LogManager::SetImplementation(nullptr);
   }
 
   static std::string Seen() {
