@@ -94,8 +94,8 @@ std::shared_ptr<Resolver> ServiceStarter::Build() {
 
 void ServiceStarter::OnDestroy() {
   if (!_container) return;
+  const Subscription reset(&GlobalServices::Reset);  // whatever fails before
   _container->Dispose();
-  GlobalServices::Reset();
 }
 
 }  // namespace game

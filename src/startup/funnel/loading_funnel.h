@@ -22,7 +22,9 @@ class ILoadingStage : public virtual Object {
 };
 class LoadingStage final : public Implements<ILoadingStage> {};
 
-using LoadingStageDurations = std::array<std::int64_t, 77>;  // milliseconds, by stage
+// In milliseconds, by stage.
+using LoadingStageDurations =
+    std::array<std::int64_t, static_cast<std::size_t>(LoadingFunnelStage::AfterLocalizationLoad) + 1>;
 
 struct ClientLoadingTimeMetricEvent {
   std::int64_t TotalTimeInMilliSec = 0;
@@ -50,9 +52,7 @@ class LoadingFunnelCollectingData final : public Object {
   }  // is kept up to date
   void ManuallyAddTime(LoadingFunnelStage stage, std::int64_t milliseconds);
 
-  // Without the stage that still runs.
-  const LoadingStageDurations& EachStageDuration() const { return _eachStageDuration; }
-  ClientLoadingTimeMetricEvent ToEvent(bool loadHangar) const;
+  ClientLoadingTimeMetricEvent ToEvent(bool loadHangar) const;  // without the stage that still runs
 
  private:
   using Clock = std::chrono::steady_clock;
