@@ -14,21 +14,27 @@ void UINotificationCounter::SetValue(int amount) {
 }
 
 void UIToggleButton::Visit(Fields& fields) {
-  fields("_buttons", _buttons, ".");
+  fields("_buttons", _buttons);
   fields("param", _param);
   fields("_titleTexts", _titleTexts);
-  fields("_selectedState", _selectedState, ":Image");
-  fields("_deselectedState", _deselectedState, "");
-  fields("_unavailable", _unavailable, "");
+  fields("_selectedState", _selectedState);
+  fields("_deselectedState", _deselectedState);
+  fields("_unavailable", _unavailable);
   fields("_ignoreDisablingFlagNewOnClick", _ignoreDisablingFlagNewOnClick);
-  fields("_flagNew", _flagNew, "");
-  fields("_notificator", _notificator, "");
+  fields("_flagNew", _flagNew);
+  fields("_notificator", _notificator);
   fields("_titleLocale", _titleLocale);
 }
 
 void UIToggleButton::OnWake() {
   _buttons->Clicked.Subscribe(this, &UIToggleButton::Click);
   Localisation::LanguageChanges().Subscribe(this, &UIToggleButton::OnLanguageChanged);
+}
+
+void UIToggleButton::SetParts(Ref<Button> button, Ref<GameObject> selected, Ref<Label> title) {
+  _buttons = button;
+  _selectedState = selected;
+  _titleTexts = {title};
 }
 
 bool UIToggleButton::IsSelected() const { return _selectedState && _selectedState->IsActive(); }

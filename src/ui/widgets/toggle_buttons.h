@@ -44,6 +44,8 @@ class UIToggleButton final : public Component {
   void SetFlagNewState(bool isNew);
 
   void SetTitle(std::string titleLocale);  // a term
+  // The button itself, what is seen while it is selected, and what shows the title.
+  void SetParts(Ref<Button> button, Ref<GameObject> selected, Ref<Label> title);
 
   void Visit(Fields& fields) override;
 
