@@ -77,10 +77,9 @@ void CopyFields(const void* from, void* to, const FieldType& type, const CopiedR
     case FieldKind::Optional: {
       auto* const source = const_cast<void*>(from);
       type.clear(to);
-      for (std::size_t i = 0; i < type.count(from); ++i) {
-        auto* const element = type.add ? type.add(to, type.keyAt ? type.keyAt(from, i) : "") : type.at(to, i);
-        CopyFields(type.at(source, i), element, type.element(), copied);
-      }
+      for (std::size_t i = 0; i < type.count(from); ++i)
+        CopyFields(type.at(source, i), type.add ? type.add(to, type.keyAt ? type.keyAt(from, i) : "") : type.at(to, i),
+                   type.element(), copied);
       break;
     }
     case FieldKind::Reference:

@@ -15,7 +15,9 @@
 
 namespace game {
 
-class AssetsPrefabsPoolException : public Exception { using Exception::Exception; };
+class AssetsPrefabsPoolException : public Exception {
+  using Exception::Exception;
+};
 class AssetsPrefabsPoolProviderException : public AssetsPrefabsPoolException {
   using AssetsPrefabsPoolException::AssetsPrefabsPoolException;
 };

@@ -49,8 +49,8 @@ Task<AssetOperation> AddressedAssetProvider::Load(const AssetType* type, std::st
   }
   const auto [loadedType, operation] = known->second;
   if (loadedType != type)
-    throw InvalidCastException(Format("The asset {0} is loaded as a {1}, not as a {2}.", key, loadedType->type.Name(),
-                                      type->type.Name()));
+    throw InvalidCastException(
+        Format("The asset {0} is loaded as a {1}, not as a {2}.", key, loadedType->type.Name(), type->type.Name()));
   if (operation.Status() == TaskStatus::Succeeded) co_return operation;
   try {
     co_await WithCancellation(operation.End(), token);

@@ -95,7 +95,8 @@ class AddressedAssetProvider final : public Implements<IAssetProvider> {
   std::vector<std::string> _allKeys;
 };
 
-// Waits for the operation and reports its download in every `everyNthFrame`. A cancelled wait leaves the operation alone.
+// Waits for the operation and reports its download in every `everyNthFrame`. A cancelled wait leaves the operation
+// alone.
 Task<> ToTask(AssetOperation operation, std::shared_ptr<IDownloadProgress> progress, int everyNthFrame,
               CancellationToken token);
 

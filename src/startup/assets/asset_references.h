@@ -17,7 +17,7 @@
 namespace game {
 
 // Flags: an asset may belong to several parts of the game. Global ones stay until UnloadAll.
-enum class AssetReferenceLifeTimeScope : std::uint32_t {
+enum class AssetReferenceLifeTimeScope : std::uint8_t {
   Global = 0,
   Battle = 1,
   Meta = 2,
@@ -28,7 +28,7 @@ enum class AssetReferenceLifeTimeScope : std::uint32_t {
 };
 
 constexpr bool HasFlagFast(AssetReferenceLifeTimeScope value, AssetReferenceLifeTimeScope flag) {
-  return (static_cast<std::uint32_t>(value) & static_cast<std::uint32_t>(flag)) != 0;
+  return (static_cast<int>(value) & static_cast<int>(flag)) != 0;
 }
 
 class IAssetReferenceAdapter : public virtual Object {

@@ -5,6 +5,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
+#include "platform/tasks/frame_loop.h"
 #include "startup/assets/asset_load_tracking.h"
 #include "startup/assets/asset_prefabs_pool.h"
 #include "startup/assets/asset_references.h"
@@ -77,7 +78,6 @@ TEST_F(StartupAssetsTest, AProviderLoadsOnceAndLetsGoTogether) {
   EXPECT_EQ(Finish(provider->LoadAsync<Sprite>(std::vector<std::string>{"Coin.png", "Large.png"}))[1], sprite);
 
   provider->Dispose();
-  FrameLoop::RunFrame({});
   EXPECT_TRUE(sprite);
   FrameLoop::RunFrame({});
   EXPECT_FALSE(sprite);
@@ -97,7 +97,8 @@ TEST_F(StartupAssetsTest, AProviderSaysWhatIsWrong) {
     EXPECT_THAT(ErrorOf(provider->LoadAsync<GameObject>(key)), HasSubstr(message));
   Write("Broken.json", R"({"Tile": {}})");
   EXPECT_EQ(ErrorOf(provider->LoadAsync<Tile>("Broken")), "");
-  EXPECT_THAT(ErrorOf(provider->LoadAsync<TextAsset>("Broken")), HasSubstr("is loaded as a GameObject, not as a TextAsset"));
+  EXPECT_THAT(ErrorOf(provider->LoadAsync<TextAsset>("Broken")),
+              HasSubstr("is loaded as a GameObject, not as a TextAsset"));
   EXPECT_EQ(AssetProviderException({"a", "b", "c"}, nullptr).ToString(), "AssetProviderException: AssetKey: a, b, c");
 
   Finish(provider->PreloadAssetsAsync(nullptr, {}, {}));
@@ -148,7 +149,8 @@ TEST_F(StartupAssetsTest, ReferencesLastAsLongAsTheirScope) {
 TEST_F(StartupAssetsTest, APoolKeepsItsTemplatesWhileItIsUsed) {
   int providers = 0;
   ContainerBuilder builder;
-  builder.RegisterFunction<std::shared_ptr<ILogger>(Type)>([](Type type) { return LogManager::GetLogger(type.Name()); });
+  builder.RegisterFunction<std::shared_ptr<ILogger>(Type)>(
+      [](Type type) { return LogManager::GetLogger(type.Name()); });
   builder.RegisterFunction<std::shared_ptr<IAssetProvider>()>([&] {
     ++providers;
     return NewProvider();

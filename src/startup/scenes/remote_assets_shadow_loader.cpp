@@ -24,7 +24,8 @@ constexpr std::pair<Nation, const char*> kLabelToPreloadMetaPerNation[] = {
 std::vector<std::string> GetNationsLabelToPreload(const std::vector<Nation>& nations) {
   std::vector<std::string> labels;
   for (const auto nation : nations) {
-    const auto* const label = std::ranges::find(kLabelToPreloadMetaPerNation, nation, &std::pair<Nation, const char*>::first);
+    const auto* const label =
+        std::ranges::find(kLabelToPreloadMetaPerNation, nation, &std::pair<Nation, const char*>::first);
     if (label != std::end(kLabelToPreloadMetaPerNation))
       labels.emplace_back(label->second);
     else

@@ -54,7 +54,9 @@ class RemoteAssetsNotBlockingShadowLoader final : public Implements<IRemoteAsset
   RemoteAssetsNotBlockingShadowLoader(std::shared_ptr<IAssetProvider> assetProvider,
                                       protomodel::player::GetProfile getProfile,
                                       protomodel::config::GetConfig getConfig)
-      : _assetProvider(std::move(assetProvider)), _getProfile(std::move(getProfile)), _getConfig(std::move(getConfig)) {}
+      : _assetProvider(std::move(assetProvider)),
+        _getProfile(std::move(getProfile)),
+        _getConfig(std::move(getConfig)) {}
 
   // Returns at once while another preload runs, and before the first login.
   Task<> ShadowPreloadAssets() override;

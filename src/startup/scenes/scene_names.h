@@ -29,10 +29,11 @@ struct SceneName {
   static constexpr std::string_view FTUE_Chapter_5 = "FTUE_Chapter_5";
   static constexpr std::string_view FTUE_Chapter_6 = "FTUE_Chapter_6";
 
-  static constexpr std::string_view BattleScenes[] = {
-      Coastlane,     LostCastle,         RiverPort,            ThreeBridges,   UrbanOutpost,   "ThreeBridges_Halloween",
-      TutorialScene, Coastlane_Tutorial, Coastlane_Tutorial_2, FTUE_Chapter_2, FTUE_Chapter_1, FTUE_Chapter_3,
-      FTUE_Chapter_4, FTUE_Chapter_5,    FTUE_Chapter_6};
+  static constexpr std::string_view BattleScenes[] = {Coastlane,      LostCastle,         RiverPort,
+                                                      ThreeBridges,   UrbanOutpost,       "ThreeBridges_Halloween",
+                                                      TutorialScene,  Coastlane_Tutorial, Coastlane_Tutorial_2,
+                                                      FTUE_Chapter_2, FTUE_Chapter_1,     FTUE_Chapter_3,
+                                                      FTUE_Chapter_4, FTUE_Chapter_5,     FTUE_Chapter_6};
   static constexpr bool IsBattleScene(std::string_view name) {
     return std::ranges::find(BattleScenes, name) != std::end(BattleScenes);
   }

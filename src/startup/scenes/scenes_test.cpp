@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "framework/locators/global_services.h"
 #include "framework/time/fake_clock.h"
 #include "platform/assets/assets.h"
@@ -8,7 +10,9 @@
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/runtime/json.h"
+#include "protomodel/visual/environmentVisual.proto.h"
 #include "startup/scenes/map_visuals.h"
 #include "startup/scenes/remote_assets_initialization.h"
 #include "startup/scenes/remote_assets_shadow_loader.h"
@@ -25,7 +29,10 @@ using ::testing::IsEmpty;
 
 template <class T>
 auto Finish(const Task<T>& task) {
-  while (!task.IsDone()) FrameLoop::RunFrame(std::chrono::milliseconds(1));
+  while (!task.IsDone()) {
+    FrameLoop::RunFrame(std::chrono::milliseconds(1));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
   return task.Result();
 }
 
@@ -98,11 +105,11 @@ TEST_F(ScenesTest, StepsRunInTheirOrder) {
   EXPECT_EQ(Scenes::Active()->Name(), "Coastlane");
   EXPECT_TRUE(Scenes::Find("Lootbox"));
   using enum LoadingFunnelStage;
-  EXPECT_THAT(std::exchange(around->stages, {}),
-              ElementsAre(SceneDownloadingAssetStarted, SceneDownloadingAssetFinished, SceneValidation,
-                          SceneLoadingStarted, SceneLoadingFinished, SceneValidation, SceneLoadingStarted,
-                          SceneLoadingFinished, SceneValidation, SceneInvalid, SceneActivationStarted,
-                          SceneActivationFinished));
+  EXPECT_THAT(
+      std::exchange(around->stages, {}),
+      ElementsAre(SceneDownloadingAssetStarted, SceneDownloadingAssetFinished, SceneValidation, SceneLoadingStarted,
+                  SceneLoadingFinished, SceneValidation, SceneLoadingStarted, SceneLoadingFinished, SceneValidation,
+                  SceneInvalid, SceneActivationStarted, SceneActivationFinished));
   EXPECT_THAT(around->log, ElementsAre("bar 0.2-0.8 False"));
 
   Finish(loader.LoadScene("Coastlane").LoadScene("Lootbox", 0, 1).Execute());  // they are there
@@ -123,8 +130,8 @@ TEST_F(ScenesTest, StepsRunInTheirOrder) {
 TEST_F(ScenesTest, FailedDownloadsAreTriedAgain) {
   around->failures = 3;
   Finish(loader.LoadScene("Lootbox", 0.5f, 1).Execute());
-  EXPECT_THAT(around->log, ElementsAre("LoadHangar", "show", "bar 0-0.8 False", "popup", "popup", "hide",
-                                       "bar 0.5-1 False"));
+  EXPECT_THAT(around->log,
+              ElementsAre("LoadHangar", "show", "bar 0-0.8 False", "popup", "popup", "hide", "bar 0.5-1 False"));
   EXPECT_TRUE(Scenes::Find("Lootbox"));
 }
 
@@ -136,21 +143,22 @@ class Visual final : public Implements<IMapVisualConfig> {
 };
 
 TEST_F(ScenesTest, SceneObjectsFollowTheEvents) {
-  const auto profile = std::make_shared<Profile>(protomodel::FromJson<Profile>(
+  auto profile = std::make_shared<Profile>(protomodel::FromJson<Profile>(
       R"({"eventsCollection": {"activeEvents": [{"id": "unknown"}, {"id": "plain"}, {"id": "winter"}]}})"));
-  const auto config = std::make_shared<Config>(protomodel::FromJson<Config>(
+  auto config = std::make_shared<Config>(protomodel::FromJson<Config>(
       R"({"eventEnvironments": {"plain": {"MapsVisual": "none"}, "winter": {"MapsVisual": "snow"}}})"));
   MapVisualHelper::Initialize([&] { return profile; }, [&] { return config; },
                               [](const std::string& id) { return id == "snow" ? New<Visual>() : nullptr; });
   SceneGraphicTierPropsLoader::SetTier([] { return PresetTier::High; });
-  const auto spawn = [&](const std::string& id) {
-    Write("Spot.json", Format(R"({{"SceneObjectSpawner": {{"_id": "{0}", "_defaultPrefab": ["Tree"]}}}})", id));
-    const auto spot = Finish(Assets::Instantiate<SceneObjectSpawner>("Spot"));
-    for (int i = 0; i < 3; ++i) FrameLoop::RunFrame({});
+  for (const std::string id : {"tree", "house"})
+    Write(id + ".json", Format(R"({{"SceneObjectSpawner": {{"_id": "{0}", "_defaultPrefab": ["Tree"]}}}})", id));
+  Write("Props.json", R"({"SceneGraphicTierPropsLoader": {"_props": [
+    {"Tier": "High", "Asset": ["Tree"]}, {"Tier": "Low", "Asset": ["Snowman"]}, {"Tier": "High"}]}})");
+  Assets::UseFolder(_folder.Path());
+  const auto spawn = [](const std::string& id) {
+    const auto spot = Finish(Assets::Instantiate<SceneObjectSpawner>(id));
     return spot->SpawnedObject() ? spot->SpawnedObject()->Name() : "";
   };
-  Write("Spot.json", "{}");
-  Assets::UseFolder(_folder.Path());
   EXPECT_EQ(spawn("tree"), "Snowman");
   EXPECT_EQ(spawn("house"), "Tree");
   profile->eventsCollection.Clear();
@@ -158,11 +166,8 @@ TEST_F(ScenesTest, SceneObjectsFollowTheEvents) {
   config->environmentVisual.Set().MapsVisual = "snow";
   EXPECT_EQ(spawn("tree"), "Snowman");
 
-  Write("Spot.json", R"({"SceneGraphicTierPropsLoader": {"_props": [
-    {"Tier": "High", "Asset": ["Tree"]}, {"Tier": "Low", "Asset": ["Snowman"]}, {"Tier": "High"}]}})");
-  Finish(Assets::Instantiate("Spot"));
+  Finish(Assets::Instantiate("Props"));
   const auto before = Scenes::Active()->GetTransform()->ChildCount();
-  FrameLoop::RunFrame({});
   FrameLoop::RunFrame({});
   EXPECT_EQ(Scenes::Active()->GetTransform()->ChildCount(), before + 1);
   MapVisualHelper::Initialize({}, {}, {});
@@ -222,10 +227,10 @@ class TechStream final : public Implements<IAnalyticTechStream> {
 };
 
 TEST_F(ScenesTest, RemoteAssetsComeInTheBackground) {
-  const auto profile = std::make_shared<Profile>(protomodel::FromJson<Profile>(R"({
+  auto profile = std::make_shared<Profile>(protomodel::FromJson<Profile>(R"({
     "offersCollection": {"activeOffers": [{"id": "gold"}, {"id": "gone"}]},
     "eventsCollection": {"activeEvents": [{"id": "race"}]}, "battlePass": {"id": "pass"}})"));
-  const auto config = std::make_shared<Config>(protomodel::FromJson<Config>(R"({
+  auto config = std::make_shared<Config>(protomodel::FromJson<Config>(R"({
     "offers": {"gold": {"id": "gold", "bannerBack": "o1", "back": "o2"}},
     "events": {"race": {"bannerBack": "e1"}},
     "battlePasses": {"pass": {"buyWindowSprite": "p1", "mainMenuSprite": "p2", "superbItemBackSprite": "p3"}},

@@ -134,7 +134,8 @@ class SharedViewLoader final : public Implements<ISharedViewLoader<TViewInterfac
   int _referenceCount = 0;
 };
 
-// Loads views whose interface is known only when the program runs. Raises a key-not-found error when none is registered.
+// Loads views whose interface is known only when the program runs. Raises a key-not-found error when none is
+// registered.
 class ViewLoaderManager final : public Object {
  public:
   explicit ViewLoaderManager(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}

@@ -6,6 +6,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/temporary_folder.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
@@ -56,7 +57,7 @@ class ViewLoaderTest : public ::testing::Test {
 
 TEST_F(ViewLoaderTest, ViewsGoBackWithTheirResources) {
   const auto resources = New<ControllerResources>();
-  const auto view = Finish(container->Resolve<IViewLoader<IBankView>>()->Load(resources, {}, parent));
+  EXPECT_TRUE(Finish(container->Resolve<IViewLoader<IBankView>>()->Load(resources, {}, parent)));
   EXPECT_EQ(parent->ChildCount(), 1);
   resources->Dispose();
   EXPECT_EQ(parent->ChildCount(), 0);
@@ -64,7 +65,7 @@ TEST_F(ViewLoaderTest, ViewsGoBackWithTheirResources) {
   const auto manager = container->Resolve<ViewLoaderManager>();
   const auto shop = Finish(manager->Load(Type::Of<IShopView>(), New<ControllerResources>(), {}, parent));
   EXPECT_TRUE(dynamic_cast<ShopView*>(static_cast<IShopView*>(shop.Pointer())));
-  EXPECT_THROW(manager->Load(Type::Of<ShopView>(), resources, {}, parent), KeyNotFoundException);
+  EXPECT_THROW(manager->Load(Type::Of<ShopView>(), resources, {}, parent).Forget(), KeyNotFoundException);
   EXPECT_FALSE(container->Resolve<SharedViewLoaderManager>()->GetBaseViewLoader(Type::Of<IBankView>()));
 }
 
