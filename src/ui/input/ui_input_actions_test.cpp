@@ -23,7 +23,8 @@ TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
   const auto onTab = actions->OnSwitchTab.Subscribe(note("tab"));
   const auto onExit = actions->OnExitGame.Subscribe(note("exit"));
   auto onLower = actions->OnCloseWindow(note("lower"));
-  auto onUpper = actions->OnCloseWindow([&] {
+  Subscription onUpper;
+  onUpper = actions->OnCloseWindow([&] {
     log.push_back("upper");
     onUpper.End();
   });

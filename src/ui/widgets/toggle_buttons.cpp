@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "framework/locators/global_services.h"
 #include "platform/localisation/localisation.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/widgets/looks.h"
 
 namespace game {
@@ -145,6 +147,11 @@ void UITabController::Visit(Fields& fields) {
 
 void UITabController::OnWake() {
   if (!_tabElements.empty()) Init();
+}
+
+void UITabController::OnEnable() {
+  if (std::shared_ptr<IUIInputActions> input; GlobalServices::TryGet(input))
+    _onSwitchKey = input->OnSwitchTab.Subscribe([this] { SwitchNextTab(); });
 }
 
 void UITabController::Init() {

@@ -117,13 +117,15 @@ class UITabController final : public Component {
 
   void SwitchTab(const std::string& tabName);
   void SwitchTab(Ref<UIToggleButton> target);
-  void SwitchNextTab();  // among those that are shown; for the key that does so
+  void SwitchNextTab();  // among those that are shown; as the key for it does
   void SetEnableSwitchTabByInput(bool isEnabled) { _isSwitchTabByInputEnabled = isEnabled; }
 
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
+  void OnEnable() override;
+  void OnDisable() override { _onSwitchKey.End(); }
 
  private:
   Task<> UIToggleButtonClick(Ref<UIToggleButton> sender);
@@ -132,6 +134,7 @@ class UITabController final : public Component {
   Ref<UIToggleButton> _defaultTab;
   std::string _currentTabName;
   bool _isSwitchTabByInputEnabled = true;
+  Subscription _onSwitchKey;
 };
 
 }  // namespace game
