@@ -2,6 +2,8 @@
 // them.
 #pragma once
 
+#include <concepts>
+
 #include "platform/core/event.h"
 #include "ui/windows/ui_window.h"
 
@@ -58,8 +60,9 @@ class RawLightWindow : public LightWindow {
   bool _isAwake = false;
 };
 
-template <class T>
-class RawLightUIWindow : public RawLightWindow {
+// Base says more about what kind of window T is.
+template <class T, std::derived_from<RawLightWindow> Base = RawLightWindow>
+class RawLightUIWindow : public Base {
  protected:
   Type WindowType() const final { return Type::Of<T>(); }
 };

@@ -53,7 +53,7 @@ void UIObject::Init() {
 void UIObject::FindInteractiveComponents() {
   _image = GetComponent<Graphic>();
   if (!_button) _button = GetComponent<UIButton>();
-  _tapHoldTrigger = GetComponent<ILockable>();
+  _tapHoldTrigger = GetComponent<TapHoldTrigger>();
   if (_button || _tapHoldTrigger) return;
   _scrollRect = GetComponent<ScrollView>();
   if (_scrollRect) return;

@@ -6,6 +6,7 @@
 
 #include "platform/scene/game_object.h"
 #include "platform/ui/scroll_view.h"
+#include "ui/widgets/press.h"
 #include "ui/windows/ui_element_id.h"
 #include "ui/windows/ui_events.h"
 #include "ui/windows/ui_window.h"
@@ -13,12 +14,6 @@
 namespace game {
 
 class UIWindowCritical;
-
-// An element that can be kept from reacting, apart from buttons, scroll views and groups.
-class ILockable : public virtual Object {
- public:
-  virtual void SetInteractable(bool isInteractable) = 0;
-};
 
 // Something else may have a say in whether the element is seen.
 class IVisibilityOverriden : public virtual Object {
@@ -70,7 +65,7 @@ class UIObject final : public Component, public Implements<IVisibilityOverriden>
   Ref<UIButton> _button;
   Ref<ScrollView> _scrollRect;
   Ref<CanvasGroup> _canvasGroup;
-  Ref<ILockable> _tapHoldTrigger;
+  Ref<TapHoldTrigger> _tapHoldTrigger;
   Ref<Graphic> _image;
   Ref<UIWindow> _parent;
   Ref<UIWindowCritical> _criticalParent;
