@@ -184,6 +184,16 @@ TEST_F(WidgetsTest, RoulettesStopOnTheirTarget) {
     EXPECT_NEAR(target->GetRect()->AnchoredPosition().x, 0, 0.001f);
     EXPECT_LT(time, 6.5f);
   }
+
+  // One that nobody has drawn has to end too: others wait for it.
+  const auto plain = Make<CellRoulette>();
+  Frame();
+  bool hasEnded = false;
+  plain->Initialize({.ItemModels = {"one"}, .TargetItemModel = "won", .OnSpinFinished = [&] { hasEnded = true; }});
+  plain->ResetState();
+  plain->Run();
+  for (int i = 0; i < 100; ++i) Frame();
+  EXPECT_TRUE(hasEnded);
 }
 
 TEST_F(WidgetsTest, ProgressBarsReachTheirValue) {
