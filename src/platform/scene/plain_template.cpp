@@ -52,6 +52,7 @@ class PlainTemplate final : public Fields {
  public:
   AnyRef Add(GameObject& object, const ComponentClass& componentClass) {
     const auto above = _above.size();
+    const bool isBesideAnother = !_above.empty() && Own().Get() == &object;
     const auto outer = std::exchange(_hasLook, false);
     if (componentClass.needs)
       for (const auto* const needed : componentClass.needs())
@@ -59,7 +60,7 @@ class PlainTemplate final : public Fields {
     const auto component = AddOne(object, componentClass);
     _above.resize(above);
     if (s_arrange && !_hasLook && object.GetTransform()->ChildCount() > 0) s_arrange(object);
-    _hasLook = outer;
+    _hasLook = outer || (isBesideAnother && _hasLook);
     return component;
   }
 
@@ -155,13 +156,14 @@ class PlainTemplate final : public Fields {
     ++_count;
     const std::string_view hint = plain ? plain : "";
     const auto place = hint.substr(0, hint.find(':'));
+    const bool isNamed = place.size() < hint.size();
     const auto* const concrete =
-        place.size() < hint.size() ? ComponentClasses::Find(hint.substr(place.size() + 1)) : ConcreteClass(*wanted);
+        isNamed ? ComponentClasses::Find(hint.substr(place.size() + 1)) : ConcreteClass(*wanted);
     if (place.empty())
       for (const auto& [above, component] : _above)
         if (above == concrete) return LifeCycle::FindPart(*component->GetGameObject(), *wanted);
     const auto object = place.empty() ? NewChild(name, Own()) : At(name, place, *wanted);
-    if (concrete && !LifeCycle::FindPart(*object, *wanted)) Add(*object, *concrete);
+    if (concrete && !LifeCycle::FindPart(*object, isNamed ? *concrete : *wanted)) Add(*object, *concrete);
     return LifeCycle::FindPart(*object, *wanted);
   }
 

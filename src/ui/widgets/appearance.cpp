@@ -56,8 +56,8 @@ Task<> PopupTweenAnimation::Play(bool isShown, bool immediately) {
 void UIElementsFadeInAnimator::Setting::Visit(Fields& fields) {
   fields("_ease", ease);
   fields("_delay", delay);
-  fields("_duration", duration);
-  fields("_animateAlpha", animateAlpha);
+  fields("_duration", duration, "0.3");
+  fields("_animateAlpha", animateAlpha, "true");
   fields("_alphaMode", alphaMode);
   fields("_canvasGroup", canvasGroup);
   fields("_graphic", graphic, "_canvasGroup");

@@ -14,10 +14,10 @@
 namespace game {
 
 void InfiniteScrollRect::Visit(Fields& fields) {
-  fields("_scrollRect", _scrollRect, ".");
-  fields("itemHeight", _itemHeight, "48");
-  fields("itemWidth", _itemWidth, "120");
-  fields("_spacing", _spacing, "8");
+  fields("_scrollRect", _scrollRect);
+  fields("itemHeight", _itemHeight);
+  fields("itemWidth", _itemWidth);
+  fields("_spacing", _spacing);
   fields("_itemsLoadedOutsideViewportHalf", _itemsLoadedOutsideViewportHalf);
   fields("_padding", _padding);
   fields("_logs", _logs);

@@ -17,9 +17,9 @@ const LoggerOf<Roulette> s_log;
 void Roulette::Visit(Fields& fields) {
   fields("_iterations", _iterations);
   fields("_targetIdx", _targetIdx);
-  fields("_speed", _speed);
-  fields("_removePoint", _removePoint);
-  fields("_respawnPoint", _respawnPoint);
+  fields("_speed", _speed, "600");
+  fields("_removePoint", _removePoint, "");
+  fields("_respawnPoint", _respawnPoint, "");
   fields("_smoothTime", _smoothTime);
   fields("_stopEpsilon", _stopEpsilon);
 }
@@ -29,6 +29,11 @@ void Roulette::SetItems(std::vector<Ref<RectTransform>> items) {
   if (_targetIdx < 0 || _targetIdx >= static_cast<int>(items.size()))
     return s_log.Error("Validation failed. Target Idx is out of range");
   _rects = std::move(items);
+}
+
+// Before they move for the first time; a layout may have placed them.
+void Roulette::RememberPositions() {
+  if (!_itemsPositions.empty()) return;
   for (const auto& rect : _rects) _itemsPositions.push_back(rect->AnchoredPosition());
 }
 
@@ -39,6 +44,7 @@ bool Roulette::Accepts(std::size_t modelCount) const {
 
 void Roulette::Run() {
   if (_rects.empty()) return Finish();
+  RememberPositions();
   _isRunning = true;
   _currentSpeed = _speed;
   _currentIterations = 0;
@@ -47,6 +53,7 @@ void Roulette::Run() {
 
 void Roulette::ResetState() {
   _isRunning = false;
+  RememberPositions();
   for (std::size_t i = 0; i < _rects.size(); ++i) _rects[i]->SetAnchoredPosition(_itemsPositions[i]);
 }
 
@@ -79,10 +86,10 @@ void Roulette::Approach(float seconds) {
 void Roulette::Step(std::size_t place, float seconds) {
   auto position = _rects[place]->AnchoredPosition();
   position.x -= _currentSpeed * seconds;
-  const auto end = _removePoint->AnchoredPosition().x;
+  const auto end = _removePoint ? _removePoint->AnchoredPosition().x : -GetRect()->Size().x / 2;
   if (position.x <= end) {
     Wrap(place);
-    const auto start = _respawnPoint->AnchoredPosition();
+    const auto start = _respawnPoint ? _respawnPoint->AnchoredPosition() : Vector2{-end, position.y};
     position = {start.x + position.x - end, start.y};
   }
   _rects[place]->SetAnchoredPosition(position);

@@ -40,14 +40,15 @@ class Roulette : public UIBehaviour {
   virtual void Finish() = 0;  // calls back
 
   bool IsFinishing() const { return _currentIterations >= _iterations; }
+  void RememberPositions();
   void Approach(float seconds);
   void Step(std::size_t place, float seconds);
   void Wrap(std::size_t place);
 
-  int _iterations = 3;  // how often the chosen item comes by before
-  int _targetIdx = 0;   // the item that becomes the chosen one
-  float _speed = 5;     // units a second
-  Ref<RectTransform> _removePoint;
+  int _iterations = 3;              // how often the chosen item comes by before
+  int _targetIdx = 0;               // the item that becomes the chosen one
+  float _speed = 5;                 // units a second
+  Ref<RectTransform> _removePoint;  // without these two the edges of the strip
   Ref<RectTransform> _respawnPoint;
   float _smoothTime = 3;  // of the last approach, in seconds
   float _stopEpsilon = 0.001f;

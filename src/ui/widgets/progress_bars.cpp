@@ -62,12 +62,6 @@ void ProgressBar::OnFrame() {
 void EasyProgressBar::Visit(Fields& fields) {
   ProgressBar::Visit(fields);
   fields("_bar", _bar);
-  fields("_maxValue", _maxValue);
-}
-
-void EasyProgressBar::OnWake() {
-  ProgressBar::OnWake();
-  _maxValue = GetRect()->SizeDelta().x;
 }
 
 void ImageProgressBar::Visit(Fields& fields) {

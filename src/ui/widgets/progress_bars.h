@@ -41,19 +41,17 @@ class ProgressBar : public UIBehaviour {
   Callback _callbackToCall;
 };
 
-// By its length.
+// By its length, of which the whole is that of the bar's own rectangle.
 class EasyProgressBar final : public ProgressBar {
  public:
-  void SetBar(Ref<RectTransform> bar) { _bar = bar; }
+  void SetBar(Ref<Graphic> bar) { _bar = bar->GetRect(); }
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override;
-  void Display(float value) override { _bar->SetSize(Axis::Horizontal, _maxValue * value); }
+  void Display(float value) override { _bar->SetSize(Axis::Horizontal, GetRect()->Size().x * value); }
 
  private:
   Ref<RectTransform> _bar;
-  float _maxValue = 0;  // the whole length, until the bar knows its own
 };
 
 // By how much of the picture is filled.

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "framework/locators/global_services.h"
 #include "platform/localisation/localisation.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/widgets/looks.h"
 
 namespace game {
@@ -14,21 +16,27 @@ void UINotificationCounter::SetValue(int amount) {
 }
 
 void UIToggleButton::Visit(Fields& fields) {
-  fields("_buttons", _buttons, ".");
+  fields("_buttons", _buttons);
   fields("param", _param);
   fields("_titleTexts", _titleTexts);
-  fields("_selectedState", _selectedState, ":Image");
-  fields("_deselectedState", _deselectedState, "");
-  fields("_unavailable", _unavailable, "");
+  fields("_selectedState", _selectedState);
+  fields("_deselectedState", _deselectedState);
+  fields("_unavailable", _unavailable);
   fields("_ignoreDisablingFlagNewOnClick", _ignoreDisablingFlagNewOnClick);
-  fields("_flagNew", _flagNew, "");
-  fields("_notificator", _notificator, "");
+  fields("_flagNew", _flagNew);
+  fields("_notificator", _notificator);
   fields("_titleLocale", _titleLocale);
 }
 
 void UIToggleButton::OnWake() {
   _buttons->Clicked.Subscribe(this, &UIToggleButton::Click);
   Localisation::LanguageChanges().Subscribe(this, &UIToggleButton::OnLanguageChanged);
+}
+
+void UIToggleButton::SetParts(Ref<Button> button, Ref<GameObject> selected, Ref<Label> title) {
+  _buttons = button;
+  _selectedState = selected;
+  _titleTexts = {title};
 }
 
 bool UIToggleButton::IsSelected() const { return _selectedState && _selectedState->IsActive(); }
@@ -139,6 +147,11 @@ void UITabController::Visit(Fields& fields) {
 
 void UITabController::OnWake() {
   if (!_tabElements.empty()) Init();
+}
+
+void UITabController::OnEnable() {
+  if (std::shared_ptr<IUIInputActions> input; GlobalServices::TryGet(input))
+    _onSwitchKey = input->OnSwitchTab.Subscribe([this] { SwitchNextTab(); });
 }
 
 void UITabController::Init() {

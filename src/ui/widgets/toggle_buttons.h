@@ -44,6 +44,8 @@ class UIToggleButton final : public Component {
   void SetFlagNewState(bool isNew);
 
   void SetTitle(std::string titleLocale);  // a term
+  // The button itself, what is seen while it is selected, and what shows the title.
+  void SetParts(Ref<Button> button, Ref<GameObject> selected, Ref<Label> title);
 
   void Visit(Fields& fields) override;
 
@@ -115,13 +117,15 @@ class UITabController final : public Component {
 
   void SwitchTab(const std::string& tabName);
   void SwitchTab(Ref<UIToggleButton> target);
-  void SwitchNextTab();  // among those that are shown; for the key that does so
+  void SwitchNextTab();  // among those that are shown; as the key for it does
   void SetEnableSwitchTabByInput(bool isEnabled) { _isSwitchTabByInputEnabled = isEnabled; }
 
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
+  void OnEnable() override;
+  void OnDisable() override { _onSwitchKey.End(); }
 
  private:
   Task<> UIToggleButtonClick(Ref<UIToggleButton> sender);
@@ -130,6 +134,7 @@ class UITabController final : public Component {
   Ref<UIToggleButton> _defaultTab;
   std::string _currentTabName;
   bool _isSwitchTabByInputEnabled = true;
+  Subscription _onSwitchKey;
 };
 
 }  // namespace game

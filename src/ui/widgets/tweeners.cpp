@@ -16,7 +16,7 @@ float ToPart(float value) { return std::clamp(value, 0.0f, 1.0f); }
 
 void UITweener::Visit(Fields& fields) {
   fields("_chain", _chain, "");
-  fields("_mode", _mode);
+  fields("_mode", _mode, "LerpFrom");
   fields("_animationTime", _animationTime);
   fields("animationTimeScale", _animationTimeScale);
 }
@@ -193,7 +193,7 @@ float UIExtentTweener::CurveTime() const {
 
 void UIRectSizeDeltaTweener::Visit(Fields& fields) {
   UIExtentTweener::Visit(fields);
-  fields("_targetValue", _targetValue);
+  fields("_targetValue", _targetValue, "[240, 120]");
 }
 
 Vector3 UIRectSizeDeltaTweener::Value() const {

@@ -1,8 +1,9 @@
 #include "ui/widgets/widget_classes.h"
 
+#include "framework/scene/scene_extensions.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/plain_template.h"
-#include "platform/scene/template.h"
+#include "platform/ui/plain_looks.h"
 #include "ui/widgets/appearance.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/dropdown_list.h"
@@ -22,24 +23,46 @@
 namespace game {
 namespace {
 
+using namespace plain;
+
 // A track with a filled part.
-Ref<Image> AddBar(GameObject& object) {
-  object.AddComponent<Image>()->SetColor({0.08f, 0.1f, 0.13f});
-  const auto element = object.AddComponent<LayoutElement>();
-  element->SetPreferredWidth(240);
-  element->SetPreferredHeight(16);
-  const auto fill = NewTemplate("Fill");
-  fill->GetTransform()->SetParent(object.GetTransform(), Placement::Local);
-  const auto image = fill->AddComponent<Image>();
-  image->SetColor({0.95f, 0.75f, 0.3f});
-  image->GetRect()->Fill();
-  return image;
+template <class Bar>
+void MakeBar(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 240, 16);
+  const auto fill = AddPart<Image>(object, "Fill");
+  fill->SetColor(kAccent);
+  fill->SetType(ImageType::Filled);
+  object.GetTransform()->As<RectTransform>()->SetSizeDelta({240, 16});
+  fill->GetRect()->SetPivot({0, 0.5f});
+  fill->GetRect()->SetAnchors({0, 0}, {0, 1});
+  fill->GetRect()->SetSizeDelta({240, 0});
+  object.GetComponent<Bar>()->SetBar(fill);
 }
 
-void MakeImageProgressBar(GameObject& object) {
-  const auto fill = AddBar(object);
-  fill->SetFill(FillMethod::Horizontal);
-  object.GetComponent<ImageProgressBar>()->SetBar(fill);
+// Underlined while it is selected.
+void MakeToggleButton(GameObject& object) {
+  const auto title = AddCaptionedBox(object);
+  const auto line = AddPart<Image>(object, "Selected");
+  line->SetColor(kAccent);
+  line->GetGameObject()->AddComponent<LayoutElement>()->SetIgnoresLayout(true);
+  line->GetRect()->SetAnchors({0, 0}, {1, 0});
+  line->GetRect()->SetOffsets({0, 0}, {0, 4});
+  object.GetComponent<UIToggleButton>()->SetParts(FindOrAddComponent<Button>(&object), line->GetGameObject(), title);
+}
+
+void MakeInfiniteScroll(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 480, 320);
+  const auto content = AddPart<LayoutElement>(object, "Content")->GetRect();
+  content->SetPivot({0.5f, 1});
+  content->SetAnchors({0, 1}, {1, 1});
+  content->SetOffsets({}, {});
+  object.AddComponent<RectMask>();
+  const auto view = FindOrAddComponent<ScrollView>(&object);
+  view->SetContent(content);
+  view->SetHorizontal(false);
+  object.GetComponent<InfiniteScrollRect>()->InitializeContentSize(0, 8, 100, 100);
 }
 
 }  // namespace
@@ -65,7 +88,11 @@ void RegisterWidgetClasses() {
                              PlayerStatusView, ProfileAchievementView, ProfileAchievementViewLocalPool>();
   ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton,
                              WinStreakView, TrainingProgressBarView>();
-  PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeImageProgressBar);
+
+  PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeBar<ImageProgressBar>);
+  PlainLooks::Set(Type::Of<EasyProgressBar>(), &MakeBar<EasyProgressBar>);
+  PlainLooks::Set(Type::Of<UIToggleButton>(), &MakeToggleButton);
+  PlainLooks::Set(Type::Of<InfiniteScrollRect>(), &MakeInfiniteScroll);
 }
 
 }  // namespace game

@@ -12,12 +12,15 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
-#include "platform/ui/painter.h"
+#include "platform/ui/screen.h"
 #include "platform/ui/ui_classes.h"
+#include "ui/widgets/appearance.h"
 #include "ui/widgets/dropdown_list.h"
+#include "ui/widgets/fun_image.h"
 #include "ui/widgets/infinite_scroll.h"
 #include "ui/widgets/inputs_blocker.h"
 #include "ui/widgets/lucky_spin_roulette.h"
+#include "ui/widgets/placement.h"
 #include "ui/widgets/press.h"
 #include "ui/widgets/progress_bars.h"
 #include "ui/widgets/tabs.h"
@@ -35,13 +38,23 @@ void Frame(float seconds = 0.1f) {
   FrameLoop::RunFrame(std::chrono::duration_cast<std::chrono::nanoseconds>(std::chrono::duration<float>(seconds)));
 }
 
-class WidgetsTest : public ::testing::Test {
- protected:
-  WidgetsTest() {
+// Everything that is registered here.
+const std::vector<const ComponentClass*>& Widgets() {
+  static const auto widgets = [] {
     RegisterUIClasses();
     RegisterAnimationClasses();
     LocalizedText::Register();
+    const auto others = static_cast<std::ptrdiff_t>(ComponentClasses::All().size());
     RegisterWidgetClasses();
+    return std::vector(ComponentClasses::All().begin() + others, ComponentClasses::All().end());
+  }();
+  return widgets;
+}
+
+class WidgetsTest : public ::testing::Test {
+ protected:
+  WidgetsTest() {
+    Widgets();
     Screen::SetSize({1920, 1080});
     _canvas = GameObject::Create<RectTransform>("Canvas")->AddComponent<Canvas>()->GetTransform();
   }
@@ -171,12 +184,23 @@ TEST_F(WidgetsTest, RoulettesStopOnTheirTarget) {
     EXPECT_NEAR(target->GetRect()->AnchoredPosition().x, 0, 0.001f);
     EXPECT_LT(time, 6.5f);
   }
+
+  // One that nobody has drawn has to end too: others wait for it.
+  const auto plain = Make<CellRoulette>();
+  Frame();
+  bool hasEnded = false;
+  plain->Initialize({.ItemModels = {"one"}, .TargetItemModel = "won", .OnSpinFinished = [&] { hasEnded = true; }});
+  plain->ResetState();
+  plain->Run();
+  for (int i = 0; i < 100; ++i) Frame();
+  EXPECT_TRUE(hasEnded);
 }
 
 TEST_F(WidgetsTest, ProgressBarsReachTheirValue) {
-  for (const float speed : {0.5f, 2.0f, 30.0f}) {
-    const auto bar = Make<ImageProgressBar>();
-    const auto fill = bar->GetTransform()->Find("Fill")->GetComponent<Image>();
+  for (const std::string speed : {"0.5", "2", "30"}) {
+    const auto bar = Load<ImageProgressBar>(
+        R"({ "Image": {}, "ImageProgressBar": { "_progressBarFillImage": ".", "_speed": )" + speed + "} }");
+    const auto fill = bar->GetComponent<Image>();
     EXPECT_EQ(fill->FillAmount(), 1);
     bar->SetValueImmediate(0);
     EXPECT_EQ(fill->FillAmount(), 0);
@@ -187,7 +211,7 @@ TEST_F(WidgetsTest, ProgressBarsReachTheirValue) {
       if (log.size() < 5) bar->SetValueAnimated(1, [&] { log.emplace_back("third"); });
     });
     EXPECT_THAT(log, ElementsAre("first"));
-    for (int i = 0; i < 30; ++i) Frame(0.1f * speed / speed);
+    for (int i = 0; i < 30; ++i) Frame();
     EXPECT_THAT(log, ElementsAre("first", "second", "third"));
     EXPECT_NEAR(fill->FillAmount(), 1, 0.01f);
   }
@@ -377,19 +401,102 @@ TEST_F(WidgetsTest, TrainingIsShownInOneOfSevenStates) {
   for (const auto& one : cases) EXPECT_EQ(View::StateOf(one.level), one.expected);
 }
 
-// Each widget lives without a template that somebody has drawn.
-TEST_F(WidgetsTest, AllWidgetsCanBeSeen) {
-  const auto page = _canvas->GetGameObject()->AddComponent<FlowLayoutGroup>();
-  page->SetPadding({24, 24, 24, 24});
-  page->SetSpacing({16, 16});
+enum class Light : std::uint8_t { Red, Green };
+class TrafficLight final : public ElementStateApplier<Light> {};
+
+TEST_F(WidgetsTest, ElementsTakeOneOfTheirLooks) {
+  ComponentClasses::Register<TrafficLight>();
+  const auto light = Load<TrafficLight>(R"({
+    "Image": {},
+    "TrafficLight": { "_states": [
+      { "Key": "Red", "State": { "_activeObjects": ["Stop"], "_inactiveObjects": ["Go"],
+                                 "_colorModifications": [{ "_target": ".", "_color": [1, 0, 0] }] } },
+      { "Key": "Green", "State": { "_activeObjects": ["Go"], "_anchorModifications": [
+          { "_target": "Go", "_offsetEnabled": true, "_left": 10, "_right": 20, "_bottom": 5 }] } },
+      { "Key": "Green", "State": { "_inactiveObjects": ["Go"] } }] },
+    "children": { "Stop": {}, "Go": {} }
+  })");
+  const auto stop = light->GetTransform()->Find("Stop")->GetGameObject();
+  const auto go = light->GetTransform()->Find("Go")->GetGameObject();
+  light->ApplyState(Light::Red);
+  EXPECT_FALSE(go->IsActive());
+  EXPECT_EQ(light->GetComponent<Image>()->GetColor(), (Color{1, 0, 0}));
+  light->ApplyState(Light::Green);
+  EXPECT_TRUE(go->IsActive());
+  EXPECT_TRUE(stop->IsActive());
+  EXPECT_EQ(go->GetComponent<RectTransform>()->OffsetMin(), (Vector2{10, 5}));
+  EXPECT_EQ(go->GetComponent<RectTransform>()->OffsetMax(), (Vector2{-20, 0}));
+  go->SetActive(false);
+  light->ApplyState(Light::Green);
+  EXPECT_FALSE(go->IsActive());
+}
+
+TEST_F(WidgetsTest, PanelsEndAsTheyWereAskedForLast) {
+  const auto popup = Make<PopupTweenAnimation>();
+  std::vector<std::string> log;
+  const auto onShown = popup->onShown.Subscribe([&] { log.emplace_back("shown"); });
+  const auto onHidden = popup->onHidden.Subscribe([&] { log.emplace_back("hidden"); });
+  popup->GetGameObject()->SetActive(true);
+  const auto show = popup->Show(false);
+  Frame();
+  const auto hide = popup->Hide(false);
+  for (int i = 0; i < 6; ++i) Frame();
+  EXPECT_EQ(show.Status(), TaskStatus::Cancelled);
+  EXPECT_EQ(hide.Status(), TaskStatus::Succeeded);
+  EXPECT_EQ(popup->GetComponentInChildren<CanvasGroup>()->Alpha(), 0);
+  popup->Show(true).Forget();
+  EXPECT_THAT(log, ElementsAre("hidden", "shown"));
+}
+
+TEST_F(WidgetsTest, MasksFollowTheirImages) {
+  const auto top = Load<RectTransform>(R"({
+    "RectTransform": {},
+    "children": {
+      "Mask": { "FunMask": {}, "RectTransform": { "sizeDelta": [200, 100] } },
+      "Image": { "FunImage": { "_mask": "../Mask" }, "RectTransform": { "sizeDelta": [50, 50] } }
+    }
+  })");
+  const auto image = top->Find("Image")->GetComponent<FunImage>();
+  const PropertyId toMask("_localToMaskUv");
+  for (const auto& [position, expected] : std::vector<std::pair<Vector2, Vector3>>{
+           {{0, 0}, {0.5f, 0.5f, 0}}, {{-100, 50}, {0, 1, 0}}, {{50, -25}, {0.75f, 0.25f, 0}}}) {
+    image->GetRect()->SetAnchoredPosition(position);
+    Frame();
+    const auto middle = image->RenderedMaterial()->Get<Matrix4>(toMask).TransformPoint({});
+    EXPECT_NEAR(middle.x, expected.x, 0.001f);
+    EXPECT_NEAR(middle.y, expected.y, 0.001f);
+  }
+  EXPECT_TRUE(image->RenderedMaterial()->HasKeyword("MASKABLE"));
+  EXPECT_TRUE(image->GetCanvas()->PassesUv1);
+}
+
+TEST_F(WidgetsTest, TooltipsStayOnTheScreen) {
+  const auto keeper = Load<ScreenInboundKeeper>(
+      R"({ "RectTransform": { "sizeDelta": [200, 100] }, "ScreenInboundKeeper": { "offsets": { "max": [10, 0] } } })");
+  const struct {
+    Vector3 wanted;
+    Vector3 expected;
+  } cases[] = {
+      {{500, 500, 0}, {500, 500, 0}},
+      {{-50, 500, 0}, {100, 500, 0}},
+      {{1900, 1070, 0}, {1810, 1030, 0}},
+  };
+  for (const auto& one : cases) {
+    keeper->GetTransform()->SetPosition(one.wanted);
+    keeper->Init();
+    keeper->Recalculate();
+    Frame();
+    EXPECT_EQ(keeper->GetTransform()->Position(), one.expected);
+  }
+}
+
+// Each widget works without a template that somebody has drawn.
+TEST_F(WidgetsTest, WidgetsNeedNoTemplate) {
   std::vector<std::string> errors;
   const auto earlier =
       UnobservedErrors::SetHandler([&](const std::exception_ptr& error) { errors.push_back(Describe(error)); });
-  for (const auto* const one : ComponentClasses::All()) {
-    const auto name = one->type.Name();
-    if (!one->make || one->isTransform || name.starts_with("Canvas")) continue;
-    Instantiate(MakePlainTemplate(name, one->type), _canvas);
-  }
+  for (const auto* const one : Widgets())
+    if (one->make) Instantiate(MakePlainTemplate(one->type.Name(), one->type), _canvas);
   for (int i = 0; i < 5; ++i) Frame();
   UnobservedErrors::SetHandler(earlier);
   EXPECT_THAT(errors, IsEmpty());
