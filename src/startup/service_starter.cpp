@@ -23,6 +23,7 @@
 #include "startup/views/view_loader.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
+#include "ui/screens/screens.h"
 #include "ui/states/background.h"
 #include "ui/states/legacy_state_switcher.h"
 #include "ui/widgets/shader_time.h"
@@ -53,6 +54,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   RegisterRemoteAssets(builder);
   RegisterWindows(builder);
   RegisterPopups(builder);
+  RegisterScreenParts(builder);
   builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
       .As<INetworkHttpClient>();
   RegisterAssetProvider(builder);

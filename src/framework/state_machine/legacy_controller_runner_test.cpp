@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/state_machine/state_machine.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
@@ -39,7 +40,7 @@ class Popup final : public Implements<IStateController<bool>> {
 
 TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
   const auto requests = New<LegacyControllerRunner>();
-  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()), InvalidOperationException);
+  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
 
   CancellationTokenSource end;
   const auto root = ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
@@ -57,7 +58,7 @@ TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
   end.Cancel();
   FrameLoop::RunFrame({});
   run.Result();
-  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()), InvalidOperationException);
+  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
 }
 
 }  // namespace
