@@ -6,7 +6,8 @@
 # libraries are optimised in the quick build too.
 #
 # Files that end in _test.cpp and _bench.cpp stand beside what they check and become one program a top folder:
-# platform_test, platform_bench, framework_test, ...
+# platform_test, platform_bench, framework_test, ... Each file that ends in _fuzz.cpp becomes a program of its own in the
+# build with sanitizers; there it runs for a moment as a test, and by itself for as long as one likes.
 function(library)
   cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED" "" "NEEDS;LINKS;SOURCES")
   if(LIB_TASKS AND NOT WITH_TASKS)
@@ -26,7 +27,9 @@ function(library)
   set(benchmarks ${sources})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   list(FILTER benchmarks INCLUDE REGEX "_bench\\.cpp$")
-  list(FILTER sources EXCLUDE REGEX "_(test|bench|main)\\.cpp$")
+  set(fuzzers ${sources})
+  list(FILTER fuzzers INCLUDE REGEX "_fuzz\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "_(test|bench|fuzz|main)\\.cpp$")
   list(APPEND sources ${LIB_SOURCES})
 
   if(sources)
@@ -50,6 +53,16 @@ function(library)
   set_property(GLOBAL APPEND PROPERTY ${top}_LIBRARIES ${target})
   set_property(GLOBAL APPEND PROPERTY ${top}_TESTS ${tests})
   set_property(GLOBAL APPEND PROPERTY ${top}_BENCHMARKS ${benchmarks})
+  if(SANITIZE AND fuzzers)
+    target_compile_options(${target} PRIVATE -fsanitize=fuzzer-no-link)
+    foreach(fuzzer ${fuzzers})
+      get_filename_component(name ${fuzzer} NAME_WE)
+      add_executable(${name} ${fuzzer})
+      target_link_libraries(${name} PRIVATE ${target})
+      target_link_options(${name} PRIVATE -fsanitize=fuzzer)
+      add_test(NAME ${name} COMMAND ${name} -runs=20000 -seed=1 -verbosity=0)
+    endforeach()
+  endif()
 endfunction()
 
 # Called once, after all libraries: the test and benchmark program of each top folder.

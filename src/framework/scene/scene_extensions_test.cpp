@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "framework/scene/rich_text.h"
 #include "framework/scene/vector_extensions.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
@@ -76,6 +77,12 @@ TEST_F(SceneExtensionsTest, ShotsMeetTheirTargets) {
   for (const auto& one : cases)
     EXPECT_NEAR(FirstOrderInterceptTime(one.speed, one.position, one.velocity), one.time, 0.001f);
   EXPECT_EQ(FirstOrderIntercept({}, {}, 5, {0, 8, 0}, {3, 0, 0}), (Vector3{6, 8, 0}));
+}
+
+TEST(RichTextTest, WritesColours) {
+  EXPECT_EQ(ToBoldWithColor("Win", {1, 0.5, 0}), "<b><color=#FF8000>Win</color></b>");
+  EXPECT_EQ(ToHex({1, 0.5, 0}), "ff8000");
+  EXPECT_EQ(ToHex({2, 0.5, -1, 0.2f}, true), "ff800033");
 }
 
 }  // namespace

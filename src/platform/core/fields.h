@@ -71,6 +71,9 @@ struct FieldType {
   const std::string_view* names = nullptr;
   std::size_t nameCount = 0;
 
+  // Enum and Record: the class
+  Type self = {};
+
   // Record
   void (*visit)(void* record, Fields& fields) = nullptr;
 
@@ -134,6 +137,7 @@ constexpr FieldType NumberType() {
 template <class T>
 FieldType RecordType() {
   FieldType type{FieldKind::Record, 0};
+  type.self = Type::Of<T>();
   type.visit = [](void* record, Fields& fields) { static_cast<T*>(record)->Visit(fields); };
   return type;
 }
@@ -141,6 +145,7 @@ FieldType RecordType() {
 template <class T>
 FieldType EnumType() {
   FieldType type{FieldKind::Enum, sizeof(T)};
+  type.self = Type::Of<T>();
   type.names = kEnumNames<T>.data();
   type.nameCount = kEnumNames<T>.size();
   return type;

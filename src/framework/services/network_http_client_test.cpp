@@ -1,0 +1,188 @@
+#include "framework/services/network_http_client.h"
+
+#include <arpa/inet.h>
+#include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <thread>
+
+#include "framework/logging/log_manager.h"
+#include "platform/core/format.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::StartsWith;
+
+struct Answer {
+  int number = 0;
+  std::string text;
+  void Visit(Fields& fields) {
+    fields("number", number);
+    fields("text", text);
+  }
+};
+
+// Answers the request's path, one connection at a time.
+class Server {
+ public:
+  Server() {
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof(address);
+    EXPECT_EQ(bind(_listener, reinterpret_cast<sockaddr*>(&address), size), 0);
+    listen(_listener, 8);
+    getsockname(_listener, reinterpret_cast<sockaddr*>(&address), &size);
+    url = Format("http://127.0.0.1:{0}", ntohs(address.sin_port));
+    _thread = std::thread([this] { Run(); });
+  }
+  ~Server() {
+    shutdown(_listener, SHUT_RDWR);
+    _thread.join();
+    close(_listener);
+  }
+
+  std::string url;
+  std::string lastRequest;  // to be read after its answer
+
+ private:
+  void Run() {
+    for (int client; (client = accept(_listener, nullptr, nullptr)) >= 0; close(client)) {
+      Read(client);
+      const auto path = lastRequest.find('/');
+      Write(client, AnswerTo(lastRequest.substr(path, lastRequest.find(' ', path) - path)));
+      if (lastRequest.find("/endless") != std::string::npos)
+        while (Write(client, std::string(1 << 20, ' '))) {
+        }
+    }
+  }
+
+  void Read(int client) {
+    lastRequest.clear();
+    char buffer[4096];
+    for (std::size_t wanted = std::string::npos; lastRequest.size() < wanted;) {
+      const auto count = recv(client, buffer, sizeof(buffer), 0);
+      if (count <= 0) return;
+      lastRequest.append(buffer, static_cast<std::size_t>(count));
+      const auto end = lastRequest.find("\r\n\r\n");
+      const auto length = lastRequest.find("Content-Length: ");
+      if (end != std::string::npos) wanted = end + 4 + (length < end ? std::stoul(lastRequest.substr(length + 16)) : 0);
+    }
+  }
+
+  static bool Write(int client, const std::string& text) {
+    for (std::size_t sent = 0; sent < text.size();) {
+      const auto count = send(client, text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
+      if (count <= 0) return false;
+      sent += static_cast<std::size_t>(count);
+    }
+    return true;
+  }
+
+  std::string AnswerTo(const std::string& path) const {
+    const auto answer = [](const std::string& status, const std::string& body) {
+      return Format("HTTP/1.1 {0}\r\nContent-Length: {1}\r\nConnection: close\r\n\r\n{2}", status, body.size(), body);
+    };
+    if (path == "/created") return answer("201 Created", R"({"number": 7, "other": []})");
+    if (path == "/large") return answer("200 OK", R"({"text": ")" + std::string(8 << 20, 'x') + "\"}");
+    if (path == "/empty") return answer("200 OK", "");
+    if (path == "/broken") return answer("200 OK", "<html>");
+    if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
+    if (path == "/noise") return "What?\r\n\r\n";
+    if (path == "/moved") return "HTTP/1.1 302 Found\r\nLocation: " + url + "/created\r\nContent-Length: 0\r\n\r\n";
+    if (path == "/file") return "HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\nContent-Length: 0\r\n\r\n";
+    if (path == "/silent") std::this_thread::sleep_for(std::chrono::milliseconds(1300));
+    return answer("404 Not Found", "Cannot find " + path);
+  }
+
+  int _listener = socket(AF_INET, SOCK_STREAM, 0);
+  std::thread _thread;
+};
+
+class TechStream final : public Implements<IAnalyticTechStream> {
+ public:
+  Task<> Initialize() override { return CompletedTask(); }
+  std::vector<WebRequestTimeMetricEvent> sent;
+
+ private:
+  void SendEvent(MetricEvent metric) override {
+    sent.push_back(*std::static_pointer_cast<WebRequestTimeMetricEvent>(metric.record));
+  }
+};
+
+class HttpClientTest : public ::testing::Test {
+ protected:
+  template <class T>
+  static auto Finish(const Task<T>& task) {
+    while (!task.IsDone()) {
+      FrameLoop::RunFrame(std::chrono::milliseconds(1));
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return task.Result();
+  }
+
+  Server _server;
+  std::shared_ptr<TechStream> _stream = New<TechStream>();
+  std::shared_ptr<INetworkHttpClient> _client =
+      New<EngineWebRequestNetworkHttpClient>(_stream, NetworkTimeoutSettings{3000});
+};
+
+TEST_F(HttpClientTest, ClassifiesEveryEnd) {
+  const struct {
+    std::string url;
+    int status;
+    std::string error;
+    bool hasResponse = false;
+  } cases[] = {
+      {_server.url + "/created", 200, "", true},
+      {_server.url + "/moved", 200, "", true},
+      {_server.url + "/large", 200, "", true},
+      {_server.url + "/empty", 200, ""},
+      {_server.url + "/broken", 200, "ClientError: game::FormatException: "},
+      {_server.url + "/nowhere", 404, "ServerError: HttpCode: 404"},
+      {_server.url + "/silent", 0, "ServerError: ConnectionError"},
+      {_server.url + "/noise", 0, "ServerError: ProtocolError"},
+      {_server.url + "/file", 0, "ServerError: ProtocolError"},
+      {_server.url + "/endless", 0, "ServerError: DataProcessingError"},
+      {"file:///etc/passwd", 0, "ServerError: ProtocolError"},
+      {"http://127.0.0.1:1", 0, "ServerError: ConnectionError"},
+  };
+  for (const auto& [url, status, error, hasResponse] : cases) {
+    const NetworkTimeoutSettings limit{url.ends_with("/silent") ? 600 : 0};
+    const auto package = Finish(_client->MakeRequest<Answer>({url}, HttpMethod::POST, Answer{}, {}, limit));
+    EXPECT_EQ(package.HttpStatusCode, status) << url;
+    EXPECT_EQ(package.IsSuccess(), hasResponse) << url;
+    EXPECT_THAT(_stream->sent.back().Error.value_or(""), StartsWith(error)) << url;
+    EXPECT_EQ(_stream->sent.back().Error.has_value(), !error.empty()) << url;
+  }
+}
+
+TEST_F(HttpClientTest, SendsItsBodyWithEveryMethodAndHidesSecrets) {
+  const auto package =
+      Finish(_client->MakeRequest<Answer>({_server.url + "/created?key=s3cret", "s3cret"}, HttpMethod::GET));
+  EXPECT_THAT(_server.lastRequest, StartsWith("GET /created?key=s3cret HTTP/1.1\r\n"));
+  EXPECT_THAT(_server.lastRequest, HasSubstr("\r\naccept: application/json\r\nContent-Type: application/json\r\n"));
+  EXPECT_THAT(_server.lastRequest, ::testing::EndsWith("\r\n\r\nnull"));
+  EXPECT_EQ(_stream->sent.front().SendSizeInBytes, 4);
+  EXPECT_EQ(_stream->sent.front().Path, _server.url + "/created?key=***");
+  EXPECT_EQ(package.Error->ToString(),
+            "ClientError: \nServerError: HttpCode: 404\nResponseRawBody: Cannot find /created?key=***");
+}
+
+TEST_F(HttpClientTest, ACancelledRequestEndsAtOnce) {
+  CancellationTokenSource source;
+  const auto running = _client->MakeRequest({_server.url + "/silent"}, HttpMethod::DELETE, {}, source.Token());
+  EXPECT_FALSE(running.IsDone());
+  source.Cancel();
+  ASSERT_TRUE(running.IsDone());
+  const auto package = running.Result();
+  EXPECT_TRUE(package.IsCancelled);
+  EXPECT_FALSE(package.Error || package.HttpStatusCode || _stream->sent.front().Error);
+  EXPECT_TRUE(
+      Finish(_client->MakeRequest({_server.url + "/created"}, HttpMethod::PUT, {}, source.Token())).IsCancelled);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,34 @@
+// Chance, for what is chosen and shown outside the simulation.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <iterator>
+#include <limits>
+
+#include "platform/core/errors.h"
+
+namespace game {
+
+// Numbers from the one generator of the client, which is seeded at start-up. Main thread only. An object of the class
+// is what standard algorithms take:  std::ranges::shuffle(cards, Random());
+class Random {
+ public:
+  static void Seed(std::uint32_t seed);
+
+  static int Between(int first, int end);             // `end` is never drawn
+  static float Between(float lowest, float highest);  // both may be drawn
+
+  template <class List>
+  static auto& ElementOf(List& list) {
+    if (std::empty(list)) throw IndexOutOfRangeException("There is nothing to choose from.");
+    return list[static_cast<std::size_t>(Between(0, static_cast<int>(std::size(list))))];
+  }
+
+  using result_type = std::uint32_t;
+  static constexpr result_type min() { return 0; }
+  static constexpr result_type max() { return std::numeric_limits<result_type>::max(); }
+  result_type operator()() const;
+};
+
+}  // namespace game

@@ -1,0 +1,49 @@
+// Exchanges over HTTP and HTTPS. No other protocol is spoken, also when a server redirects to one.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "platform/core/cancellation.h"
+#include "platform/core/errors.h"
+#include "platform/tasks/task.h"
+
+namespace game {
+
+enum class HttpMethod : std::uint8_t { GET, POST, PUT, DELETE };
+
+struct HttpRequest {
+  HttpMethod method = HttpMethod::GET;
+  std::string url;
+  std::vector<std::string> headers = {};   // "accept: text/plain"
+  std::string body = {};                   // goes with every method
+  std::chrono::milliseconds timeLimit{0};  // of the whole exchange; 0 for none
+};
+
+struct HttpResponse {
+  int status = 0;
+  std::string body;  // an answer beyond 32 MB is refused
+};
+
+enum class HttpFailure : std::uint8_t {
+  ConnectionError,      // nobody there, too slow, or gone in mid-answer
+  ProtocolError,        // something answers, but not as a web server should
+  DataProcessingError,  // the answer is too large
+};
+
+// No answer came. The reason is the inner error.
+class ConnectionToServerException : public Exception {
+ public:
+  ConnectionToServerException(HttpFailure outcome, const std::string& reason);
+  HttpFailure Outcome() const { return _outcome; }
+
+ private:
+  HttpFailure _outcome;
+};
+
+// The answer, whatever its status. The exchange runs on a thread of its own; cancelling ends it at once.
+Task<HttpResponse> SendHttp(HttpRequest request, CancellationToken token = {});
+
+}  // namespace game
