@@ -120,6 +120,7 @@ Json Write(const void* value, const FieldType& type) {
     case FieldKind::Single: return *static_cast<const float*>(value);
     case FieldKind::Double: return *static_cast<const double*>(value);
     case FieldKind::Text: return *static_cast<const std::string*>(value);
+    case FieldKind::Value: return type.toText(value);
     case FieldKind::Record: {
       Writer writer;
       type.visit(changeable, writer);
@@ -133,7 +134,7 @@ Json Write(const void* value, const FieldType& type) {
     case FieldKind::Map: {
       auto json = Json::object();
       for (std::size_t i = 0; i < type.count(value); ++i)
-        json[std::string(type.keyAt(value, i))] = Write(type.at(changeable, i), type.element());
+        json[type.keyAt(value, i)] = Write(type.at(changeable, i), type.element());
       return json;
     }
     case FieldKind::Optional: return type.count(value) ? Write(type.at(changeable, 0), type.element()) : Json();
@@ -171,6 +172,12 @@ void Read(const Json& json, void* value, const FieldType& type, const ReferenceR
       if (!json.is_string()) DoesNotFit(json, "a text");
       *static_cast<std::string*>(value) = json.get<std::string>();
       break;
+    case FieldKind::Value:
+      if (json.is_structured() || json.is_null()) DoesNotFit(json, "a text or a number");
+      type.fromText(value, json.is_string()         ? json.get<std::string>()
+                           : json.is_number_float() ? Format("{0:F9}", json.get<double>())
+                                                    : json.dump());
+      break;
     case FieldKind::Record: {
       if (!json.is_object() && !(references && json.is_array())) DoesNotFit(json, "an object");
       Reader reader(json, references);
@@ -181,7 +188,8 @@ void Read(const Json& json, void* value, const FieldType& type, const ReferenceR
     case FieldKind::List:
       if (!json.is_array() && !json.is_null()) DoesNotFit(json, "an array");
       type.clear(value);
-      for (const auto& element : json) Read(element, type.add(value, {}), type.element(), references);
+      for (std::size_t i = 0; i < json.size() && (type.add || i < type.count(value)); ++i)
+        Read(json[i], type.add ? type.add(value, {}) : type.at(value, i), type.element(), references);
       break;
     case FieldKind::Map:
       if (!json.is_object() && !json.is_null()) DoesNotFit(json, "an object");
