@@ -26,15 +26,6 @@ std::string_view TypeOf(const protomodel::Any& message) {
   return std::string_view(message.type_url).substr(message.type_url.rfind('/') + 1);
 }
 
-LoginResult MaintenanceFailure(const ServerStatus& status) {
-  RpcError error;
-  error.type = protomodel::rpc::RpcErrorType::Maintenance;
-  error.maintenanceEnds = status.maintenanceEnds;
-  LoginResult login;
-  login.stats.Exception = std::make_shared<ServerException>(error);
-  return login;
-}
-
 }  // namespace
 
 GrpcClient::GrpcClient(std::shared_ptr<Authenticator> authenticator, std::shared_ptr<MasterServerCaller> masterServer,
@@ -134,7 +125,7 @@ Task<GrpcClient::ClientState> GrpcClient::CheckStatus() {
   const auto status = co_await _masterServer->GetStatus();
   if (status->mode != ServerStatus::Mode::Maintenance) co_return ClientState::Connecting;
   _isEnabled = false;  // until the next Connect
-  AnswerConnect(MaintenanceFailure(*status));
+  AnswerConnect(LoginResult::Failure(ServerException::Maintenance(status->maintenanceEnds)));
   OnMaintenance.Raise(*status);
   co_return ClientState::Closed;
 }
@@ -223,7 +214,7 @@ void GrpcClient::ReceiveAnswer(PendingCall& call, const Frame& frame) {
   try {
     if (TypeOf(payload) != type) throw FormatException(Format("The answer is a {0}", TypeOf(payload)));
     if (frame.type == FrameType::Error) return call.Refuse(protomodel::Parse<RpcError>(payload.value));
-    response = call.Read(payload.value);
+    response = call.Read(payload.value, payload.value.size());
   } catch (const FormatException& error) {
     s_log.Information("Failed to unpack {0} [{1}]: {2}", type, call.Method(), error.Message());
   }
@@ -238,7 +229,7 @@ void GrpcClient::Write(const std::vector<std::shared_ptr<PendingCall>>& calls) {
     frame.payload = call->Message();
     frame.method = call->Method();
     frame.sequence = call->Sequence();
-    call->MarkWritten(static_cast<std::int64_t>(call->Message()->value.size()));
+    call->MarkWritten(call->Message()->value.size());
 
     const float seconds = call->Timeout() > 0 ? call->Timeout() : static_cast<float>(_settings.callTimeoutInSeconds);
     auto deadline = std::chrono::nanoseconds::max();

@@ -37,16 +37,16 @@ std::shared_ptr<PendingCall> PendingCall::Make(RpcRequest request, int sequence)
   return call;
 }
 
-void PendingCall::MarkWritten(std::int64_t size) {
-  _stats.SendSize = size;
+void PendingCall::MarkWritten(std::size_t size) {
+  _stats.SendSize = static_cast<std::int64_t>(size);
   _written = Clock::now();
   _writtenInFrame = GameTime::FrameCount();
 }
 
-std::shared_ptr<void> PendingCall::Read(std::string_view body) {
+std::shared_ptr<void> PendingCall::Read(std::string_view body, std::size_t size) {
   const auto start = Clock::now();
   if (_writtenInFrame > 0) _stats.NetworkTransportDuration = start - _written;
-  _stats.ReceiveSize = static_cast<std::int64_t>(body.size());
+  _stats.ReceiveSize = static_cast<std::int64_t>(size);
   auto response = _request.response.read(body);
   _stats.DeserializationDuration = Clock::now() - start;
   return response;

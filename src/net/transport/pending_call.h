@@ -28,10 +28,10 @@ class PendingCall final {
   Task<RpcResult<void>> Result() const { return _source.Task(); }
 
   // Each time that it is written.
-  void MarkWritten(std::int64_t size);
+  void MarkWritten(std::size_t size);
 
-  // Reads a response. Raises a FormatException for any other bytes.
-  std::shared_ptr<void> Read(std::string_view body);
+  // Reads a response, which came in so many bytes. Raises a FormatException when it is none.
+  std::shared_ptr<void> Read(std::string_view body, std::size_t size);
 
   void Answer(std::shared_ptr<void> response);  // none for one that nobody can read
   void Refuse(const protomodel::rpc::RpcError& error);
