@@ -3,7 +3,7 @@
 //   const auto client = New<FakeRpcClient>();
 //   client->answer = [](RpcMethod method, const protomodel::Any& request) -> FakeRpcClient::Answer {
 //     if (method != RpcMethod::SetNation) return {};                                  // no answer
-//     if (!request.Unpack<SetNationRequest>()) throw ServerException("What is it?");  // refused
+//     if (!request.Unpack<SetNationRequest>()) throw ServerException(RpcError());  // refused
 //     return protomodel::Any::Pack(SetNationResponse());
 //   };
 #pragma once
