@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <thread>
+#include <vector>
 
 #include "framework/logging/log_manager.h"
 #include "meta/config/cached_config_manager.h"
@@ -29,7 +30,7 @@ void RunUntilDone(const Task<>& task) {
 void AssembleFromWarmCache(benchmark::State& state) {
   std::mt19937 random(1);
   const auto filled = protomodel::NewStockMessage(Config::kType);
-  protomodel::Fill(*filled, random, {.items = 200, .strange = false});
+  protomodel::Fill(*filled, random, {.items = 900, .strange = false});
   const auto bytes = filled->SerializeAsString();
   const auto config = protomodel::Parse<Config>(bytes);
 
@@ -45,10 +46,10 @@ void AssembleFromWarmCache(benchmark::State& state) {
   }
 
   const auto manager = New<CachedConfigManager>(storage, nullptr, nullptr, nullptr);
+  std::vector<std::shared_ptr<LoginResponse>> responses;
   for (auto _ : state) {
-    const auto response = std::make_shared<LoginResponse>(login);
-    RunUntilDone(manager->OnPartialConfig(response));
-    benchmark::DoNotOptimize(response->configPartial);
+    responses.push_back(std::make_shared<LoginResponse>(login));
+    RunUntilDone(manager->OnPartialConfig(responses.back()));
   }
   state.counters["MB"] = static_cast<double>(bytes.size()) / 1e6;
 }

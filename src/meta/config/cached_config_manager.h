@@ -19,8 +19,6 @@ struct GetConfigResponse;
 
 namespace game {
 
-class ContainerBuilder;
-
 // A login lists the configuration's sections by id and hash. Each comes from the device, else from the content delivery
 // network, else from the backend itself; one that nobody has stays as the login brought it. Afterwards the device keeps
 // the listed sections and no others.
@@ -68,8 +66,5 @@ class CachedConfigManager final : public Implements<ICachedConfigManager> {
   std::string _usedHashesByConfigIdSerialized;
   Task<> _initialization;
 };
-
-// The configuration's services. The composition root adds the functions that they take.
-void RegisterCachedConfig(ContainerBuilder& builder);
 
 }  // namespace game

@@ -38,6 +38,8 @@ T Finish(Task<T> task) {
   return task.Result();
 }
 
+Task<std::shared_ptr<const ServerStatus>> Online() { return FromResult(std::make_shared<const ServerStatus>()); }
+
 // A configuration with one entry in this section.
 Config ConfigWith(std::string_view configId) {
   for (const auto* content : {"{\"1\": {}}", "{\"1\": \"Coins\"}", "[{}]", "{}"}) {
@@ -85,7 +87,7 @@ class CachedConfigTest : public ::testing::Test {
     const auto settings =
         std::make_shared<ServerSettings>(game::FromJson<ServerSettings>(R"({"_cdnBaseUrl": "cdn", "_server": 1})"));
     const auto loader = New<RemoteConfigLoader>(
-        settings, [] { return FromResult(ServerStatus()); },
+        settings, &Online,
         [this](HttpRequest request, CancellationToken) { return FromResult(Answer(request.url)); });
     return New<CachedConfigManager>(New<LocalCacheStorage>(folder.Path()), loader, settings,
                                     [this](std::vector<std::string> hashes) {
@@ -280,7 +282,7 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
     SCOPED_TRACE(c.name);
     std::size_t next = 0;
     const auto loader = New<RemoteConfigLoader>(
-        settings, [] { return FromResult(ServerStatus()); },
+        settings, &Online,
         [&](HttpRequest, CancellationToken) -> Task<HttpResponse> {
           const auto answer = c.answers.at(next++);
           if (answer.status == 0) throw ConnectionToServerException(HttpFailure::ConnectionError, "Nobody is there");
@@ -297,7 +299,7 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
 
 TEST(RemoteConfigLoaderTest, StaysAwayWhenTheNetworkIsOff) {
   const auto loader = New<RemoteConfigLoader>(
-      std::make_shared<ServerSettings>(), [] { return FromResult(ServerStatus{.cdnConfigsDisabled = true}); },
+      std::make_shared<ServerSettings>(), [] { return FromResult(std::make_shared<const ServerStatus>(ServerStatus{.cdnConfigsDisabled = true})); },
       [](HttpRequest, CancellationToken) -> Task<HttpResponse> { throw InvalidOperationException("It was asked."); });
   protomodel::Map<std::string, std::string> hashes;
   hashes.Set("polls", "p1");

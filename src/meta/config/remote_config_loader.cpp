@@ -27,7 +27,7 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
     protomodel::Map<std::string, std::string> configHashesByConfigId, std::string stage, CancellationToken token) {
   Configs configs;
   if (configHashesByConfigId.empty()) co_return configs;
-  if ((co_await _getStatus()).cdnConfigsDisabled) {
+  if ((co_await _getStatus())->cdnConfigsDisabled) {
     s_log.Warning("CDN configs are disabled");
     co_return configs;
   }

@@ -34,7 +34,7 @@ class IRemoteConfigLoader : public virtual Object {
 // Asks for all sections at once, and a few times for each.
 class RemoteConfigLoader final : public Implements<IRemoteConfigLoader> {
  public:
-  using GetStatus = std::function<Task<ServerStatus>()>;
+  using GetStatus = std::function<Task<std::shared_ptr<const ServerStatus>>()>;
   using SendRequest = std::function<Task<HttpResponse>(HttpRequest request, CancellationToken token)>;
 
   RemoteConfigLoader(std::shared_ptr<ServerSettings> settings, GetStatus getStatus, SendRequest send = &SendHttp)
