@@ -58,8 +58,8 @@ TEST(ConfigWebTest, ServesAClient) {
       FromJson<ServerSettings>(Format(R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs"}})", server.WebPort())));
   for (const auto downloads : {sections.Hashes().size(), std::size_t(0)}) {
     asked.clear();
-    const auto loader = New<RemoteConfigLoader>(
-        settings, [] { return FromResult(std::make_shared<const ServerStatus>()); });
+    const auto loader =
+        New<RemoteConfigLoader>(settings, [] { return FromResult(std::make_shared<const ServerStatus>()); });
     const auto manager = New<CachedConfigManager>(New<LocalCacheStorage>(folder.Path()), loader, settings, nullptr);
     const auto login = std::make_shared<LoginResponse>();
     login->usedHashesByConfigId = sections.Hashes();
@@ -75,7 +75,8 @@ TEST(ConfigWebTest, ServesAClient) {
 
   web.SetStatus({.mode = ServerStatus::Mode::Maintenance, .maintenanceEnds = 7});
   EXPECT_THAT(web.Get("/status").body, HasSubstr(R"("maintenanceEnds":7)"));
-  for (const auto* const path : {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/test/../x"})
+  for (const auto* const path :
+       {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/test/../x"})
     EXPECT_EQ(web.Get(path).status, 404) << path;
 }
 

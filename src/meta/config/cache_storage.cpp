@@ -71,11 +71,10 @@ std::optional<path> LocalCacheStorage::FileOf(const std::string& hash) const {
 }
 
 Task<std::unordered_set<std::string>> LocalCacheStorage::LoadCatalogAsync(CancellationToken token) {
-  return DoFileWork("Unable to load cache catalog from local storage", "", std::move(token),
-                    [folder = _localCacheDir] {
-                      DeleteObsoleteFile(folder.parent_path());
-                      return ListHashes(folder);
-                    });
+  return DoFileWork("Unable to load cache catalog from local storage", "", std::move(token), [folder = _localCacheDir] {
+    DeleteObsoleteFile(folder.parent_path());
+    return ListHashes(folder);
+  });
 }
 
 Task<std::shared_ptr<Config>> LocalCacheStorage::LoadConfigAsync(std::string hash, CancellationToken token) {
@@ -115,9 +114,7 @@ Task<bool> LocalCacheStorage::ExistsAsync(std::string hash, CancellationToken to
                     [file = FileOf(hash)] { return file && exists(*file); });
 }
 
-path CachedConfigCleaner::GetCacheDirectory() {
-  return Application::PersistentDataFolder() / kLocalCacheDirectoryName;
-}
+path CachedConfigCleaner::GetCacheDirectory() { return Application::PersistentDataFolder() / kLocalCacheDirectoryName; }
 
 int CachedConfigCleaner::GetCachedConfigCount() { return static_cast<int>(ListHashes(GetCacheDirectory()).size()); }
 

@@ -87,8 +87,7 @@ class CachedConfigTest : public ::testing::Test {
     const auto settings =
         std::make_shared<ServerSettings>(game::FromJson<ServerSettings>(R"({"_cdnBaseUrl": "cdn", "_server": 1})"));
     const auto loader = New<RemoteConfigLoader>(
-        settings, &Online,
-        [this](HttpRequest request, CancellationToken) { return FromResult(Answer(request.url)); });
+        settings, &Online, [this](HttpRequest request, CancellationToken) { return FromResult(Answer(request.url)); });
     return New<CachedConfigManager>(New<LocalCacheStorage>(folder.Path()), loader, settings,
                                     [this](std::vector<std::string> hashes) {
                                       held = std::move(hashes);
@@ -146,29 +145,89 @@ TEST_F(CachedConfigTest, SectionsComeFromTheNearestPlaceThatHasThem) {
     std::set<std::string> files;
     std::size_t downloadsAgain = 0;  // at the next start
   } cases[] = {
-      {"all there, and one that isn't used", used, {{"l1", bytes(leagues)}, {"p1", bytes(polls)}, {"old", ""}}, {}, "",
-       both, {}, {"l1.bytes", "p1.bytes"}},
-      {"damaged and emptied files", used, {{"l1", "\xff"}, {"p1", ""}},
-       {{"leagues/l1", bytes(leagues)}, {"polls/p1", bytes(both)}}, "", both, {"leagues/l1", "polls/p1"},
+      {"all there, and one that isn't used",
+       used,
+       {{"l1", bytes(leagues)}, {"p1", bytes(polls)}, {"old", ""}},
+       {},
+       "",
+       both,
+       {},
        {"l1.bytes", "p1.bytes"}},
-      {"the network has nothing, the backend has", used, {{"l1", bytes(leagues)}}, {},
+      {"damaged and emptied files",
+       used,
+       {{"l1", "\xff"}, {"p1", ""}},
+       {{"leagues/l1", bytes(leagues)}, {"polls/p1", bytes(both)}},
+       "",
+       both,
+       {"leagues/l1", "polls/p1"},
+       {"l1.bytes", "p1.bytes"}},
+      {"the network has nothing, the backend has",
+       used,
+       {{"l1", bytes(leagues)}},
+       {},
        R"({"config": {"polls": {"a": {}}, "leagues": []}, "usedHashesByConfigId": {"polls": "p1", "leagues": "l2"}})",
-       both, {"polls/p1", "polls/p1", "polls/p1"}, {"l1.bytes", "p1.bytes"}},
-      {"the backend has a newer version", used, {{"l1", bytes(leagues)}}, {},
-       R"({"config": {"polls": {"a": {}}}, "usedHashesByConfigId": {"polls": "p2"}})", both,
-       {"polls/p1", "polls/p1", "polls/p1"}, {"l1.bytes"}, 3},
-      {"nobody has it, the login brought it", used + R"(, "configPartial": {"polls": {"a": {}}})", {},
-       {{"leagues/l1", bytes(leagues)}}, "", both, {"leagues/l1", "polls/p1", "polls/p1", "polls/p1"}, {"l1.bytes"}, 3},
-      {"two sections with one hash", R"("usedHashesByConfigId": {"leagues": "x", "polls": "x"})", {},
-       {{"leagues/x", bytes(leagues)}, {"polls/x", bytes(polls)}}, "", both, {"leagues/x", "polls/x"}, {"x.bytes"}},
-      {"an entry without the section", R"("usedHashesByConfigId": {"leagues": "x", "polls": "x"})",
-       {{"x", bytes(leagues)}}, {{"polls/x", bytes(polls)}}, "", both, {"polls/x"}, {"x.bytes"}},
-      {"an answer with nothing in it", used, {{"l1", bytes(leagues)}}, {{"polls/p1", ""}}, "", leagues, {"polls/p1"},
-       {"l1.bytes"}, 1},
-      {"hashes that lead elsewhere", R"("usedHashesByConfigId": {"leagues": "../a", "polls": "a?b"})", {}, {},
-       R"({"config": {"leagues": [{"points": 1}]}, "usedHashesByConfigId": {"leagues": "../a"}})", leagues, {}, {}},
-      {"a section that only newer clients know", R"("usedHashesByConfigId": {"leagues": "l1", "news": "n1"})",
-       {{"l1", bytes(leagues)}}, {}, "", leagues, {}, {"l1.bytes"}},
+       both,
+       {"polls/p1", "polls/p1", "polls/p1"},
+       {"l1.bytes", "p1.bytes"}},
+      {"the backend has a newer version",
+       used,
+       {{"l1", bytes(leagues)}},
+       {},
+       R"({"config": {"polls": {"a": {}}}, "usedHashesByConfigId": {"polls": "p2"}})",
+       both,
+       {"polls/p1", "polls/p1", "polls/p1"},
+       {"l1.bytes"},
+       3},
+      {"nobody has it, the login brought it",
+       used + R"(, "configPartial": {"polls": {"a": {}}})",
+       {},
+       {{"leagues/l1", bytes(leagues)}},
+       "",
+       both,
+       {"leagues/l1", "polls/p1", "polls/p1", "polls/p1"},
+       {"l1.bytes"},
+       3},
+      {"two sections with one hash",
+       R"("usedHashesByConfigId": {"leagues": "x", "polls": "x"})",
+       {},
+       {{"leagues/x", bytes(leagues)}, {"polls/x", bytes(polls)}},
+       "",
+       both,
+       {"leagues/x", "polls/x"},
+       {"x.bytes"}},
+      {"an entry without the section",
+       R"("usedHashesByConfigId": {"leagues": "x", "polls": "x"})",
+       {{"x", bytes(leagues)}},
+       {{"polls/x", bytes(polls)}},
+       "",
+       both,
+       {"polls/x"},
+       {"x.bytes"}},
+      {"an answer with nothing in it",
+       used,
+       {{"l1", bytes(leagues)}},
+       {{"polls/p1", ""}},
+       "",
+       leagues,
+       {"polls/p1"},
+       {"l1.bytes"},
+       1},
+      {"hashes that lead elsewhere",
+       R"("usedHashesByConfigId": {"leagues": "../a", "polls": "a?b"})",
+       {},
+       {},
+       R"({"config": {"leagues": [{"points": 1}]}, "usedHashesByConfigId": {"leagues": "../a"}})",
+       leagues,
+       {},
+       {}},
+      {"a section that only newer clients know",
+       R"("usedHashesByConfigId": {"leagues": "l1", "news": "n1"})",
+       {{"l1", bytes(leagues)}},
+       {},
+       "",
+       leagues,
+       {},
+       {"l1.bytes"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -281,16 +340,17 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     std::size_t next = 0;
-    const auto loader = New<RemoteConfigLoader>(
-        settings, &Online,
-        [&](HttpRequest, CancellationToken) -> Task<HttpResponse> {
+    const auto loader =
+        New<RemoteConfigLoader>(settings, &Online, [&](HttpRequest, CancellationToken) -> Task<HttpResponse> {
           const auto answer = c.answers.at(next++);
           if (answer.status == 0) throw ConnectionToServerException(HttpFailure::ConnectionError, "Nobody is there");
           return FromResult(answer);
         });
     const auto start = GameTime::SinceStart();
     const auto configs = Finish(loader->LoadConfigsAsync(FromJson<LoginResponse>(R"({"usedHashesByConfigId":
-        {"polls": "p1"}})").usedHashesByConfigId, "test", {}));
+        {"polls": "p1"}})")
+                                                             .usedHashesByConfigId,
+                                                         "test", {}));
     EXPECT_EQ(configs.size(), c.isLoaded ? 1 : 0);
     EXPECT_EQ(next, c.answers.size());
     EXPECT_GE(GameTime::SinceStart() - start, c.shortest);
@@ -299,7 +359,8 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
 
 TEST(RemoteConfigLoaderTest, StaysAwayWhenTheNetworkIsOff) {
   const auto loader = New<RemoteConfigLoader>(
-      std::make_shared<ServerSettings>(), [] { return FromResult(std::make_shared<const ServerStatus>(ServerStatus{.cdnConfigsDisabled = true})); },
+      std::make_shared<ServerSettings>(),
+      [] { return FromResult(std::make_shared<const ServerStatus>(ServerStatus{.cdnConfigsDisabled = true})); },
       [](HttpRequest, CancellationToken) -> Task<HttpResponse> { throw InvalidOperationException("It was asked."); });
   protomodel::Map<std::string, std::string> hashes;
   hashes.Set("polls", "p1");

@@ -47,8 +47,8 @@ TEST(VideoCompatibilityTest, ReadsTheApiLevel) {
     int minimum;
     bool isCompatible;
   } cases[] = {
-      {"Android OS 13 / API-33 (TP1A)", 26, true}, {"android 8.0.0 / API-26 (a/b (c))", 26, true},
-      {"Android OS 13 / API-33 (TP1A)", 34, false}, {"Android OS 13 ", 0, false},
+      {"Android OS 13 / API-33 (TP1A)", 26, true},           {"android 8.0.0 / API-26 (a/b (c))", 26, true},
+      {"Android OS 13 / API-33 (TP1A)", 34, false},          {"Android OS 13 ", 0, false},
       {"Android OS 13 / API-99999999999 (TP1A)", 26, false}, {"Debian GNU/Linux 12", 0, false},
   };
   for (const auto& c : cases)
@@ -127,7 +127,8 @@ TEST_F(ConfigCreatorTest, PassesSourcesAndResults) {
   ReplaceFile(folder.Path() / "result", protomodel::Serialize(config));
   InstallParser("echo \"$@\"; echo; echo wrong >&2; cat ConfigTemp.json 2>&1; cp result Config.bin");
   EXPECT_EQ(*creator.CreateFromText("{}", true), config);
-  EXPECT_THAT(lines->all, ::testing::UnorderedElementsAre("Log -i -f ConfigTemp.json Config.bin", "Error wrong", "Log {}"));
+  EXPECT_THAT(lines->all,
+              ::testing::UnorderedElementsAre("Log -i -f ConfigTemp.json Config.bin", "Error wrong", "Log {}"));
 
   InstallParser("echo \"$2\"; cp result Config.bin");
   lines->all.clear();

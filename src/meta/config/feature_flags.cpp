@@ -46,8 +46,7 @@ bool FeatureFlagsFromConfigs::IsActive(const std::string& featureFlagId) {
 std::vector<std::string> FeatureFlagsFromConfigs::GetActiveFlagIds() {
   const auto config = _getConfig();
   if (!config) {
-    s_log.Warning(
-        "Client is unauthorised and will use cached feature flag from last session for GetActiveFlagIds");
+    s_log.Warning("Client is unauthorised and will use cached feature flag from last session for GetActiveFlagIds");
     return _cacheRepository->Get().EnabledFeatureFlags;
   }
   std::vector<std::string> active;

@@ -25,12 +25,12 @@ Task<std::shared_ptr<GetConfigResponse>> GetConfig(std::vector<std::string> conf
 void RegisterCachedConfig(ContainerBuilder& builder) {
   builder.Register<LocalCacheStorage>(Lifetime::Singleton).AsImplementedInterfaces();
   builder
-      .RegisterFactory<RemoteConfigLoader>(
-          Lifetime::Singleton,
-          [](Resolver& resolver) {
-            const auto master = resolver.Resolve<MasterServerCaller>();
-            return New<RemoteConfigLoader>(resolver.Resolve<ServerSettings>(), [master] { return master->GetStatus(); });
-          })
+      .RegisterFactory<RemoteConfigLoader>(Lifetime::Singleton,
+                                           [](Resolver& resolver) {
+                                             const auto master = resolver.Resolve<MasterServerCaller>();
+                                             return New<RemoteConfigLoader>(resolver.Resolve<ServerSettings>(),
+                                                                            [master] { return master->GetStatus(); });
+                                           })
       .AsImplementedInterfaces();
   builder
       .RegisterFactory<CachedConfigManager>(

@@ -41,8 +41,7 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
   auto load = loads.begin();
   for (const auto& [configId, hash] : configHashesByConfigId) {
     co_await load->Ended();
-    if (const auto error = load->Error())
-      s_log.Error(error, "Failed to load config {0} with hash {1}", configId, hash);
+    if (const auto error = load->Error()) s_log.Error(error, "Failed to load config {0} with hash {1}", configId, hash);
     const auto loaded = load->Status() == TaskStatus::Succeeded ? load->Result() : nullptr;
     ++load;
     if (!loaded) {
@@ -74,9 +73,10 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
     std::exception_ptr error;
     try {
       const auto config = co_await Download(address, token);
-      s_log.Information("Successfully loaded config {0} from {1}. Hash: {2}, attempts: {3}/{4}, total duration: {5}ms, "
-                        "last attempt duration: {6}ms",
-                        configId, address, configHash, attempt, attempts, total.ElapsedMilliseconds(), last.ElapsedMilliseconds());
+      s_log.Information(
+          "Successfully loaded config {0} from {1}. Hash: {2}, attempts: {3}/{4}, total duration: {5}ms, "
+          "last attempt duration: {6}ms",
+          configId, address, configHash, attempt, attempts, total.ElapsedMilliseconds(), last.ElapsedMilliseconds());
       co_return config;
     } catch (...) {
       error = std::current_exception();
@@ -84,11 +84,12 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
     s_log.Error(error,
                 "Exception loading config {0} from {1}. Hash: {2}, attempts: {3}/{4}, total duration: {5}ms, last "
                 "attempt duration: {6}ms",
-                configId, address, configHash, attempt, attempts, total.ElapsedMilliseconds(), last.ElapsedMilliseconds());
+                configId, address, configHash, attempt, attempts, total.ElapsedMilliseconds(),
+                last.ElapsedMilliseconds());
     if (attempt < attempts)
-      co_await Delay(std::chrono::duration_cast<GameTime::Duration>(
-                         std::chrono::duration<float>(_settings->RetryDelaySeconds())),
-                     token);
+      co_await Delay(
+          std::chrono::duration_cast<GameTime::Duration>(std::chrono::duration<float>(_settings->RetryDelaySeconds())),
+          token);
   }
   s_log.Error("Failed to load config {0} from {1} after {2} attempts. Hash: {3}, total duration: {4}ms", configId,
               address, attempts, configHash, total.ElapsedMilliseconds());
@@ -98,9 +99,8 @@ Task<std::shared_ptr<Config>> RemoteConfigLoader::LoadConfigAsync(std::string co
 Task<std::shared_ptr<Config>> RemoteConfigLoader::Download(std::string address, CancellationToken token) {
   auto response = co_await _send({.url = std::move(address), .longestSilence = kLongestSilence}, token);
   if (response.status / 100 != 2) throw Exception(Format("The server answered with status {0}.", response.status));
-  co_return co_await RunInBackground([body = std::move(response.body)] {
-    return std::make_shared<Config>(protomodel::Parse<Config>(body));
-  });
+  co_return co_await RunInBackground(
+      [body = std::move(response.body)] { return std::make_shared<Config>(protomodel::Parse<Config>(body)); });
 }
 
 }  // namespace game

@@ -18,8 +18,8 @@ const LoggerOf<AndroidVideoCompatibilityInfo> s_log;
 }  // namespace
 
 void AndroidVideoCompatibilityInfo::Initialize(const protomodel::config::Config& metaConfig) {
-  _isCompatible = IsVideoCompatibleAndroid(Device::OperatingSystem(),
-                                           metaConfig.common.OrEmpty().androidVideoMinCompatibleVersion);
+  _isCompatible =
+      IsVideoCompatibleAndroid(Device::OperatingSystem(), metaConfig.common.OrEmpty().androidVideoMinCompatibleVersion);
 }
 
 bool AndroidVideoCompatibilityInfo::IsVideoCompatibleAndroid(std::string_view operatingSystem, int minApiVer) {
