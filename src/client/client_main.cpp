@@ -38,7 +38,7 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end) {
   auto next = last;
   auto latestEnd = Clock::time_point::max();
   while (!client.IsDone() && next < latestEnd) {
-    if (s_isAskedToEnd && !end.IsCancelled()) {
+    if ((s_isAskedToEnd || Application::IsQuitRequested()) && !end.IsCancelled()) {
       latestEnd = next + kLongestGoodbye;
       end.Cancel();
     }
