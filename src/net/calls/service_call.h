@@ -3,7 +3,7 @@
 //
 //   constexpr auto SetNation = Call<SetNationResponse>(RpcMethod::SetNation, &SetNationRequest::nation);
 //
-//   const auto request = calls::SetNation.Request(Nation::Japan);
+//   const auto request = calls::SetNation.Request(calls::SetNation.Message(Nation::Japan));
 #pragma once
 
 #include <cstdint>
@@ -52,15 +52,17 @@ struct ServiceCall {
     return call;
   }
 
-  // Each request has an idempotence key of its own, by which the backend knows its repetitions.
-  RpcRequest Request(std::type_identity_t<Fields>... values) const {
+  // A message has an idempotence key of its own, by which the backend knows its repetitions.
+  RequestMessage Message(std::type_identity_t<Fields>... values) const {
     RequestMessage message;
     std::apply([&](auto... field) { ((message.*field = std::move(values)), ...); }, fields);
     if constexpr (requires { message.idempotenceKey; })
       if (hasKey) message.idempotenceKey = NewGuid();
-    RpcRequest request{method, protomodel::Any::Pack(message), MessageReader::Of<ResponseMessage>()};
-    request.options.isRefusalFinal = isRefusalFinal;
-    return request;
+    return message;
+  }
+  RpcRequest Request(const RequestMessage& message, CancellationToken token = {}) const {
+    return {method, protomodel::Any::Pack(message), MessageReader::Of<ResponseMessage>(),
+            {.token = std::move(token), .isRefusalFinal = isRefusalFinal}};
   }
 };
 
