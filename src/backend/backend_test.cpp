@@ -1,17 +1,23 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <cctype>
 #include <functional>
+#include <map>
+#include <nlohmann/json.hpp>
 #include <thread>
 
 #include "backend/config_web.h"
 #include "backend/game_content.h"
 #include "meta/config/cached_config_manager.h"
+#include "meta/items/item_parser.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/rpc/rpc.proto.h"
+#include "protomodel/runtime/json.h"
 
 namespace game {
 namespace {
@@ -38,6 +44,46 @@ TEST(GameContentTest, NamesTheFileOfAMistake) {
     EXPECT_THAT(Describe(std::current_exception()), HasSubstr("cards.json"));
     EXPECT_THAT(Describe(std::current_exception()), HasSubstr("colour"));
   }
+}
+
+// Calls back with every text in the document and the name that it stands under. A number isn't a name.
+void VisitTexts(const nlohmann::json& json, const std::string& name,
+                const std::function<void(const std::string& name, const std::string& text)>& visit) {
+  if (json.is_string()) visit(name, json.get<std::string>());
+  if (json.is_array())
+    for (const auto& element : json) VisitTexts(element, name, visit);
+  if (json.is_object())
+    for (const auto& [key, value] : json.items()) VisitTexts(value, std::isdigit(key[0]) ? name : key, visit);
+}
+
+TEST(GameContentTest, EveryIdIsKnown) {
+  const auto config = LoadGameContent();
+  const auto json = nlohmann::json::parse(protomodel::ToJson(config));
+  const std::multimap<std::string, std::string> sections = {
+      {"cardId", "/cards"}, {"units", "/cards"}, {"defaultCards", "/cards"}, {"selectedDeck", "/cards"},
+      {"obtainableUnitCards", "/cards"}, {"skillIds", "/skillConfigs"}, {"passiveSkillsIds", "/passiveSkillsConfigs"},
+      {"defaultGenerals", "/generalCards"}, {"softTutorialGeneral", "/generalCards"}, {"needId", "/needs"},
+      {"questId", "/quests"}, {"productId", "/products"}, {"advProductId", "/products"}, {"maps", "/maps"},
+      {"composition", "/subOffers"}, {"composition", "/customPopupPages"}, {"questAdId", "/ads"},
+      {"leaderboardId", "/leaderboards"}, {"bonusId", "/skillCollection/bonuses"},
+      {"contentGroupId", "/skillCollection/contentGroups"}, {"firstRollSkillId", "/skillCollection/skills"},
+      {"chanceId", "/eventsCollection/dropChances"}, {"defaultAvatars", "/profileAvatars"},
+      {"defaultFrames", "/profileFrames"},
+  };
+  const auto isItems = [](const std::string& name) {
+    return name.ends_with("eward") || name.ends_with("ewards") || name.ends_with("ewardPremium") ||
+           name == "dailyRewardByDays" || name == "rewardItemId" || name == "initialItems" || name == "items" ||
+           name == "slots" || name == "featuredRewardsPool";
+  };
+  VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
+    const auto [first, last] = sections.equal_range(name);
+    const auto holds = [&](const auto& section) {
+      return json.at(nlohmann::json::json_pointer(section.second)).contains(text);
+    };
+    EXPECT_TRUE(first == last || std::any_of(first, last, holds)) << name << ": " << text;
+    if (isItems(name) && !config.oneTimeRewards.Find(text))
+      EXPECT_EQ(ItemParser::Parse(text, config).size(), 1 + std::ranges::count(text, ',')) << name << ": " << text;
+  });
 }
 
 // A client whose first start downloads everything, and whose second one nothing.
