@@ -293,5 +293,185 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
   }
 }
 
+class PlayerTest : public ::testing::Test {
+ protected:
+  PlayerTest() {
+    _meta.client->answer = [this](const RpcRequest& request) -> FakeRpcClient::Answer { return answer(request); };
+    _meta.meta->Initialize();
+    Profile profile;
+    profile.gameInfo.Set().lastBattle.Set().matchId = "match";
+    profile.dailyOffers.Set().items.emplace_back().Set().id = "offer";
+    profile.dailyLootboxes.Set().items.emplace_back().Set().id = "lootbox";
+    profile.mailbox.Set().new_["gift"].Set().type = protomodel::player::mail::ParcelType::AdminMessage;
+    profile.mailbox->new_["letter"].Set();
+    protomodel::config::Config config;
+    config.dailyOffersItems["offer"].Set();
+    config.shopItems["item"].Set().id = "item";
+    config.sprintEvents["race"].Set().id = "race";
+    config.sprintEvents["race"]->leaderboardId = "board";
+    config.sprintEvents["walk"].Set();
+    _meta.SetLogin(profile, config);
+    MetaServer::Connect().Forget();
+    MetaServer::Subscribe<ItemPurchaseEvent>(_listener.get(), [this](const ItemPurchaseEvent& event) {
+      raised += Format("{0}*{1} ", event.purchased ? event.purchased->id : "?", event.purchasedAmount);
+    });
+    MetaServer::Subscribe<ItemGainedEvent>(_listener.get(), [this](const ItemGainedEvent& event) {
+      raised += ToString(event.gainedSourceType) + event.sourceLootboxId;
+    });
+  }
+
+  template <class Response>
+  void AnswerWithItems(Response response = {}) {
+    response.result = Response::Result::Success;
+    response.addedItems = {"coins#1"};
+    answer = [response](const RpcRequest&) { return Any::Pack(response); };
+  }
+
+  // The requests of one class since the last time.
+  template <class Request>
+  std::vector<Request> TakeRequests() {
+    std::vector<Request> requests;
+    for (const auto& [method, message] : std::exchange(_meta.client->requests, {}))
+      if (auto request = message.Unpack<Request>()) requests.push_back(std::move(*request));
+    return requests;
+  }
+
+  std::function<FakeRpcClient::Answer(const RpcRequest& request)> answer;
+  std::string raised;
+
+ private:
+  class Listener final : public Object {};
+
+  TestMeta _meta;
+  std::shared_ptr<Object> _listener = New<Listener>();
+};
+
+TEST_F(PlayerTest, ReportsAMatchUntilTheBackendKnows) {
+  const struct {
+    protomodel::rpc::RpcErrorType error;
+    bool isFinal;
+  } cases[] = {{protomodel::rpc::RpcErrorType::InvalidRequest, true},
+               {protomodel::rpc::RpcErrorType::Maintenance, false}};
+  for (const auto& [error, isFinal] : cases) {
+    TakeRequests<rpc::WinMatchRequest>();
+    answer = [](const RpcRequest&) { return std::nullopt; };
+    const auto won = MetaServer::WinMatch({}, {}, false, 0);
+    TestMeta::Frames(10);
+    const auto requests = TakeRequests<rpc::WinMatchRequest>();
+    ASSERT_EQ(requests.size(), 11);
+    EXPECT_EQ(requests.front(), requests.back());
+    EXPECT_EQ(requests.front().matchId, "match");
+
+    answer = [error](const RpcRequest&) -> FakeRpcClient::Answer {
+      protomodel::rpc::RpcError refusal;
+      refusal.type = error;
+      throw ServerException(refusal);
+    };
+    TestMeta::Frames(10);
+    EXPECT_EQ(won.IsDone(), isFinal) << ToString(error);
+    answer = [](const RpcRequest&) { return Any::Pack(rpc::MatchResultResponse()); };
+    TestMeta::Frames(2);
+    EXPECT_TRUE(won.IsDone());
+  }
+}
+
+TEST_F(PlayerTest, GivesUpAMatchThatIsCancelled) {
+  answer = [](const RpcRequest&) { return std::nullopt; };
+  CancellationTokenSource player;
+  const auto begun = MetaServer::BeginMatch({}, player.Token());
+  TestMeta::Frames(3);
+  player.Cancel();
+  TestMeta::Frames(1);
+  EXPECT_FALSE(begun.Result());
+  TakeRequests<rpc::BeginMatchRequest>();
+  TestMeta::Frames(3);
+  EXPECT_TRUE(TakeRequests<rpc::BeginMatchRequest>().empty());
+}
+
+TEST_F(PlayerTest, BotsFollowTheResults) {
+  answer = [](const RpcRequest&) { return Any::Pack(rpc::MatchResultResponse()); };
+  const struct {
+    int before;
+    std::function<void()> end;
+    int after;
+  } cases[] = {
+      {7, [] { MetaServer::WinMatch({}, {}, true, 5).Forget(); }, 4},
+      {2, [] { MetaServer::WinMatch({}, {}, true, 5).Forget(); }, 3},
+      {2, [] { MetaServer::WinMatch({}, {}, false, 5).Forget(); }, 2},
+      {2, [] { MetaServer::WinMatch({}, {}, true, 0).Forget(); }, 0},
+      {2, [] { MetaServer::LoseMatch({}, {}).Forget(); }, 1},
+      {0, [] { MetaServer::LoseMatch({}, {}).Forget(); }, 0},
+  };
+  for (const auto& [before, end, after] : cases) {
+    MetaServer::ModifyClientInfo([&](auto& info) { info.botIndex = before; });
+    end();
+    EXPECT_EQ(MetaServer::Profile()->clientInfo->botIndex, after);
+  }
+}
+
+TEST_F(PlayerTest, PurchasesSayWhereTheyWereMade) {
+  AnswerWithItems<rpc::PurchaseResponse>();
+  const struct {
+    std::string item;
+    std::string receipt;
+    std::string raised;
+    protomodel::purchase::Store store = protomodel::purchase::Store::NoStore;
+  } cases[] = {
+      {"offer", "", "offer*2 DailyOfferoffer"},
+      {"lootbox", "", "lootbox*2 Reinforcementlootbox"},
+      {"item", "", "item*2 Bankitem"},
+      {"else", "", "?*2 Bankelse"},
+      {"item", R"({"Store":"GooglePlay","Payload":"x"})", "Purchaseitem", protomodel::purchase::Store::GooglePlay},
+      {"item", R"({"Store":"AppleAppStore"})", "Purchaseitem", protomodel::purchase::Store::AppStore},
+      {"item", R"({"Store":"Kiosk"})", "Purchaseitem"},
+      {"item", "paid", "Purchaseitem"},
+  };
+  for (const auto& [item, receipt, expected, store] : cases) {
+    raised.clear();
+    MetaServer::Purchase(item, receipt, 2).Forget();
+    EXPECT_EQ(raised, expected);
+    const auto request = TakeRequests<rpc::PurchaseRequest>().at(0);
+    EXPECT_EQ(request.store, store) << receipt;
+    EXPECT_EQ(request.receipt, receipt);
+  }
+}
+
+TEST_F(PlayerTest, OnlyGiftsOfTheBackendAreAnnounced) {
+  AnswerWithItems<rpc::MarkMailAsReadResponse>();
+  for (const auto* parcel : {"gift", "letter", ""}) MetaServer::MarkMailAsRead(parcel).Forget();
+  EXPECT_EQ(raised, "AdminPanel");
+}
+
+TEST_F(PlayerTest, LeaderboardsAreNamedByEvent) {
+  answer = [](const RpcRequest&) { return Any::Pack(rpc::GetLeaderboardsStatusesResponse()); };
+  EXPECT_TRUE(MetaServer::GetLeaderboardsStatuses({"race"}).Result());
+  EXPECT_THAT(TakeRequests<rpc::GetLeaderboardsStatusesRequest>().at(0).leaderboards,
+              ::testing::ElementsAre("board|race"));
+  EXPECT_FALSE(MetaServer::GetLeaderboardsStatuses({"race", "walk"}).Result());
+  EXPECT_FALSE(MetaServer::GetLeaderboardsStatuses({"race", "swim"}).Result());
+  EXPECT_TRUE(TakeRequests<rpc::GetLeaderboardsStatusesRequest>().empty());
+}
+
+TEST_F(PlayerTest, ReportsHaveCleanComments) {
+  answer = [](const RpcRequest&) { return Any::Pack(rpc::SendPlayerReportResponse()); };
+  const struct {
+    std::string dirty;
+    std::optional<std::string> sent;
+  } cases[] = {
+      {"He cheats!! :", "He cheats "},
+      {"Он читер, 2 раза\n", "Он читер 2 раза\n"},
+      {"a😀b\xFF", "ab"},
+      {std::string(256, 'a'), std::string(256, 'a')},
+      {std::string(254, 'a') + "😀", std::string(254, 'a')},
+      {std::string(255, 'a') + "😀", std::nullopt},
+  };
+  for (const auto& [dirty, sent] : cases) {
+    MetaServer::SendPlayerReport("he", {}, dirty).Forget();
+    const auto requests = TakeRequests<rpc::SendPlayerReportRequest>();
+    ASSERT_EQ(requests.size(), sent ? 1 : 0) << dirty;
+    if (sent) EXPECT_EQ(requests[0].comment, *sent);
+  }
+}
+
 }  // namespace
 }  // namespace game
