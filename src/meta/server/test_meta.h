@@ -9,6 +9,7 @@
 #include "meta/server/meta_server.h"
 #include "net/transport/fake_rpc_client.h"
 #include "platform/core/container.h"
+#include "platform/logging/console.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -32,7 +33,10 @@ class TestMeta {
     meta = container->Resolve<MetaServer>();
     events = container->Resolve<MetaEventBus>();
   }
-  ~TestMeta() { container->Dispose(); }
+  ~TestMeta() {
+    container->Dispose();
+    Console::SetHandler(_console);
+  }
   TestMeta(const TestMeta&) = delete;
 
   static void Frames(int count, std::chrono::nanoseconds duration = std::chrono::seconds(1)) {
@@ -52,6 +56,11 @@ class TestMeta {
   std::shared_ptr<MetaEventBus> events;
 
  private:
+  class Quiet final : public Implements<IConsoleHandler> {
+   public:
+    void LogFormat(ConsoleMessageType, std::string_view, std::span<const FormatArgument>) override {}
+    void LogException(const std::exception_ptr&) override {}
+  };
   class NoStore final : public Implements<ICredentialStore> {
    public:
     Task<> Unlock() override { return CompletedTask(); }
@@ -70,6 +79,8 @@ class TestMeta {
     void UpdateActualBootTime(std::int64_t) override {}
     void SynchronizeWithServerResponseTime(std::int64_t) override {}
   };
+
+  std::shared_ptr<IConsoleHandler> _console = Console::SetHandler(New<Quiet>());
 };
 
 }  // namespace game
