@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cctype>
 #include <functional>
 #include <map>
@@ -9,13 +10,19 @@
 
 #include "backend/config_web.h"
 #include "backend/game_content.h"
+#include "framework/locators/global_services.h"
+#include "framework/services/device_info.h"
 #include "meta/config/cached_config_manager.h"
+#include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "net/service/registration.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/runtime/json.h"
 
@@ -23,6 +30,7 @@ namespace game {
 namespace {
 
 using ::testing::HasSubstr;
+using ::testing::IsEmpty;
 using ::testing::SizeIs;
 
 template <class T>
@@ -60,14 +68,29 @@ TEST(GameContentTest, EveryIdIsKnown) {
   const auto config = LoadGameContent();
   const auto json = nlohmann::json::parse(protomodel::ToJson(config));
   const std::multimap<std::string, std::string> sections = {
-      {"cardId", "/cards"}, {"units", "/cards"}, {"defaultCards", "/cards"}, {"selectedDeck", "/cards"},
-      {"obtainableUnitCards", "/cards"}, {"skillIds", "/skillConfigs"}, {"passiveSkillsIds", "/passiveSkillsConfigs"},
-      {"defaultGenerals", "/generalCards"}, {"softTutorialGeneral", "/generalCards"}, {"needId", "/needs"},
-      {"questId", "/quests"}, {"productId", "/products"}, {"advProductId", "/products"}, {"maps", "/maps"},
-      {"composition", "/subOffers"}, {"composition", "/customPopupPages"}, {"questAdId", "/ads"},
-      {"leaderboardId", "/leaderboards"}, {"bonusId", "/skillCollection/bonuses"},
-      {"contentGroupId", "/skillCollection/contentGroups"}, {"firstRollSkillId", "/skillCollection/skills"},
-      {"chanceId", "/eventsCollection/dropChances"}, {"defaultAvatars", "/profileAvatars"},
+      {"cardId", "/cards"},
+      {"units", "/cards"},
+      {"defaultCards", "/cards"},
+      {"selectedDeck", "/cards"},
+      {"obtainableUnitCards", "/cards"},
+      {"skillIds", "/skillConfigs"},
+      {"passiveSkillsIds", "/passiveSkillsConfigs"},
+      {"defaultGenerals", "/generalCards"},
+      {"softTutorialGeneral", "/generalCards"},
+      {"needId", "/needs"},
+      {"questId", "/quests"},
+      {"productId", "/products"},
+      {"advProductId", "/products"},
+      {"maps", "/maps"},
+      {"composition", "/subOffers"},
+      {"composition", "/customPopupPages"},
+      {"questAdId", "/ads"},
+      {"leaderboardId", "/leaderboards"},
+      {"bonusId", "/skillCollection/bonuses"},
+      {"contentGroupId", "/skillCollection/contentGroups"},
+      {"firstRollSkillId", "/skillCollection/skills"},
+      {"chanceId", "/eventsCollection/dropChances"},
+      {"defaultAvatars", "/profileAvatars"},
       {"defaultFrames", "/profileFrames"},
   };
   const auto isItems = [](const std::string& name) {
@@ -86,43 +109,101 @@ TEST(GameContentTest, EveryIdIsKnown) {
   });
 }
 
-// A client whose first start downloads everything, and whose second one nothing.
-TEST(ConfigWebTest, ServesAClient) {
-  const auto config = LoadGameContent();
-  const ConfigSections sections(config);
-  ConfigWeb web(sections);
-  std::vector<std::string> asked;
-  const FrameServer server({.received = [](const ClientConnection&, const Frame&) {},
-                            .get =
-                                [&](const std::string& path) {
-                                  asked.push_back(path);
-                                  return web.Get(path);
-                                }});
+// A backend that lets everybody in, and a client of it from the container.
+class LoginTest : public ::testing::Test {
+ protected:
+  struct Client {
+    explicit Client(LoginTest& test) {
+      ContainerBuilder builder;
+      RegisterServiceManager(builder, test.settings);
+      RegisterCachedConfig(builder);
+      RegisterMetaServer(builder);
+      RegisterDeviceInfo(builder);
+      builder.Register<NoStore>(Lifetime::Singleton).As<ICredentialStore>();
+      builder.RegisterInstance<ICacheStorage>(New<LocalCacheStorage>(test.folder.Path()));
+      builder.RegisterInstance<ITimeService>(New<Clock>());
+      container = builder.Build();
+      GlobalServices::Initialize(container);
+      container->Resolve<MetaServer>()->Initialize([] { return CompletedTask(); });
+    }
+    ~Client() {
+      container->Dispose();
+      GlobalServices::Reset();
+    }
+    std::shared_ptr<Resolver> container;
+  };
 
-  const TemporaryFolder folder;
-  const auto settings = std::make_shared<ServerSettings>(
-      FromJson<ServerSettings>(Format(R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs"}})", server.WebPort())));
-  for (const auto downloads : {sections.Hashes().size(), std::size_t(0)}) {
+  // The configuration that a client has after its login.
+  Config Start() {
     asked.clear();
-    const auto loader =
-        New<RemoteConfigLoader>(settings, [] { return FromResult(std::make_shared<const ServerStatus>()); });
-    const auto manager = New<CachedConfigManager>(New<LocalCacheStorage>(folder.Path()), loader, settings, nullptr);
-    const auto login = std::make_shared<LoginResponse>();
-    login->usedHashesByConfigId = sections.Hashes();
-    Finish(manager->OnPartialConfig(login));
-    EXPECT_EQ(*login->configPartial, config);
-    EXPECT_THAT(asked, SizeIs(downloads));
+    const Client client(*this);
+    EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
+    return *MetaServer::Config();
   }
 
-  protomodel::rpc::GetConfigRequest request;
-  EXPECT_EQ(*sections.Answer(request).config, config);
-  for (const auto& [id, hash] : sections.Hashes()) request.clientConfigHashes.push_back(hash);
-  EXPECT_EQ(*sections.Answer(request).config, Config());
+  TemporaryFolder folder;  // of the client
+  const Config config = LoadGameContent();
+  const ConfigSections sections{config};
+  ConfigWeb web{sections};
+  std::atomic<bool> isWebAway = false;
+  std::vector<std::string> asked;
+  const FrameServer server{{.received = [this](const auto& client, const Frame& frame) { Answer(client, frame); },
+                            .get =
+                                [this](const std::string& path) {
+                                  asked.push_back(path);
+                                  return isWebAway ? WebAnswer{503, ""} : web.Get(path);
+                                }}};
+  const std::shared_ptr<ServerSettings> settings = std::make_shared<ServerSettings>(FromJson<ServerSettings>(Format(
+      R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
+               "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 30}}}})",
+      server.WebPort(), server.GrpcPort())));
 
+ private:
+  class NoStore final : public Implements<ICredentialStore> {
+   public:
+    Task<> Unlock() override { return CompletedTask(); }
+    std::string Get(const std::string&) override { return {}; }
+    void Set(const std::string&, const std::string&) override {}
+  };
+  class Clock final : public Implements<ITimeService> {
+   public:
+    DateTime GetCurrentUtcTime() override { return {}; }
+    DateTime GetLocalTime() override { return {}; }
+    void UpdateActualBootTime(std::int64_t) override {}
+    void SynchronizeWithServerResponseTime(std::int64_t) override {}
+  };
+
+  void Answer(const ClientConnection& client, Frame frame) const {
+    if (frame.method == RpcMethod::SignUp) {
+      LoginResponse login;
+      login.profile.Set();
+      login.usedHashesByConfigId = sections.Hashes();
+      frame.payload = protomodel::Any::Pack(login);
+    } else if (const auto request = frame.payload->Unpack<protomodel::rpc::GetConfigRequest>()) {
+      frame.payload = protomodel::Any::Pack(sections.Answer(*request));
+    }
+    client->Send(frame);
+  }
+};
+
+TEST_F(LoginTest, TheConfigurationIsDownloadedOnce) {
+  EXPECT_EQ(Start(), config);
+  EXPECT_THAT(asked, SizeIs(sections.Hashes().size()));
+  EXPECT_EQ(Start(), config);
+  EXPECT_THAT(asked, IsEmpty());
+}
+
+TEST_F(LoginTest, TheBackendStandsInForItsWebSide) {
+  isWebAway = true;
+  EXPECT_EQ(Start(), config);
+  EXPECT_EQ(Start(), config);
+  EXPECT_THAT(asked, IsEmpty());
+}
+
+TEST_F(LoginTest, TheWebSideKnowsItsAddresses) {
   web.SetStatus({.mode = ServerStatus::Mode::Maintenance, .maintenanceEnds = 7});
   EXPECT_THAT(web.Get("/status").body, HasSubstr(R"("maintenanceEnds":7)"));
-  for (const auto* const path :
-       {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/test/../x"})
+  for (const auto* const path : {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/../x"})
     EXPECT_EQ(web.Get(path).status, 404) << path;
 }
 
