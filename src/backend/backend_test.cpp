@@ -1,15 +1,13 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cctype>
 #include <functional>
 #include <map>
 #include <nlohmann/json.hpp>
 #include <thread>
 
-#include "backend/config_web.h"
-#include "backend/game_content.h"
+#include "backend/backend.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/device_info.h"
 #include "meta/config/cached_config_manager.h"
@@ -22,6 +20,7 @@
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/runtime/json.h"
@@ -30,8 +29,6 @@ namespace game {
 namespace {
 
 using ::testing::HasSubstr;
-using ::testing::IsEmpty;
-using ::testing::SizeIs;
 
 template <class T>
 T Finish(const Task<T>& task) {
@@ -109,100 +106,94 @@ TEST(GameContentTest, EveryIdIsKnown) {
   });
 }
 
-// A backend that lets everybody in, and a client of it from the container.
-class LoginTest : public ::testing::Test {
+// Real clients of a real server.
+class BackendTest : public ::testing::Test {
  protected:
-  struct Client {
-    explicit Client(LoginTest& test) {
+  class Credentials final : public Implements<ICredentialStore> {
+   public:
+    Task<> Unlock() override { return CompletedTask(); }
+    std::string Get(const std::string& key) override { return _values[key]; }
+    void Set(const std::string& key, const std::string& value) override { _values[key] = value; }
+
+   private:
+    std::map<std::string, std::string> _values;
+  };
+
+  // Runs from its making on. What a device keeps is in the folder and in the credentials.
+  class Client {
+   public:
+    Client(const Backend& backend, int configPort, const std::filesystem::path& folder,
+           const std::shared_ptr<ICredentialStore>& credentials) {
       ContainerBuilder builder;
-      RegisterServiceManager(builder, test.settings);
+      RegisterServiceManager(builder, std::make_shared<ServerSettings>(FromJson<ServerSettings>(Format(
+                                          R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_retryDelaySeconds": 0.1,
+                                               "_localGrpcUrl": "127.0.0.1:{1}", "_savePeriodSeconds": 0.1,
+                                               "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 30}}}})",
+                                          configPort, backend.GrpcPort()))));
       RegisterCachedConfig(builder);
       RegisterMetaServer(builder);
       RegisterDeviceInfo(builder);
-      builder.Register<NoStore>(Lifetime::Singleton).As<ICredentialStore>();
-      builder.RegisterInstance<ICacheStorage>(New<LocalCacheStorage>(test.folder.Path()));
+      builder.RegisterInstance(credentials);
+      builder.RegisterInstance<ICacheStorage>(New<LocalCacheStorage>(folder));
       builder.RegisterInstance<ITimeService>(New<Clock>());
-      container = builder.Build();
-      GlobalServices::Initialize(container);
-      container->Resolve<MetaServer>()->Initialize([] { return CompletedTask(); });
+      _container = builder.Build();
+      GlobalServices::Initialize(_container);
+      _container->Resolve<MetaServer>()->Initialize([] { return CompletedTask(); });
+      EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     }
+    Client(const Client&) = delete;
     ~Client() {
-      container->Dispose();
+      _container->Dispose();
       GlobalServices::Reset();
     }
-    std::shared_ptr<Resolver> container;
+
+   private:
+    class Clock final : public Implements<ITimeService> {
+     public:
+      DateTime GetCurrentUtcTime() override { return {}; }
+      DateTime GetLocalTime() override { return {}; }
+      void UpdateActualBootTime(std::int64_t) override {}
+      void SynchronizeWithServerResponseTime(std::int64_t) override {}
+    };
+    std::shared_ptr<Resolver> _container;
   };
 
-  // The configuration that a client has after its login.
-  Config Start() {
-    asked.clear();
-    const Client client(*this);
-    EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
-    return *MetaServer::Config();
-  }
+  static constexpr int kNobody = 1;  // no server has this port
 
-  TemporaryFolder folder;  // of the client
+  const TemporaryFolder folder;
   const Config config = LoadGameContent();
-  const ConfigSections sections{config};
-  ConfigWeb web{sections};
-  std::atomic<bool> isWebAway = false;
-  std::vector<std::string> asked;
-  const FrameServer server{{.received = [this](const auto& client, const Frame& frame) { Answer(client, frame); },
-                            .get =
-                                [this](const std::string& path) {
-                                  asked.push_back(path);
-                                  return isWebAway ? WebAnswer{503, ""} : web.Get(path);
-                                }}};
-  const std::shared_ptr<ServerSettings> settings = std::make_shared<ServerSettings>(FromJson<ServerSettings>(Format(
-      R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
-               "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 30}}}})",
-      server.WebPort(), server.GrpcPort())));
-
- private:
-  class NoStore final : public Implements<ICredentialStore> {
-   public:
-    Task<> Unlock() override { return CompletedTask(); }
-    std::string Get(const std::string&) override { return {}; }
-    void Set(const std::string&, const std::string&) override {}
-  };
-  class Clock final : public Implements<ITimeService> {
-   public:
-    DateTime GetCurrentUtcTime() override { return {}; }
-    DateTime GetLocalTime() override { return {}; }
-    void UpdateActualBootTime(std::int64_t) override {}
-    void SynchronizeWithServerResponseTime(std::int64_t) override {}
-  };
-
-  void Answer(const ClientConnection& client, Frame frame) const {
-    if (frame.method == RpcMethod::SignUp) {
-      LoginResponse login;
-      login.profile.Set();
-      login.usedHashesByConfigId = sections.Hashes();
-      frame.payload = protomodel::Any::Pack(login);
-    } else if (const auto request = frame.payload->Unpack<protomodel::rpc::GetConfigRequest>()) {
-      frame.payload = protomodel::Any::Pack(sections.Answer(*request));
-    }
-    client->Send(frame);
-  }
 };
 
-TEST_F(LoginTest, TheConfigurationIsDownloadedOnce) {
-  EXPECT_EQ(Start(), config);
-  EXPECT_THAT(asked, SizeIs(sections.Hashes().size()));
-  EXPECT_EQ(Start(), config);
-  EXPECT_THAT(asked, IsEmpty());
+TEST_F(BackendTest, APlayerComesBack) {
+  const auto credentials = New<Credentials>();
+  std::string id;
+  {
+    const Backend backend({.players = folder.Path() / "players"});
+    const Client client(backend, backend.WebPort(), folder.Path(), credentials);
+    id = MetaServer::Profile()->Id();
+    EXPECT_EQ(*MetaServer::Config(), config);
+    EXPECT_TRUE(MetaServer::Profile()->inventory->cards.Find("usa_infantry"));
+    Finish(MetaServer::ModifyClientInfoAsync([](auto& clientInfo) { clientInfo.shopVisitsTotal = 7; }, {}));
+  }
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, kNobody, folder.Path(), credentials);  // needs no download
+  EXPECT_EQ(MetaServer::Profile()->Id(), id);
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->shopVisitsTotal, 7);
+  EXPECT_EQ(*MetaServer::Config(), config);
 }
 
-TEST_F(LoginTest, TheBackendStandsInForItsWebSide) {
-  isWebAway = true;
-  EXPECT_EQ(Start(), config);
-  EXPECT_EQ(Start(), config);
-  EXPECT_THAT(asked, IsEmpty());
+TEST_F(BackendTest, TheConfigurationComesWithoutTheWebToo) {
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, kNobody, folder.Path(), New<Credentials>());
+  EXPECT_EQ(*MetaServer::Config(), config);
 }
 
-TEST_F(LoginTest, TheWebSideKnowsItsAddresses) {
+TEST_F(BackendTest, TheWebSideKnowsItsAddresses) {
+  const ConfigSections sections(config);
+  ConfigWeb web(sections);
   web.SetStatus({.mode = ServerStatus::Mode::Maintenance, .maintenanceEnds = 7});
   EXPECT_THAT(web.Get("/status").body, HasSubstr(R"("maintenanceEnds":7)"));
+  EXPECT_EQ(web.Get("/configs/any/cards/" + sections.Hashes().At("cards")).status, 200);
   for (const auto* const path : {"", "/", "/configs", "/configs/test/cards", "/configs/test/cards/0", "/configs/../x"})
     EXPECT_EQ(web.Get(path).status, 404) << path;
 }

@@ -72,12 +72,10 @@ Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> respo
       std::make_shared<Assembly>(Assembly{response->configPartial.Hold(), response->usedHashesByConfigId, {}});
   SetUsedHashes(assembly->used);
 
-  std::vector<Task<bool>> merges;
-  for (const auto& [configId, hash] : assembly->used) merges.push_back(MergeCachedConfig(assembly, configId, hash));
-  const auto areMerged = co_await WhenAll(std::move(merges));
-  auto isMerged = areMerged.begin();
-  for (const auto& [configId, hash] : assembly->used)
-    if (!*isMerged++) assembly->missing.Set(configId, hash);
+  protomodel::Map<std::string, Task<bool>> merges;
+  for (const auto& [configId, hash] : assembly->used) merges.Set(configId, MergeCachedConfig(assembly, configId, hash));
+  for (const auto& [configId, merge] : merges)
+    if (!co_await merge) assembly->missing.Set(configId, assembly->used.At(configId));
 
   if (!assembly->missing.empty()) co_await LoadMissingConfigsAsync(assembly);
   if (!assembly->missing.empty()) co_await LoadConfigsViaFallbackAsync(assembly);

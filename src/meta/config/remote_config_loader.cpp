@@ -2,7 +2,6 @@
 
 #include <chrono>
 #include <utility>
-#include <vector>
 
 #include "framework/logging/log_manager.h"
 #include "meta/config/config_id.h"
@@ -34,16 +33,16 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
 
   s_log.Information("Loading {0} configs in parallel", configHashesByConfigId.size());
   const Stopwatch stopwatch;
-  std::vector<Task<std::shared_ptr<Config>>> loads;
+  protomodel::Map<std::string, Task<std::shared_ptr<Config>>> loads;
   for (const auto& [configId, hash] : configHashesByConfigId)
-    loads.push_back(LoadConfigAsync(configId, hash, stage, token));
+    loads.Set(configId, LoadConfigAsync(configId, hash, stage, token));
 
-  auto load = loads.begin();
-  for (const auto& [configId, hash] : configHashesByConfigId) {
-    co_await load->Ended();
-    if (const auto error = load->Error()) s_log.Error(error, "Failed to load config {0} with hash {1}", configId, hash);
-    const auto loaded = load->Status() == TaskStatus::Succeeded ? load->Result() : nullptr;
-    ++load;
+  for (const auto& [configId, load] : loads) {
+    co_await load.Ended();
+    const auto error = load.Error();
+    if (error)
+      s_log.Error(error, "Failed to load config {0} with hash {1}", configId, configHashesByConfigId.At(configId));
+    const auto loaded = error ? nullptr : load.Result();
     if (!loaded) {
       s_log.Error("Failed to load config {0}", configId);
       continue;
