@@ -144,6 +144,7 @@ class BackendTest : public ::testing::Test {
     Client(const Client&) = delete;
     ~Client() {
       _container->Dispose();
+      for (int i = 0; i < 3; ++i) FrameLoop::RunFrame({});  // the connection says goodbye
       GlobalServices::Reset();
     }
 
