@@ -172,10 +172,7 @@ Task<> GrpcClient::ExchangeFrames(CancellationToken connection) {
     EndOverdueCalls();
     if (progress.hasEnded && !connection.IsCancelled())
       BreakConnection(Code::ReceiveFailed, "Read job cancelled", progress.reason);
-    if (_state == ClientState::Ready && !connection.IsCancelled()) {
-      const auto calls = std::exchange(_pending, {});
-      Write({calls.begin(), calls.end()});
-    }
+    if (_state == ClientState::Ready && !connection.IsCancelled()) Write(std::exchange(_pending, {}));
     co_await NextFrame();
   }
   AbortWaitingCalls();
@@ -276,7 +273,7 @@ void GrpcClient::AbortWaitingCalls() {
   for (const auto& frame : std::exchange(_stream, nullptr)->Cancel())
     if (!_loginCall || frame.sequence != _loginCall->Sequence())
       if (const auto call = _waiting.extract(frame.sequence)) unsent.push_back(call.mapped().call);
-  _pending.insert(_pending.begin(), unsent.begin(), unsent.end());
+  _pending.insert(_pending.begin(), unsent.begin(), unsent.end());  // they were made first
   const auto waiting = std::exchange(_waiting, {});
   _nextDeadline = std::chrono::nanoseconds::max();
   _loginCall = nullptr;

@@ -10,6 +10,8 @@
 //   };
 #pragma once
 
+#include <array>
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -39,6 +41,8 @@ class Fields {
  public:
   template <class T>
   void operator()(const char* name, T& value);
+  // A field of a type that only the program's data names.
+  void operator()(const char* name, void* value, const FieldType& type) { Field(name, value, type); }
 
  protected:
   ~Fields() = default;
@@ -54,6 +58,7 @@ enum class FieldKind : std::uint8_t {
   Single,
   Double,
   Text,
+  Value,
   Enum,
   Record,
   List,
@@ -65,7 +70,11 @@ enum class FieldKind : std::uint8_t {
 // How to reach into a value whose C++ type is not known. Only the members that its kind needs are set.
 struct FieldType {
   FieldKind kind;
-  std::uint8_t size;  // in bytes, of numbers and enumerations
+  std::uint8_t size;  // in bytes, of numbers, values and enumerations
+
+  // Value: a plain type that says itself how it is written. Enumerations are read from texts too.
+  std::string (*toText)(const void* value) = nullptr;
+  void (*fromText)(void* value, std::string_view text) = nullptr;
 
   // Enum
   const std::string_view* names = nullptr;
@@ -77,11 +86,13 @@ struct FieldType {
   // Record
   void (*visit)(void* record, Fields& fields) = nullptr;
 
-  // List, Map and Optional: their elements, in order. A map's keys are texts.
+  // List, Map and Optional: their elements, in order. A map's keys are seen as texts; one with other keys says of which
+  // type they are. A list without `add` has a fixed length: what data holds beyond it is passed over.
   const FieldType& (*element)() = nullptr;
+  const FieldType& (*key)() = nullptr;
   std::size_t (*count)(const void* all) = nullptr;
   void* (*at)(void* all, std::size_t index) = nullptr;
-  std::string_view (*keyAt)(const void* map, std::size_t index) = nullptr;
+  std::string (*keyAt)(const void* map, std::size_t index) = nullptr;
   void (*clear)(void* all) = nullptr;
   void* (*add)(void* all, std::string_view key) = nullptr;
 
@@ -99,6 +110,16 @@ namespace detail {
 template <class T>
 concept HasFields = requires(T& value, Fields& fields) { value.Visit(fields); };
 
+// A value that is written as one text or number has `static T Parse(std::string_view)` and a ToString beside it.
+template <class T>
+concept IsValue = requires(std::string_view text) {
+  { T::Parse(text) } -> std::same_as<T>;
+};
+
+// Any other type can describe itself: `static FieldType DescribeField()`.
+template <class T>
+concept DescribesItself = requires { T::DescribeField(); };
+
 // A handle to something else says `static constexpr Reference Refers()` and is set by the loader that knows it.
 template <class T>
 concept IsReference = requires { T::Refers(); };
@@ -108,6 +129,12 @@ concept IsList = requires(T& list) {
   list.emplace_back();
   list[0];
 } && !std::is_same_v<T, std::string>;
+
+template <class T>
+concept IsArray = !IsList<T> && requires(T& array) {
+  std::tuple_size<T>::value;
+  array.fill(array[0]);
+};
 
 template <class T>
 concept IsMap = requires(T& map) {
@@ -148,6 +175,9 @@ FieldType EnumType() {
   type.self = Type::Of<T>();
   type.names = kEnumNames<T>.data();
   type.nameCount = kEnumNames<T>.size();
+  type.fromText = [](void* value, std::string_view text) {
+    *static_cast<T*>(value) = static_cast<T>(RequireEnumerators(NamesOf<T>(), text));
+  };
   return type;
 }
 
@@ -163,6 +193,24 @@ FieldType ListType() {
 }
 
 template <class T>
+FieldType ArrayType() {
+  FieldType type{FieldKind::List, 0};
+  type.element = &FieldTypeOf<typename T::value_type>;
+  type.count = [](const void*) { return std::tuple_size<T>::value; };
+  type.at = [](void* all, std::size_t index) -> void* { return &(*static_cast<T*>(all))[index]; };
+  type.clear = [](void* all) { *static_cast<T*>(all) = T{}; };
+  return type;
+}
+
+template <class T>
+FieldType ValueType() {
+  FieldType type{FieldKind::Value, sizeof(T)};
+  type.toText = [](const void* value) { return ToString(*static_cast<const T*>(value)); };
+  type.fromText = [](void* value, std::string_view text) { *static_cast<T*>(value) = T::Parse(text); };
+  return type;
+}
+
+template <class T>
 FieldType MapType() {
   FieldType type{FieldKind::Map, 0};
   type.element = &FieldTypeOf<typename T::mapped_type>;
@@ -170,7 +218,7 @@ FieldType MapType() {
   type.at = [](void* all, std::size_t index) -> void* {
     return &std::next(static_cast<T*>(all)->begin(), static_cast<std::ptrdiff_t>(index))->second;
   };
-  type.keyAt = [](const void* all, std::size_t index) -> std::string_view {
+  type.keyAt = [](const void* all, std::size_t index) -> std::string {
     return std::next(static_cast<const T*>(all)->begin(), static_cast<std::ptrdiff_t>(index))->first;
   };
   type.clear = [](void* all) { static_cast<T*>(all)->clear(); };
@@ -195,6 +243,10 @@ template <class T>
 FieldType MakeFieldType() {
   if constexpr (std::is_arithmetic_v<T>)
     return NumberType<T>();
+  else if constexpr (DescribesItself<T>)
+    return T::DescribeField();
+  else if constexpr (IsValue<T>)
+    return ValueType<T>();
   else if constexpr (std::is_same_v<T, std::string>)
     return {FieldKind::Text, 0};
   else if constexpr (std::is_enum_v<T>)
@@ -211,6 +263,8 @@ FieldType MakeFieldType() {
     return MapType<T>();
   else if constexpr (IsList<T>)
     return ListType<T>();
+  else if constexpr (IsArray<T>)
+    return ArrayType<T>();
   else if constexpr (IsOptional<T>)
     return OptionalType<T>();
   else

@@ -1,0 +1,88 @@
+#include "platform/lockstep/asset.h"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+#include <utility>
+
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/core/json_document.h"
+
+namespace game::lockstep {
+namespace {
+
+std::string TakeType(nlohmann::ordered_json& document) {
+  const auto type = document.is_object() ? document.find("type") : document.end();
+  if (type == document.end() || !type->is_string()) throw FormatException("An asset is an object with a type.");
+  auto name = type->get<std::string>();
+  document.erase(type);
+  return name;
+}
+
+}  // namespace
+
+std::uint64_t AssetIdOf(std::string_view path) {
+  if (path.empty()) return 0;
+  std::uint64_t hash = 0xCBF29CE484222325;
+  for (const char c : path) hash = (hash ^ static_cast<std::uint8_t>(c)) * 0x100000001B3;
+  return (hash ^ hash >> 32) | 1;
+}
+
+std::string AssetIdText(std::uint64_t id) { return id ? Format("#{0:X16}", id) : ""; }
+
+AssetDatabase::AssetDatabase() : _assets(64) {}
+AssetDatabase::~AssetDatabase() = default;
+
+std::size_t AssetDatabase::PlaceOf(std::uint64_t id) const {
+  auto place = id >> 1;
+  while (_assets[place %= _assets.size()] && _assets[place]->Id() != id) ++place;
+  return place;
+}
+
+void AssetDatabase::Insert(std::unique_ptr<Asset> asset) {
+  auto& place = _assets[PlaceOf(asset->Id())];
+  place = std::move(asset);
+}
+
+const Asset& AssetDatabase::Add(std::string path, std::unique_ptr<Asset> asset) {
+  asset->_id = AssetIdOf(path);
+  asset->_path = std::move(path);
+  if (const auto* const other = Find(asset->_id))
+    throw DuplicateKeyException(Format("\"{0}\" has the number of \"{1}\".", asset->_path, other->_path));
+  if (++_count * 2 > _assets.size()) {
+    auto old = std::exchange(_assets, std::vector<std::unique_ptr<Asset>>(_assets.size() * 2));
+    for (auto& other : old)
+      if (other) Insert(std::move(other));
+  }
+  const auto& added = *asset;
+  Insert(std::move(asset));
+  return added;
+}
+
+void AssetDatabase::Remove(std::uint64_t id) {
+  auto place = PlaceOf(id);
+  if (!_assets[place]) return;
+  _assets[place].reset();
+  --_count;
+  // Those behind it may have been waiting for its place.
+  for (place = (place + 1) % _assets.size(); _assets[place]; place = (place + 1) % _assets.size())
+    Insert(std::move(_assets[place]));
+}
+
+const Asset* AssetDatabase::Find(std::uint64_t id) const { return id ? _assets[PlaceOf(id)].get() : nullptr; }
+
+const Asset& AssetDatabase::Load(std::string path, std::string_view json) {
+  try {
+    auto document = ParseJson(json);
+    const auto name = TakeType(document);
+    const auto type = std::find_if(_types.begin(), _types.end(), [&](const Type& known) { return known.name == name; });
+    if (type == _types.end()) throw FormatException(Format("There is no type \"{0}\".", name));
+    auto made = type->make();
+    ReadFields(document, made.fields, type->fields(), [](const auto&, void*, const FieldType&) {});
+    return Add(std::move(path), std::move(made.asset));
+  } catch (const FormatException& error) {
+    throw FormatException(Format("{0}: {1}", path, error.Message()));
+  }
+}
+
+}  // namespace game::lockstep

@@ -1,0 +1,100 @@
+// Configuration that the rules of a battle read: loaded before, the same on every device, never changed.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace game {
+struct FieldType;
+template <class T>
+const FieldType& FieldTypeOf();
+}  // namespace game
+
+namespace game::lockstep {
+
+class Asset {
+ public:
+  virtual ~Asset() = default;
+
+  std::uint64_t Id() const { return _id; }
+  const std::string& Path() const { return _path; }
+
+ private:
+  friend class AssetDatabase;
+
+  std::uint64_t _id = 0;
+  std::string _path;
+};
+
+// An asset's number is a hash of its path: data names it by path, frames and peers by number.
+std::uint64_t AssetIdOf(std::string_view path);  // 0 of an empty one
+std::string AssetIdText(std::uint64_t id);
+
+template <class T>
+struct AssetRef {
+  std::uint64_t id = 0;
+
+  static AssetRef Parse(std::string_view path) { return {AssetIdOf(path)}; }
+
+  explicit constexpr operator bool() const { return id != 0; }
+  friend constexpr bool operator==(AssetRef, AssetRef) = default;
+  friend std::string ToString(AssetRef value) { return AssetIdText(value.id); }
+};
+
+class AssetDatabase {
+ public:
+  AssetDatabase();
+  AssetDatabase(const AssetDatabase&) = delete;
+  ~AssetDatabase();
+
+  // Refuses a path that is in use already.
+  const Asset& Add(std::string path, std::unique_ptr<Asset> asset);
+  void Remove(std::uint64_t id);
+
+  const Asset* Find(std::uint64_t id) const;  // none for an unknown one
+  template <class T>
+  const T* Find(AssetRef<T> asset) const {
+    return dynamic_cast<const T*>(Find(asset.id));
+  }
+  template <class T>
+  const T* Find(std::string_view path) const {
+    return dynamic_cast<const T*>(Find(AssetIdOf(path)));
+  }
+
+  // Makes an asset from {"type": "WeaponData", ...}, the rest being its fields. The class must have been named before.
+  // Raises a FormatException that names path and field for data that doesn't fit, names that it doesn't know included.
+  const Asset& Load(std::string path, std::string_view json);
+  // The arguments go to the constructor of each.
+  template <class T, class... Arguments>
+  void AddType(std::string name, Arguments... arguments) {
+    _types.push_back({std::move(name), &FieldTypeOf<T>, [arguments...] {
+                        auto asset = std::make_unique<T>(arguments...);
+                        void* const fields = asset.get();
+                        return Made{std::move(asset), fields};
+                      }});
+  }
+
+ private:
+  struct Made {
+    std::unique_ptr<Asset> asset;
+    void* fields;  // the same object, as its own class
+  };
+  struct Type {
+    std::string name;
+    const FieldType& (*fields)();
+    std::function<Made()> make;
+  };
+
+  std::size_t PlaceOf(std::uint64_t id) const;
+  void Insert(std::unique_ptr<Asset> asset);
+
+  std::vector<Type> _types;
+  std::vector<std::unique_ptr<Asset>> _assets;  // each at its number or, where that is taken, behind it
+  std::size_t _count = 0;
+};
+
+}  // namespace game::lockstep

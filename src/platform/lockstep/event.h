@@ -1,0 +1,25 @@
+// What happens in a battle, told to those who watch it.
+//
+// An event is a plain record; families share a base. Raised by Frame::Raise, heard through EventDispatcher.
+//
+//   struct SquadEvent : FrameEvent { EntityRef squad; };
+//   struct EventOnSquadDeath : SquadEvent { static constexpr bool kVerifiedOnly = true; };
+//   frame.Raise<EventOnSquadDeath>(squad);
+#pragma once
+
+#include <cstdint>
+
+namespace game::lockstep {
+
+class Session;
+
+struct FrameEvent {
+  std::int32_t tick = 0;
+  std::int32_t id = -1;        // place in the list of event types
+  Session* session = nullptr;  // the battle that raised it
+
+  // Whether predicted ticks keep it to themselves.
+  static constexpr bool kVerifiedOnly = false;
+};
+
+}  // namespace game::lockstep

@@ -1,0 +1,90 @@
+#include "platform/lockstep/session.h"
+
+#include <algorithm>
+
+namespace game::lockstep {
+namespace {
+
+constexpr std::int32_t kMostTicksAtOnce = 20;
+constexpr std::int32_t kUsualLag = 3;  // ticks by which the source may be ahead without hurry
+constexpr std::int32_t kChecksumInterval = 60;
+constexpr std::int32_t kPreviousLasts = 20;
+
+TimeSpan LengthOf(FP seconds) { return TimeSpan(seconds.raw * TimeSpan::period::den >> 16); }
+
+}  // namespace
+
+Session::Session(std::shared_ptr<const Rules> rules, std::shared_ptr<IInputSource> source,
+                 std::shared_ptr<EventDispatcher> dispatcher, SessionOptions options)
+    : _source(std::move(source)),
+      _dispatcher(std::move(dispatcher)),
+      _options(std::move(options)),
+      _simulation(std::move(rules), _source->Start(), _options.log),
+      _frame(_simulation) {
+  if (!_options.snapshot.empty()) _simulation.Load(_frame, _options.snapshot);
+  _dispatcher->started.Raise(*this);
+}
+
+Session::~Session() { _dispatcher->destroyed.Raise(*this); }
+
+void Session::Update(TimeSpan elapsed) {
+  if (!_isPaused) {
+    const auto length = LengthOf(_frame.DeltaTime());
+    _sinceTick += elapsed;
+    for (int i = 0; i < kMostTicksAtOnce; ++i) {
+      const bool isLate = _source->LastTick() - _frame.Number() > kUsualLag;
+      if (_sinceTick < length && !isLate) break;
+      const auto inputs = _source->InputsOf(_frame.Number() + 1);
+      _isStalling = !inputs;
+      if (_isStalling) break;
+      _sinceTick = std::max(_sinceTick - length, TimeSpan());
+      Tick(*inputs);
+    }
+    _sinceTick = std::min(_sinceTick, length);  // time that couldn't be used is lost
+  }
+  _dispatcher->updated.Raise(*this);
+}
+
+void Session::Tick(std::span<const Input> inputs) {
+  if (_keepsPrevious > 0) {
+    --_keepsPrevious;
+    _previous->CopyFrom(_frame);
+  }
+  _simulation.Advance(_frame, inputs);
+  if (const auto number = _frame.Number(); number % kChecksumInterval == 0)
+    _checksums[static_cast<std::size_t>(number / kChecksumInterval) % _checksums.size()] = _frame.Checksum();
+  _simulation.ForEachEvent([&](FrameEvent& event) {
+    event.session = this;
+    _dispatcher->Dispatch(event, _simulation.GameRules().events);
+  });
+  _dispatcher->simulated.Raise(*this);
+}
+
+const Frame& Session::PreviousFrame() {
+  if (!_previous) _previous = std::make_unique<Frame>(_simulation);
+  _keepsPrevious = kPreviousLasts;
+  return _previous->Number() == _frame.Number() - 1 ? *_previous : _frame;
+}
+
+void Session::SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data) {
+  _source->Send({0, player, InputKind::PlayerData, 0, std::move(data)});
+}
+
+void Session::SendCommand(PlayerRef player, const Command& command) {
+  _source->Send({0, player, InputKind::Command, 0, _simulation.GameRules().commands.Write(command)});
+}
+
+void Session::Restore(std::span<const std::uint8_t> snapshot) {
+  _simulation.Load(_frame, snapshot);
+  _dispatcher->resynced.Raise(*this);
+}
+
+std::optional<std::uint64_t> Session::ChecksumAt(std::int32_t tick) const {
+  const auto age = _frame.Number() - tick;
+  if (tick <= 0 || tick % kChecksumInterval != 0 || age < 0) return std::nullopt;
+  if (age / kChecksumInterval >= static_cast<std::int32_t>(_checksums.size())) return std::nullopt;
+  const auto checksum = _checksums[static_cast<std::size_t>(tick / kChecksumInterval) % _checksums.size()];
+  return checksum ? std::optional(checksum) : std::nullopt;
+}
+
+}  // namespace game::lockstep

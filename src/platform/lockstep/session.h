@@ -1,0 +1,72 @@
+// One client's battle: runs it as time goes by, and shows it to views.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "platform/core/date_time.h"
+#include "platform/lockstep/event_dispatcher.h"
+#include "platform/lockstep/simulation.h"
+
+namespace game::lockstep {
+
+struct SessionOptions {
+  std::vector<PlayerRef> localPlayers;  // for whom this client decides
+  std::vector<std::uint8_t> snapshot;   // where to go on; without one the battle begins
+  bool isReplay = false;
+  Simulation::Log log;
+};
+
+class Session final {
+ public:
+  Session(std::shared_ptr<const Rules> rules, std::shared_ptr<IInputSource> source,
+          std::shared_ptr<EventDispatcher> dispatcher, SessionOptions options);
+  ~Session();
+  Session(const Session&) = delete;
+  Session& operator=(const Session&) = delete;
+
+  // Runs the ticks that are due, and more of them while the battle is further than this client. To play faster or
+  // slower than life, pass more or less time.
+  void Update(TimeSpan elapsed);
+  TimeSpan SinceTick() const { return _sinceTick; }  // for views that move between ticks
+  bool IsPaused() const { return _isPaused; }
+  void SetPaused(bool isPaused) { _isPaused = isPaused; }
+  bool IsStalling() const { return _isStalling; }  // waits for the inputs of the next tick
+  bool IsReplay() const { return _options.isReplay; }
+
+  // What views read. Ticks run only when all their inputs are known, so the predicted frame is the verified one.
+  const Frame& VerifiedFrame() const { return _frame; }
+  const Frame& PredictedFrame() const { return _frame; }
+  // The frame one tick before. It is kept from the first call on, for as long as somebody goes on asking.
+  const Frame& PreviousFrame();
+
+  const std::vector<PlayerRef>& LocalPlayers() const { return _options.localPlayers; }
+  void SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data);
+  void SendCommand(PlayerRef player, const Command& command);
+
+  std::vector<std::uint8_t> Snapshot() const { return _simulation.Save(_frame); }
+  void Restore(std::span<const std::uint8_t> snapshot);
+  // The checksum of one of the last ticks that can be divided by 60, which peers compare.
+  std::optional<std::uint64_t> ChecksumAt(std::int32_t tick) const;
+
+ private:
+  void Tick(std::span<const Input> inputs);
+
+  const std::shared_ptr<IInputSource> _source;
+  const std::shared_ptr<EventDispatcher> _dispatcher;
+  const SessionOptions _options;
+  Simulation _simulation;
+  Frame _frame;
+  std::unique_ptr<Frame> _previous;
+  std::int32_t _keepsPrevious = 0;  // ticks until nobody wants it any more
+  std::array<std::uint64_t, 32> _checksums{};
+  TimeSpan _sinceTick{};
+  bool _isPaused = false;
+  bool _isStalling = false;
+};
+
+}  // namespace game::lockstep

@@ -1,0 +1,129 @@
+#include "platform/lockstep/session.h"
+
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <map>
+
+#include "platform/lockstep/dump.h"
+#include "platform/lockstep/test_game.h"
+
+namespace game::lockstep {
+namespace {
+
+constexpr TimeSpan kTick{500'030};
+
+// A client somewhere else: what it sends arrives later, and it hears of ticks later.
+class DistantInputSource : public IInputSource {
+ public:
+  DistantInputSource(std::shared_ptr<IInputSource> hub, int delay) : _hub(std::move(hub)), _delay(delay) {}
+
+  BattleStart Start() const override { return _hub->Start(); }
+  std::int32_t LastTick() const override { return _hub->LastTick() - _delay; }
+  std::optional<std::span<const Input>> InputsOf(std::int32_t tick) override {
+    for (; !_sent.empty() && _sent.front().tick <= _hub->LastTick(); _sent.pop_front()) _hub->Send(_sent.front());
+    if (tick > LastTick()) return std::nullopt;
+    return _hub->InputsOf(tick);
+  }
+  void Send(Input input) override {
+    input.tick = _hub->LastTick() + _delay;
+    _sent.push_back(std::move(input));
+  }
+
+ private:
+  const std::shared_ptr<IInputSource> _hub;
+  const int _delay;
+  std::deque<Input> _sent;
+};
+
+class SessionTest : public ::testing::Test {
+ protected:
+  std::unique_ptr<Session> Join(std::shared_ptr<IInputSource> source, int player,
+                                std::vector<std::uint8_t> snapshot = {}) {
+    return std::make_unique<Session>(
+        _rules, std::move(source), _dispatcher,
+        SessionOptions{{PlayerRef(player)}, std::move(snapshot), false, [](Severity, const std::string& text) {
+                         ADD_FAILURE() << text;
+                       }});
+  }
+
+  static void Poke(Session& session, int strength) {
+    test::PokeCommand poke;
+    for (auto [entity, walker] : session.VerifiedFrame().Filter<test::Walker>()) poke.walkers.push_back(entity);
+    poke.walkers.resize(std::min<std::size_t>(poke.walkers.size(), 20));
+    poke.strength = strength;
+    session.SendCommand(session.LocalPlayers()[0], poke);
+  }
+
+  const std::shared_ptr<test::TestRules> _rules = std::make_shared<test::TestRules>();
+  const std::shared_ptr<EventDispatcher> _dispatcher = New<EventDispatcher>();
+  const std::shared_ptr<LocalInputSource> _hub = std::make_shared<LocalInputSource>(test::StartWith(3));
+};
+
+// Several clients of one battle, near and far, one that comes later with a snapshot, and the recording: at each tick
+// all of them have the same frame.
+TEST_F(SessionTest, AllClientsSeeTheSameBattle) {
+  struct Seen {
+    std::uint64_t checksum;
+    std::string dump;
+  };
+  std::map<std::int32_t, Seen> frames;
+  int compared = 0;
+  const auto watch = _dispatcher->simulated.Subscribe([&](Session& session) {
+    const auto& frame = session.VerifiedFrame();
+    auto& seen = frames[frame.Number()];
+    if (seen.dump.empty())
+      seen = {frame.Checksum(), DumpFrame(frame)};
+    else
+      ++compared;
+    ASSERT_EQ(seen.checksum, frame.Checksum()) << CompareDumps(seen.dump, DumpFrame(frame));
+  });
+
+  std::vector<std::unique_ptr<Session>> clients;
+  clients.push_back(Join(_hub, 0));
+  clients.push_back(Join(std::make_shared<DistantInputSource>(_hub, 3), 1));
+  clients.push_back(Join(std::make_shared<DistantInputSource>(_hub, 11), 1));
+  test::Profile profile;
+  profile.name = "Ann";
+  clients[1]->SendPlayerData(PlayerRef(1), ToBytes(profile));
+  for (int time = 0; time < 120; ++time) {
+    if (time % 10 == 0) Poke(*clients[static_cast<std::size_t>(time / 10) % clients.size()], time);
+    if (time == 50) clients.push_back(Join(std::make_shared<DistantInputSource>(_hub, 1), 0, clients[2]->Snapshot()));
+    if (time == 60) _hub->Send({.player = PlayerRef(1), .kind = InputKind::Disconnected});
+    for (const auto& client : clients) client->Update(client == clients[1] && time % 7 ? TimeSpan() : kTick);
+  }
+  for (const auto& client : clients) EXPECT_GT(client->VerifiedFrame().Number(), 100);
+
+  Recording recording;
+  FromBytes(ToBytes(_hub->Record()), recording);
+  const auto replay = Join(std::make_shared<ReplayInputSource>(recording), 0);
+  for (int time = 0; time < 130; ++time) replay->Update(kTick);
+  EXPECT_EQ(replay->VerifiedFrame().Number(), _hub->LastTick());
+  EXPECT_TRUE(replay->IsStalling());
+  EXPECT_EQ(replay->ChecksumAt(60), clients[0]->ChecksumAt(60));
+  EXPECT_GT(compared, 400);
+}
+
+TEST_F(SessionTest, PreviousFrameIsTheTickBefore) {
+  const auto session = Join(_hub, 0);
+  session->PreviousFrame();
+  for (int i = 0; i < 30; ++i) session->Update(kTick);
+  EXPECT_EQ(&session->PreviousFrame(), &session->VerifiedFrame()) << "nobody asked for a long time";
+  session->Update(kTick);
+  EXPECT_EQ(session->PreviousFrame().Number(), session->VerifiedFrame().Number() - 1);
+}
+
+TEST_F(SessionTest, EventsReachListenersOfTheirClassAndItsBases) {
+  std::vector<std::string> heard;
+  const auto base = _dispatcher->Subscribe<test::WalkerEvent>([&](const test::WalkerEvent& event) {
+    heard.push_back("base " + std::to_string(event.session->VerifiedFrame().Number() - event.tick));
+  });
+  const auto own = _dispatcher->Subscribe<test::EventOnGone>([&](const test::EventOnGone&) { heard.push_back("own"); });
+  const auto session = Join(_hub, 0);
+  while (heard.empty()) session->Update(kTick);
+  EXPECT_EQ(heard[0], "own");
+  EXPECT_EQ(heard[1], "base 0");
+}
+
+}  // namespace
+}  // namespace game::lockstep
