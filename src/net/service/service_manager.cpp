@@ -32,6 +32,13 @@ void PingUntil(const std::stop_token& end, IRpcClient& client, std::chrono::seco
   }
 }
 
+// Whether the backend won't have this request, rather than this player at this time.
+bool IsRefused(const RpcStats& stats) {
+  if (!stats.Exception || stats.Exception->ClientError()) return false;
+  const auto type = stats.Exception->ErrorType();
+  return type == RpcErrorType::Unknown || type == RpcErrorType::InvalidRequest || type == RpcErrorType::Technical;
+}
+
 }  // namespace
 
 ServiceManager::ServiceManager(std::shared_ptr<IRpcClient> client, std::shared_ptr<Authenticator> authenticator,
@@ -72,17 +79,24 @@ Task<ServiceManager::ConnectOutcome> ServiceManager::ConnectImmediate() {
 }
 
 Task<std::shared_ptr<void>> ServiceManager::SendRequest(RpcRequest request, int retries) {
-  auto response = co_await SendOnce(request);
-  for (; !response && retries > 0 && !request.options.token.IsCancelled(); --retries) {
-    co_await Delay(kAttemptCooldown);
-    response = co_await SendOnce(request);
+  auto result = co_await SendOnce(request);
+  for (; !result.response && retries > 0; --retries) {
+    if (request.options.isRefusalFinal && IsRefused(result.stats)) break;
+    try {
+      co_await Delay(kAttemptCooldown, request.options.token);
+    } catch (const OperationCancelledException&) {
+      if (!request.options.token.IsCancelled()) throw;  // the program ends
+      break;
+    }
+    result = co_await SendOnce(request);
   }
-  co_return response;
+  co_return result.response;
 }
 
-Task<std::shared_ptr<void>> ServiceManager::SendOnce(RpcRequest request) {
+Task<RpcResult<void>> ServiceManager::SendOnce(RpcRequest request) {
   const auto method = request.method;
-  const auto [response, stats] = co_await _client->Send(std::move(request));
+  const auto result = co_await _client->Send(std::move(request));
+  const auto& [response, stats] = result;
   if (response) {
     const auto elapsed = std::chrono::duration<double, std::milli>(stats.Duration).count();
     s_log.Information("Server \"<color=green>{0}</color>\" call successful. Time elapsed: {1} ms", method, elapsed);
@@ -91,7 +105,7 @@ Task<std::shared_ptr<void>> ServiceManager::SendOnce(RpcRequest request) {
   } else {
     s_log.Information("Server call has unexpected result. No response, no exception.");
   }
-  co_return response;
+  co_return result;
 }
 
 void ServiceManager::OnAuthenticate(std::shared_ptr<LoginResponse> response) {

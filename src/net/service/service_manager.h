@@ -66,6 +66,9 @@ class ServiceManager final : public Implements<IDisposable> {
         {method, protomodel::Any::Pack(request), MessageReader::Of<Response>(), std::move(options)}, retries));
   }
 
+  // The same for a request whose classes the caller knows.
+  Task<std::shared_ptr<void>> SendRequest(RpcRequest request, int retries);
+
   // Calls the handler with every message that the backend pushes under the method. One handler a method.
   template <protomodel::IsMessage T>
   void RegisterServerEvent(RpcMethod eventType, std::function<void(std::shared_ptr<T>)> onEvent) {
@@ -82,8 +85,7 @@ class ServiceManager final : public Implements<IDisposable> {
   static Task<std::shared_ptr<T>> Typed(Task<std::shared_ptr<void>> response) {
     co_return std::static_pointer_cast<T>(co_await std::move(response));
   }
-  Task<std::shared_ptr<void>> SendRequest(RpcRequest request, int retries);
-  Task<std::shared_ptr<void>> SendOnce(RpcRequest request);
+  Task<RpcResult<void>> SendOnce(RpcRequest request);
 
   void OnAuthenticate(std::shared_ptr<LoginResponse> response);
   void OnAuthenticationDecline(std::shared_ptr<LoginResponse> response);

@@ -1,9 +1,9 @@
 // A backend in a function, for tests of what is built on the transport.
 //
 //   const auto client = New<FakeRpcClient>();
-//   client->answer = [](RpcMethod method, const protomodel::Any& request) -> FakeRpcClient::Answer {
-//     if (method != RpcMethod::SetNation) return {};                                  // no answer
-//     if (!request.Unpack<SetNationRequest>()) throw ServerException(RpcError());  // refused
+//   client->answer = [](const RpcRequest& request) -> FakeRpcClient::Answer {
+//     if (request.method != RpcMethod::SetNation) return {};                              // no answer
+//     if (!request.message.Unpack<SetNationRequest>()) throw ServerException(RpcError());  // refused
 //     return protomodel::Any::Pack(SetNationResponse());
 //   };
 #pragma once
@@ -23,7 +23,7 @@ class FakeRpcClient final : public Implements<IRpcClient> {
  public:
   using Answer = std::optional<protomodel::Any>;
 
-  std::function<Answer(RpcMethod method, const protomodel::Any& request)> answer;
+  std::function<Answer(const RpcRequest& request)> answer;
   std::vector<std::pair<RpcMethod, protomodel::Any>> requests;  // as they came
   LoginResult login = {std::make_shared<LoginResponse>(), {}};  // what Connect gives
   bool isAuthenticated = false;
@@ -42,7 +42,7 @@ class FakeRpcClient final : public Implements<IRpcClient> {
     RpcResult<void> result;
     result.stats.Path = ToString(request.method);
     try {
-      const auto message = answer ? answer(request.method, request.message) : std::nullopt;
+      const auto message = answer ? answer(request) : std::nullopt;
       if (!message) throw ClientException(ClientException::Code::Timeout, "No answer");
       result.response = request.response.read(message->value);
     } catch (const ServerException& error) {

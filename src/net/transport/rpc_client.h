@@ -70,6 +70,7 @@ struct CallOptions {
   std::function<void(const ServerException&)> onError = nullptr;
   float timeout = -1;  // seconds; the configured ones when negative
   CancellationToken token = {};
+  bool isRefusalFinal = false;  // retries end when the backend refuses the request itself
 };
 
 struct RpcRequest {

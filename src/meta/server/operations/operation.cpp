@@ -1,0 +1,37 @@
+#include "meta/server/operations/operation.h"
+
+#include "meta/items/item_parser.h"
+#include "platform/core/text.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+
+namespace game {
+
+std::shared_ptr<protomodel::player::Profile> CurrentProfile() {
+  if (auto profile = MetaServer::Profile()) return profile;
+  throw InvalidOperationException("There is no profile before the first login.");
+}
+
+std::shared_ptr<protomodel::config::Config> CurrentConfig() {
+  if (auto config = MetaServer::Config()) return config;
+  throw InvalidOperationException("There is no configuration before the first login.");
+}
+
+Items ParseTokens(const std::vector<std::string>& tokens) {
+  Items items;
+  const auto config = CurrentConfig();
+  items.reserve(tokens.size());
+  for (const auto& token : tokens) {
+    if (IsBlank(token)) continue;
+    if (auto item = ItemParser::TryParseToken(token, *config)) items.push_back(std::move(item));
+  }
+  return items;
+}
+
+void RaiseProfileChanged() { MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile()); }
+
+void RaiseItemsGained(const Items& items, ItemSource source) {
+  if (!items.empty()) MetaServer::Raise<ItemGainedEvent>(items, std::move(source));
+}
+
+}  // namespace game
