@@ -60,7 +60,13 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
   } cases[] = {
       {"a known player", "old", "s", {"a"}, {{kOk}, {kOk}}, {"old", "old again"}, "old"},
       {"an id without a secret", "old", "", {}, {{kOk}}, {"sign up"}, "new"},
-      {"networks in their order", "", "", {"a", "b"}, {{kDeclined}, {kDeclined}, {kOk}}, {"network a", "network b", "sign up"}, "new"},
+      {"networks in their order",
+       "",
+       "",
+       {"a", "b"},
+       {{kDeclined}, {kDeclined}, {kOk}},
+       {"network a", "network b", "sign up"},
+       "new"},
       {"a network without an answer is kept", "", "", {"a"}, {{}, {kOk}}, {"network a", "network a"}, "new"},
       {"a network's account without a secret", "", "", {"a"}, {{kOk, "new", " "}}, {"network a"}, ""},
       {"wrong credentials are forgotten", "old", "s", {}, {{kWrong}, {kOk}}, {"old", "sign up"}, "new"},
@@ -108,11 +114,10 @@ class ServiceManagerTest : public ::testing::Test {
 
   std::shared_ptr<ServerSettings> settings = std::make_shared<ServerSettings>();
   std::shared_ptr<FakeRpcClient> client = New<FakeRpcClient>();
-  std::shared_ptr<ServiceManager> services =
-      New<ServiceManager>(client,
-                          New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
-                                             New<StandaloneDeviceInfo>(), settings),
-                          settings);
+  std::shared_ptr<ServiceManager> services = New<ServiceManager>(
+      client,
+      New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(), New<StandaloneDeviceInfo>(), settings),
+      settings);
 };
 
 TEST_F(ServiceManagerTest, FailuresAreToldByTheirKind) {
