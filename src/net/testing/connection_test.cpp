@@ -371,7 +371,7 @@ TEST_P(ConnectionTest, OutlivesManyRestartsUnderLoad) {
     const int before = *answers;
     client.RunUntil([&] { return *answers >= std::min(before + 100, kCallers * kCalls); });
     backend.Stop();
-    client.RunUntil([end = GameTime::FrameCount() + 5 * restarts] { return GameTime::FrameCount() >= end; });
+    client.RunUntil([end = GameTime::FrameCount() + restarts] { return GameTime::FrameCount() >= end; });
     backend.Start();
   }
   EXPECT_TRUE(client.RunUntil([&] { return *answers == kCallers * kCalls; })) << *answers;

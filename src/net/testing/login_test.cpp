@@ -39,7 +39,7 @@ class LoginServer final : public Implements<IAuthenticationClient> {
     response->result = *answer.result;
     response->playerId = answer.playerId;
     response->secret = answer.secret;
-    co_return {response, {}};
+    co_return LoginResult{response, RpcStats()};
   }
 
   std::vector<Answer> answers;

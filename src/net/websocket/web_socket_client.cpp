@@ -122,7 +122,7 @@ void WebSocketClient::ExchangeCalls(float seconds) {
 // Connecting
 
 Task<LoginResult> WebSocketClient::Connect() {
-  if (!_network.IsNetworkReachable()) co_return {};
+  if (!_network.IsNetworkReachable()) co_return LoginResult();
   _isReconnectDisabled = false;
   _checkingStatus = true;  // and stays so during a maintenance: only another Connect tries again
   const auto status = co_await _masterServer->GetStatus();
