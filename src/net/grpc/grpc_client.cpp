@@ -92,8 +92,9 @@ void GrpcClient::Enter(ClientState state) {
 }
 
 Task<GrpcClient::ClientState> GrpcClient::PassState() {
-  switch (_state) {
+  switch (_state.load()) {
     case ClientState::Closed:
+      if (_exchange) co_await _exchange.Ended();  // the last connection's calls are settled
       co_await WaitUntil([this] { return _network.IsNetworkReachable() || !_isEnabled; });
       _connection = CancellationTokenSource();
       co_return ClientState::StatusCheck;
@@ -101,7 +102,7 @@ Task<GrpcClient::ClientState> GrpcClient::PassState() {
     case ClientState::Connecting:
       if (_connection.IsCancelled()) co_return ClientState::ConnectionFailed;
       _stream = _channel.Open("/protomodel.grpc.FrameService/Do");
-      ExchangeFrames(_connection.Token()).Forget();
+      _exchange = ExchangeFrames(_connection.Token());
       co_return ClientState::Authenticating;
     case ClientState::Authenticating: co_return co_await LogIn();
     case ClientState::Ready:
@@ -132,6 +133,9 @@ Task<GrpcClient::ClientState> GrpcClient::CheckStatus() {
 
 Task<GrpcClient::ClientState> GrpcClient::LogIn() {
   _login = co_await _authenticator->Authenticate(SharedOf(this));
+  if (_authenticator->IsOtherPlayer())
+    for (const auto& call : std::exchange(_pending, {}))
+      call->Fail(std::make_exception_ptr(ClientException(Code::Close, "Another player has logged in")));
   if (!_login.response || _connection.IsCancelled()) co_return ClientState::ConnectionFailed;
   co_return _login.response->result == Result::Success ? ClientState::Ready : ClientState::AuthenticationFailed;
 }
@@ -172,10 +176,7 @@ Task<> GrpcClient::ExchangeFrames(CancellationToken connection) {
     EndOverdueCalls();
     if (progress.hasEnded && !connection.IsCancelled())
       BreakConnection(Code::ReceiveFailed, "Read job cancelled", progress.reason);
-    if (_state == ClientState::Ready && !connection.IsCancelled()) {
-      const auto calls = std::exchange(_pending, {});
-      Write({calls.begin(), calls.end()});
-    }
+    if (_state == ClientState::Ready && !connection.IsCancelled()) Write(std::exchange(_pending, {}));
     co_await NextFrame();
   }
   AbortWaitingCalls();
@@ -276,7 +277,7 @@ void GrpcClient::AbortWaitingCalls() {
   for (const auto& frame : std::exchange(_stream, nullptr)->Cancel())
     if (!_loginCall || frame.sequence != _loginCall->Sequence())
       if (const auto call = _waiting.extract(frame.sequence)) unsent.push_back(call.mapped().call);
-  _pending.insert(_pending.begin(), unsent.begin(), unsent.end());
+  _pending.insert(_pending.begin(), unsent.begin(), unsent.end());  // they were made first
   const auto waiting = std::exchange(_waiting, {});
   _nextDeadline = std::chrono::nanoseconds::max();
   _loginCall = nullptr;

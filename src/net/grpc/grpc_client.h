@@ -3,10 +3,11 @@
 
 #include <atomic>
 #include <chrono>
-#include <deque>
 #include <map>
 #include <memory>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "net/auth/authenticator.h"
 #include "net/grpc/grpc_stream.h"
@@ -99,12 +100,13 @@ class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
 
   CancellationTokenSource _connection;  // cancelled when it is given up or breaks
   std::unique_ptr<GrpcStream> _stream;
+  Task<> _exchange;               // with the stream
   std::exception_ptr _lastError;  // why the connection has ended
 
   int _sequence = 0;
   std::shared_ptr<PendingCall> _loginCall;
-  std::deque<std::shared_ptr<PendingCall>> _pending;  // not written yet
-  std::map<int, WaitingCall> _waiting;                // written, by sequence
+  std::vector<std::shared_ptr<PendingCall>> _pending;  // not written yet
+  std::map<int, WaitingCall> _waiting;                 // written, by sequence
   std::chrono::nanoseconds _nextDeadline = std::chrono::nanoseconds::max();
 };
 

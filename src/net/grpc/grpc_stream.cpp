@@ -8,6 +8,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <iterator>
@@ -47,8 +48,8 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   grpc::ChannelArguments arguments;
   arguments.SetMaxReceiveMessageSize(kLargestReceivedMessage);
   arguments.SetInt(GRPC_ARG_PER_RPC_RETRY_BUFFER_SIZE, kRetryBuffer);
-  return grpc::CreateCustomChannel(
-      address, isSecure ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials(), arguments);
+  return grpc::CreateCustomChannel(address, isSecure ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials(),
+                                   arguments);
 }
 
 grpc::ByteBuffer ToBuffer(const Frame& frame) {
@@ -118,10 +119,9 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
   }
 
   GrpcStream::Progress TakeProgress() {
+    if (!_hasProgress.exchange(false)) return {};
     const std::lock_guard lock(_mutex);
-    auto progress = std::move(_progress);
-    _progress = {.hasEnded = progress.hasEnded, .reason = progress.reason};
-    return progress;
+    return std::exchange(_progress, {});
   }
 
   std::vector<Frame> Cancel() {
@@ -160,6 +160,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
       auto frame = ToFrame(_incoming);
       const std::lock_guard lock(_mutex);
       _progress.received.push_back(std::move(frame));
+      _hasProgress = true;
     } catch (const FormatException&) {
       s_log.Error(std::current_exception(), "An exception occurred during ReceiveMessage");
     }
@@ -199,6 +200,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
     const std::lock_guard lock(_mutex);
     _progress.hasEnded = true;
     _progress.reason = _status.error_message();
+    _hasProgress = true;
   }
 
   GrpcQueue& _queue;
@@ -213,6 +215,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
   std::mutex _mutex;
   std::deque<Frame> _outgoing;
   GrpcStream::Progress _progress;
+  std::atomic<bool> _hasProgress = false;
   bool _canWrite = false;  // these are changed on the queue's thread only, but for the alarm
   bool _isWriting = false;
   bool _isAlarmSet = false;

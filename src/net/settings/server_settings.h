@@ -49,7 +49,6 @@ class ServerSettings {
   std::optional<std::string> ServerGrpcUrlByType(ServerType server) const;
   std::optional<std::string> MasterServerUrlByType(ServerType server) const;
   void SelectCustomUrls(std::string serverUrl, std::string masterUrl);
-  void SetGrpcUrl(std::string url) { _grpcUrls.local = std::move(url); }  // of the local environment
 
   // Sections of the game's configuration.
   std::string GetConfigUrl(std::string_view configId, std::string_view configHash, std::string_view stage) const;
