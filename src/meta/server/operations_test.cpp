@@ -14,7 +14,7 @@ namespace {
 using protomodel::Any;
 using protomodel::player::Profile;
 
-enum class Reply { Success, Refusal, Silence };
+enum class Reply : std::uint8_t { Success, Refusal, Silence };
 
 // A response of any type. It has a profile and items whatever its result.
 Any MakeResponse(const MessageReader& reader, Reply reply, const Profile& profile) {

@@ -61,7 +61,9 @@ struct ServiceCall {
     return message;
   }
   RpcRequest Request(const RequestMessage& message, CancellationToken token = {}) const {
-    return {method, protomodel::Any::Pack(message), MessageReader::Of<ResponseMessage>(),
+    return {method,
+            protomodel::Any::Pack(message),
+            MessageReader::Of<ResponseMessage>(),
             {.token = std::move(token), .isRefusalFinal = isRefusalFinal}};
   }
 };
