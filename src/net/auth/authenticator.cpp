@@ -83,8 +83,7 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
   co_await unlocked.Ended();
   if (const auto error = unlocked.Error()) {  // signing up now would leave the player's account behind
     const ClientException failure(ClientException::Code::AuthenticationFailed, "The credentials can't be read", error);
-    LoginResult login;
-    login.stats.Exception = std::make_shared<ServerException>(std::make_exception_ptr(failure));
+    const auto login = LoginResult::Failure(ServerException(std::make_exception_ptr(failure)));
     s_log.Error(error, "The credentials can't be read");
     OnAuthenticationFail.Raise(*login.stats.Exception);
     co_return login;

@@ -15,7 +15,12 @@ ServerException::ServerException(const protomodel::rpc::RpcError& error)
       _description(error.description),
       _maintenanceEnds(error.maintenanceEnds) {}
 
-ServerException::ServerException(const std::string& description) : Exception(description), _description(description) {}
+ServerException ServerException::Maintenance(std::int64_t ends) {
+  protomodel::rpc::RpcError error;
+  error.type = protomodel::rpc::RpcErrorType::Maintenance;
+  error.maintenanceEnds = ends;
+  return ServerException(error);
+}
 
 ServerException::ServerException(const std::exception_ptr& error)
     : Exception(MessageOf(error), error), _description(Message()) {

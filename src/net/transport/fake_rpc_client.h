@@ -2,8 +2,8 @@
 //
 //   const auto client = New<FakeRpcClient>();
 //   client->answer = [](const RpcRequest& request) -> FakeRpcClient::Answer {
-//     if (request.method != RpcMethod::SetNation) return {};                                  // no answer
-//     if (!request.message.Unpack<SetNationRequest>()) throw ServerException("What is it?");  // refused
+//     if (request.method != RpcMethod::SetNation) return {};                              // no answer
+//     if (!request.message.Unpack<SetNationRequest>()) throw ServerException(RpcError());  // refused
 //     return protomodel::Any::Pack(SetNationResponse());
 //   };
 #pragma once

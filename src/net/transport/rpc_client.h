@@ -42,6 +42,10 @@ template <class T>
 struct RpcResult {
   std::shared_ptr<T> response;
   RpcStats stats;
+
+  static RpcResult Failure(const ServerException& error) {
+    return {nullptr, {.Exception = std::make_shared<ServerException>(error)}};
+  }
 };
 using LoginResult = RpcResult<LoginResponse>;
 

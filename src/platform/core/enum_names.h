@@ -1,9 +1,10 @@
-// Names of enumerators, taken from the enumeration itself: those of the values 0 to 127, or all that are listed in a
-// function EnumeratorsOf beside the enumeration.
+// Names of enumerators, taken from the enumeration itself: those of the values -1 to 127 and of the greater powers of
+// two, or all that are listed in a function EnumeratorsOf beside the enumeration.
 #pragma once
 
 #include <array>
 #include <concepts>
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <string>
@@ -42,11 +43,35 @@ constexpr auto EnumeratorNames(std::index_sequence<I...>) {
 template <class E>
 inline constexpr auto kEnumNames = EnumeratorNames<E>(std::make_index_sequence<128>());
 
-std::optional<std::size_t> FindEnumerator(const std::string_view* names, std::size_t count, std::string_view name,
-                                          bool ignoreCase);
-std::string EnumeratorText(const std::string_view* names, std::size_t count, long long value);
-std::optional<long long> FindEnumerator(std::span<const Enumerator> all, std::string_view name, bool ignoreCase);
-std::string EnumeratorText(std::span<const Enumerator> all, long long value);
+// Those that don't stand in the row: -1, then the powers of two from 128 on.
+template <class E, std::size_t... I>
+constexpr auto FarEnumeratorNames(std::index_sequence<I...>) {
+  return std::array<std::string_view, sizeof...(I) + 1>{
+      EnumeratorName<static_cast<E>(-1)>(), EnumeratorName<static_cast<E>(std::uint64_t{1} << (I + 7))>()...};
+}
+
+template <class E>
+inline constexpr std::array<std::string_view, 0> kFarEnumNames{};
+template <class E>
+  requires requires { E{0}; }  // its numbers have a type, so that each of them is a value
+inline constexpr auto kFarEnumNames<E> = FarEnumeratorNames<E>(std::make_index_sequence<sizeof(E) * 8 - 7>());
+
+struct EnumNames {
+  std::span<const std::string_view> row, far;
+  std::span<const Enumerator> listed;
+};
+
+template <class E>
+EnumNames NamesOf() {
+  if constexpr (ListsEnumerators<E>)
+    return {.listed = EnumeratorsOf(E())};
+  else
+    return {.row = kEnumNames<E>, .far = kFarEnumNames<E>};
+}
+
+std::optional<long long> FindEnumerators(const EnumNames& names, std::string_view text, bool ignoreCase);
+long long RequireEnumerators(const EnumNames& names, std::string_view text);  // or a FormatException
+std::string EnumeratorText(const EnumNames& names, long long value);
 
 }  // namespace detail
 
@@ -54,25 +79,14 @@ std::string EnumeratorText(std::span<const Enumerator> all, long long value);
 template <class E>
   requires std::is_enum_v<E>
 std::string ToString(E value) {
-  if constexpr (detail::ListsEnumerators<E>) {
-    return detail::EnumeratorText(EnumeratorsOf(value), static_cast<long long>(value));
-  } else {
-    const auto& names = detail::kEnumNames<E>;
-    return detail::EnumeratorText(names.data(), names.size(), static_cast<long long>(value));
-  }
+  return detail::EnumeratorText(detail::NamesOf<E>(), static_cast<long long>(value));
 }
 
+// Flags can be given together: "Infantry, Building".
 template <class E>
   requires std::is_enum_v<E>
-std::optional<E> ParseEnum(std::string_view name, bool ignoreCase = false) {
-  const auto value = [&]() -> std::optional<long long> {
-    if constexpr (detail::ListsEnumerators<E>) {
-      return detail::FindEnumerator(EnumeratorsOf(E()), name, ignoreCase);
-    } else {
-      const auto& names = detail::kEnumNames<E>;
-      return detail::FindEnumerator(names.data(), names.size(), name, ignoreCase);
-    }
-  }();
+std::optional<E> ParseEnum(std::string_view text, bool ignoreCase = false) {
+  const auto value = detail::FindEnumerators(detail::NamesOf<E>(), text, ignoreCase);
   return value ? std::optional(static_cast<E>(*value)) : std::nullopt;
 }
 

@@ -58,6 +58,12 @@ class Event {
     return Subscription([owned] {});
   }
 
+  // Removes every handler.
+  void Clear() {
+    const std::lock_guard lock(_mutex);
+    _handlers = nullptr;
+  }
+
   void Raise(Arguments... arguments) const {
     const auto handlers = Current();
     if (!handlers) return;

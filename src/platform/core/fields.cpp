@@ -79,7 +79,8 @@ void CopyFields(const void* from, void* to, const FieldType& type, const CopiedR
       auto* const source = const_cast<void*>(from);
       type.clear(to);
       for (std::size_t i = 0; i < type.count(from); ++i)
-        CopyFields(type.at(source, i), type.add(to, type.keyAt ? type.keyAt(from, i) : ""), type.element(), copied);
+        CopyFields(type.at(source, i), type.add ? type.add(to, type.keyAt ? type.keyAt(from, i) : "") : type.at(to, i),
+                   type.element(), copied);
       break;
     }
     case FieldKind::Reference:

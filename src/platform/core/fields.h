@@ -72,7 +72,7 @@ struct FieldType {
   FieldKind kind;
   std::uint8_t size;  // in bytes, of numbers, values and enumerations
 
-  // Value: a plain type that says itself how it is written.
+  // Value: a plain type that says itself how it is written. Enumerations are read from texts too.
   std::string (*toText)(const void* value) = nullptr;
   void (*fromText)(void* value, std::string_view text) = nullptr;
 
@@ -175,6 +175,9 @@ FieldType EnumType() {
   type.self = Type::Of<T>();
   type.names = kEnumNames<T>.data();
   type.nameCount = kEnumNames<T>.size();
+  type.fromText = [](void* value, std::string_view text) {
+    *static_cast<T*>(value) = static_cast<T>(RequireEnumerators(NamesOf<T>(), text));
+  };
   return type;
 }
 

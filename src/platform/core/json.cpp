@@ -29,6 +29,17 @@ class Writer final : public Fields {
 // With a reader of references every name must be known.
 void Read(const Json& json, void* value, const FieldType& type, const ReferenceReader& references);
 
+// Says where in the document an error is.
+template <class Place>
+void ReadAt(const Place& place, const Json& json, void* value, const FieldType& type,
+            const ReferenceReader& references) {
+  try {
+    Read(json, value, type, references);
+  } catch (const FormatException& error) {
+    throw FormatException(Format("{0}: {1}", place, error.Message()));
+  }
+}
+
 // Sets a record's fields: by their names from an object, in their order from an array.
 class Reader final : public Fields {
  public:
@@ -42,11 +53,7 @@ class Reader final : public Fields {
                                         : _json.find(name);
     if (found == _json.end()) return;
     ++_count;
-    try {
-      Read(*found, value, type, _references);
-    } catch (const FormatException& error) {
-      throw FormatException(Format("{0}: {1}", name, error.Message()));
-    }
+    ReadAt(name, *found, value, type, _references);
   }
 
   const Json& _json;
@@ -56,7 +63,7 @@ class Reader final : public Fields {
 
 class NameList final : public Fields {
  public:
-  std::vector<std::string_view> all;
+  std::vector<std::string> all;
 
  private:
   void Field(const char* name, void*, const FieldType&) override { all.emplace_back(name); }
@@ -143,13 +150,6 @@ Json Write(const void* value, const FieldType& type) {
   return {};
 }
 
-void ReadEnum(const Json& json, void* value, const FieldType& type) {
-  if (!json.is_string()) return StoreWhole(json, value, type);
-  const auto found = detail::FindEnumerator(type.names, type.nameCount, json.get_ref<const std::string&>(), true);
-  if (!found) throw FormatException(Format("There is no enumerator {0}.", json.dump()));
-  std::memcpy(value, &*found, type.size);
-}
-
 void Read(const Json& json, void* value, const FieldType& type, const ReferenceReader& references) {
   switch (type.kind) {
     case FieldKind::Bool:
@@ -158,7 +158,10 @@ void Read(const Json& json, void* value, const FieldType& type, const ReferenceR
       break;
     case FieldKind::Signed:
     case FieldKind::Unsigned: StoreWhole(json, value, type); break;
-    case FieldKind::Enum: ReadEnum(json, value, type); break;
+    case FieldKind::Enum:
+      if (!json.is_string()) return StoreWhole(json, value, type);
+      type.fromText(value, json.get_ref<const std::string&>());
+      break;
     case FieldKind::Single:
       if (!json.is_number()) DoesNotFit(json, "a number");
       *static_cast<float*>(value) = json.get<float>();
@@ -187,14 +190,17 @@ void Read(const Json& json, void* value, const FieldType& type, const ReferenceR
     }
     case FieldKind::List:
       if (!json.is_array() && !json.is_null()) DoesNotFit(json, "an array");
+      if (references && !type.add && json.size() > type.count(value))
+        throw FormatException(Format("There is room for {0} values, but found {1}.", type.count(value), json.size()));
       type.clear(value);
       for (std::size_t i = 0; i < json.size() && (type.add || i < type.count(value)); ++i)
-        Read(json[i], type.add ? type.add(value, {}) : type.at(value, i), type.element(), references);
+        ReadAt(i, json[i], type.add ? type.add(value, {}) : type.at(value, i), type.element(), references);
       break;
     case FieldKind::Map:
       if (!json.is_object() && !json.is_null()) DoesNotFit(json, "an object");
       type.clear(value);
-      for (const auto& [key, element] : json.items()) Read(element, type.add(value, key), type.element(), references);
+      for (const auto& [key, element] : json.items())
+        ReadAt(key, element, type.add(value, key), type.element(), references);
       break;
     case FieldKind::Optional:
       type.clear(value);

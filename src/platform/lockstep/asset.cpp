@@ -1,19 +1,23 @@
 #include "platform/lockstep/asset.h"
 
 #include <algorithm>
+#include <nlohmann/json.hpp>
 #include <utility>
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
-#include "platform/core/json.h"
+#include "platform/core/json_document.h"
 
 namespace game::lockstep {
 namespace {
 
-struct AnyAsset {
-  std::string type;
-  void Visit(Fields& fields) { fields("type", type); }
-};
+std::string TakeType(nlohmann::ordered_json& document) {
+  const auto type = document.is_object() ? document.find("type") : document.end();
+  if (type == document.end() || !type->is_string()) throw FormatException("An asset is an object with a type.");
+  auto name = type->get<std::string>();
+  document.erase(type);
+  return name;
+}
 
 }  // namespace
 
@@ -68,12 +72,17 @@ void AssetDatabase::Remove(std::uint64_t id) {
 const Asset* AssetDatabase::Find(std::uint64_t id) const { return id ? _assets[PlaceOf(id)].get() : nullptr; }
 
 const Asset& AssetDatabase::Load(std::string path, std::string_view json) {
-  const auto name = FromJson<AnyAsset>(json).type;
-  const auto type = std::find_if(_types.begin(), _types.end(), [&](const Type& known) { return known.name == name; });
-  if (type == _types.end()) throw FormatException(Format("\"{0}\" is of the unknown type \"{1}\".", path, name));
-  auto made = type->make();
-  FromJson(json, made.fields, type->fields());
-  return Add(std::move(path), std::move(made.asset));
+  try {
+    auto document = ParseJson(json);
+    const auto name = TakeType(document);
+    const auto type = std::find_if(_types.begin(), _types.end(), [&](const Type& known) { return known.name == name; });
+    if (type == _types.end()) throw FormatException(Format("There is no type \"{0}\".", name));
+    auto made = type->make();
+    ReadFields(document, made.fields, type->fields(), [](const auto&, void*, const FieldType&) {});
+    return Add(std::move(path), std::move(made.asset));
+  } catch (const FormatException& error) {
+    throw FormatException(Format("{0}: {1}", path, error.Message()));
+  }
 }
 
 }  // namespace game::lockstep

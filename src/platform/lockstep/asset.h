@@ -66,6 +66,7 @@ class AssetDatabase {
   }
 
   // Makes an asset from {"type": "WeaponData", ...}, the rest being its fields. The class must have been named before.
+  // Raises a FormatException that names path and field for data that doesn't fit, names that it doesn't know included.
   const Asset& Load(std::string path, std::string_view json);
   // The arguments go to the constructor of each.
   template <class T, class... Arguments>

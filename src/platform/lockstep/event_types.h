@@ -9,6 +9,7 @@
 #include "platform/core/type.h"
 #include "platform/lockstep/event.h"
 #include "platform/lockstep/type_index.h"
+#include "platform/lockstep/values.h"
 
 namespace game::lockstep {
 
@@ -17,6 +18,7 @@ class EventTypes {
   EventTypes() = default;
   template <class... E>
   static EventTypes Of() {
+    static_assert((Plain<E> && ...), "events are plain values; see Plain");
     EventTypes types;
     (types.Add(Type::Of<E>(), detail::kTypeIndex<E>, ParentIn<E, E...>()), ...);
     return types;

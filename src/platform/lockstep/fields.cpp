@@ -42,9 +42,8 @@ void ParseKey(std::string_view text, void* key, const FieldType& type) {
   std::int64_t number = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc() || end != text.data() + text.size()) {
-    const auto found = type.names ? game::detail::FindEnumerator(type.names, type.nameCount, text, true) : std::nullopt;
-    if (!found) throw FormatException("\"" + std::string(text) + "\" is no key.");
-    number = static_cast<std::int64_t>(*found);
+    if (!type.fromText) throw FormatException("\"" + std::string(text) + "\" is no key.");
+    return type.fromText(key, text);
   }
   std::memcpy(key, &number, type.size);
 }

@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <type_traits>
 
 #include "platform/scene/scene_object.h"
@@ -71,11 +72,22 @@ class Component : public SceneObject {
   bool _isQueued = false;
 };
 
+// What has to stand beside a component, and is added before it where it is missing. The component's class says so:
+//   using Needs = Components<Button, CanvasGroup>;
+template <class... T>
+struct Components {};
+
+namespace detail {
+template <class List>
+std::span<const ComponentClass* const> ClassesIn();
+}
+
 // How the scene makes components of one class, and which callbacks it needs. For interfaces and abstract classes it
 // only says how to see a component as one.
 struct ComponentClass : detail::SceneType {
   std::shared_ptr<Component> (*make)() = nullptr;  // none when the constructor takes values
   bool isTransform = false;
+  std::span<const ComponentClass* const> (*needs)() = nullptr;
   bool hasFirstFrame = false;
   bool hasFrame = false;
   bool hasLateFrame = false;
@@ -86,6 +98,7 @@ struct ComponentClass : detail::SceneType {
     if constexpr (std::is_base_of_v<Component, T>) {
       if constexpr (std::is_default_constructible_v<T>) all.make = [] { return std::shared_ptr<Component>(New<T>()); };
       all.isTransform = std::is_base_of_v<Transform, T>;
+      if constexpr (requires { typename T::Needs; }) all.needs = &detail::ClassesIn<typename T::Needs>;
       // An override that isn't accessible here is one all the same.
       all.hasFirstFrame = !requires { requires std::is_same_v<decltype(&T::OnFirstFrame), void (Component::*)()>; };
       all.hasFrame = !requires { requires std::is_same_v<decltype(&T::OnFrame), void (Component::*)()>; };
@@ -98,6 +111,16 @@ struct ComponentClass : detail::SceneType {
 namespace detail {
 template <class T>
 inline constexpr ComponentClass kComponentClass = ComponentClass::Of<T>();
+
+template <class... T>
+std::span<const ComponentClass* const> Classes(Components<T...> /*list*/) {
+  static constexpr const ComponentClass* kClasses[] = {&kComponentClass<T>...};
+  return kClasses;
 }
+template <class List>
+std::span<const ComponentClass* const> ClassesIn() {
+  return Classes(List());
+}
+}  // namespace detail
 
 }  // namespace game

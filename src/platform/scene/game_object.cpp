@@ -7,7 +7,9 @@
 namespace game {
 
 Ref<GameObject> GameObject::Create(std::string name, const ComponentClass& transform, Ref<Transform> parent) {
-  auto& object = detail::LifeCycle::Get().NewObject(std::move(name), transform);
+  const bool isLikeParent = parent && &transform == &detail::kComponentClass<Transform>;
+  auto& object = detail::LifeCycle::Get().NewObject(std::move(name),
+                                                    isLikeParent ? detail::LifeCycle::ClassOf(*parent) : transform);
   object._transform->SetParent(parent ? parent : Scenes::Active()->GetTransform(), Placement::Local);
   return &object;
 }
@@ -20,6 +22,7 @@ void GameObject::SetActive(bool isActive) {
 
 void GameObject::Add(const std::shared_ptr<Component>& component, const ComponentClass& componentClass) {
   auto& lifeCycle = detail::LifeCycle::Get();
+  lifeCycle.AddMissing(*this, componentClass);
   lifeCycle.Attach(*this, component, componentClass);
   lifeCycle.Validate(*component);
   lifeCycle.Refresh(*component);

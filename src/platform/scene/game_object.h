@@ -12,7 +12,7 @@ namespace game {
 
 class GameObject final : public SceneObject {
  public:
-  // A new object under the parent; without one at the top of the active scene.
+  // A new object under the parent, with a transform like the parent's; without one at the top of the active scene.
   template <class TransformClass = Transform>
   static Ref<GameObject> Create(std::string name, Ref<Transform> parent = {}) {
     return Create(std::move(name), detail::kComponentClass<TransformClass>, parent);

@@ -63,9 +63,7 @@ GameObject& LifeCycle::NewObject(std::string name, const ComponentClass& transfo
   const auto object = New<GameObject>(std::move(name));
   object->_gameObject = object.get();
   Hold(object);
-  const auto component = transform.make();
-  object->_transform = static_cast<Transform*>(component.get());
-  Attach(*object, component, transform);
+  Attach(*object, transform.make(), transform);
   return *object;
 }
 
@@ -82,8 +80,41 @@ void LifeCycle::Attach(GameObject& object, const std::shared_ptr<Component>& com
                        const ComponentClass& componentClass) {
   component->_class = &componentClass;
   component->_gameObject = &object;
-  object._components.push_back(component.get());
   Hold(component);
+  if (componentClass.isTransform) {
+    SetTransform(object, static_cast<Transform&>(*component));
+    return;
+  }
+  object._components.push_back(component.get());
+}
+
+void LifeCycle::AddMissing(GameObject& object, const ComponentClass& componentClass) {
+  if (!componentClass.needs) return;
+  for (const auto* const needed : componentClass.needs()) {
+    if (std::ranges::any_of(object._components, [&](Component* one) { return one->See(*needed); })) continue;
+    AddMissing(object, *needed);
+    auto& component = NewComponent(object, *needed);
+    Validate(component);
+    Refresh(component);
+  }
+}
+
+// A second one takes the place of the first, whose handles read as none from now on.
+void LifeCycle::SetTransform(GameObject& object, Transform& transform) {
+  if (auto* const old = object._transform.Get()) {
+    transform._position = old->_position;
+    transform._rotation = old->_rotation;
+    transform._scale = old->_scale;
+    transform._parent = old->_parent;
+    if (transform._parent) std::ranges::replace(transform._parent->_children, old, &transform);
+    transform._children = std::move(old->_children);
+    for (auto* const child : transform._children) child->_parent = &transform;
+    object._components.front() = &transform;
+    _replaced.push_back(EndLife(old->_id));
+  } else {
+    object._components.push_back(&transform);
+  }
+  object._transform = &transform;
 }
 
 void LifeCycle::Validate(Component& component) {
@@ -210,6 +241,7 @@ void LifeCycle::Gather(Ending& ending, const std::vector<SceneObject*>& destroye
 }
 
 void LifeCycle::EndDestroyed() {
+  _replaced.clear();
   if (_doomed.empty()) return;
   Ending ending;
   for (std::size_t called = 0;;) {
@@ -274,8 +306,11 @@ void LifeCycle::TellQuit() {
 template <class Function>
 void LifeCycle::Tell(Function function) {
   std::vector<Ref<Component>> components;
-  for (auto* const object : AllObjects())
-    if (!IsGameObject(*object)) components.emplace_back(static_cast<Component*>(object));
+  for (auto* const object : AllObjects()) {
+    if (!IsGameObject(*object) || !static_cast<GameObject*>(object)->_isScene) continue;
+    const auto inScene = object->GetComponentsInChildren<Component>();
+    components.insert(components.end(), inScene.begin(), inScene.end());
+  }
   for (const auto& component : components)
     if (component && component->_isOn) CallSafely([&] { function(*component); });
 }

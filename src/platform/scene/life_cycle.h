@@ -32,9 +32,12 @@ class LifeCycle {
   // Objects and components that don't wake before they are placed.
   GameObject& NewObject(std::string name, const ComponentClass& transform);
   Component& NewComponent(GameObject& object, const ComponentClass& componentClass);
+  // Adds what the class needs beside it.
+  void AddMissing(GameObject& object, const ComponentClass& componentClass);
   void Attach(GameObject& object, const std::shared_ptr<Component>& component, const ComponentClass& componentClass);
   void MakeScene(GameObject& object);
   static bool IsScene(const GameObject& object) { return object._isScene; }
+  static const ComponentClass& ClassOf(const Component& component) { return *component._class; }
 
   // What it needs to hear after its activity may have changed.
   void Refresh(GameObject& object);
@@ -89,6 +92,7 @@ class LifeCycle {
   static bool IsGameObject(const SceneObject& object) { return object._gameObject.Id() == object._id; }
   static void Gather(Ending& ending, const std::vector<SceneObject*>& destroyed);
   static void Leave(const Ending& ending);
+  void SetTransform(GameObject& object, Transform& transform);
   template <class Function>
   void Tell(Function function);
 
@@ -98,6 +102,7 @@ class LifeCycle {
   FrameList<&Component::_framePlace, &Component::OnFrame> _frames;
   FrameList<&Component::_lateFramePlace, &Component::OnLateFrame> _lateFrames;
   std::vector<SceneObject*> _doomed;
+  std::vector<std::shared_ptr<SceneObject>> _replaced;  // until the frame's end
   Subscription _onFrame;
   Subscription _onFrameEnd;
 };

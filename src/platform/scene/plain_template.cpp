@@ -1,6 +1,7 @@
 #include "platform/scene/plain_template.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -15,6 +16,9 @@ namespace {
 
 using detail::LifeCycle;
 
+std::unordered_map<Type, PlainLooks::Make> s_looks;
+PlainLooks::Make s_arrange = nullptr;
+
 // The class itself or, where none can be made of it, the first that can stand for it.
 const ComponentClass* ConcreteClass(const ComponentClass& wanted) {
   if (wanted.make) return &wanted;
@@ -27,16 +31,34 @@ const ComponentClass* ConcreteClass(const ComponentClass& wanted) {
 class PlainTemplate final : public Fields {
  public:
   AnyRef Add(GameObject& object, const ComponentClass& componentClass) {
-    auto& component = LifeCycle::Get().NewComponent(object, componentClass);
-    _above.emplace_back(&componentClass, &component);
-    const auto outer = std::exchange(_prefix, "");
-    component.Visit(*this);
-    _prefix = outer;
-    _above.pop_back();
-    return Ref(&component);
+    const auto above = _above.size();
+    const auto outer = std::exchange(_hasLook, false);
+    if (componentClass.needs)
+      for (const auto* const needed : componentClass.needs())
+        if (!LifeCycle::FindPart(object, *needed)) AddOne(object, *needed);
+    const auto component = AddOne(object, componentClass);
+    _above.resize(above);
+    if (s_arrange && !_hasLook && object.GetTransform()->ChildCount() > 0) s_arrange(object);
+    _hasLook = outer;
+    return component;
   }
 
  private:
+  AnyRef AddOne(GameObject& object, const ComponentClass& componentClass) {
+    LifeCycle::Get().AddMissing(object, componentClass);
+    auto& component = LifeCycle::Get().NewComponent(object, componentClass);
+    if (!componentClass.isTransform) _above.emplace_back(&componentClass, &component);
+    if (const auto look = s_looks.find(componentClass.type); look != s_looks.end()) {
+      look->second(object);
+      _hasLook = true;
+    } else {
+      const auto outer = std::exchange(_prefix, "");
+      component.Visit(*this);
+      _prefix = outer;
+    }
+    return Ref(&component);
+  }
+
   void Field(const char* name, void* value, const FieldType& type) override { Fill(_prefix + name, value, type); }
 
   void Fill(const std::string& name, void* value, const FieldType& type) {
@@ -79,9 +101,13 @@ class PlainTemplate final : public Fields {
   std::vector<std::pair<const ComponentClass*, Component*>> _above;
   std::string _prefix;
   int _count = 0;
+  bool _hasLook = false;  // the object that is being made
 };
 
 }  // namespace
+
+void PlainLooks::Set(Type componentClass, Make makeParts) { s_looks.insert_or_assign(componentClass, makeParts); }
+void PlainLooks::SetArrange(Make arrange) { s_arrange = arrange; }
 
 Ref<GameObject> MakePlainTemplate(std::string name, Type componentClass) {
   const auto* const registered = ComponentClasses::Find(componentClass);

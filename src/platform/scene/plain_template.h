@@ -12,4 +12,13 @@ namespace game {
 // one.
 Ref<GameObject> MakePlainTemplate(std::string name, Type componentClass);
 
+// How they look. A class with parts of its own gets those, and no children for its fields; other objects that have got
+// children are arranged.
+class PlainLooks {
+ public:
+  using Make = void (*)(GameObject& object);
+  static void Set(Type componentClass, Make makeParts);
+  static void SetArrange(Make arrange);
+};
+
 }  // namespace game

@@ -320,6 +320,32 @@ class Frameless final : public Transform {
   void Visit(Fields& fields) override { fields("size", Size); }
 };
 
+class Companion final : public Component {};
+class Sociable final : public Component {
+ public:
+  using Needs = Components<Frameless, Companion>;
+};
+
+TEST_F(SceneTest, ComponentsBringWhatTheyNeed) {
+  ComponentClasses::Register<Companion, Sociable, Frameless>();
+  const auto object = GameObject::Create("object");
+  object->GetTransform()->SetLocalPosition({1, 2, 3});
+  const auto child = GameObject::Create("child", object->GetTransform())->GetTransform();
+  const auto before = object->GetTransform();
+  object->AddComponent<Sociable>();
+  EXPECT_FALSE(before);
+  EXPECT_TRUE(object->GetTransform()->As<Frameless>());
+  EXPECT_EQ(object->GetTransform(), child->Parent());
+  EXPECT_EQ(child->Position(), (Vector3{1, 2, 3}));
+  for (const auto& one :
+       {object, Instantiate(object), Instantiate(LoadTemplate("a", R"({"Sociable": {}, "Companion": {}})")),
+        Instantiate(LoadTemplate("b", R"({"Sociable": {}})")),
+        Instantiate(MakePlainTemplate("c", Type::Of<Sociable>()))}) {
+    EXPECT_EQ(one->GetComponents<Companion>().size(), 1U) << one->Name();
+    EXPECT_TRUE(one->GetTransform()->As<Frameless>()) << one->Name();
+  }
+}
+
 class Elsewhere;  // only declared here
 
 class Panel final : public Component {
@@ -399,7 +425,7 @@ TEST_F(SceneTest, WrongTemplatesSayWhatIsWrong) {
   const std::pair<std::string, std::string> cases[] = {
       {R"({"Panle": {}})", "Top: There is no component class Panle."},
       {R"({"Panel": {"heder": "."}})", "Top: There is no field heder."},
-      {R"({"Panel": {"entries": [{"item": "A"}]}})", R"(Top: entries: item: There is no ISlot at "A".)"},
+      {R"({"Panel": {"entries": [{"item": "A"}]}})", R"(Top: entries: 0: item: There is no ISlot at "A".)"},
       {R"({"children": {"A": {"Slot": {"number": "1"}}}})", "Top/A: number: Expected a number, but found string."},
       {R"({"children": {"A": {"scael": 1}}})", "Top/A: There is no field scael."},
       {R"({"children": []})", "Top: Children are written by their names, in braces."},

@@ -50,7 +50,7 @@ class TemplateReader {
     try {
       ReadObject(std::move(name), json, nullptr);
       for (const auto& [component, fields] : _components) {
-        At(component->GetTransform(), [&] { ReadComponent(*component, *fields); });
+        At(component->GetGameObject(), [&] { ReadComponent(*component, *fields); });
       }
     } catch (...) {
       Destroy(_top);
@@ -62,19 +62,19 @@ class TemplateReader {
 
  private:
   void ReadObject(std::string name, const Json& json, Ref<Transform> parent) {
-    const ComponentClass* transformClass = &detail::kComponentClass<Transform>;
+    // Like its parent's, unless it says otherwise.
+    const auto* transformClass = parent ? &LifeCycle::ClassOf(*parent) : &detail::kComponentClass<Transform>;
     for (const auto& [key, value] : json.items())
       if (const auto* const one = ComponentClasses::Find(key); one && one->isTransform) transformClass = one;
     auto& object = LifeCycle::Get().NewObject(std::move(name), *transformClass);
-    const auto& transform = object.GetTransform();
     if (parent)
-      transform->SetParent(parent, Placement::Local);
+      object.GetTransform()->SetParent(parent, Placement::Local);
     else
       _top = &object;
 
-    At(transform, [&] { ReadParts(object, json); });
+    At(&object, [&] { ReadParts(object, json); });
     if (const auto children = json.find("children"); children != json.end())
-      for (const auto& [childName, child] : children->items()) ReadObject(childName, child, transform);
+      for (const auto& [childName, child] : children->items()) ReadObject(childName, child, object.GetTransform());
   }
 
   void ReadParts(GameObject& object, const Json& json) {
@@ -88,6 +88,8 @@ class TemplateReader {
       else if (!value.is_object())
         throw FormatException("Children are written by their names, in braces.");
     }
+    for (const auto& [key, value] : json.items())
+      if (IsClassName(key)) LifeCycle::Get().AddMissing(object, ClassOf(key));
     ObjectFields fields;
     ReadFields(own, &fields, FieldTypeOf<ObjectFields>(), [](const Json&, void*, const FieldType&) {});
     object.SetActive(fields.isActive);
@@ -131,12 +133,13 @@ class TemplateReader {
 
   // Names the object in whatever is wrong there.
   template <class Function>
-  static void At(Ref<Transform> object, Function read) {
+  static void At(Ref<GameObject> object, Function read) {
     try {
       read();
     } catch (const FormatException& error) {
       auto path = object->Name();
-      for (auto above = object->Parent(); above; above = above->Parent()) path.insert(0, above->Name() + "/");
+      for (auto above = object->GetTransform()->Parent(); above; above = above->Parent())
+        path.insert(0, above->Name() + "/");
       throw FormatException(Format("{0}: {1}", path, error.Message()));
     }
   }

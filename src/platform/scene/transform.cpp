@@ -38,6 +38,10 @@ void Transform::SetParent(Ref<Transform> parent, Placement kept) {
   if (to) to->_children.push_back(this);
   _parent = to;
   MarkChanged();
+  if (kept == Placement::World)
+    OnPositionSet();
+  else
+    Arrange();
   detail::LifeCycle::Get().Refresh(*GetGameObject());
 }
 
@@ -103,8 +107,17 @@ Ref<Transform> Transform::Find(std::string_view path) {
 }
 
 void Transform::SetLocalPosition(const Vector3& position) {
+  Move(position);
+  OnPositionSet();
+}
+
+void Transform::Move(const Vector3& position) {
   _position = position;
   MarkChanged();
+}
+
+void Transform::ArrangeChildren() {
+  for (auto* const child : _children) child->Arrange();
 }
 
 void Transform::SetLocalRotation(const Quaternion& rotation) {

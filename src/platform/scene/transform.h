@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -24,6 +25,8 @@ class Transform : public Component {
   int ChildCount() const { return static_cast<int>(_children.size()); }
   Ref<Transform> GetChild(int index) const;
   std::vector<Ref<Transform>> Children() const;  // as they are now
+  // For walks in which no user code runs: valid until the tree changes.
+  std::span<Transform* const> ChildList() const { return _children; }
   int SiblingIndex() const;
   void SetSiblingIndex(int index);  // beyond the end: the last
   // By a path of names, "Panel/Title"; ".." goes up and "." stays.
@@ -46,13 +49,21 @@ class Transform : public Component {
   // Whether the world placement has changed since the last call.
   bool TakeChanged();
 
+ protected:
+  // For transforms whose position follows from something else.
+  virtual void OnPositionSet() {}  // from outside; the rest has to follow now
+  virtual void Arrange() {}        // the parent is another one, or has another shape
+  void ArrangeChildren();
+  Transform* Above() const { return _parent; }  // at the top of a scene that is the scene's own
+  void Move(const Vector3& position);
+  void MarkChanged();
+
  private:
   friend class detail::LifeCycle;
   friend class detail::TreeCopy;
   friend class SceneObject;
 
   void KeepWorldPlacement(const Transform* parent);
-  void MarkChanged();
 
   Transform* _parent = nullptr;
   std::vector<Transform*> _children;

@@ -1,0 +1,58 @@
+#include "framework/ui/tween_extensions.h"
+
+#include <chrono>
+#include <memory>
+#include <utility>
+
+#include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/scroll_view.h"
+
+namespace game {
+namespace {
+
+Task<> RestartAfter(Tween tween, float seconds) {
+  co_await DelayRealtime(std::chrono::duration_cast<GameTime::Duration>(std::chrono::duration<float>(seconds)));
+  tween.Restart();
+}
+
+}  // namespace
+
+Task<> AsTask(Tween tween, CancellationToken token, std::function<void()> onKill, std::function<void()> onComplete) {
+  const auto end = std::make_shared<TaskCompletionSource<>>();
+  if (!tween.IsActive()) {
+    end->TrySetCancelled();
+    return end->Task();
+  }
+  tween.OnComplete([end, onComplete = std::move(onComplete)] {
+    end->TrySetResult();
+    if (onComplete) onComplete();
+  });
+  tween.OnKill([end, onKill = std::move(onKill)] {
+    end->TrySetCancelled();
+    if (onKill) onKill();
+  });
+  if (token.CanBeCancelled())
+    tween.OnUpdate([tween, token]() mutable {
+      if (token.IsCancelled()) tween.Kill();
+    });
+  return end->Task();
+}
+
+Task<> ScrollTo(Ref<ScrollView> scrollView, float target, float duration, Ease ease, CancellationToken token) {
+  auto tween = TweenTo([scrollView] { return scrollView ? scrollView->HorizontalNormalizedPosition() : 0; },
+                       [scrollView](float position) {
+                         if (scrollView) scrollView->SetHorizontalNormalizedPosition(position);
+                       },
+                       target, duration);
+  return AsTask(tween.SetRelative().SetEase(ease), std::move(token));
+}
+
+Tween SetDelayForInfinite(Tween tween, float delay) {
+  return tween.OnStepComplete([tween, delay]() mutable {
+    tween.Pause();
+    RestartAfter(tween, delay).Forget();
+  });
+}
+
+}  // namespace game

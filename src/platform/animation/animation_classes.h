@@ -1,0 +1,8 @@
+#pragma once
+
+namespace game {
+
+// Makes animators known to templates.
+void RegisterAnimationClasses();
+
+}  // namespace game

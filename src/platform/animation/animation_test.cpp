@@ -1,0 +1,236 @@
+#include <gmock/gmock.h>
+
+#include <cmath>
+
+#include "platform/animation/animator.h"
+#include "platform/animation/tween.h"
+#include "platform/core/unobserved_errors.h"
+#include "platform/scene/scenes.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/label.h"
+
+namespace game {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+std::vector<std::string> s_log;
+std::vector<std::string> TakeLog() { return std::exchange(s_log, {}); }
+
+void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(125)); }
+
+class AnimationTest : public ::testing::Test {
+ protected:
+  ~AnimationTest() override {
+    Scenes::Clear();
+    UnobservedErrors::SetHandler(nullptr);
+    s_log.clear();
+  }
+
+  Tween Change(float to, float seconds) {
+    auto tween = TweenTo([this] { return _value; }, [this](float value) { _value = value; }, to, seconds);
+    return tween.SetEase(Ease::Linear);
+  }
+  // The value after each frame, in hundredths.
+  std::vector<int> Values(int frames) {
+    std::vector<int> values;
+    for (int i = 0; i < frames; ++i) {
+      Frame();
+      values.push_back(static_cast<int>(std::lround(_value * 100)));
+    }
+    return values;
+  }
+
+  float _value = 0;
+};
+
+TEST_F(AnimationTest, TweensTakeTheirTime) {
+  const struct {
+    std::string what;
+    std::function<Tween()> start;
+    std::vector<int> values;  // eighths of a second
+  } cases[] = {
+      {"plain", [&] { return Change(1, 0.5f); }, {25, 50, 75, 100, 100, 100}},
+      {"eased", [&] { return Change(1, 0.5f).SetEase(Ease::InQuad); }, {6, 25, 56, 100, 100, 100}},
+      {"late", [&] { return Change(1, 0.25f).SetDelay(0.25f); }, {0, 0, 50, 100, 100, 100}},
+      {"relative, from where it is then",
+       [&] {
+         _value = 1;
+         return Change(1, 0.25f).SetRelative();
+       },
+       {150, 200, 200}},
+      {"again", [&] { return Change(1, 0.25f).SetLoops(2); }, {50, 100, 50, 100, 100}},
+      {"there and back", [&] { return Change(1, 0.25f).SetLoops(3, LoopType::Yoyo); }, {50, 100, 50, 0, 50, 100, 100}},
+      {"on and on", [&] { return Change(1, 0.25f).SetLoops(-1, LoopType::Incremental); }, {50, 100, 150, 200, 250}},
+      {"at once", [&] { return Change(1, 0); }, {100, 100}},
+      {"one after the other",
+       [&] { return Sequence().Append(Change(1, 0.25f)).Append(Change(0, 0.25f)); },
+       {50, 100, 50, 0, 0}},
+      {"with a rest",
+       [&] { return Sequence().Append(Change(1, 0.125f)).AppendInterval(0.25f).Append(Change(2, 0.25f)); },
+       {100, 100, 100, 150, 200, 200}},
+      {"a sequence there and back",
+       [&] { return Sequence().Append(Change(1, 0.25f)).Append(Change(3, 0.25f)).SetLoops(2, LoopType::Yoyo); },
+       {50, 100, 200, 300, 200, 100, 50, 0, 0}},
+      {"a sequence again",
+       [&] { return Sequence().Append(Change(1, 0.25f)).Append(Change(3, 0.25f)).SetLoops(2); },
+       {50, 100, 200, 300, 50, 100, 200, 300, 300}},
+  };
+  for (const auto& one : cases) {
+    _value = 0;
+    auto tween = one.start();
+    EXPECT_EQ(Values(static_cast<int>(one.values.size())), one.values) << one.what;
+    tween.Kill();
+  }
+}
+
+TEST_F(AnimationTest, TweensTellOfTheirProgress) {
+  const auto log = [](const char* what) { return [what] { s_log.emplace_back(what); }; };
+  const auto listen = [&](Tween tween) {
+    return tween.OnStepComplete(log("loop")).OnComplete(log("complete")).OnKill(log("kill"));
+  };
+  listen(Change(1, 0.25f).SetLoops(2));
+  for (int i = 0; i < 6; ++i) Frame();
+  EXPECT_THAT(TakeLog(), ElementsAre("loop", "loop", "complete", "kill"));
+
+  auto killed = listen(Change(1, 0.25f));
+  killed.Kill();
+  Frame();
+  EXPECT_FALSE(killed.IsActive());
+  EXPECT_THAT(TakeLog(), ElementsAre("kill"));
+
+  auto completed = listen(Change(5, 10));
+  completed.Complete();
+  EXPECT_EQ(_value, 5);
+  EXPECT_THAT(TakeLog(), ElementsAre("loop", "complete", "kill"));
+
+  auto paused = Change(0, 0.5f);
+  Frame();
+  paused.Pause();
+  const auto still = _value;
+  Frame();
+  EXPECT_EQ(_value, still);
+  paused.Restart();
+  EXPECT_EQ(_value, 5);
+  paused.Kill();
+
+  Sequence().Append(Change(1, 0.25f).OnComplete(log("first"))).AppendCallback(log("between")).Append(Change(2, 0.125f));
+  for (int i = 0; i < 3; ++i) Frame();
+  EXPECT_THAT(TakeLog(), ElementsAre("first", "between"));
+}
+
+TEST_F(AnimationTest, TweensEndWithWhatTheyChange) {
+  std::vector<std::string> errors;
+  UnobservedErrors::SetHandler([&](const std::exception_ptr& error) { errors.push_back(MessageOf(error)); });
+  const auto group = GameObject::Create("group")->AddComponent<CanvasGroup>();
+  const auto label = GameObject::Create("label")->AddComponent<Label>();
+  group->SetAlpha(0);
+  FadeTo(group, 1, 0.25f).SetEase(Ease::Linear).OnKill([] { s_log.emplace_back("faded"); });
+  CountTo(label, 0, 123'456'789, 0.25f).SetEase(Ease::Linear);
+  Frame();
+  EXPECT_EQ(group->Alpha(), 0.5f);
+  EXPECT_EQ(label->GetText(), "61,728,395");
+  Destroy(group);
+  Frame();
+  EXPECT_EQ(label->GetText(), "123,456,789");
+  Frame();
+  EXPECT_THAT(TakeLog(), ElementsAre("faded"));
+
+  ScaleTo(label->GetTransform(), 2, 1).SetTag(label).OnKill([] { s_log.emplace_back("killed"); });
+  Tween::KillAll(label->GetTransform());
+  EXPECT_THAT(TakeLog(), IsEmpty());
+  Tween::KillAll(label);
+  EXPECT_THAT(TakeLog(), ElementsAre("killed"));
+
+  TweenTo([]() -> float { throw InvalidOperationException("no value"); }, [](float) {}, 1, 1);
+  Frame();
+  Frame();
+  EXPECT_THAT(errors, ElementsAre("no value"));
+}
+
+TEST(CurveTest, GoesThroughItsKeys) {
+  EXPECT_EQ(AnimationCurve().Evaluate(1), 0);
+  const AnimationCurve curve({{0, 1}, {2, 3}, {4, 0, -1, 0}});
+  EXPECT_EQ(curve.Duration(), 4);
+  for (const auto& [time, value] :
+       std::vector<std::pair<float, float>>{{-1, 1}, {0, 1}, {1, 2}, {2, 3}, {3, 1.75f}, {4, 0}, {9, 0}})
+    EXPECT_FLOAT_EQ(curve.Evaluate(time), value) << time;
+  for (int i = 0; i <= static_cast<int>(Ease::InOutBounce); ++i) {
+    const auto ease = static_cast<Ease>(i);
+    EXPECT_NEAR(Evaluate(ease, 0), 0, 0.001f) << ToString(ease);
+    EXPECT_NEAR(Evaluate(ease, 1), 1, 0.001f) << ToString(ease);
+    if (ToString(ease).starts_with("InOut")) EXPECT_NEAR(Evaluate(ease, 0.5f), 0.5f, 0.001f) << ToString(ease);
+  }
+  EXPECT_GT(Evaluate(*ParseEnum<Ease>("OutBack"), 0.8f), 1);
+}
+
+class Popup final : public Component, public Implements<IAnimationListener> {
+ public:
+  void VisitAnimation(AnimationEvents& events) override {
+    events("Shown", [] { s_log.emplace_back("shown"); }, {"isShowing", true});
+    events("Hidden", [] { s_log.emplace_back("hidden"); }, {"isShowing", false});
+    events("Finish", [] { s_log.emplace_back("finished"); }, {"Out"});
+  }
+};
+
+class Waiter final : public AnimatorBehaviour {
+ public:
+  void OnStateEnter(Animator&) override { s_log.emplace_back("enter"); }
+  void OnStateUpdate(Animator& animator) override { animator.Play("Out"); }
+  void OnStateExit(Animator&) override { s_log.emplace_back("exit"); }
+};
+
+TEST_F(AnimationTest, AnimatorsCallWhatTheirClipsWould) {
+  const auto object = GameObject::Create("popup");
+  const auto animator = object->AddComponent<Animator>();
+  object->AddComponent<Popup>();
+  animator->AddBehaviour("Show", New<Waiter>());
+  constexpr AnimationId kIsShowing("isShowing");
+  const struct {
+    std::string what;
+    std::function<void()> act;
+    std::vector<std::string> expected;
+  } steps[] = {
+      {"shows", [&] { animator->SetBool(kIsShowing, true); }, {"shown"}},
+      {"does already", [&] { animator->SetBool(kIsShowing, true); }, {}},
+      {"in their order",
+       [&] {
+         animator->SetBool(kIsShowing, false);
+         animator->SetTrigger("Out");
+       },
+       {"hidden", "finished"}},
+      {"thought better of it",
+       [&] {
+         animator->SetTrigger("Out");
+         animator->ResetTrigger("Out");
+       },
+       {}},
+      {"begins anew",
+       [&] {
+         animator->SetBool(kIsShowing, true);
+         animator->Rebind();
+       },
+       {}},
+      {"enters a state", [&] { animator->SetTrigger("Show"); }, {"enter"}},
+      {"which ends by itself", [] {}, {"exit", "finished"}},
+      {"waits while it is off",
+       [&] {
+         object->SetActive(false);
+         animator->SetBool(kIsShowing, true);
+       },
+       {}},
+      {"and goes on", [&] { object->SetActive(true); }, {"shown"}},
+  };
+  for (const auto& step : steps) {
+    step.act();
+    Frame();
+    EXPECT_EQ(TakeLog(), step.expected) << step.what;
+  }
+  animator->Call("Finish");
+  EXPECT_THAT(TakeLog(), ElementsAre("finished"));
+}
+
+}  // namespace
+}  // namespace game

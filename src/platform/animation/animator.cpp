@@ -1,0 +1,76 @@
+#include "platform/animation/animator.h"
+
+#include "platform/core/unobserved_errors.h"
+#include "platform/scene/game_object.h"
+
+namespace game {
+namespace {
+
+void CallSafely(const std::function<void()>& function) {
+  try {
+    function();
+  } catch (...) {
+    UnobservedErrors::Report(std::current_exception());
+  }
+}
+
+}  // namespace
+
+float Animator::GetFloat(AnimationId parameter) const {
+  const auto found = _parameters.find(parameter.Value());
+  return found == _parameters.end() ? 0 : found->second;
+}
+
+void Animator::SetFloat(AnimationId parameter, float value) {
+  if (GetFloat(parameter) == value) return;
+  _parameters[parameter.Value()] = value;
+  _causes.emplace_back(parameter, value);
+}
+
+void Animator::Play(AnimationId state) { _causes.emplace_back(state); }
+void Animator::ResetTrigger(AnimationId trigger) { std::erase(_causes, AnimationCause(trigger)); }
+
+void Animator::AddBehaviour(AnimationId state, std::shared_ptr<AnimatorBehaviour> behaviour) {
+  _behaviours.emplace_back(state, std::move(behaviour));
+}
+
+void Animator::Rebind() {
+  _parameters.clear();
+  _causes.clear();
+  _state = {};
+}
+
+std::vector<AnimationEvents::Entry> Animator::Events() const {
+  AnimationEvents events;
+  for (const auto& listener : GetComponents<IAnimationListener>()) listener->VisitAnimation(events);
+  return events._all;
+}
+
+void Animator::Call(std::string_view method) {
+  for (const auto& event : Events())
+    if (event.method == method) CallSafely(event.call);
+}
+
+template <class Function>
+void Animator::ForEachBehaviour(Function function) {
+  for (const auto& [state, behaviour] : std::vector(_behaviours))
+    if (state == _state) CallSafely([&] { function(*behaviour); });
+}
+
+void Animator::Enter(AnimationId state) {
+  ForEachBehaviour([this](AnimatorBehaviour& one) { one.OnStateExit(*this); });
+  _state = state;
+  ForEachBehaviour([this](AnimatorBehaviour& one) { one.OnStateEnter(*this); });
+}
+
+void Animator::OnFrame() {
+  ForEachBehaviour([this](AnimatorBehaviour& one) { one.OnStateUpdate(*this); });
+  if (_causes.empty()) return;
+  for (const auto& cause : std::exchange(_causes, {})) {
+    if (!cause.value) Enter(cause.id);
+    for (const auto& event : Events())
+      if (event.cause == cause) CallSafely(event.call);
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,61 @@
+#include "platform/graphics/texture.h"
+
+#include <png.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+
+namespace game {
+
+Color32 Color32::From(const Color& color) {
+  const auto byte = [](float part) { return static_cast<std::uint8_t>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255)); };
+  return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
+}
+
+Texture::Texture(std::string name, int width, int height, Color32 color)
+    : Asset(std::move(name)),
+      _width(width),
+      _height(height),
+      _pixels(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), color) {}
+
+std::span<Color32> Texture::Edit() {
+  ++_version;
+  return _pixels;
+}
+
+std::shared_ptr<Texture> Texture::FromPng(std::string name, std::string_view png) {
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  if (!png_image_begin_read_from_memory(&image, png.data(), png.size()))
+    throw FormatException(Format("{0} isn't a PNG picture: {1}", name, image.message));
+  image.format = PNG_FORMAT_RGBA;
+  auto texture = New<Texture>(std::move(name), static_cast<int>(image.width), static_cast<int>(image.height));
+  if (!png_image_finish_read(&image, nullptr, texture->_pixels.data(), 0, nullptr))
+    throw FormatException(Format("{0} is damaged: {1}", texture->Name(), image.message));
+  return texture;
+}
+
+std::string Texture::ToPng() const {
+  png_image image{};
+  image.version = PNG_IMAGE_VERSION;
+  image.width = static_cast<png_uint_32>(_width);
+  image.height = static_cast<png_uint_32>(_height);
+  image.format = PNG_FORMAT_RGBA;
+  std::string png(PNG_IMAGE_PNG_SIZE_MAX(image), '\0');
+  png_alloc_size_t size = png.size();
+  if (!png_image_write_to_memory(&image, png.data(), &size, 0, _pixels.data(), 0, nullptr))
+    throw InvalidOperationException(image.message);
+  png.resize(size);
+  return png;
+}
+
+Ref<Texture> Texture::White() {
+  static const auto white = New<Texture>("White", 4, 4);
+  return white.get();
+}
+
+}  // namespace game

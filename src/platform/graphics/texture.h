@@ -1,0 +1,61 @@
+// Pictures in memory. Whoever draws copies their pixels when the version has changed.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/scene/asset.h"
+#include "platform/scene/math.h"
+
+namespace game {
+
+// A colour as pixels and vertices have it.
+struct Color32 {
+  std::uint8_t r = 255;
+  std::uint8_t g = 255;
+  std::uint8_t b = 255;
+  std::uint8_t a = 255;
+
+  static Color32 From(const Color& color);
+  bool operator==(const Color32&) const = default;
+};
+
+// Each channel as a part of the other's.
+inline Color32 operator*(Color32 a, Color32 b) {
+  const auto part = [](int x, int y) { return static_cast<std::uint8_t>((x * y + 127) / 255); };
+  return {part(a.r, b.r), part(a.g, b.g), part(a.b, b.b), part(a.a, b.a)};
+}
+
+class Texture final : public Asset {
+ public:
+  Texture(std::string name, int width, int height, Color32 color = {});
+
+  // Raises a FormatException when the text isn't a PNG picture.
+  static std::shared_ptr<Texture> FromPng(std::string name, std::string_view png);
+  std::string ToPng() const;
+  // Stands in where something needs a picture and has none.
+  static Ref<Texture> White();
+
+  int Width() const { return _width; }
+  int Height() const { return _height; }
+
+  // Row by row from the top left, where texture coordinates have their (0, 0) too.
+  std::span<const Color32> Pixels() const { return _pixels; }
+  std::span<Color32> Edit();
+  std::size_t IndexOf(int x, int y) const {
+    return static_cast<std::size_t>(y) * static_cast<std::size_t>(_width) + static_cast<std::size_t>(x);
+  }
+  std::uint32_t Version() const { return _version; }
+
+ private:
+  int _width;
+  int _height;
+  std::vector<Color32> _pixels;
+  std::uint32_t _version = 1;
+};
+
+}  // namespace game

@@ -1,0 +1,47 @@
+// A control that shows one of several texts and offers the others.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/ui/label.h"
+#include "platform/ui/selectable.h"
+
+namespace game {
+
+class Dropdown final : public Selectable, public Implements<IPointerClickHandler> {
+ public:
+  Event<int> ValueChanged;
+
+  const std::vector<std::string>& Options() const { return _options; }
+  void SetOptions(std::vector<std::string> options);
+  int Value() const { return _value; }  // the position of what is chosen
+  void SetValue(int value);
+  void SetValueSilently(int value);
+
+  // What shows the choice, the list, and the button in it that is the pattern for all entries.
+  void SetParts(Ref<Label> label, Ref<RectTransform> list, Ref<Button> entry);
+
+  bool IsOpen() const { return _isOpen; }
+  void Open();
+  void Close();
+
+  void OnPointerClick(PointerEvent& event) override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnFrame() override;
+  void OnDisable() override;
+
+ private:
+  Ref<Label> _label;
+  Ref<RectTransform> _list;
+  Ref<Button> _entry;
+  std::vector<std::string> _options;
+  std::vector<Ref<Button>> _entries;
+  int _value = 0;
+  bool _isOpen = false;
+};
+
+}  // namespace game

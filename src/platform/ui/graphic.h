@@ -1,0 +1,91 @@
+// What can be seen of the interface.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/graphics/material.h"
+#include "platform/ui/mesh.h"
+#include "platform/ui/rect_transform.h"
+
+namespace game {
+
+// How much room something wants along an axis.
+struct LayoutSize {
+  float min = 0;
+  float preferred = 0;
+  float flexible = 0;  // its share of what is left over
+};
+
+// A plain coloured rectangle; others draw more into theirs. What a change asks for is made anew once, before the
+// interface is drawn.
+class Graphic : public UIBehaviour {
+ public:
+  const Color& GetColor() const { return _color; }
+  void SetColor(const Color& color);
+  float Alpha() const { return _color.a; }
+  void SetAlpha(float alpha) { SetColor({_color.r, _color.g, _color.b, alpha}); }
+  // Multiplies the colour: controls show their state with it.
+  const Color& Tint() const { return _tint; }
+  void SetTint(const Color& tint) { FadeTint(tint, 0); }
+  void FadeTint(const Color& tint, float seconds);  // in real time
+  void EndFade();
+
+  bool IsPointerTarget() const { return _isPointerTarget; }
+  void SetPointerTarget(bool isPointerTarget) { _isPointerTarget = isPointerTarget; }
+
+  // None is the interface's own way to draw.
+  virtual Ref<Material> GetMaterial() { return _material; }
+  virtual void SetMaterial(Ref<Material> material);
+  virtual Ref<Texture> MainTexture() { return nullptr; }
+
+  Ref<Canvas> GetCanvas() const;
+  virtual void SetNativeSize() {}  // that at which its picture keeps its size
+  virtual LayoutSize GetLayoutSize(Axis /*axis*/) { return {}; }
+
+  void SetVerticesDirty();
+  void SetMaterialDirty();
+
+  void Visit(Fields& fields) override;
+
+  // As of the last time when the interface was drawn.
+  const UIMesh& Mesh() const { return _mesh; }
+  const Rect& MeshBounds() const { return _meshBounds; }
+  Ref<Material> RenderedMaterial() const { return _renderedMaterial; }
+  std::uint64_t Version() const { return _version; }  // different from that of every other look
+  bool SnapsToPixels() const { return _snapsToPixels; }
+  static void StepFades();
+  // Makes anew what has changed since.
+  static void RebuildChanged();
+
+ protected:
+  virtual void BuildMesh(UIMesh& mesh);
+  virtual Ref<Material> MaterialForRendering() { return GetMaterial(); }
+
+  void Validate() override;
+  void OnEnable() override;
+  void OnDisable() override;
+
+  bool _snapsToPixels = false;  // its mesh fits the screen's pixels, as letters do
+
+ private:
+  void Rebuild();
+  void Queue();
+
+  Color _color;
+  Color _tint;
+  Color _tintBefore;
+  Color _tintAfter;
+  float _fadeTime = 0;
+  float _faded = 1;  // part of the way from one to the other
+  bool _isPointerTarget = true;
+  bool _areVerticesDirty = true;
+  bool _isMaterialDirty = true;
+  bool _isQueued = false;
+  Ref<Material> _material;
+  Ref<Material> _renderedMaterial;
+  UIMesh _mesh;
+  Rect _meshBounds;
+  std::uint64_t _version = 0;
+};
+
+}  // namespace game

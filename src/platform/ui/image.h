@@ -1,0 +1,79 @@
+// Pictures in the interface.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/graphics/sprite.h"
+#include "platform/ui/graphic.h"
+
+namespace game {
+
+enum class ImageType : std::uint8_t {
+  Simple,  // the sprite over the whole rectangle
+  Sliced,  // its border keeps its size
+  Tiled,   // repeated; its border too
+  Filled,  // only a part of it, for progress
+};
+
+enum class FillMethod : std::uint8_t { Horizontal, Vertical, Radial90, Radial180, Radial360 };
+
+// Shows a sprite; without one a plain rectangle.
+class Image : public Graphic {
+ public:
+  Ref<Sprite> GetSprite() const { return _sprite; }
+  void SetSprite(Ref<Sprite> sprite);
+  ImageType Type() const { return _type; }
+  void SetType(ImageType type);
+  bool PreservesAspect() const { return _preservesAspect; }
+  void SetPreservesAspect(bool preservesAspect);
+
+  // Of a filled image: 0 shows nothing, 1 all. It grows from the left, the bottom, or clockwise from the top; `origin`
+  // counts on from there, to the right and the top or by quarter turns.
+  float FillAmount() const { return _fillAmount; }
+  void SetFillAmount(float amount);
+  void SetFill(FillMethod method, int origin = 0, bool isClockwise = true);
+
+  Ref<Texture> MainTexture() override;
+  void SetNativeSize() override;
+  LayoutSize GetLayoutSize(Axis axis) override;
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void BuildMesh(UIMesh& mesh) override;
+
+ private:
+  void BuildSliced(UIMesh& mesh, const Rect& place) const;
+  void BuildTiled(UIMesh& mesh, const Rect& place) const;
+  void BuildFilled(UIMesh& mesh, const Rect& place);
+  Rect Place() const;
+
+  Ref<Sprite> _sprite;
+  ImageType _type = ImageType::Simple;
+  bool _preservesAspect = false;
+  FillMethod _fillMethod = FillMethod::Horizontal;
+  int _fillOrigin = 0;
+  bool _isFillClockwise = true;
+  float _fillAmount = 1;
+};
+
+// Shows a texture, or the part of it that `uv` names.
+class RawImage : public Graphic {
+ public:
+  Ref<Texture> MainTexture() override { return _texture; }
+  void SetTexture(Ref<Texture> texture);
+  const Rect& Uv() const { return _uv; }
+  void SetUv(const Rect& uv);
+  void SetNativeSize() override;
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void BuildMesh(UIMesh& mesh) override;
+
+ private:
+  Ref<Texture> _texture;
+  Rect _uv{0, 0, 1, 1};
+};
+
+}  // namespace game

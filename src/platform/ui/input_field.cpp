@@ -1,0 +1,133 @@
+#include "platform/ui/input_field.h"
+
+#include <algorithm>
+
+#include "platform/core/fields.h"
+
+namespace game {
+namespace {
+
+bool IsInside(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }  // of a letter, in UTF-8
+
+int CountOf(std::string_view text) {
+  return static_cast<int>(std::ranges::count_if(text, [](char byte) { return !IsInside(byte); }));
+}
+
+Ref<ITextHandler> Edited() {
+  const auto selected = PointerInput::Selected();
+  return selected && selected->IsActiveInHierarchy() ? selected->GetComponent<ITextHandler>() : nullptr;
+}
+
+}  // namespace
+
+bool TextInput::IsWanted() { return static_cast<bool>(Edited()); }
+
+void TextInput::Type(std::string_view text) {
+  if (const auto edited = Edited()) edited->OnText(text);
+}
+
+void TextInput::Press(EditKey key) {
+  if (const auto edited = Edited()) edited->OnEditKey(key);
+}
+
+void InputField::Visit(Fields& fields) {
+  Selectable::Visit(fields);
+  fields("label", _label);
+  fields("placeholder", _placeholder);
+  fields("caret", _caret);
+  fields("text", _text);
+  fields("characterLimit", _characterLimit);
+}
+
+void InputField::OnWake() {
+  Selectable::OnWake();
+  if (_label) _label->SetRich(false);
+  _position = _text.size();
+  Show();
+}
+
+void InputField::SetParts(Ref<Label> label, Ref<Graphic> placeholder, Ref<Graphic> caret) {
+  _label = label;
+  _placeholder = placeholder;
+  _caret = caret;
+  Show();
+}
+
+void InputField::SetText(std::string text) {
+  _text = std::move(text);
+  _position = _text.size();
+  Show();
+}
+
+void InputField::SetCharacterLimit(int limit) { _characterLimit = limit; }
+void InputField::Focus() { PointerInput::Select(GetGameObject()); }
+
+std::size_t InputField::Step(std::size_t from, int direction) const {
+  auto to = static_cast<std::ptrdiff_t>(from);
+  const auto size = static_cast<std::ptrdiff_t>(_text.size());
+  do to += direction;
+  while (to > 0 && to < size && IsInside(_text[static_cast<std::size_t>(to)]));
+  return static_cast<std::size_t>(std::clamp<std::ptrdiff_t>(to, 0, size));
+}
+
+void InputField::Replace(std::size_t from, std::size_t to, std::string_view text) {
+  auto changed = _text;
+  changed.replace(from, to - from, text);
+  if (changed == _text || (_characterLimit > 0 && !text.empty() && CountOf(changed) > _characterLimit)) return;
+  _text = std::move(changed);
+  _position = from + text.size();
+  Show();
+  ValueChanged.Raise(_text);
+}
+
+void InputField::OnText(std::string_view text) {
+  if (CanInteract()) Replace(_position, _position, text);
+}
+
+void InputField::OnEditKey(EditKey key) {
+  if (!CanInteract()) return;
+  switch (key) {
+    case EditKey::Backspace: Replace(Step(_position, -1), _position, {}); break;
+    case EditKey::Delete: {
+      const auto at = _position;
+      Replace(at, Step(at, 1), {});
+      break;
+    }
+    case EditKey::Left: _position = Step(_position, -1); break;
+    case EditKey::Right: _position = Step(_position, 1); break;
+    case EditKey::Home: _position = 0; break;
+    case EditKey::End: _position = _text.size(); break;
+    case EditKey::Submit: Submitted.Raise(_text); break;
+  }
+}
+
+void InputField::OnSelect() {
+  Selectable::OnSelect();
+  _isEdited = CanInteract();
+  Show();
+}
+
+void InputField::OnDeselect() {
+  Selectable::OnDeselect();
+  if (!std::exchange(_isEdited, false)) return;
+  Show();
+  EditingEnded.Raise(_text);
+}
+
+void InputField::Show() {
+  if (_label) _label->SetText(_text);
+  if (_placeholder) _placeholder->SetEnabled(_text.empty());
+  if (_caret) _caret->SetEnabled(_isEdited);
+}
+
+void InputField::OnLateFrame() {
+  if (!_isEdited || !_caret || !_label) return;
+  const auto before = static_cast<std::size_t>(CountOf(std::string_view(_text).substr(0, _position)));
+  const auto letters = _label->Characters();
+  auto x = _label->GetRect()->LocalRect().x;
+  if (!letters.empty()) x = before < letters.size() ? letters[before].place.x : letters.back().place.Max().x;
+  const auto position = _caret->GetRect()->LocalPosition();
+  _caret->GetRect()->SetLocalPosition({x, position.y, position.z});
+}
+
+}  // namespace game

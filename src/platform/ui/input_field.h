@@ -1,0 +1,66 @@
+// Where players type, and how keys get there.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "platform/ui/label.h"
+#include "platform/ui/selectable.h"
+
+namespace game {
+
+enum class EditKey : std::uint8_t { Backspace, Delete, Left, Right, Home, End, Submit };
+
+struct ITextHandler : virtual Object {
+  virtual void OnText(std::string_view text) = 0;
+  virtual void OnEditKey(EditKey key) = 0;
+};
+
+// Called by whoever runs the window; goes to the selected object.
+class TextInput {
+ public:
+  static bool IsWanted();  // a field is being edited: keys belong to it
+  static void Type(std::string_view text);
+  static void Press(EditKey key);
+};
+
+// One line of text. It is edited while it is selected.
+class InputField final : public Selectable, public Implements<ITextHandler> {
+ public:
+  Event<const std::string&> ValueChanged;
+  Event<const std::string&> Submitted;
+  Event<const std::string&> EditingEnded;
+
+  const std::string& GetText() const { return _text; }
+  void SetText(std::string text);
+  void SetCharacterLimit(int limit);  // 0 for none
+  void Focus();
+  // What shows the text, what is seen in its place while there is none, and the caret, which stands beside the text.
+  void SetParts(Ref<Label> label, Ref<Graphic> placeholder, Ref<Graphic> caret);
+
+  void OnText(std::string_view text) override;
+  void OnEditKey(EditKey key) override;
+  void OnSelect() override;
+  void OnDeselect() override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnLateFrame() override;
+
+ private:
+  void Replace(std::size_t from, std::size_t to, std::string_view text);
+  std::size_t Step(std::size_t from, int direction) const;
+  void Show();
+
+  Ref<Label> _label;
+  Ref<Graphic> _placeholder;
+  Ref<Graphic> _caret;
+  std::string _text;
+  int _characterLimit = 0;
+  std::size_t _position = 0;  // of the caret, in bytes
+  bool _isEdited = false;
+};
+
+}  // namespace game

@@ -1,0 +1,209 @@
+#include "platform/ui/label.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "platform/core/fields.h"
+#include "platform/text/glyph_atlas.h"
+#include "platform/ui/canvas.h"
+
+namespace game {
+namespace {
+
+constexpr float kUnlimited = std::numeric_limits<float>::infinity();
+constexpr float kRounding = 0.01f;  // a text fits into the width that it asked for
+constexpr float kSlant = 0.2f;
+constexpr int kLargestGlyph = 256;  // in pixels; larger ones are scaled up
+
+float HeightOf(const std::vector<Text::Line>& lines) {
+  float height = 0;
+  for (const auto& line : lines) height += line.Height();
+  return height;
+}
+
+// The screen's pixels for one unit, however the text is scaled at the moment.
+float PixelsPerUnit(const RectTransform& rect) {
+  const Canvas* outermost = nullptr;
+  for (const auto* above = &rect; above; above = above->RectAbove())
+    if (above->GetParts().canvas) outermost = above->GetParts().canvas;
+  return outermost ? outermost->ScaleFactor() : 1;
+}
+
+void Slant(std::vector<UIVertex>& vertices, float base) {
+  for (auto i = vertices.size() - 4; i < vertices.size(); ++i)
+    vertices[i].position.x += (vertices[i].position.y - base) * kSlant;
+}
+
+}  // namespace
+
+void Label::Visit(Fields& fields) {
+  Graphic::Visit(fields);
+  fields("text", _text);
+  fields("font", _font);
+  fields("fontSize", _fontSize);
+  fields("minFontSize", _minFontSize);
+  fields("bold", _isBold);
+  fields("rich", _isRich);
+  fields("wraps", _wraps);
+  fields("horizontalAlignment", _horizontalAlignment);
+  fields("verticalAlignment", _verticalAlignment);
+}
+
+void Label::Validate() {
+  Graphic::Validate();
+  ChangeText();
+}
+
+void Label::ChangeText() {
+  _isStale = true;
+  _isAnother = true;
+  SetVerticesDirty();
+  Layout::Mark(*GetRect());
+}
+
+void Label::SetText(std::string text) {
+  if (text == _text) return;
+  _text = std::move(text);
+  ChangeText();
+}
+
+void Label::SetFont(Ref<Font> font) {
+  _font = font;
+  ChangeText();
+}
+
+void Label::SetFontSize(float size) {
+  if (size == _fontSize) return;
+  _fontSize = size;
+  ChangeText();
+}
+
+void Label::SetMinFontSize(float size) {
+  _minFontSize = size;
+  SetVerticesDirty();
+}
+
+void Label::SetBold(bool isBold) {
+  if (isBold == _isBold) return;
+  _isBold = isBold;
+  ChangeText();
+}
+
+void Label::SetRich(bool isRich) {
+  if (isRich == _isRich) return;
+  _isRich = isRich;
+  ChangeText();
+}
+
+void Label::SetWraps(bool wraps) {
+  _wraps = wraps;
+  SetVerticesDirty();
+  Layout::Mark(*GetRect());
+}
+
+void Label::SetAlignment(HorizontalAlignment horizontal, VerticalAlignment vertical) {
+  _horizontalAlignment = horizontal;
+  _verticalAlignment = vertical;
+  SetVerticesDirty();
+}
+
+const Text& Label::Shaped() {
+  if (std::exchange(_isStale, false)) _shaped = Text(_text, {_font, _fontSize, _isBold, _isRich});
+  return _shaped;
+}
+
+float Label::WidthForLines(float width) const { return _wraps ? width + kRounding : kUnlimited; }
+
+Vector2 Label::PreferredSize() {
+  const auto& text = Shaped();
+  return {text.Width(), HeightOf(text.Lines(kUnlimited))};
+}
+
+float Label::PreferredHeight(float width) { return HeightOf(Shaped().Lines(WidthForLines(width))); }
+
+LayoutSize Label::GetLayoutSize(Axis axis) {
+  return {0, axis == Axis::Horizontal ? Shaped().Width() : PreferredHeight(GetRect()->Size().x), 0};
+}
+
+Label::Setting Label::Typeset() {
+  constexpr float kStep = 0.95f;
+  const auto room = GetRect()->LocalRect();
+  const auto& text = Shaped();
+  Setting setting;
+  for (;;) {
+    setting.lines = text.Lines(WidthForLines(room.width / setting.scale));
+    if (_minFontSize <= 0 || _fontSize * setting.scale <= _minFontSize) break;
+    const auto widest = std::ranges::max(setting.lines, {}, &Text::Line::width).width;
+    if (HeightOf(setting.lines) * setting.scale <= room.height + kRounding &&
+        widest * setting.scale <= room.width + kRounding)
+      break;
+    setting.scale = std::max(setting.scale * kStep, _minFontSize / _fontSize);
+  }
+  const auto spare = room.height - HeightOf(setting.lines) * setting.scale;
+  setting.top = room.y + room.height - spare * static_cast<float>(_verticalAlignment) / 2;
+  return setting;
+}
+
+// Calls with each glyph and the point on its line where it begins.
+template <class Function>
+void Label::ForEachGlyph(const Setting& setting, Function function) {
+  const auto room = GetRect()->LocalRect();
+  auto top = setting.top;
+  for (const auto& line : setting.lines) {
+    const auto spare = room.width - line.width * setting.scale;
+    Vector2 pen{room.x + spare * static_cast<float>(_horizontalAlignment) / 2, top - line.ascent * setting.scale};
+    for (const auto index : _shaped.VisualOrder(line)) {
+      const auto& glyph = _shaped.Glyphs()[index];
+      function(glyph, pen);
+      pen.x += glyph.advance * setting.scale;
+    }
+    top -= line.Height() * setting.scale;
+  }
+}
+
+void Label::BuildMesh(UIMesh& mesh) {
+  const auto setting = Typeset();
+  const auto pixels = PixelsPerUnit(*GetRect());
+  const auto ownColor = Color32::From(GetColor());
+  const auto toPixel = [pixels](float unit) { return std::round(unit * pixels) / pixels; };
+  ForEachGlyph(setting, [&](const Text::Glyph& glyph, Vector2 pen) {
+    const auto& span = _shaped.SpanOf(glyph);
+    const auto size = span.size * setting.scale;
+    auto color = span.color.value_or(ownColor);
+    color.a = span.color ? (*span.color * ownColor).a : ownColor.a;
+    const Vector2 at{toPixel(pen.x + glyph.offset.x * setting.scale),
+                     toPixel(pen.y + (span.rise + glyph.offset.y) * setting.scale)};
+    if (span.sprite) {
+      const Rect place{at.x, at.y + _shaped.FontOf(glyph).Descent() * size / 2, glyph.advance * setting.scale, size};
+      mesh.AddQuad(span.sprite->GetTexture(), place, span.sprite->OuterUv(), color);
+      return;
+    }
+    const auto drawn = std::clamp(static_cast<int>(std::lround(size * pixels)), 1, kLargestGlyph);
+    const auto& picture = GlyphAtlas::Get(_shaped.FontOf(glyph), glyph.id, drawn);
+    if (!picture.texture) return;
+    const auto unit = drawn == kLargestGlyph ? size / static_cast<float>(drawn) : 1 / pixels;
+    const auto& place = picture.place;
+    mesh.AddQuad(picture.texture,
+                 {at.x + place.x * unit, at.y + place.y * unit, place.width * unit, place.height * unit}, picture.uv,
+                 color);
+    if (span.isItalic) Slant(mesh.Vertices, at.y);
+  });
+  if (std::exchange(_isAnother, false)) PreRender.Raise();
+}
+
+std::vector<Label::Character> Label::Characters() {
+  std::vector<Character> characters;
+  const auto setting = Typeset();
+  ForEachGlyph(setting, [&](const Text::Glyph& glyph, Vector2 pen) {
+    const auto& font = _shaped.FontOf(glyph);
+    const auto size = _shaped.SpanOf(glyph).size * setting.scale;
+    characters.push_back({_shaped.Characters()[glyph.character],
+                          {pen.x, pen.y + font.Descent() * size, glyph.advance * setting.scale,
+                           (font.Ascent() - font.Descent()) * size}});
+  });
+  return characters;
+}
+
+}  // namespace game

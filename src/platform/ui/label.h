@@ -1,0 +1,83 @@
+// Texts in the interface.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/core/event.h"
+#include "platform/text/text.h"
+#include "platform/ui/graphic.h"
+#include "platform/ui/layout.h"
+
+namespace game {
+
+// A text in its rectangle; see platform/text/text.h for what it may hold.
+class Label final : public Graphic {
+ public:
+  Label() { _snapsToPixels = true; }
+
+  const std::string& GetText() const { return _text; }
+  void SetText(std::string text);
+
+  Ref<Font> GetFont() const { return _font; }  // none for the default
+  void SetFont(Ref<Font> font);
+  float FontSize() const { return _fontSize; }
+  void SetFontSize(float size);
+  // A text that doesn't fit shrinks down to this size; 0 for one that keeps its own.
+  void SetMinFontSize(float size);
+  void SetBold(bool isBold);
+  void SetRich(bool isRich);  // whether tags count
+  void SetWraps(bool wraps);  // into as many lines as it needs
+  void SetAlignment(HorizontalAlignment horizontal, VerticalAlignment vertical);
+
+  // The room that the text wants, in one line if it can, or when it is broken into this width.
+  Vector2 PreferredSize();
+  float PreferredHeight(float width);
+  LayoutSize GetLayoutSize(Axis axis) override;
+
+  // What is set in the rectangle, from left to right and line by line, with its place in the rectangle's own space.
+  struct Character {
+    char16_t character;
+    Rect place;
+  };
+  std::vector<Character> Characters();
+
+  // Raised when another text is about to be seen, not when it only moves or changes its colour.
+  Event<> PreRender;
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void Validate() override;
+  void BuildMesh(UIMesh& mesh) override;
+
+ private:
+  // The text as it stands in the rectangle.
+  struct Setting {
+    std::vector<Text::Line> lines;
+    float scale = 1;  // of the font's size, when it had to shrink
+    float top = 0;
+  };
+
+  const Text& Shaped();
+  Setting Typeset();
+  float WidthForLines(float width) const;
+  template <class Function>
+  void ForEachGlyph(const Setting& setting, Function function);
+  void ChangeText();
+
+  std::string _text;
+  Ref<Font> _font;
+  float _fontSize = 24;
+  float _minFontSize = 0;
+  bool _isBold = false;
+  bool _isRich = true;
+  bool _wraps = true;
+  HorizontalAlignment _horizontalAlignment = HorizontalAlignment::Left;
+  VerticalAlignment _verticalAlignment = VerticalAlignment::Top;
+  Text _shaped;
+  bool _isStale = true;
+  bool _isAnother = true;
+};
+
+}  // namespace game

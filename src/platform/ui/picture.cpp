@@ -1,0 +1,307 @@
+#include "platform/ui/picture.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <utility>
+
+#include "platform/core/subscription.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/text/glyph_atlas.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/graphic.h"
+#include "platform/ui/layout.h"
+#include "platform/ui/pointer.h"
+#include "platform/ui/screen.h"
+
+namespace game {
+namespace {
+
+// A placement on the screen, where depth doesn't count.
+struct Place {
+  Vector2 x{1, 0};
+  Vector2 y{0, 1};
+  Vector2 origin;
+
+  static Place Of(const Matrix4& matrix) {
+    const auto column = [&](int index) { return Vector2{matrix.columns[index][0], matrix.columns[index][1]}; };
+    return {column(0), column(1), column(3)};
+  }
+  Vector2 operator*(Vector2 point) const { return x * point.x + y * point.y + origin; }
+  bool IsUpright() const { return x.y == 0 && y.x == 0 && x.x > 0 && y.y > 0; }
+  bool operator==(const Place&) const = default;
+};
+
+bool IsNear(float a, float b) { return std::abs(a - b) < 0.0001f; }
+
+// Two that are meant to be the same half must not go different ways.
+Vector2 ToPixel(Vector2 point) {
+  constexpr float kHalf = 0.5f + 1.0f / 64;
+  return {std::floor(point.x + kHalf), std::floor(point.y + kHalf)};
+}
+
+// What is left visible by the masks above. Upright ones make one box; the others add their sides.
+struct Clip {
+  Vector2 min{-HUGE_VALF, -HUGE_VALF};
+  Vector2 max{HUGE_VALF, HUGE_VALF};
+  std::vector<HalfPlane> sides;
+
+  bool Contains(Vector2 point) const {
+    return point.x >= min.x && point.x < max.x && point.y >= min.y && point.y < max.y &&
+           std::ranges::all_of(sides, [point](const HalfPlane& side) { return side.DistanceTo(point) >= 0; });
+  }
+  bool operator==(const Clip& other) const {
+    return min == other.min && max == other.max &&
+           std::ranges::equal(sides, other.sides, [](const HalfPlane& a, const HalfPlane& b) {
+             return a.normal == b.normal && a.distance == b.distance;
+           });
+  }
+};
+
+// One graphic as the walk through the tree found it. Pictures are equal when these are.
+struct Item {
+  Graphic* graphic;
+  std::uint64_t version;
+  Place place;
+  Color32 tint;
+  std::uint32_t clip;
+  bool isTarget;
+  bool snaps;  // its corners come to whole pixels, so that neighbours meet
+  bool operator==(const Item&) const = default;
+};
+
+struct View {
+  std::vector<Item> items;
+  std::vector<Clip> clips;
+  bool operator==(const View&) const = default;
+};
+
+// Handed down from parents to children.
+struct Inherited {
+  float alpha = 1;
+  std::uint32_t clip = 0;
+  bool takesPointers = true;
+  bool isCanvasOpen = true;
+  float scale = 1;  // of the canvas, when nothing is being scaled
+};
+
+class Walk {
+ public:
+  explicit Walk(View& view) : _view(view) {
+    _view.items.clear();
+    _view.clips.assign(1, {});
+  }
+
+  void VisitRoot(const Canvas& canvas) {
+    Inherited from;
+    from.scale = canvas.ScaleFactor();
+    Visit(*canvas.GetRect(), canvas.GetRect().Get(), from);
+    for (std::size_t i = 0; i < _onTop.size(); ++i) {
+      auto [rect, inherited] = _onTop[i];
+      inherited.clip = 0;
+      VisitParts(*rect, rect, inherited);
+    }
+    _onTop.clear();
+  }
+
+ private:
+  void Visit(const Transform& transform, const RectTransform* rect, const Inherited& from) {
+    const auto* const canvas = rect ? rect->GetParts().canvas : nullptr;
+    if (canvas && canvas->IsOnTop() && !canvas->IsRoot())
+      _onTop.emplace_back(rect, from);
+    else
+      VisitParts(transform, rect, from);
+  }
+
+  void VisitParts(const Transform& transform, const RectTransform* rect, Inherited from) {
+    if (rect) {
+      const auto& parts = rect->GetParts();
+      if (parts.canvas) {
+        if (!parts.canvas->IsEnabled()) return;
+        const auto raycaster = parts.canvas->GetComponent<GraphicRaycaster>();
+        from.isCanvasOpen = !raycaster || raycaster->IsEnabled();
+      }
+      if (parts.group) {
+        const auto& group = *parts.group;
+        from.alpha = group.Alpha() * (group.IgnoresParents() ? 1 : from.alpha);
+        from.takesPointers = group.BlocksPointers() && (group.IgnoresParents() || from.takesPointers);
+      }
+      for (auto* const graphic : parts.graphics) Add(*graphic, *rect, from);
+      if (parts.mask) from.clip = AddClip(*rect, from.clip);
+    }
+    for (auto* const child : transform.ChildList())
+      if (child->GetGameObject()->IsActive()) Visit(*child, child->As<RectTransform>().Get(), from);
+  }
+
+  void Add(Graphic& graphic, const RectTransform& rect, const Inherited& from) {
+    const bool isTarget = graphic.IsPointerTarget() && from.takesPointers && from.isCanvasOpen;
+    auto tint = graphic.Tint();
+    tint.a *= from.alpha;
+    const auto tint32 = tint == Color() ? Color32() : Color32::From(tint);
+    if (!isTarget && tint32.a == 0) return;
+    auto place = Place::Of(rect.LocalToWorld());
+    const bool isStill = place.IsUpright() && IsNear(place.x.x, from.scale) && IsNear(place.y.y, from.scale);
+    if (isStill && graphic.SnapsToPixels()) place.origin = ToPixel(place.origin);
+    _view.items.push_back(
+        {&graphic, graphic.Version(), place, tint32, from.clip, isTarget, isStill && !graphic.SnapsToPixels()});
+  }
+
+  std::uint32_t AddClip(const RectTransform& rect, std::uint32_t outer) {
+    auto clip = _view.clips[outer];
+    const auto place = Place::Of(rect.LocalToWorld());
+    const auto area = rect.LocalRect();
+    const auto min = place * area.Min();
+    const auto max = place * area.Max();
+    if (place.IsUpright()) {
+      clip.min = {std::max(clip.min.x, min.x), std::max(clip.min.y, min.y)};
+      clip.max = {std::min(clip.max.x, max.x), std::min(clip.max.y, max.y)};
+    } else {
+      const auto isMirrored = place.x.x * place.y.y < place.x.y * place.y.x;
+      const auto add = [&](Vector2 point, Vector2 along) {
+        const auto normal = isMirrored ? Vector2{along.y, -along.x} : Vector2{-along.y, along.x};
+        clip.sides.push_back({normal, Dot(normal, point)});
+      };
+      add(min, place.x);
+      add(max, place.y);
+      add(max, place.x * -1);
+      add(min, place.y * -1);
+    }
+    _view.clips.push_back(std::move(clip));
+    return static_cast<std::uint32_t>(_view.clips.size() - 1);
+  }
+
+  View& _view;
+  std::vector<std::pair<const RectTransform*, Inherited>> _onTop;
+};
+
+struct State {
+  View view;
+  View before;
+  std::vector<UIVertex> vertices;
+  std::vector<UIPicture::Range> ranges;
+  std::uint64_t version = 0;
+};
+
+State& Now() {
+  static auto& state = *new State;  // components may end with the program
+  return state;
+}
+
+enum class Visibility : std::uint8_t { None, Part, Whole };
+
+Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
+  const auto min = bounds.Min();
+  const auto max = bounds.Max();
+  const auto corners = {place * min, place * Vector2{min.x, max.y}, place * max, place * Vector2{max.x, min.y}};
+  const auto [left, right] = std::ranges::minmax(corners, {}, &Vector2::x);
+  const auto [low, high] = std::ranges::minmax(corners, {}, &Vector2::y);
+  if (right.x <= clip.min.x || left.x >= clip.max.x || high.y <= clip.min.y || low.y >= clip.max.y)
+    return Visibility::None;
+  const bool isInside = left.x >= clip.min.x && right.x <= clip.max.x && low.y >= clip.min.y && high.y <= clip.max.y;
+  return isInside && clip.sides.empty() ? Visibility::Whole : Visibility::Part;
+}
+
+// Of the quads from `first` on.
+void CutQuads(std::vector<UIVertex>& vertices, std::size_t first, const Clip& clip) {
+  const auto begin = vertices.begin() + static_cast<std::ptrdiff_t>(first);
+  const std::vector<UIVertex> all(begin, vertices.end());
+  vertices.erase(begin, vertices.end());
+  std::vector<UIVertex> polygon;
+  for (auto quad = all.begin(); quad != all.end(); quad += 4) {
+    polygon.assign(quad, quad + 4);
+    Cut(polygon, {{1, 0}, clip.min.x});
+    Cut(polygon, {{-1, 0}, -clip.max.x});
+    Cut(polygon, {{0, 1}, clip.min.y});
+    Cut(polygon, {{0, -1}, -clip.max.y});
+    for (const auto& side : clip.sides) Cut(polygon, side);
+    AppendConvex(vertices, polygon);
+  }
+}
+
+void Draw(const Item& item, const Clip& clip, State& to) {
+  const auto visibility = Through(clip, item.place, item.graphic->MeshBounds());
+  if (visibility == Visibility::None) return;
+  const auto& mesh = item.graphic->Mesh();
+  const auto material = item.graphic->RenderedMaterial();
+  auto from = mesh.Vertices.begin();
+  for (const auto& [texture, partEnd] : mesh.Parts) {
+    const auto first = to.vertices.size();
+    const auto end = mesh.Vertices.begin() + static_cast<std::ptrdiff_t>(partEnd);
+    to.vertices.insert(to.vertices.end(), std::exchange(from, end), end);
+    for (auto& vertex : std::span(to.vertices).subspan(first)) {
+      vertex.position = item.place * vertex.position;
+      if (item.snaps) vertex.position = ToPixel(vertex.position);
+      if (item.tint != Color32()) vertex.color = vertex.color * item.tint;
+    }
+    if (visibility == Visibility::Part) CutQuads(to.vertices, first, clip);
+    if (to.vertices.size() == first) continue;
+    if (to.ranges.empty() || to.ranges.back().texture != texture || to.ranges.back().material != material)
+      to.ranges.push_back({material, texture, first, first});
+    to.ranges.back().end = to.vertices.size();
+  }
+}
+
+std::vector<Canvas*> RootsInOrder() {
+  std::vector<Canvas*> roots;
+  for (auto* const canvas : Canvas::All())
+    if (canvas->IsActiveAndEnabled() && canvas->IsRoot())
+      roots.insert(std::ranges::upper_bound(roots, canvas->SortingOrder(), {}, &Canvas::SortingOrder), canvas);
+  return roots;
+}
+
+// Letters have the size that the screen needs.
+void FitScreen() {
+  GlyphAtlas::Clear();
+  for (auto* const canvas : Canvas::All()) {
+    canvas->GetRect()->Arrange();
+    for (const auto& graphic : canvas->GetComponentsInChildren<Graphic>(true)) graphic->SetVerticesDirty();
+  }
+}
+
+}  // namespace
+
+void UIPicture::Update() {
+  Graphic::RebuildChanged();
+  auto& state = Now();
+  std::swap(state.view, state.before);
+  Walk walk(state.view);
+  for (const auto* const canvas : RootsInOrder()) walk.VisitRoot(*canvas);
+  if (state.view == state.before) return;
+
+  ++state.version;
+  state.vertices.clear();
+  state.ranges.clear();
+  for (const auto& item : state.view.items)
+    if (item.tint.a > 0) Draw(item, state.view.clips[item.clip], state);
+}
+
+const std::vector<UIVertex>& UIPicture::Vertices() { return Now().vertices; }
+const std::vector<UIPicture::Range>& UIPicture::Ranges() { return Now().ranges; }
+std::uint64_t UIPicture::Version() { return Now().version; }
+
+std::vector<Ref<GameObject>> UIPicture::ObjectsAt(Vector2 point) {
+  Update();
+  std::vector<Ref<GameObject>> objects;
+  const auto& view = Now().view;
+  for (auto item = view.items.rbegin(); item != view.items.rend(); ++item)
+    if (item->isTarget && view.clips[item->clip].Contains(point) && item->graphic->GetRect()->Contains(point))
+      objects.push_back(item->graphic->GetGameObject());
+  return objects;
+}
+
+void detail::StartInterface() {
+  static const auto& subscriptions = *new std::vector<Subscription>([] {
+    std::vector<Subscription> all;
+    all.push_back(FrameLoop::AddListener(FramePhase::Last, [] {  // what was destroyed has left by now
+      Graphic::StepFades();
+      Layout::RebuildMarked();
+      UIPicture::Update();
+      PointerInput::Refresh();
+    }));
+    all.push_back(Screen::Changed().Subscribe(&FitScreen));
+    return all;
+  }());
+  static_cast<void>(subscriptions);
+}
+
+}  // namespace game

@@ -1,0 +1,40 @@
+// The whole interface as whoever draws it gets it: one list of quads in painter's order, in pixels of the screen from
+// the bottom left.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/graphics/material.h"
+#include "platform/scene/game_object.h"
+#include "platform/ui/mesh.h"
+
+namespace game {
+
+class UIPicture {
+ public:
+  // Vertices that are drawn in one go.
+  struct Range {
+    Ref<Material> material;  // none is the plain way: the vertex's colour times the texture's
+    Ref<Texture> texture;
+    std::size_t first = 0;
+    std::size_t end = 0;
+  };
+
+  // Brings it up to date with the scene. The end of every frame does so; when nothing has changed it only looks.
+  static void Update();
+
+  static const std::vector<UIVertex>& Vertices();
+  static const std::vector<Range>& Ranges();
+  static std::uint64_t Version();  // rises with every change
+
+  // What pointers hit at this point of the screen, the uppermost first.
+  static std::vector<Ref<GameObject>> ObjectsAt(Vector2 point);
+};
+
+namespace detail {
+// From now on frames arrange and draw the interface.
+void StartInterface();
+}  // namespace detail
+
+}  // namespace game

@@ -1,0 +1,227 @@
+#include "platform/ui/plain_looks.h"
+
+#include <cctype>
+#include <string>
+
+#include "platform/scene/plain_template.h"
+#include "platform/scene/template.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/dropdown.h"
+#include "platform/ui/image.h"
+#include "platform/ui/input_field.h"
+#include "platform/ui/label.h"
+#include "platform/ui/layout.h"
+#include "platform/ui/scroll_view.h"
+#include "platform/ui/slider.h"
+#include "platform/ui/toggle.h"
+
+namespace game {
+namespace {
+
+constexpr Color kWindow{0.13f, 0.17f, 0.22f, 0.95f};
+constexpr Color kPanel{0.18f, 0.23f, 0.29f};
+constexpr Color kControl{0.25f, 0.31f, 0.38f};
+constexpr Color kDark{0.08f, 0.1f, 0.13f};
+constexpr Color kAccent{0.95f, 0.75f, 0.3f};
+constexpr Color kText{0.9f, 0.93f, 0.96f};
+constexpr float kHeight = 48;
+
+// "_acceptButton" -> "Accept button"
+std::string CaptionOf(const GameObject& object) {
+  std::string caption;
+  for (const char c : object.Name()) {
+    const auto letter = static_cast<unsigned char>(c);
+    if (c == '_') continue;
+    if (caption.empty()) {
+      caption += static_cast<char>(std::toupper(letter));
+    } else if (std::isupper(letter) && caption.back() != ' ') {
+      caption += ' ';
+      caption += static_cast<char>(std::tolower(letter));
+    } else {
+      caption += c;
+    }
+  }
+  return caption;
+}
+
+template <class T>
+Ref<T> AddPart(const GameObject& object, const std::string& name) {
+  const auto part = NewTemplate(name);
+  part->GetTransform()->SetParent(object.GetTransform(), Placement::Local);
+  return part->AddComponent<T>();
+}
+
+// What another component on the same object has brought stays.
+template <class T>
+Ref<T> Require(GameObject& object) {
+  const auto found = object.GetComponent<T>();
+  return found ? found : object.AddComponent<T>();
+}
+
+void SetRoom(GameObject& object, float width, float height) {
+  const auto element = Require<LayoutElement>(object);
+  element->Set(Axis::Horizontal, {-1, width, -1});
+  element->Set(Axis::Vertical, {-1, height, -1});
+}
+
+void AddBox(GameObject& object, const Color& color) {
+  if (!object.GetComponent<Graphic>()) object.AddComponent<Image>()->SetColor(color);
+}
+
+Ref<Label> AddCaption(const GameObject& object, const std::string& text) {
+  const auto label = AddPart<Label>(object, "Text");
+  label->SetText(text);
+  label->SetColor(kText);
+  label->SetWraps(false);
+  label->SetAlignment(HorizontalAlignment::Center, VerticalAlignment::Middle);
+  return label;
+}
+
+// A box as large as the text in it.
+Ref<Label> AddCaptionedBox(GameObject& object) {
+  AddBox(object, kControl);
+  const auto group = object.AddComponent<HorizontalLayoutGroup>();
+  group->SetPadding({20, 20, 10, 10});
+  group->SetExpands(true, true);
+  return AddCaption(object, CaptionOf(object));
+}
+
+void MakeLabel(GameObject& object) {
+  const auto label = object.GetComponent<Label>();
+  label->SetText(CaptionOf(object));
+  label->SetColor(kText);
+}
+
+void MakePicture(GameObject& object) {
+  object.GetComponent<Graphic>()->SetColor(kControl);
+  SetRoom(object, kHeight, kHeight);
+}
+
+void MakeButton(GameObject& object) { AddCaptionedBox(object); }
+
+void MakeToggle(GameObject& object) {
+  const auto group = object.AddComponent<HorizontalLayoutGroup>();
+  group->SetSpacing(12);
+  group->SetAlignment(HorizontalAlignment::Left, VerticalAlignment::Middle);
+  const auto box = AddPart<Image>(object, "Box");
+  box->SetColor(kControl);
+  SetRoom(*box->GetGameObject(), 32, 32);
+  const auto mark = AddPart<Image>(*box->GetGameObject(), "Mark");
+  mark->SetColor(kAccent);
+  mark->GetRect()->SetSizeDelta({18, 18});
+  const auto toggle = object.GetComponent<Toggle>();
+  toggle->SetTargetGraphic(box);
+  toggle->SetMark(mark);
+  AddCaption(object, CaptionOf(object));
+}
+
+Ref<RectTransform> AddHandle(const GameObject& track, Vector2 size) {
+  const auto handle = AddPart<Image>(track, "Handle");
+  handle->GetRect()->SetSizeDelta(size);
+  return handle->GetRect();
+}
+
+void MakeSlider(GameObject& object) {
+  SetRoom(object, 240, kHeight);
+  const auto track = AddPart<Image>(object, "Track");
+  track->SetColor(kControl);
+  track->GetRect()->SetAnchors({0, 0.5f}, {1, 0.5f});
+  track->GetRect()->SetSizeDelta({-20, 8});
+  const auto fill = AddPart<Image>(*track->GetGameObject(), "Fill");
+  fill->SetColor(kAccent);
+  fill->GetRect()->Fill();
+  const auto slider = object.GetComponent<Slider>();
+  slider->SetFill(fill->GetRect());
+  slider->SetHandle(AddHandle(*track->GetGameObject(), {20, 28}));
+}
+
+void MakeScrollbar(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 240, 16);
+  const auto handle = AddHandle(object, {});
+  handle->Fill();
+  object.GetComponent<Scrollbar>()->SetHandle(handle);
+}
+
+void MakeScrollView(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 480, 240);
+  object.AddComponent<RectMask>();
+  const auto content = AddPart<VerticalLayoutGroup>(object, "Content");
+  content->SetPadding({12, 12, 12, 12});
+  content->SetSpacing(8);
+  content->GetGameObject()->AddComponent<ContentSizeFitter>()->SetFit(Axis::Vertical,
+                                                                      ContentSizeFitter::Fit::Preferred);
+  content->GetRect()->SetPivot({0.5f, 1});
+  content->GetRect()->SetAnchors({0, 1}, {1, 1});
+  content->GetRect()->SetOffsets({}, {});
+  const auto view = object.GetComponent<ScrollView>();
+  view->SetContent(content->GetRect());
+  view->SetHorizontal(false);
+}
+
+void MakeDropdown(GameObject& object) {
+  const auto label = AddCaptionedBox(object);
+  const auto list = AddPart<VerticalLayoutGroup>(object, "List");
+  AddBox(*list->GetGameObject(), kDark);
+  list->SetExpands(true, false);
+  list->GetGameObject()->AddComponent<LayoutElement>()->SetIgnoresLayout(true);
+  list->GetGameObject()->AddComponent<ContentSizeFitter>()->SetFit(Axis::Vertical, ContentSizeFitter::Fit::Preferred);
+  list->GetRect()->SetPivot({0.5f, 1});
+  list->GetRect()->SetAnchors({0, 0}, {1, 0});
+  list->GetRect()->SetOffsets({}, {});
+  const auto entry = AddPart<Button>(*list->GetGameObject(), "Entry");
+  MakeButton(*entry->GetGameObject());
+  object.GetComponent<Dropdown>()->SetParts(label, list->GetRect(), entry);
+}
+
+void MakeInputField(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 320, kHeight);
+  const auto add = [&](const char* name) {
+    const auto label = AddPart<Label>(object, name);
+    label->SetColor(kText);
+    label->SetWraps(false);
+    label->SetAlignment(HorizontalAlignment::Left, VerticalAlignment::Middle);
+    label->GetRect()->Fill();
+    label->GetRect()->SetOffsets({12, 0}, {-12, 0});
+    return label;
+  };
+  const auto placeholder = add("Placeholder");
+  placeholder->SetText(CaptionOf(object));
+  placeholder->SetAlpha(0.5f);
+  const auto label = add("Text");
+  const auto caret = AddPart<Image>(*label->GetGameObject(), "Caret");
+  caret->SetColor(kAccent);
+  caret->GetRect()->SetSizeDelta({2, 28});
+  object.GetComponent<InputField>()->SetParts(label, placeholder, caret);
+}
+
+// A view shows what it has in rows: over the whole screen when it is a window, otherwise as a panel.
+void Arrange(GameObject& object) {
+  if (object.GetComponent<LayoutGroup>()) return;
+  AddBox(object, object.GetComponent<Canvas>() ? kWindow : kPanel);
+  const auto group = object.AddComponent<FlowLayoutGroup>();
+  group->SetPadding({16, 16, 16, 16});
+  group->SetSpacing({16, 16});
+  group->SetAlignment(HorizontalAlignment::Center, VerticalAlignment::Middle);
+}
+
+}  // namespace
+
+void SetPlainLooks() {
+  PlainLooks::Set(Type::Of<Label>(), &MakeLabel);
+  PlainLooks::Set(Type::Of<Graphic>(), &MakePicture);
+  PlainLooks::Set(Type::Of<Image>(), &MakePicture);
+  PlainLooks::Set(Type::Of<RawImage>(), &MakePicture);
+  PlainLooks::Set(Type::Of<Button>(), &MakeButton);
+  PlainLooks::Set(Type::Of<Toggle>(), &MakeToggle);
+  PlainLooks::Set(Type::Of<Slider>(), &MakeSlider);
+  PlainLooks::Set(Type::Of<Scrollbar>(), &MakeScrollbar);
+  PlainLooks::Set(Type::Of<ScrollView>(), &MakeScrollView);
+  PlainLooks::Set(Type::Of<Dropdown>(), &MakeDropdown);
+  PlainLooks::Set(Type::Of<InputField>(), &MakeInputField);
+  PlainLooks::SetArrange(&Arrange);
+}
+
+}  // namespace game

@@ -1,0 +1,202 @@
+#include "platform/ui/pointer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/core/unobserved_errors.h"
+#include "platform/ui/picture.h"
+
+namespace game {
+namespace {
+
+constexpr float kDragDistance = 10;  // pixels that a finger may tremble
+
+// What a button does between its press and its release.
+struct Press {
+  bool isPressed = false;
+  bool isDragging = false;
+  Vector2 position;
+  Ref<GameObject> down;   // who has heard of it
+  Ref<GameObject> click;  // who would hear of a click
+  Ref<GameObject> drag;
+};
+
+struct Pointer {
+  Vector2 position;
+  bool isThere = false;
+  std::array<Press, 3> presses;
+  std::vector<Ref<GameObject>> hovered;  // from the inside out
+  std::uint64_t seenVersion = 0;
+  Ref<GameObject> selected;
+};
+
+Pointer& Now() {
+  static auto& pointer = *new Pointer;  // components may end with the program
+  return pointer;
+}
+
+template <class Handler>
+bool Handles(Ref<GameObject> object) {
+  const auto components = object->GetComponents<Component>();
+  return std::ranges::any_of(components,
+                             [](const auto& one) { return one->IsActiveAndEnabled() && one->template As<Handler>(); });
+}
+
+// The object itself or the nearest one above it that handles this; none when none does.
+template <class Handler>
+Ref<GameObject> HandlerFrom(Ref<GameObject> object) {
+  for (auto at = object ? object->GetTransform() : nullptr; at; at = at->Parent())
+    if (Handles<Handler>(at->GetGameObject())) return at->GetGameObject();
+  return nullptr;
+}
+
+template <class Handler, class... Arguments>
+void Tell(Ref<GameObject> object, void (Handler::*method)(Arguments...), std::type_identity_t<Arguments>... arguments) {
+  if (!object) return;
+  for (const auto& component : object->GetComponents<Component>()) {
+    if (!component || !component->IsActiveAndEnabled()) continue;  // one before it may have changed that
+    const auto handler = component->As<Handler>();
+    if (!handler) continue;
+    try {
+      (handler.Get()->*method)(arguments...);
+    } catch (...) {
+      UnobservedErrors::Report(std::current_exception());
+    }
+  }
+}
+
+PointerEvent NewEvent(Ref<GameObject> target) {
+  PointerEvent event;
+  event.Position = Now().position;
+  event.Target = target;
+  return event;
+}
+
+PointerEvent NewEvent(Ref<GameObject> target, PointerButton button) {
+  auto event = NewEvent(target);
+  const auto& press = Now().presses[static_cast<std::size_t>(button)];
+  event.Button = button;
+  event.PressPosition = press.position;
+  event.IsDragging = press.isDragging;
+  return event;
+}
+
+Ref<GameObject> Uppermost() {
+  if (!Now().isThere) return nullptr;
+  const auto objects = UIPicture::ObjectsAt(Now().position);
+  return objects.empty() ? nullptr : objects.front();
+}
+
+// Tells those whose objects or children the pointer has left or entered.
+void Hover(Ref<GameObject> target) {
+  std::vector<Ref<GameObject>> now;
+  for (auto at = target ? target->GetTransform() : nullptr; at; at = at->Parent()) now.push_back(at->GetGameObject());
+  const auto before = std::exchange(Now().hovered, now);
+  const auto isMissing = [](const auto& all, const auto& one) { return std::ranges::find(all, one) == all.end(); };
+  auto event = NewEvent(target);
+  for (const auto& object : before)
+    if (isMissing(now, object)) Tell(object, &IPointerExitHandler::OnPointerExit, event);
+  for (const auto& object : now)
+    if (isMissing(before, object)) Tell(object, &IPointerEnterHandler::OnPointerEnter, event);
+}
+
+void Drag(Press& press, PointerEvent& event) {
+  if (!press.isDragging) {
+    if (Length(event.Position - press.position) < kDragDistance) return;
+    press.isDragging = event.IsDragging = true;
+    Tell(press.drag, &IBeginDragHandler::OnBeginDrag, event);
+    if (press.down != press.drag) {  // a list is dragged by its buttons, which then aren't pressed any more
+      Tell(std::exchange(press.down, nullptr), &IPointerUpHandler::OnPointerUp, event);
+      press.click = nullptr;
+    }
+  }
+  Tell(press.drag, &IDragHandler::OnDrag, event);
+}
+
+}  // namespace
+
+void PointerInput::Move(Vector2 position) {
+  auto& pointer = Now();
+  const auto delta = pointer.isThere ? position - pointer.position : Vector2();
+  pointer.position = position;
+  pointer.isThere = true;
+  const auto target = Uppermost();
+  Hover(target);
+  auto move = NewEvent(target);
+  move.Delta = delta;
+  Tell(HandlerFrom<IPointerMoveHandler>(target), &IPointerMoveHandler::OnPointerMove, move);
+  for (const auto button : {PointerButton::Primary, PointerButton::Secondary, PointerButton::Middle}) {
+    auto& press = pointer.presses[static_cast<std::size_t>(button)];
+    if (!press.isPressed || !press.drag || delta == Vector2()) continue;
+    auto event = NewEvent(target, button);
+    event.Delta = delta;
+    Drag(press, event);
+  }
+}
+
+void PointerInput::Press(PointerButton button) {
+  const auto target = Uppermost();
+  Hover(target);
+  auto& press = Now().presses[static_cast<std::size_t>(button)];
+  press = {true,
+           false,
+           Now().position,
+           HandlerFrom<IPointerDownHandler>(target),
+           HandlerFrom<IPointerClickHandler>(target),
+           HandlerFrom<IDragHandler>(target)};
+  Select(HandlerFrom<ISelectHandler>(target));
+  auto event = NewEvent(target, button);
+  Tell(press.down, &IPointerDownHandler::OnPointerDown, event);
+  Tell(press.drag, &IPotentialDragHandler::OnPotentialDrag, event);
+}
+
+void PointerInput::Release(PointerButton button) {
+  auto& current = Now().presses[static_cast<std::size_t>(button)];
+  if (!current.isPressed) return;
+  const auto target = Uppermost();
+  auto event = NewEvent(target, button);
+  const auto press = std::exchange(current, {});
+  Tell(press.down, &IPointerUpHandler::OnPointerUp, event);
+  if (press.click && HandlerFrom<IPointerClickHandler>(target) == press.click)
+    Tell(press.click, &IPointerClickHandler::OnPointerClick, event);
+  if (press.isDragging) {
+    Tell(HandlerFrom<IDropHandler>(target), &IDropHandler::OnDrop, event);
+    Tell(press.drag, &IEndDragHandler::OnEndDrag, event);
+  }
+}
+
+void PointerInput::Scroll(Vector2 delta) {
+  const auto target = Uppermost();
+  auto event = NewEvent(target);
+  event.ScrollDelta = delta;
+  Tell(HandlerFrom<IScrollHandler>(target), &IScrollHandler::OnScroll, event);
+}
+
+void PointerInput::Leave() {
+  Now().isThere = false;
+  Hover(nullptr);
+}
+
+Vector2 PointerInput::Position() { return Now().position; }
+
+bool PointerInput::IsPressed(PointerButton button) { return Now().presses[static_cast<std::size_t>(button)].isPressed; }
+
+Ref<GameObject> PointerInput::Selected() { return Now().selected; }
+
+void PointerInput::Select(Ref<GameObject> object) {
+  const auto before = std::exchange(Now().selected, object);
+  if (before == object) return;
+  Tell(before, &IDeselectHandler::OnDeselect);
+  Tell(object, &ISelectHandler::OnSelect);
+}
+
+void PointerInput::Refresh() {
+  if (!Now().isThere || std::exchange(Now().seenVersion, UIPicture::Version()) == UIPicture::Version()) return;
+  Hover(Uppermost());
+}
+
+void EventTrigger::Clear() {
+  for (auto* const event : {&Enters, &Exits, &Downs, &Ups, &Clicks}) event->Clear();
+}
+
+}  // namespace game

@@ -1,0 +1,31 @@
+// The screen as the interface sees it. Units are pixels, from the bottom left.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+#include "platform/core/event.h"
+#include "platform/graphics/texture.h"
+
+namespace game {
+
+enum class ScreenOrientation : std::uint8_t { Unknown, Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight };
+
+class Screen {
+ public:
+  static Vector2 Size();
+  static Rect SafeArea();  // without notches, round corners and system bars
+  static ScreenOrientation Orientation();
+
+  // What is seen, as of the frame that was drawn last; black when nobody draws.
+  static std::shared_ptr<Texture> Capture();
+
+  // Called by whoever runs the window.
+  static void SetCapture(std::function<std::shared_ptr<Texture>()> capture);
+  static void SetSize(Vector2 size);
+  static void SetSize(Vector2 size, const Rect& safeArea);
+  static Event<>& Changed();
+};
+
+}  // namespace game

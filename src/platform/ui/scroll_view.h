@@ -1,0 +1,97 @@
+// A window onto a larger content that is moved by pointers.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/core/event.h"
+#include "platform/ui/pointer.h"
+#include "platform/ui/rect_transform.h"
+#include "platform/ui/slider.h"
+
+namespace game {
+
+enum class ScrollLimit : std::uint8_t { None, Elastic, Hard };
+
+// Positions are parts of the way that the content can move: from the left, and from the bottom.
+class ScrollView final
+    : public UIBehaviour,
+      public Implements<IPotentialDragHandler, IBeginDragHandler, IDragHandler, IEndDragHandler, IScrollHandler> {
+ public:
+  // Raised in each frame in which the content has moved, whoever moved it, or has another size.
+  Event<Vector2> ValueChanged;
+
+  Ref<RectTransform> Viewport() const { return _viewport ? _viewport : GetRect(); }
+  void SetViewport(Ref<RectTransform> viewport) { _viewport = viewport; }
+  Ref<RectTransform> Content() const { return _content; }
+  void SetContent(Ref<RectTransform> content) { _content = content; }
+  bool IsHorizontal() const { return _isHorizontal; }
+  void SetHorizontal(bool isHorizontal) { _isHorizontal = isHorizontal; }
+  bool IsVertical() const { return _isVertical; }
+  void SetVertical(bool isVertical) { _isVertical = isVertical; }
+  void SetLimit(ScrollLimit limit) { _limit = limit; }
+  Ref<Scrollbar> HorizontalBar() const { return _horizontalBar; }  // set by the template
+  Ref<Scrollbar> VerticalBar() const { return _verticalBar; }
+
+  Vector2 NormalizedPosition() const;
+  void SetNormalizedPosition(Vector2 position);
+  float HorizontalNormalizedPosition() const { return NormalizedPosition().x; }
+  float VerticalNormalizedPosition() const { return NormalizedPosition().y; }
+  void SetHorizontalNormalizedPosition(float position) { SetNormalized(Axis::Horizontal, position); }
+  void SetVerticalNormalizedPosition(float position) { SetNormalized(Axis::Vertical, position); }
+
+  Vector2 Velocity() const { return _velocity; }  // units a second
+  void StopMovement() { _velocity = {}; }
+
+  void OnPotentialDrag(PointerEvent& event) override;
+  void OnBeginDrag(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
+  void OnEndDrag(PointerEvent& event) override;
+  void OnScroll(PointerEvent& event) override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnEnable() override;
+  void OnLateFrame() override;
+  void OnDisable() override;
+
+ private:
+  struct Extent {
+    float viewFrom;
+    float viewSize;
+    float contentFrom;
+    float contentSize;
+    float Spare() const { return contentSize - viewSize; }
+    bool operator==(const Extent&) const = default;
+  };
+
+  Extent ExtentAlong(Axis axis) const;
+  bool Scrolls(Axis axis) const { return axis == Axis::Horizontal ? _isHorizontal : _isVertical; }
+  float Normalized(Axis axis) const;
+  void SetNormalized(Axis axis, float position);
+  float Overshoot(Axis axis) const;
+  void MoveContent(Vector2 delta);
+  void Glide(Axis axis, float seconds);
+  void ShowBars();
+  void OnHorizontalBar(float value);
+  void OnVerticalBar(float value);
+
+  Ref<RectTransform> _viewport;
+  Ref<RectTransform> _content;
+  Ref<Scrollbar> _horizontalBar;
+  Ref<Scrollbar> _verticalBar;
+  bool _isHorizontal = true;
+  bool _isVertical = true;
+  ScrollLimit _limit = ScrollLimit::Elastic;
+  bool _hasInertia = true;
+  float _wheelStep = 60;  // units
+
+  bool _isDragged = false;
+  bool _isShowingBars = false;
+  Vector2 _dragFrom;  // of the pointer in the viewport
+  Vector2 _contentFrom;
+  Vector2 _velocity;
+  Vector2 _lastPosition;
+  std::array<Extent, 2> _seen{};
+};
+
+}  // namespace game

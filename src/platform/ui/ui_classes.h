@@ -1,0 +1,8 @@
+#pragma once
+
+namespace game {
+
+// Makes the interface's components known to templates.
+void RegisterUIClasses();
+
+}  // namespace game

@@ -1,0 +1,681 @@
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "platform/core/unobserved_errors.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/plain_template.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/dropdown.h"
+#include "platform/ui/image.h"
+#include "platform/ui/input_field.h"
+#include "platform/ui/label.h"
+#include "platform/ui/layout.h"
+#include "platform/ui/painter.h"
+#include "platform/ui/pointer.h"
+#include "platform/ui/scroll_view.h"
+#include "platform/ui/slider.h"
+#include "platform/ui/toggle.h"
+#include "platform/ui/ui_classes.h"
+
+namespace game {
+
+void PrintTo(const Rect& rect, std::ostream* out) {
+  *out << rect.x << ", " << rect.y << ", " << rect.width << " x " << rect.height;
+}
+
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+std::vector<std::string> s_log;
+std::vector<std::string> TakeLog() { return std::exchange(s_log, {}); }
+
+void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(20)); }
+
+// Logs what pointers do with it, under the name of its object.
+class PointerProbe : public Component,
+                     public Implements<IPointerEnterHandler, IPointerExitHandler, IPointerDownHandler,
+                                       IPointerUpHandler, IPointerClickHandler> {
+ public:
+  void OnPointerEnter(PointerEvent&) override { Log("enter"); }
+  void OnPointerExit(PointerEvent&) override { Log("exit"); }
+  void OnPointerDown(PointerEvent& event) override { Log("down" + std::to_string(static_cast<int>(event.Button))); }
+  void OnPointerUp(PointerEvent&) override { Log("up"); }
+  void OnPointerClick(PointerEvent&) override { Log("click"); }
+
+ protected:
+  void Log(const std::string& what) { s_log.push_back(Name() + " " + what); }
+};
+
+class DragProbe final : public PointerProbe, public Implements<IBeginDragHandler, IDragHandler, IEndDragHandler> {
+ public:
+  void OnBeginDrag(PointerEvent&) override { Log("begin"); }
+  void OnDrag(PointerEvent& event) override { Log("drag" + std::to_string(static_cast<int>(event.Delta.x))); }
+  void OnEndDrag(PointerEvent&) override { Log("end"); }
+};
+
+class UITest : public ::testing::Test {
+ protected:
+  UITest() {
+    RegisterUIClasses();
+    ComponentClasses::Register<PointerProbe, DragProbe>();
+    Screen::SetSize({1920, 1080});
+  }
+  ~UITest() override {
+    PointerInput::Leave();
+    Scenes::Clear();
+    s_log.clear();
+  }
+
+  Ref<GameObject> Load(const std::string& json) {
+    _top = Instantiate(LoadTemplate("Top", json));
+    Frame();
+    return _top;
+  }
+  template <class T = RectTransform>
+  Ref<T> Find(const char* path) {
+    return _top->GetTransform()->Find(path)->GetComponent<T>();
+  }
+  static void Click(Vector2 position, PointerButton button = PointerButton::Primary) {
+    PointerInput::Move(position);
+    PointerInput::Press(button);
+    PointerInput::Release(button);
+  }
+
+ private:
+  Ref<GameObject> _top;
+};
+
+Rect InParent(const RectTransform& rect) {
+  const auto& position = rect.LocalPosition();
+  const auto local = rect.LocalRect();
+  return {position.x + local.x, position.y + local.y, local.width, local.height};
+}
+
+TEST_F(UITest, AnchorsPlaceRectangles) {
+  const auto parent = GameObject::Create<RectTransform>("parent")->GetTransform()->As<RectTransform>();
+  const auto rect = GameObject::Create("rect", parent)->GetTransform()->As<RectTransform>();
+  const struct {
+    Vector2 min, max, pivot, position, size;
+    Rect expected;  // in a parent of 200 x 100 around its middle
+  } cases[] = {
+      {{0.5f, 0.5f}, {0.5f, 0.5f}, {0.5f, 0.5f}, {}, {40, 20}, {-20, -10, 40, 20}},
+      {{0, 1}, {0, 1}, {0, 1}, {10, -5}, {40, 20}, {-90, 25, 40, 20}},
+      {{0, 0}, {1, 1}, {0.5f, 0.5f}, {}, {}, {-100, -50, 200, 100}},
+      {{0, 0}, {1, 1}, {0.5f, 0.5f}, {5, 0}, {-20, 10}, {-85, -55, 180, 110}},
+      {{0.25f, 0}, {0.75f, 0}, {0, 0}, {0, 8}, {0, 30}, {-50, -42, 100, 30}},
+  };
+  parent->SetSizeDelta({200, 100});
+  for (const auto& one : cases) {
+    rect->SetAnchors(one.min, one.max);
+    rect->SetPivot(one.pivot);
+    rect->SetSizeDelta(one.size);
+    rect->SetAnchoredPosition(one.position);
+    EXPECT_EQ(InParent(*rect), one.expected);
+    // A position that is set counts as well.
+    rect->SetAnchoredPosition({77, 33});
+    rect->SetLocalPosition(
+        {one.expected.x + one.pivot.x * one.expected.width, one.expected.y + one.pivot.y * one.expected.height, 0});
+    EXPECT_EQ(rect->AnchoredPosition(), one.position);
+    EXPECT_EQ(InParent(*rect), one.expected);
+  }
+
+  rect->Fill();
+  parent->SetSizeDelta({300, 50});
+  EXPECT_EQ(rect->Size(), (Vector2{300, 50}));
+  const auto other = GameObject::Create<RectTransform>("other")->GetTransform()->As<RectTransform>();
+  other->SetPosition({1000, 500, 0});
+  rect->SetAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
+  rect->SetAnchoredPosition({10, 0});
+  rect->SetParent(other);
+  EXPECT_EQ(rect->Position(), (Vector3{10, 0, 0}));
+  EXPECT_EQ(rect->AnchoredPosition(), (Vector2{-990, -500}));
+  rect->SetParent(parent, Placement::Local);
+  EXPECT_EQ(rect->Position(), (Vector3{-990, -500, 0}));
+}
+
+TEST_F(UITest, CanvasesFillTheScreenOrWhatTheyArePutInto) {
+  const auto outer = GameObject::Create("outer")->AddComponent<Canvas>();
+  const auto inner = GameObject::Create("inner")->AddComponent<Canvas>();
+  for (const auto& [size, expected] : std::vector<std::pair<Vector2, Vector2>>{
+           {{960, 540}, {1920, 1080}}, {{1280, 540}, {2560, 1080}}, {{1080, 1920}, {1920, 3413.3333f}}}) {
+    Screen::SetSize(size);
+    EXPECT_EQ(outer->GetRect()->Size(), expected);
+    EXPECT_EQ(outer->PixelRect(), (Rect{0, 0, size.x, size.y}));
+  }
+  inner->GetTransform()->SetParent(outer->GetTransform(), Placement::Local);
+  EXPECT_EQ(inner->GetRect()->Size(), outer->GetRect()->Size());
+  EXPECT_EQ(inner->GetTransform()->LocalScale(), (Vector3{1, 1, 1}));
+  inner->GetTransform()->SetParent({});
+  EXPECT_EQ(inner->PixelRect(), (Rect{0, 0, 1080, 1920}));
+}
+
+TEST_F(UITest, LayoutsArrangeTheirChildren) {
+  const std::string row = R"("HorizontalLayoutGroup": { "padding": [10, 20, 5, 5], "spacing": 10)";
+  const std::string column = R"("VerticalLayoutGroup": { "spacing": 10)";
+  const std::string grid = R"("GridLayoutGroup": { "cellSize": [40, 20], "spacing": [10, 10])";
+  const struct {
+    std::string what;
+    std::string group;
+    std::vector<Rect> expected;  // of A (30 x 20 or more) and B (50 x 40), from the top left of 200 x 100
+  } cases[] = {
+      {"a row", row + "}", {{10, 5, 30, 20}, {50, 5, 50, 40}}},
+      {"at its end",
+       row + R"(, "horizontalAlignment": "Right", "verticalAlignment": "Bottom"})",
+       {{90, 75, 30, 20}, {130, 55, 50, 40}}},
+      {"filling it", row + R"(, "expandsWidth": true, "expandsHeight": true})", {{10, 5, 70, 90}, {90, 5, 90, 90}}},
+      {"reversed", row + R"(, "reversed": true})", {{70, 5, 30, 20}, {10, 5, 50, 40}}},
+      {"with sizes of their own",
+       row + R"(, "controlsWidth": false, "controlsHeight": false})",
+       {{10, 5, 100, 100}, {120, 5, 100, 100}}},
+      {"a column in the middle",
+       column + R"(, "horizontalAlignment": "Center", "verticalAlignment": "Middle"})",
+       {{85, 15, 30, 20}, {75, 45, 50, 40}}},
+      {"a grid", grid + "}", {{0, 0, 40, 20}, {50, 0, 40, 20}}},
+      {"a flow",
+       R"("FlowLayoutGroup": { "spacing": [10, 10])"
+       "}",
+       {{0, 0, 30, 20}, {40, 0, 50, 40}}},
+      {"with a break",
+       R"("FlowLayoutGroup": { "padding": [60, 60, 0, 0], "spacing": [10, 10])"
+       "}",
+       {{60, 0, 30, 20}, {60, 30, 50, 40}}},
+      {"a narrow one", grid + R"(, "columns": 1})", {{0, 0, 40, 20}, {0, 30, 40, 20}}},
+  };
+  for (const auto& one : cases) {
+    Load(R"({ "RectTransform": { "sizeDelta": [200, 100], "pivot": [0, 1] }, )" + one.group + R"(, "children": {
+      "A": { "LayoutElement": { "preferredWidth": 30, "preferredHeight": 20 } },
+      "hidden": { "active": false, "LayoutElement": { "preferredWidth": 30 } },
+      "free": { "LayoutElement": { "ignoresLayout": true } },
+      "B": { "LayoutElement": { "preferredWidth": 50, "preferredHeight": 40 } } } })");
+    std::vector<Rect> places;
+    for (const auto* const name : {"A", "B"}) {
+      const auto place = InParent(*Find(name));
+      places.push_back({place.x, -place.y - place.height, place.width, place.height});
+    }
+    EXPECT_EQ(places, one.expected) << one.what;
+  }
+}
+
+TEST_F(UITest, LayoutsFollowTheirContent) {
+  Load(R"({ "Canvas": {}, "children": { "List": {
+    "VerticalLayoutGroup": { "padding": [10, 10, 10, 10], "spacing": 5, "expandsWidth": true },
+    "ContentSizeFitter": { "vertical": "Preferred" },
+    "RectTransform": { "sizeDelta": [220, 0] },
+    "children": { "Text": { "Label": { "fontSize": 20, "text": "short" } },
+                  "Row": { "LayoutElement": { "preferredHeight": 30 } } } } } })");
+  const auto list = Find("List");
+  const auto line = Find<Label>("List/Text")->PreferredSize().y;
+  const auto height = [&] { return list->Size().y - 2 * 10; };
+  EXPECT_EQ(height(), line + 5 + 30);
+  Find<Label>("List/Text")->SetText("long enough to need one line more");
+  Frame();
+  EXPECT_NEAR(height(), 2 * line + 5 + 30, 0.01f);
+  Find("List/Row")->GetGameObject()->SetActive(false);
+  Frame();
+  EXPECT_NEAR(height(), 2 * line, 0.01f);
+  const auto row = GameObject::Create("new", list)->AddComponent<LayoutElement>();
+  row->SetPreferredHeight(7);
+  Frame();
+  EXPECT_NEAR(height(), 2 * line + 5 + 7, 0.01f);
+  Destroy(row->GetGameObject());
+  Frame();
+  Frame();
+  EXPECT_NEAR(height(), 2 * line, 0.01f);
+}
+
+TEST_F(UITest, PointersReachTheUppermostThatTakesThem) {
+  const std::string full = R"("RectTransform": { "anchorMin": [0, 0], "anchorMax": [1, 1], "sizeDelta": [0, 0] })";
+  Load(R"({ "children": {
+    "Low": { "Canvas": { "sortingOrder": 10 }, "children": {
+      "Back": { "Graphic": {}, "PointerProbe": {}, )" +
+       full + R"( } } },
+    "High": { "Canvas": { "sortingOrder": 20 }, "GraphicRaycaster": {}, "children": {
+      "Window": { "CanvasGroup": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [400, 400] }, "children": {
+        "Button": { "Graphic": {}, "PointerProbe": {}, "RectTransform": { "sizeDelta": [1000, 100] }, "children": {
+          "Text": { "Graphic": { "color": [1, 1, 1, 0] } }, )" +
+       R"("Deaf": { "Graphic": { "pointerTarget": false }, )" + full + R"( } } } } } } } } })");
+  const Vector2 middle{960, 540};
+  const auto canvas = Find<Canvas>("High");
+  const auto group = Find<CanvasGroup>("High/Window");
+  const struct {
+    std::string what;
+    std::function<void()> change;
+    Vector2 point;
+    std::string hit;
+  } cases[] = {
+      {"an invisible one takes it too", [] {}, middle, "Text"},
+      {"the one without eyes doesn't", [] {}, middle + Vector2{150, 0}, "Button"},
+      {"cut off by the mask", [] {}, middle + Vector2{250, 0}, "Back"},
+      {"the group lets it through", [&] { group->SetBlocksPointers(false); }, middle, "Back"},
+      {"transparent, but there",
+       [&] {
+         group->SetBlocksPointers(true);
+         group->SetAlpha(0);
+       },
+       middle, "Text"},
+      {"muted", [&] { canvas->GetComponent<GraphicRaycaster>()->SetEnabled(false); }, middle, "Back"},
+      {"no longer muted", [&] { canvas->GetComponent<GraphicRaycaster>()->SetEnabled(true); }, middle, "Text"},
+      {"hidden", [&] { canvas->SetEnabled(false); }, middle, "Back"},
+      {"below the other",
+       [&] {
+         canvas->SetEnabled(true);
+         canvas->SetSortingOrder(5);
+       },
+       middle, "Back"},
+      {"above it again", [&] { canvas->SetSortingOrder(11); }, middle, "Text"},
+      {"turned", [&] { group->GetTransform()->SetLocalRotation(Quaternion::FromAngles({0, 0, 90})); },
+       middle + Vector2{0, 150}, "Button"},
+      {"outside what is turned", [] {}, middle + Vector2{150, 0}, "Back"},
+  };
+  for (const auto& one : cases) {
+    one.change();
+    const auto objects = UIPicture::ObjectsAt(one.point);
+    EXPECT_EQ(objects.empty() ? "nothing" : objects.front()->Name(), one.hit) << one.what;
+  }
+  EXPECT_THAT(UIPicture::ObjectsAt({-5, 5}), IsEmpty());
+}
+
+TEST_F(UITest, HandlersHearOfPointers) {
+  Load(R"({ "Canvas": {}, "children": {
+    "List": { "Graphic": {}, "DragProbe": {}, "RectTransform": { "sizeDelta": [400, 400] }, "children": {
+      "Button": { "Graphic": {}, "PointerProbe": {}, "children": { "Icon": { "Graphic": {} } } } } } } })");
+  const Vector2 middle{960, 540};
+  const struct {
+    std::string what;
+    std::function<void()> act;
+    std::vector<std::string> expected;
+  } steps[] = {
+      {"comes in", [&] { PointerInput::Move(middle); }, {"Button enter", "List enter"}},
+      {"clicks", [&] { Click(middle); }, {"Button down0", "Button up", "Button click"}},
+      {"another button",
+       [&] { Click(middle, PointerButton::Secondary); },
+       {"Button down1", "Button up", "Button click"}},
+      {"trembles",
+       [&] {
+         PointerInput::Press();
+         PointerInput::Move(middle + Vector2{5, 0});
+         PointerInput::Release();
+       },
+       {"Button down0", "Button up", "Button click"}},
+      {"drags the list by its button",
+       [&] {
+         PointerInput::Press();
+         PointerInput::Move(middle + Vector2{30, 0});
+         PointerInput::Release();
+       },
+       {"Button down0", "List begin", "Button up", "List drag25", "List end"}},
+      {"leaves the button", [&] { PointerInput::Move(middle + Vector2{150, 0}); }, {"Button exit"}},
+      {"presses here, releases there",
+       [&] {
+         PointerInput::Press();
+         Find("List")->SetAnchoredPosition({900, 0});
+         PointerInput::Release();
+       },
+       {"List down0", "List up"}},
+      {"the list has gone from under it", [] { Frame(); }, {"List exit"}},
+      {"and comes back",
+       [&] {
+         Find("List")->SetAnchoredPosition({});
+         Frame();
+       },
+       {"List enter"}},
+      {"is hidden",
+       [&] {
+         Find("List")->GetGameObject()->SetActive(false);
+         Frame();
+       },
+       {}},
+  };
+  for (const auto& step : steps) {
+    step.act();
+    EXPECT_EQ(TakeLog(), step.expected) << step.what;
+  }
+}
+
+TEST_F(UITest, ControlsReact) {
+  Load(R"({ "Canvas": {}, "CanvasGroup": {}, "ToggleGroup": {}, "children": {
+    "Button": { "position": [-600, 0], "Graphic": {}, "Button": {} },
+    "A": { "position": [-400, 0], "Graphic": {}, "Toggle": { "group": ".." } },
+    "B": { "position": [-200, 0], "Graphic": {}, "Toggle": { "group": "..", "on": true } },
+    "Slider": { "position": [200, 0], "RectTransform": { "sizeDelta": [400, 40] }, "Graphic": {},
+      "Slider": { "handle": "Handle", "min": 10, "max": 20, "wholeNumbers": true },
+      "children": { "Handle": { "RectTransform": { "sizeDelta": [20, 40] } } } } } })");
+  const auto button = Find<Button>("Button");
+  const auto a = Find<Toggle>("A");
+  const auto b = Find<Toggle>("B");
+  const auto slider = Find<Slider>("Slider");
+  const auto log = [](const std::string& what) { s_log.push_back(what); };
+  const auto onClick = button->Clicked.Subscribe([&] { log("click"); });
+  const auto onA = a->ValueChanged.Subscribe([&](bool isOn) { log(isOn ? "A on" : "A off"); });
+  const auto onB = b->ValueChanged.Subscribe([&](bool isOn) { log(isOn ? "B on" : "B off"); });
+  const auto onSlide =
+      slider->ValueChanged.Subscribe([&](float value) { log(std::to_string(static_cast<int>(value))); });
+  const auto at = [](Ref<Component> one, float dx = 0) {
+    const auto position = one->GetTransform()->Position();
+    return Vector2{position.x + dx, position.y};
+  };
+  const struct {
+    std::string what;
+    std::function<void()> act;
+    std::vector<std::string> expected;
+  } steps[] = {
+      {"click", [&] { Click(at(button)); }, {"click"}},
+      {"only the first button counts", [&] { Click(at(button), PointerButton::Secondary); }, {}},
+      {"out of use",
+       [&] {
+         button->SetInteractable(false);
+         Click(at(button));
+         button->SetInteractable(true);
+       },
+       {}},
+      {"out of use with its group",
+       [&] {
+         Find<CanvasGroup>(".")->SetInteractable(false);
+         Click(at(button));
+         Find<CanvasGroup>(".")->SetInteractable(true);
+       },
+       {}},
+      {"one of the group is on", [&] { Click(at(a)); }, {"B off", "A on"}},
+      {"and stays on", [&] { Click(at(a)); }, {}},
+      {"silently", [&] { b->SetOnSilently(true); }, {}},
+      {"the track is pressed", [&] { Click(at(slider, 82)); }, {"17"}},
+      {"the handle is dragged",
+       [&] {
+         PointerInput::Move(at(slider, 85));
+         PointerInput::Press();
+         PointerInput::Move(at(slider, 125));
+         PointerInput::Move(at(slider, 1000));
+         PointerInput::Release();
+       },
+       {"18", "20"}},
+  };
+  for (const auto& step : steps) {
+    step.act();
+    EXPECT_EQ(TakeLog(), step.expected) << step.what;
+  }
+  EXPECT_FALSE(a->IsOn());
+  EXPECT_EQ(PointerInput::Selected(), slider->GetGameObject());
+}
+
+TEST_F(UITest, FieldsTakeWhatIsTyped) {
+  Load(R"({ "Canvas": {}, "children": {
+    "Field": { "Graphic": {}, "InputField": { "label": "Text", "placeholder": "Hint", "characterLimit": 5 }, "children": {
+      "Text": { "Label": {} }, "Hint": { "Label": { "text": "Your name" } } } } } })");
+  const auto field = Find<InputField>("Field");
+  const auto onSubmit =
+      field->Submitted.Subscribe([](const std::string& text) { s_log.push_back("submitted " + text); });
+  const auto onEnd = field->EditingEnded.Subscribe([](const std::string& text) { s_log.push_back("ended " + text); });
+  TextInput::Type("lost");
+  Click({960, 540});
+  EXPECT_TRUE(TextInput::IsWanted());
+  TextInput::Type("aжb");
+  for (const auto key : {EditKey::Left, EditKey::Backspace}) TextInput::Press(key);
+  TextInput::Type("12");
+  TextInput::Press(EditKey::End);
+  TextInput::Type("<b>");
+  TextInput::Type("c");
+  TextInput::Press(EditKey::Submit);
+  Click({5, 5});
+  TextInput::Type("lost");
+  EXPECT_EQ(Find<Label>("Field/Text")->GetText(), "a12bc");
+  EXPECT_FALSE(Find<Label>("Field/Hint")->IsEnabled());
+  EXPECT_THAT(TakeLog(), ElementsAre("submitted a12bc", "ended a12bc"));
+}
+
+TEST_F(UITest, DropdownsOfferTheirOptions) {
+  Load(R"({ "Canvas": {}, "children": {
+    "Dropdown": { "Graphic": {}, "Dropdown": { "label": "Text", "list": "List", "entry": "List/Entry", "options": ["a", "b", "c"] },
+      "children": {
+        "Text": { "Label": {} },
+        "List": { "position": [0, -200], "Graphic": {}, "VerticalLayoutGroup": { "controlsHeight": false, "expandsWidth": true }, "children": {
+          "Entry": { "Graphic": {}, "Button": {}, "children": { "Text": { "Label": {} } } } } } } },
+    "Later": { "position": [0, -200], "Graphic": {} } } })");
+  const auto dropdown = Find<Dropdown>("Dropdown");
+  const auto onChange = dropdown->ValueChanged.Subscribe([](int value) { s_log.push_back(std::to_string(value)); });
+  Click({960, 540});
+  Frame();
+  Click({960, 540 - 150 - 150});  // the second entry, which stands above what comes later
+  EXPECT_EQ(Find<Label>("Dropdown/Text")->GetText(), "b");
+  EXPECT_FALSE(dropdown->IsOpen());
+  Click({960, 540});
+  EXPECT_TRUE(dropdown->IsOpen());
+  Click({5, 5});
+  Frame();
+  EXPECT_FALSE(dropdown->IsOpen());
+  EXPECT_EQ(UIPicture::ObjectsAt({960, 340}).front()->Name(), "Later");
+  EXPECT_THAT(TakeLog(), ElementsAre("1"));
+}
+
+TEST_F(UITest, ScrollViewsMoveTheirContent) {
+  Load(R"({ "Canvas": {}, "children": { "View": {
+    "Graphic": {}, "RectMask": {}, "RectTransform": { "sizeDelta": [200, 200] },
+    "ScrollView": { "content": "Content", "horizontal": false, "verticalBar": "Bar" },
+    "children": {
+      "Content": { "RectTransform": { "sizeDelta": [200, 1000], "anchorMin": [0, 1], "anchorMax": [1, 1], "sizeDelta": [0, 1000], "pivot": [0.5, 1] } },
+      "Bar": { "Graphic": {}, "Scrollbar": { "handle": "Handle", "direction": "BottomToTop" },
+               "RectTransform": { "sizeDelta": [10, 200], "anchoredPosition": [95, 0] }, "children": { "Handle": {} } } } } } })");
+  const auto view = Find<ScrollView>("View");
+  const auto bar = Find<Scrollbar>("View/Bar");
+  const auto content = Find("View/Content");
+  int changes = 0;
+  const auto onChange = view->ValueChanged.Subscribe([&](Vector2) { ++changes; });
+  EXPECT_EQ(view->VerticalNormalizedPosition(), 1);
+  EXPECT_NEAR(bar->Size(), 0.2f, 0.001f);
+  content->SetAnchoredPosition({0, 400});
+  Frame();
+  EXPECT_EQ(changes, 1);
+  EXPECT_NEAR(view->VerticalNormalizedPosition(), 0.5f, 0.001f);
+  EXPECT_NEAR(bar->Value(), 0.5f, 0.001f);
+  bar->SetValue(0.25f);
+  EXPECT_NEAR(content->AnchoredPosition().y, 600, 0.1f);
+  Frame();
+  Frame();
+  EXPECT_EQ(changes, 2);
+
+  // Thrown, it runs on, goes beyond its end and comes back.
+  PointerInput::Move({960, 500});
+  PointerInput::Press();
+  for (float y = 500; y <= 620; y += 20) {
+    PointerInput::Move({960, y});
+    Frame();
+  }
+  PointerInput::Release();
+  const auto thrown = content->AnchoredPosition().y;
+  EXPECT_NEAR(thrown, 700, 1);
+  Frame();
+  EXPECT_GT(content->AnchoredPosition().y, thrown);
+  for (int i = 0; i < 100; ++i) Frame();
+  EXPECT_EQ(view->VerticalNormalizedPosition(), 0);
+  PointerInput::Scroll({0, 1});
+  EXPECT_NEAR(content->AnchoredPosition().y, 740, 0.1f);
+}
+
+TEST_F(UITest, ImagesAreCutAndFilled) {
+  const auto texture = New<Texture>("texture", 30, 30);
+  const auto sprite = New<Sprite>("sprite", texture, Padding{10, 10, 10, 10});
+  const auto image = GameObject::Create("canvas")->AddComponent<Canvas>()->GetGameObject()->AddComponent<Image>();
+  Screen::SetSize({100, 100});
+  const auto area = [&] {  // that is covered, as a part of the screen
+    UIPicture::Update();
+    float sum = 0;
+    const auto& all = UIPicture::Vertices();
+    for (std::size_t i = 0; i < all.size(); i += 4) {
+      const auto a = all[i + 2].position - all[i].position;
+      const auto b = all[i + 3].position - all[i + 1].position;
+      sum += std::abs(a.x * b.y - a.y * b.x) / 2;
+    }
+    return sum / 10'000;
+  };
+  for (const auto method : {FillMethod::Horizontal, FillMethod::Vertical, FillMethod::Radial90, FillMethod::Radial180,
+                            FillMethod::Radial360})
+    for (const int origin : {0, 1})
+      for (const auto& [amount, covered] : {std::pair{0.0f, 0.0f}, {0.5f, 0.5f}, {1.0f, 1.0f}}) {
+        image->SetFill(method, origin);
+        image->SetFillAmount(amount);
+        EXPECT_NEAR(area(), covered, 0.001f) << ToString(method) << origin;
+      }
+  image->SetSprite(sprite.get());
+  image->SetType(ImageType::Sliced);
+  EXPECT_NEAR(area(), 1, 0.001f);
+  EXPECT_EQ(UIPicture::Vertices().size(), 9 * 4U);
+  EXPECT_EQ(UIPicture::Ranges().size(), 1U);
+  EXPECT_EQ(UIPicture::Ranges().front().texture, sprite->GetTexture());
+}
+
+class Offer final : public Component {
+ public:
+  Ref<Image> _icon;
+  Ref<Button> _buyButton;
+  void Visit(Fields& fields) override {
+    fields("_icon", _icon);
+    fields("_buyButton", _buyButton);
+  }
+};
+
+class Shop final : public Component {
+ public:
+  using Needs = Components<Canvas>;
+  Ref<Label> _title;
+  Ref<Toggle> _toggle;
+  Ref<Slider> _slider;
+  Ref<Dropdown> _dropdown;
+  Ref<InputField> _input;
+  Ref<ScrollView> _list;
+  std::vector<Ref<Offer>> _offers;
+  void Visit(Fields& fields) override {
+    fields("_title", _title);
+    fields("_toggle", _toggle);
+    fields("_slider", _slider);
+    fields("_dropdown", _dropdown);
+    fields("_input", _input);
+    fields("_list", _list);
+    fields("_offers", _offers);
+  }
+};
+
+TEST_F(UITest, ViewsThatNobodyHasDrawnCanBeUsed) {
+  ComponentClasses::Register<Shop, Offer>();
+  const auto shop = Instantiate(MakePlainTemplate("Shop", Type::Of<Shop>()))->GetComponent<Shop>();
+  Frame();
+  EXPECT_EQ(shop->_title->GetText(), "Title");
+  const auto& buy = shop->_offers.at(0)->_buyButton;
+  const auto onClick = buy->Clicked.Subscribe([] { s_log.push_back("bought"); });
+  for (const Ref<Component>& control :
+       std::initializer_list<Ref<Component>>{buy, shop->_toggle, shop->_slider, shop->_dropdown, shop->_input}) {
+    const auto corners = control->GetTransform()->As<RectTransform>()->WorldCorners();
+    Click({corners[2].x - 15, (corners[0].y + corners[2].y) / 2});
+    EXPECT_EQ(PointerInput::Selected(), control->GetGameObject()) << control->Name();
+  }
+  EXPECT_THAT(TakeLog(), ElementsAre("bought"));
+  EXPECT_TRUE(shop->_toggle->IsOn());
+  EXPECT_GT(shop->_slider->Value(), 0.9f);
+}
+
+// Whatever happens to the interface, it looks as if it had been made that way.
+class RandomInterface {
+ public:
+  explicit RandomInterface(unsigned seed) : _random(seed) {
+    _top = GameObject::Create("top")->AddComponent<Canvas>()->GetGameObject();
+  }
+
+  void Change() {
+    const auto all = _top->GetComponentsInChildren<RectTransform>(true);
+    const auto one = all[Pick(all.size())];
+    const auto other = all[Pick(all.size())];
+    const auto object = one->GetGameObject();
+    const bool isTop = object == _top;
+    switch (Pick(16)) {
+      case 0:
+      case 1:
+      case 2: Add(GameObject::Create<RectTransform>("new", one)); break;
+      case 3:
+        if (!isTop) Destroy(object);
+        break;
+      case 4:
+        if (!isTop && one != other && !other->IsBelow(one)) one->SetParent(other, static_cast<Placement>(Pick(2)));
+        break;
+      case 5: one->SetSiblingIndex(static_cast<int>(Pick(5))); break;
+      case 6:
+        if (!isTop) object->SetActive(Pick(3) != 0);
+        break;
+      case 7: one->SetAnchoredPosition(Point()); break;
+      case 8: one->SetSizeDelta(Point()); break;
+      case 9: one->SetPivot({static_cast<float>(Pick(3)) / 2, static_cast<float>(Pick(3)) / 2}); break;
+      case 10:
+        if (!isTop) one->SetLocalRotation(Quaternion::FromAngles({0, 0, static_cast<float>(Pick(4)) * 30}));
+        break;
+      case 11:
+        if (const auto graphic = one->GetComponent<Graphic>()) graphic->SetAlpha(static_cast<float>(Pick(5)) / 4);
+        break;
+      case 12:
+        if (const auto label = one->GetComponent<Label>()) label->SetText("Text " + std::to_string(Pick(100'000)));
+        break;
+      case 13:
+        if (const auto group = one->GetComponent<CanvasGroup>()) group->SetAlpha(static_cast<float>(Pick(5)) / 4);
+        break;
+      case 14:
+        if (const auto components = one->GetComponents<Component>(); components.size() > 1 && !isTop)
+          components.back()->SetEnabled(Pick(2) != 0);
+        break;
+      default: one->SetAnchors({0, 0}, {static_cast<float>(Pick(2)), static_cast<float>(Pick(2))});
+    }
+  }
+
+  void Check() {
+    Frame();
+    const auto changed = UIPicture::Vertices();
+    const auto copy = Instantiate(_top);
+    _top->SetActive(false);
+    Frame();
+    const auto& made = UIPicture::Vertices();
+    ASSERT_EQ(changed.size(), made.size());
+    for (std::size_t i = 0; i < made.size(); ++i) {
+      ASSERT_LT(Length(changed[i].position - made[i].position), 0.1f) << i;
+      ASSERT_EQ(changed[i].color, made[i].color) << i;
+      ASSERT_LT(Length(changed[i].uv - made[i].uv), 0.01f) << i;
+    }
+    Destroy(copy);
+    _top->SetActive(true);
+  }
+
+ private:
+  std::size_t Pick(std::size_t count) { return _random() % count; }
+  Vector2 Point() { return {static_cast<float>(Pick(400)) - 100, static_cast<float>(Pick(300)) - 100}; }
+
+  void Add(Ref<GameObject> object) {
+    switch (Pick(8)) {
+      case 0:
+      case 1: object->AddComponent<Image>(); break;
+      case 2: object->AddComponent<Label>()->SetText("New"); break;
+      case 3: object->AddComponent<CanvasGroup>(); break;
+      case 4: object->AddComponent<RectMask>(); break;
+      case 5: object->AddComponent<VerticalLayoutGroup>(); break;
+      case 6: object->AddComponent<HorizontalLayoutGroup>(); break;
+      default: object->AddComponent<Canvas>();
+    }
+  }
+
+  std::mt19937 _random;
+  Ref<GameObject> _top;
+};
+
+TEST_F(UITest, ChangedInterfacesLookAsIfMadeAnew) {
+  for (unsigned seed = 0; seed < 30; ++seed) {
+    RandomInterface interface(seed);
+    for (int round = 0; round < 30; ++round) {
+      for (int i = 0; i < 10; ++i) interface.Change();
+      interface.Check();
+      if (HasFatalFailure()) FAIL() << "seed " << seed << ", round " << round;
+    }
+    Scenes::Clear();
+  }
+}
+
+}  // namespace
+}  // namespace game

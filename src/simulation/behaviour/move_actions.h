@@ -1,0 +1,51 @@
+// How leaders and members of squads walk and where they look.
+#pragma once
+
+#include "simulation/behaviour/behaviour.h"
+
+namespace game::simulation {
+
+struct PassiveAIAction_Initialize : PassiveAIAction {
+  AIParam<FP> LeaderDistanceDefault;
+  void Visit(Fields& fields);
+};
+
+struct PassiveAIAction_MoveToLeader : PassiveAIAction {
+  AIParam<FP> LeaderDistanceMax = 2.5_fp;
+  AIParam<FP> LeaderDistanceDefault = FP(2);
+  void Visit(Fields& fields);
+};
+
+struct PassiveAIAction_MoveToSquadPosition : PassiveAIAction {
+  AIParam<FP> LeaderDistanceDefault = FP(2);
+  void Visit(Fields& fields);
+};
+
+struct PassiveAIAction_MoveToPoint : PassiveAIAction {
+  AIParam<FPVector3> Destination;
+  bool SkipDistanceCheck = true;
+  FP distanceSkipMaxSqr = 2;
+  void Visit(Fields& fields);
+};
+
+struct PassiveAIAction_SendSquadMoveCommand : PassiveAIAction {
+  AIParam<FPVector3> Destination;
+  void Visit(Fields& fields);
+};
+
+struct PassiveAIAction_Stop : PassiveAIAction {
+  bool ResetLookDirection = true;
+  void Visit(Fields& fields);
+};
+
+struct PassiveAIAction_MoveSpeedFactor : PassiveAIAction {
+  FP SquadModifier = 1;
+  void Visit(Fields& fields);
+};
+
+struct PassiveAIAction_Retreat : PassiveAIAction {};
+struct PassiveAIAction_SetLookDirection : PassiveAIAction {};
+struct PassiveAIAction_UpdateLeaderDistance : PassiveAIAction {};
+struct PassiveAIAction_UpdatePositionAnchor : PassiveAIAction {};
+
+}  // namespace game::simulation

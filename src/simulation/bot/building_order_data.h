@@ -1,0 +1,57 @@
+// Configuration of what bots recruit and build.
+#pragma once
+
+#include "simulation/scenario/need.h"
+
+namespace game::simulation {
+
+struct BuildingOrderData : Asset {
+  // Chooses by a card's id or by what a card is like.
+  struct BuildingOrderInfo {
+    FP delay;      // before the next entry
+    FP selfDelay;  // before this one again
+    bool cheat = false;
+    bool instant = false;
+    bool useSquadId = false;
+    MetaConnector squadId;
+    AssetRef<EntityPrototype> overrideSquadAsset;
+    simulation::UnitType unitType = UnitType::NoType;
+    std::int32_t rarity = 0;  // 0 for any, as the tier
+    std::int32_t tier = 0;
+    ConstructionType buildingType = ConstructionType::None;
+    EntityTag tags{};
+    std::vector<Need> needsOr;
+    std::int32_t buildingEntityCount = 0;  // that is enough
+    void Visit(Fields& fields);
+  };
+  bool cheatTier = false;
+  std::vector<BuildingOrderInfo> buildingsOrder;
+  void Visit(Fields& fields);
+};
+
+struct BuildingOrderVariantsConfig : Asset {
+  struct BuildingOrderVariant {
+    AssetRef<BuildingOrderData> buildingsOrderRef;
+    BuildingOrderData buildingsOrder;  // without a reference
+    void Visit(Fields& fields);
+  };
+  struct BuildingOrderConditionalVariant : BuildingOrderVariant {
+    std::vector<Need> conditions;
+    void Visit(Fields& fields);
+  };
+  // One of the entries is drawn before the battle.
+  struct BuildingOrderRandomVariant : BuildingOrderConditionalVariant {
+    struct Entry {
+      FP value;  // rises to 1
+      AssetRef<BuildingOrderData> buildingOrderDataRef;
+      void Visit(Fields& fields);
+    };
+    std::vector<Entry> entries;
+    void Visit(Fields& fields);
+  };
+  std::vector<BuildingOrderRandomVariant> buildingOrderVariants;  // the first that applies
+  BuildingOrderVariant defaultBuildingOrder;
+  void Visit(Fields& fields);
+};
+
+}  // namespace game::simulation

@@ -1,0 +1,67 @@
+// Configuration of buildings.
+#pragma once
+
+#include "simulation/combat/construction_type.h"
+#include "simulation/combat/turret.h"
+#include "simulation/model/values.h"
+
+namespace game::simulation {
+
+struct DamageableData;
+struct TargetPriorityData;
+struct ViewRangeData;
+
+struct BuildingData : Asset {
+  MetaConnector id;  // by which commands name it
+  ConstructionType buildingType = ConstructionType::None;
+  FP vicinityRadius;
+  AssetRef<EntityPrototype> prototype;
+  std::int32_t cost = 0;
+  void Visit(Fields& fields);
+};
+
+struct CommandCenterBuildingData : BuildingData {};
+
+struct CommonBuildingData : BuildingData {
+  FP buildingTime;
+  FP startHealthPercent = FP::FromRaw(655);  // when its construction begins
+  FP reconstructionTime;
+  void Visit(Fields& fields);
+};
+
+// A building that shoots.
+struct ArmedBuildingData : CommonBuildingData {
+  AssetRef<DamageableData> damageableData;
+  std::vector<TurretSpawn> weaponsSpawns;
+  AssetRef<TargetPriorityData> attackPriority;
+  AssetRef<ViewRangeData> viewRangeDataRef;
+  void Visit(Fields& fields);
+};
+struct PillboxBuildingData : ArmedBuildingData {};
+struct WatchtowerBuildingData : ArmedBuildingData {};
+
+// What a player may build, and what a better economy costs.
+struct ConstructionData : Asset {
+  struct TierLevelInfo {
+    FP priceTime;  // seconds that the upgrade takes
+    // The price goes from the first to the last one in steps of time.
+    std::int32_t startPrice = 0;
+    std::int32_t endPrice = 0;
+    std::int32_t startTime = 0;
+    std::int32_t stepTime = 0;
+    std::int32_t numberOfSteps = 0;
+    void Visit(Fields& fields);
+  };
+  struct HeadquartersInfo {
+    AssetRef<BuildingData> headquartersRef;
+    AssetRef<BuildingData> hqPillboxRef;
+    void Visit(Fields& fields);
+  };
+  std::vector<TierLevelInfo> tiers;  // the first one leads to tier 2
+  HeadquartersInfo headquartersInfo;
+  std::vector<AssetRef<BuildingData>> availableBuildings;
+  FP constructionCancellationCooldownSeconds;
+  void Visit(Fields& fields);
+};
+
+}  // namespace game::simulation

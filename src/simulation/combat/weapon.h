@@ -1,0 +1,42 @@
+// A weapon: an entity of its own, mounted on a turret.
+#pragma once
+
+#include "simulation/model/engine.h"
+
+namespace game::simulation {
+
+struct WeaponData;
+
+// Times are seconds left.
+struct WeaponStats {
+  FP nextShootDelay;
+  FP afterAimDelay;
+  FP currentReloadTime;
+  FP firePrepareTime;
+  FP fireTime;  // for which it has been shooting
+  std::int32_t currentClipAmmo = 0;
+  Bool32 isPreparedToFire;
+  Bool32 shadowReloading;  // on the quiet, because nobody needs it now
+  std::int32_t reserved = 0;
+  void Visit(Fields& fields);
+};
+
+struct Weapon {
+  AssetRef<WeaponData> assetConfId;
+  EntityRef entity;  // itself
+  EntityRef owner;
+  EntityRef target;
+  FPVector3 aimPoint;
+  FP targetDistance;
+  FP lastFireTime;  // battle time
+  WeaponStats data;
+  std::int32_t sightedShots = 0;  // at the same target
+  Bool32 isMain;
+  Bool32 disabled;
+  Bool32 targetChanged;
+  Bool32 checkParabola;  // may shoot over what hides the target
+  Bool32 highAngleMode;  // and does so now
+  void Visit(Fields& fields);
+};
+
+}  // namespace game::simulation

@@ -1,0 +1,23 @@
+// What the battle's systems tell each other about its course.
+#pragma once
+
+#include "platform/lockstep/system.h"
+#include "simulation/flow/game_state.h"
+#include "simulation/model/engine.h"
+
+namespace game::simulation {
+
+// Also raised to ask for the state.
+struct ISignalOnGameStateChanged : ISignal {
+  virtual void OnGameStateChanged(Frame& frame, GameState gameState) = 0;
+};
+
+struct ISignalOnPlayersInitialized : ISignal {
+  virtual void OnPlayersInitialized(Frame& frame) = 0;
+};
+
+struct ISignalActivateBotOnPlayerSurrender : ISignal {
+  virtual void ActivateBotOnPlayerSurrender(Frame& frame, PlayerRef player) = 0;
+};
+
+}  // namespace game::simulation

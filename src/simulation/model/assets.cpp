@@ -1,0 +1,65 @@
+// The types of assets that a battle reads.
+#include "platform/core/fields.h"
+#include "platform/lockstep/behaviour/state_machine.h"
+#include "platform/lockstep/navigation/navigation_system.h"
+#include "simulation/behaviour/behaviour.h"
+#include "simulation/bot/bot_data.h"
+#include "simulation/bot/building_order_data.h"
+#include "simulation/bot/troops_data.h"
+#include "simulation/buffs/buff_data.h"
+#include "simulation/combat/building_data.h"
+#include "simulation/combat/damage_area.h"
+#include "simulation/combat/damageable.h"
+#include "simulation/combat/damager.h"
+#include "simulation/combat/death.h"
+#include "simulation/combat/detection.h"
+#include "simulation/combat/entity_filter.h"
+#include "simulation/combat/turret.h"
+#include "simulation/combat/void_zone.h"
+#include "simulation/combat/weapon_data.h"
+#include "simulation/covers/cover_data.h"
+#include "simulation/covers/repairer.h"
+#include "simulation/covers/unit_deployment_data.h"
+#include "simulation/economy/capture_point.h"
+#include "simulation/economy/economy_data.h"
+#include "simulation/economy/resource_package_data.h"
+#include "simulation/model/registry.h"
+#include "simulation/movement/formation_data.h"
+#include "simulation/movement/movable_data.h"
+#include "simulation/scenario/need.h"
+#include "simulation/skills/skill_data.h"
+#include "simulation/squads/delayed_appearing.h"
+#include "simulation/squads/human_animator.h"
+#include "simulation/squads/recruit_config.h"
+#include "simulation/squads/squad_data.h"
+
+namespace game::simulation {
+
+void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>& prototypes) {
+  assets.AddType<EntityPrototype>("EntityPrototype", prototypes);
+  AddAssetTypes<AIValues, NavAgentConfig, StateMachine>(assets);
+
+  AddAssetTypes<DelayedAppearingData, HumanAnimatorData, RankExperienceData, RecruitConfig, RecruiterConfig, ShapeData,
+                SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
+  AddAssetTypes<FormationData, HumanMovableData, WheeledMovableData>(assets);
+  AddAssetTypes<CoverData, RepairerData, UnitDeploymentData>(assets);
+  AddAssetTypes<ArtilleryCannonData, ArtilleryTurretData, BlockedWeaponsToDamagePropsData, CannonData,
+                CommandCenterBuildingData, CommonBuildingData, ConstructionData, DamageAreaData, DamageableData,
+                DamagingVoidZoneData, DeathData, DisbandWeaponData, EntityFilterData, ExplosiveData, ExplosiveDeathData,
+                FlamethrowerData, HighlightableData, MachinegunData, MortarData, PillboxBuildingData, RifleData,
+                RocketLauncherData, SmallArmsData, TargetPriorityData, TurretData, ViewRangeData, VoidZoneData,
+                WatchtowerBuildingData>(assets);
+  AddAssetTypes<BattlePointsData, CapturePointData, DebuffStagesData, InitialPlayerState,
+                ResourcePackagePointBalanceConfig, ResourcePackagePointsManagerConfig,
+                ResourcePackagePointsSpawnConditionsConfig, TierData, VictoryPointData>(assets);
+  AddAssetTypes<SkillBuffsData, SkillData, SkillPassiveData, SkillsContainer>(assets);
+  AddAssetTypes<BuffZoneData, ConditionalBuffsData, ProjectileBuffData>(assets);
+  AddAssetTypes<AIPData, BattlingPlayerSquadsVariant, BotGeneralSkillsUsageData, BotSquadTaskData, BuildingOrderData,
+                BuildingOrderVariantsConfig, CapturePointsOrderData, OneCapturePointAttackVariant,
+                SceneriesTroopsAllocationData, SceneryTroopsAllocationData, TargetedLowHealthIdlingEnemySquadVariant>(
+      assets);
+  AddAssetTypes<Need>(assets);
+  AddBehaviourTypes(assets);
+}
+
+}  // namespace game::simulation

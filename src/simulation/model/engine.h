@@ -1,0 +1,17 @@
+// What the battle's records are made of: the engine's values. All code of the battle names them without their
+// namespace.
+#pragma once
+
+#include "platform/lockstep/asset.h"
+#include "platform/lockstep/collections.h"
+#include "platform/lockstep/math/rotation.h"
+#include "platform/lockstep/values.h"
+
+namespace game::lockstep {
+class EntityPrototype;
+class Frame;
+}  // namespace game::lockstep
+
+namespace game::simulation {
+using namespace lockstep;
+}  // namespace game::simulation

@@ -1,0 +1,59 @@
+// What cards and buildings gain from their levels. They travel in the setup of a battle and lie in its frames.
+#pragma once
+
+#include "simulation/model/engine.h"
+#include "simulation/model/entity_tag.h"
+
+namespace game::simulation {
+
+// Makes v into v + Additive + v * Multiplier.
+struct ParamModifier {
+  FP Multiplier;
+  FP Additive;
+  std::int32_t idHashcode = 0;  // of the card
+  std::int32_t reserved = 0;
+  void Visit(Fields& fields);
+};
+
+// All modifiers of a card.
+struct MetaModifiers {
+  FP totalDamage;  // a factor, as the health
+  FP health;
+  ParamModifier armor;
+  ParamModifier armorPierce;
+  ParamModifier fireRange;
+  ParamModifier fireRate;
+  ParamModifier fireReloadTime;
+  ParamModifier movementSpeed;
+  ParamModifier rotationSpeed;
+  ParamModifier squadCooldown;
+  ParamModifier criticalChance;
+  ParamModifier criticalDamage;
+  ParamModifier viewRange;
+  ParamModifier repairValue;
+  ParamModifier repairRange;
+  ParamModifier damageRadius;
+  FP experienceModifier;
+  EntityTag tags{};
+  std::int32_t idHashcode = 0;
+  std::int32_t rarity = 0;
+
+  // Of a card without levels: changes nothing.
+  static MetaModifiers Default() { return {.totalDamage = 1, .health = 1, .experienceModifier = 1, .rarity = 1}; }
+  void Visit(Fields& fields);
+};
+
+// A factor on the health and damage of buildings.
+struct BuildingsModifiers {
+  FP modifier;
+  void Visit(Fields& fields);
+};
+
+// On the player's avatar.
+struct PlayerMetaModifiers {
+  DictionaryRef<std::int32_t, MetaModifiers> byHashcode;  // by the hash of the card's id
+  BuildingsModifiers buildings;
+  void Visit(Fields& fields);
+};
+
+}  // namespace game::simulation

@@ -1,0 +1,130 @@
+// Configuration of skills.
+#pragma once
+
+#include "simulation/buffs/effect.h"
+#include "simulation/combat/projectile.h"
+#include "simulation/flow/players.h"
+#include "simulation/model/values.h"
+#include "simulation/skills/general.h"
+
+namespace game::simulation {
+
+// On the ground, around the place that was aimed at.
+struct SkillZone {
+  enum class Form : std::int32_t { None, Circle, Rectangle };
+  Form form = Form::None;
+  FP radius;  // of a circle
+  FP width;   // of a rectangle
+  FP length;
+  void Visit(Fields& fields);
+};
+
+struct SkillBuffsData : Asset {
+  enum class BuffType : std::int32_t {
+    None,
+    Cover,
+    Units,
+    ResourceGenerators,
+    Recruiter,
+    OnlyCaster,
+    CapturePointTarget,
+  };
+  struct BuffInfo {
+    FP duration;  // 0 for that of the skill
+    std::vector<Effect> effects;
+    BuffType type = BuffType::None;  // what gets it
+    PlayerTarget target = PlayerTarget::Enemy;
+    FP delay;
+    void Visit(Fields& fields);
+  };
+  std::vector<BuffInfo> buffs;
+  void Visit(Fields& fields);
+};
+
+// Of a general or a squad. What the numbers mean depends on the type.
+struct SkillData : Asset {
+  enum class TargetType : std::int32_t { None, Aim, CapturePointsSelectableAll, CarpetBombing };
+  struct UnitInfo {
+    MetaConnector metaConnector;
+    std::int32_t amount = 0;
+    void Visit(Fields& fields);
+  };
+  struct ProjectileInfo {
+    FP damage;
+    FP damageArmorPierce;
+    FP criticalChance;
+    FP DropHeight;  // 0 for 30
+    FP Angle;       // above the ground, in radians; 0 falls straight down
+    FP Velocity;
+    simulation::ProjectileData projectileData;
+    AssetRef<EntityPrototype> projectile;
+    void Visit(Fields& fields);
+  };
+
+  MetaConnector id;
+  SkillType type{};       // "skillType" in data
+  std::int32_t cost = 0;  // battle points
+  TargetType targetType = TargetType::None;
+  FP cooldown;  // seconds, as all times
+  FP duration;
+  bool durationModifableByLevel = false;
+  FP period;  // between two strikes
+  FP value;
+  FP multiplier;
+  bool affectHQMode = false;
+  std::vector<UnitInfo> units;
+  ProjectileInfo projectileInfo;
+  SkillZone Zone;
+  bool ignoreRandomPositionInRadius = false;
+  FP timeInOutInSec;
+  std::vector<SkillBuffsData::BuffInfo> buffs;
+  std::vector<std::int32_t> values;  // by tier, from the first one on
+  bool separatedZoneShowTime = false;
+  FP zoneShowTime;
+  AssetRef<VoidZoneData> voidZoneDataRef;
+  bool voidZoneDamageModifableByLevel = false;
+  bool IgnoreAlreadyAffectedPoints = false;
+  AssetRef<EntityPrototype> EntityPrototypeRefToSpawn;
+  FP CastSeconds;
+  void Visit(Fields& fields);
+};
+
+enum class PassiveSkillType : std::int32_t {
+  None,
+  IncreaseHealth,
+  IncreaseDamage,
+  GeneralIncreaseHealth,
+  GeneralIncreaseHealthLesser,
+  GeneralIncreaseDamage,
+  GeneralIncreaseDamageLesser,
+  GeneralVersatiliness,
+  GeneralIncreaseByTeampointsHeld,
+  GeneralIncreaseMoveSpeed,
+};
+
+struct SkillPassiveData : Asset {
+  MetaConnector id;
+  PassiveSkillType type = PassiveSkillType::None;  // likewise
+  std::vector<Effect> effects;
+  std::int32_t TeamPointsCap = 0;
+  void Visit(Fields& fields);
+};
+
+// All skills of the game.
+struct SkillsContainer : Asset {
+  struct SkillInfo {
+    MetaConnector skillConnector;
+    AssetRef<SkillData> refSkillData;
+    void Visit(Fields& fields);
+  };
+  struct PassiveSkillInfo {
+    MetaConnector skillConnector;
+    AssetRef<SkillPassiveData> refSkillData;
+    void Visit(Fields& fields);
+  };
+  std::vector<SkillInfo> info;
+  std::vector<PassiveSkillInfo> passiveSkillInfo;
+  void Visit(Fields& fields);
+};
+
+}  // namespace game::simulation

@@ -1,0 +1,16 @@
+// Where a player aimed a skill.
+#pragma once
+
+#include "simulation/model/engine.h"
+
+namespace game::simulation {
+
+struct SkillInput {
+  FPVector3 position;
+  FPVector2 direction;
+  EntityRef targetRef;
+  friend bool operator==(const SkillInput&, const SkillInput&) = default;
+  void Visit(Fields& fields);
+};
+
+}  // namespace game::simulation
