@@ -436,6 +436,19 @@ TEST_F(PlayerTest, PurchasesSayWhereTheyWereMade) {
   }
 }
 
+TEST_F(PlayerTest, PaymentLinksComeFromTheBackend) {
+  rpc::CreatePaymentLinkResponse response;
+  response.paymentLink = "link";
+  answer = [&](const RpcRequest&) { return Any::Pack(response); };
+  const auto links = MetaServer::YooMoneyServer();
+  EXPECT_EQ(links->GetYooMoneyPaymentLink("item", "text", "product").Result(), std::nullopt);
+  response.result = rpc::CreatePaymentLinkResponse::Result::Success;
+  EXPECT_EQ(links->GetYooMoneyPaymentLink("item", "text", "product").Result(), "link");
+  const auto request = TakeRequests<rpc::CreatePaymentLinkRequest>().at(1);
+  EXPECT_EQ(request.paymentSystem + request.itemId + request.description + request.productId,
+            "YooMoneyitemtextproduct");
+}
+
 TEST_F(PlayerTest, OnlyGiftsOfTheBackendAreAnnounced) {
   AnswerWithItems<rpc::MarkMailAsReadResponse>();
   for (const auto* parcel : {"gift", "letter", ""}) MetaServer::MarkMailAsRead(parcel).Forget();

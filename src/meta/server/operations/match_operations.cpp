@@ -5,6 +5,7 @@
 
 #include "meta/server/operations/operation.h"
 #include "net/calls/match_calls.h"
+#include "net/service/service_manager.h"
 #include "platform/device/application.h"
 #include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
