@@ -83,6 +83,10 @@ class MetaEvent : public Implements<IMetaServerEvent> {
       std::apply([](auto&... value) { ((value = std::remove_reference_t<decltype(value)>{}), ...); },
                  static_cast<E&>(*this).Values());
   }
+
+ private:
+  friend E;
+  MetaEvent() = default;
 };
 
 // The connection and logins

@@ -3,6 +3,7 @@
 #include "meta/server/test_meta.h"
 #include "platform/core/id_hash.h"
 #include "protomodel/all_messages.h"
+#include "simulation/skills/general.h"
 
 namespace game {
 namespace {

@@ -28,6 +28,15 @@ Items ParseTokens(const std::vector<std::string>& tokens) {
   return items;
 }
 
+Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use, ProfileOf profileOf) {
+  const auto server = MetaServer::Instance()->Server();
+  const auto token = request.options.token;
+  auto response = co_await server->Send(std::move(request), retries);
+  if (!response || token.IsCancelled()) co_return nullptr;
+  if (use != ProfileUse::Never) server->ApplyServerProfile(profileOf(response, use == ProfileUse::OnSuccess));
+  co_return response;
+}
+
 void RaiseProfileChanged() { MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile()); }
 
 void RaiseItemsGained(const Items& items, ItemSource source) {
