@@ -10,6 +10,7 @@
 #include "backend/backend.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/device_info.h"
+#include "framework/time/time_service.h"
 #include "meta/config/cached_config_manager.h"
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
