@@ -25,12 +25,13 @@ int main(int count, char** arguments) {
     }
     const game::Backend backend(options);
     std::cout << "gRPC on port " << backend.GrpcPort() << ", websocket and HTTP on port " << backend.WebPort()
-              << ", accounts in " << options.players.string() << std::endl;
+              << ", accounts in " << options.players.string() << '\n'
+              << std::flush;
     int signal = 0;
     sigwait(&signals, &signal);
     return 0;
   } catch (...) {
-    std::cerr << game::Describe(std::current_exception()) << std::endl;
+    std::cerr << game::Describe(std::current_exception()) << '\n';
     return 1;
   }
 }
