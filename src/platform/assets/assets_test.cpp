@@ -20,6 +20,7 @@
 namespace game {
 namespace {
 
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
@@ -157,7 +158,7 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
   Write("NoIcon.json", R"({"Card": {"icon": "Icons/Nowhere.png"}})");
   Write("Circle.json", R"({"Card": {"icon": "Icons/Coin.png", "row": "asset:Circle2"}})");
   Write("Circle2.json", R"({"Card": {"row": "asset:Circle"}})");
-  Write("Damaged.png", "PNG?");
+  Write("Damaged.png", "PNG?" + std::string(100'000, ' '));  // is read by another thread
   Write("Damaged.json", R"({"texture": "Damaged.png"})");
   Assets::UseFolder(_folder.Path());
   const struct {
@@ -173,8 +174,8 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
   _log.clear();
   for (const auto& one : cases) EXPECT_THAT(ErrorOf(Assets::Load<Card>(one.address)), HasSubstr(one.message));
   EXPECT_THAT(ErrorOf(Assets::Load<Sprite>("Damaged")), HasSubstr("Damaged isn't a PNG picture"));
-  EXPECT_EQ(std::ranges::count_if(_log, [](const auto& one) { return one[0] == '+'; }),
-            std::ranges::count_if(_log, [](const auto& one) { return one[0] == '-'; }));
+  for (const auto& one : std::vector(_log))
+    if (one[0] == '+') EXPECT_THAT(_log, Contains("-" + one.substr(1)));
 
   // Once it is mended, it can be loaded.
   Write("Broken.json", R"({"Card": {}})");

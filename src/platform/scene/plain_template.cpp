@@ -99,7 +99,10 @@ class PlainTemplate final : public Fields {
         if (type.reference.handle == Type::Of<AnyRef>())
           *static_cast<AnyRef*>(value) = Make(name, type.reference.target, plain);
         break;
-      case FieldKind::Record: VisitRecord(name + " ", [&] { type.visit(value, *this); }); break;
+      case FieldKind::Record:
+        if (plain) ReadPlain(ParseJson(plain), value, type);
+        VisitRecord(name + " ", [&] { type.visit(value, *this); });
+        break;
       case FieldKind::List: FillList(name, value, type, plain); break;
       case FieldKind::Optional: {
         const auto before = _count;
@@ -155,8 +158,11 @@ class PlainTemplate final : public Fields {
     ++_count;
     const std::string_view hint = plain ? plain : "";
     const auto place = hint.substr(0, hint.find(':'));
-    const auto* const concrete =
-        place.size() < hint.size() ? ComponentClasses::Find(hint.substr(place.size() + 1)) : ConcreteClass(*wanted);
+    const auto* concrete = ConcreteClass(*wanted);
+    if (place.size() < hint.size()) {
+      concrete = ComponentClasses::Find(hint.substr(place.size() + 1));
+      if (!concrete) throw FormatException(Format("{0}: There is no class {1}.", name, hint));
+    }
     if (place.empty())
       for (const auto& [above, component] : _above)
         if (above == concrete) return LifeCycle::FindPart(*component->GetGameObject(), *wanted);
