@@ -81,7 +81,7 @@ class FetchWork final : public detail::AssetWork {
   float Progress() const override { return _status.Fraction(); }
   DownloadStatus Download() const override { return _status; }
   void Wait() override {
-    if (!IsDone()) Fail(std::make_exception_ptr(InvalidOperationException("A download can't end within a call.")));
+    if (!IsDone()) throw DownloadNeededException("A download can't end within a call.");
   }
 
  private:

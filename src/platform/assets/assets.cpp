@@ -85,10 +85,12 @@ class AssetLoad final : public detail::AssetWork {
     if (IsDone()) return;
     try {
       if (_location && !AssetDownloads::IsOnDevice(*_location))
-        throw InvalidOperationException("It has to be downloaded first.");
+        throw DownloadNeededException(Format("\"{0}\" has to be downloaded first.", _file.address));
       const auto draft = _type.begin(_type, _file);
       while (!TryFinish(*draft))
         for (const auto& need : std::vector(_needs)) need->Wait();
+    } catch (const DownloadNeededException&) {
+      throw;
     } catch (...) {
       Break(std::current_exception());
     }

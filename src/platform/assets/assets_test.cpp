@@ -11,6 +11,7 @@
 #include "platform/graphics/sprite.h"
 #include "platform/http/test_server.h"
 #include "platform/scene/component_classes.h"
+#include "platform/scene/life_cycle.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
@@ -172,8 +173,11 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
       {"Circle", "It refers to itself through \"Circle\"."},
   };
   _log.clear();
+  const auto objects = detail::AllObjects().size();
   for (const auto& one : cases) EXPECT_THAT(ErrorOf(Assets::Load<Card>(one.address)), HasSubstr(one.message));
   EXPECT_THAT(ErrorOf(Assets::Load<Sprite>("Damaged")), HasSubstr("Damaged isn't a PNG picture"));
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(detail::AllObjects().size(), objects);
   for (const auto& one : std::vector(_log))
     if (one[0] == '+') EXPECT_THAT(_log, Contains("-" + one.substr(1)));
 
@@ -219,6 +223,7 @@ TEST_F(AssetsTest, RemoteAssetsComeFromTheNetworkOnce) {
   EXPECT_EQ(Assets::DownloadSize({"False"}), 17);
 
   const auto tank = Assets::Load<Card>("Tank");
+  EXPECT_THROW(tank.Wait(), DownloadNeededException);
   const auto all = Assets::Download({"USA"});
   EXPECT_EQ(ErrorOf(tank) + ErrorOf(all), "");
   EXPECT_EQ(all.Download().DownloadedBytes, 12);
