@@ -27,7 +27,9 @@ class IDownloadProgress : public virtual Object {
   virtual void Report(const DownloadStatus& status) = 0;
 };
 
-class DownloadNeededException : public Exception { using Exception::Exception; };
+class DownloadNeededException : public Exception {
+  using Exception::Exception;
+};
 
 namespace detail {
 
