@@ -69,7 +69,8 @@ void Authenticator::ChangeAuthenticationData(const std::string& playerId, const 
 }
 
 void Authenticator::Reset() {
-  for (const auto* credential : {&_playerId, &_secret}) _credentials->Set(KeyOf(*credential), "");
+  Store(_playerId, "");
+  Store(_secret, "");
   Console::Log("Credentials have been cleared");
 }
 
@@ -79,6 +80,7 @@ void Authenticator::SetAuthenticatedNetworks(std::vector<SocialNetwork> networks
 }
 
 Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationClient> client) {
+  _isOtherPlayer = false;
   const auto unlocked = _credentials->Unlock();
   co_await unlocked.Ended();
   if (const auto error = unlocked.Error()) {  // signing up now would leave the player's account behind
@@ -88,9 +90,17 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
     OnAuthenticationFail.Raise(*login.stats.Exception);
     co_return login;
   }
-  if (!Read(_playerId).empty() && !Read(_secret).empty()) co_return co_await LoginWithProfileId(client);
-  if (!_authenticatedNetworks.empty()) co_return co_await LoginWithSocial(client);
-  co_return co_await RegisterNewAccount(client);
+  const auto login = co_await LogIn(client);
+  if (login.response && login.response->result == Result::Success) {
+    const auto last = std::exchange(_lastPlayerId, PlayerId());
+    _isOtherPlayer = !last.empty() && last != _lastPlayerId;
+  }
+  co_return login;
+}
+
+Task<LoginResult> Authenticator::LogIn(std::shared_ptr<IAuthenticationClient> client) {
+  if (!Read(_playerId).empty() && !Read(_secret).empty()) return LoginWithProfileId(client);
+  return _authenticatedNetworks.empty() ? RegisterNewAccount(client) : LoginWithSocial(client);
 }
 
 Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticationClient> client) {
@@ -164,16 +174,20 @@ const std::string& Authenticator::Read(Credential& credential) {
   if (!credential.held.empty()) return credential.held;
   const auto key = KeyOf(credential);
   if (const auto unprotected = PlayerPrefs::GetString(key); !unprotected.empty()) {  // as earlier clients kept it
-    _credentials->Set(key, unprotected);
+    Store(credential, unprotected);
     PlayerPrefs::DeleteKey(key);
   }
   credential.held = _credentials->Get(key);
   return credential.held;
 }
 
-// A store that fails must not fail the login: the account lasts as long as the client runs.
 void Authenticator::Write(Credential& credential, const std::string& value) {
   credential.held = value;
+  Store(credential, value);
+}
+
+// A store that fails must not fail the login: the account lasts as long as the client runs.
+void Authenticator::Store(const Credential& credential, const std::string& value) {
   try {
     _credentials->Set(KeyOf(credential), value);
   } catch (const std::exception&) {

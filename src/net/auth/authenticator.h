@@ -59,6 +59,9 @@ class Authenticator final : public Object {
   // One attempt on the transport's open connection.
   Task<LoginResult> Authenticate(std::shared_ptr<IAuthenticationClient> client);
 
+  // Whether the login has just changed the player. What the one before him has left unsent mustn't be sent any more.
+  bool IsOtherPlayer() const { return _isOtherPlayer; }
+
   // Has the configuration of a successful login completed.
   Task<> CompleteConfig(std::shared_ptr<LoginResponse> response) { return _configs->OnPartialConfig(response); }
 
@@ -68,6 +71,7 @@ class Authenticator final : public Object {
     std::string held;  // in memory
   };
 
+  Task<LoginResult> LogIn(std::shared_ptr<IAuthenticationClient> client);
   Task<LoginResult> LoginWithProfileId(std::shared_ptr<IAuthenticationClient> client);
   Task<LoginResult> LoginWithSocial(std::shared_ptr<IAuthenticationClient> client);
   Task<LoginResult> RegisterNewAccount(std::shared_ptr<IAuthenticationClient> client);
@@ -76,6 +80,7 @@ class Authenticator final : public Object {
   std::string KeyOf(const Credential& credential) const;
   const std::string& Read(Credential& credential);
   void Write(Credential& credential, const std::string& value);
+  void Store(const Credential& credential, const std::string& value);
 
   std::shared_ptr<ICredentialStore> _credentials;
   std::shared_ptr<IConfigCache> _configs;
@@ -85,6 +90,8 @@ class Authenticator final : public Object {
   Credential _playerId{"PlayerId", {}};
   Credential _secret{"Secret", {}};
   bool _authenticatedBefore = false;
+  std::string _lastPlayerId;  // who was logged in
+  bool _isOtherPlayer = false;
   std::vector<SocialNetwork> _authenticatedNetworks;
   NetworkGetter _networkToRegister;
 };

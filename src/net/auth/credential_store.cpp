@@ -29,8 +29,19 @@ struct Record {
 
 class CredentialStore final : public Implements<ICredentialStore> {
  public:
+  // What lies in the file is there at once. For the keyring the system may have to ask the player.
   CredentialStore(const std::filesystem::path& folder, Keyring keyring)
-      : _file(folder / "credentials.json"), _keyring(std::move(keyring)) {}
+      : _file(folder / "credentials.json"), _keyring(std::move(keyring)) {
+    if (!std::filesystem::exists(_file)) return;
+    try {
+      auto record = FromJson<Record>(ReadFile(_file));
+      if (record.place == Place::Keyring) return;
+      _values = std::move(record.values);
+      _place = Place::File;
+    } catch (const std::exception&) {
+      s_log.Error(std::current_exception(), "The credentials can't be read");
+    }
+  }
 
   Task<> Unlock() override {
     if (_place) co_return;
@@ -41,7 +52,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
       record.values = FromJson<Values>(*text);
     }
     const bool hasNews = !_values.empty();
-    _values.merge(record.values);  // what was set before comes first
+    _values.merge(record.values);  // what was set meanwhile comes first
     _place = record.place;
     if (hasNews) Save();
   }

@@ -22,8 +22,8 @@ class ICredentialStore : public virtual Object {
   virtual void Set(const std::string& key, const std::string& value) = 0;  // an empty value clears the key
 };
 
-// The store for a folder of player's data: the keyring where there is one, otherwise a file that only the user can read.
-// The choice is made at the first Unlock and stays.
+// The store for a folder of player's data: the keyring where there is one, otherwise a file that only the user can
+// read. The choice is made at the first Unlock and stays.
 std::shared_ptr<ICredentialStore> OpenCredentialStore(const std::filesystem::path& folder,
                                                       Keyring keyring = SystemKeyring());
 

@@ -12,8 +12,7 @@ namespace {
 
 const SecretSchema* Schema() {
   static const SecretSchema schema = {
-      "game.Credentials", SECRET_SCHEMA_NONE, {{"place", SECRET_SCHEMA_ATTRIBUTE_STRING}, {nullptr, {}}}, 0,
-      nullptr,            nullptr,            nullptr,  nullptr, nullptr, nullptr, nullptr};
+      "game.Credentials", SECRET_SCHEMA_NONE, {{"place", SECRET_SCHEMA_ATTRIBUTE_STRING}}};
   return &schema;
 }
 

@@ -92,8 +92,9 @@ void GrpcClient::Enter(ClientState state) {
 }
 
 Task<GrpcClient::ClientState> GrpcClient::PassState() {
-  switch (_state) {
+  switch (_state.load()) {
     case ClientState::Closed:
+      if (_exchange) co_await _exchange.Ended();  // the last connection's calls are settled
       co_await WaitUntil([this] { return _network.IsNetworkReachable() || !_isEnabled; });
       _connection = CancellationTokenSource();
       co_return ClientState::StatusCheck;
@@ -101,7 +102,7 @@ Task<GrpcClient::ClientState> GrpcClient::PassState() {
     case ClientState::Connecting:
       if (_connection.IsCancelled()) co_return ClientState::ConnectionFailed;
       _stream = _channel.Open("/protomodel.grpc.FrameService/Do");
-      ExchangeFrames(_connection.Token()).Forget();
+      _exchange = ExchangeFrames(_connection.Token());
       co_return ClientState::Authenticating;
     case ClientState::Authenticating: co_return co_await LogIn();
     case ClientState::Ready:
@@ -132,6 +133,9 @@ Task<GrpcClient::ClientState> GrpcClient::CheckStatus() {
 
 Task<GrpcClient::ClientState> GrpcClient::LogIn() {
   _login = co_await _authenticator->Authenticate(SharedOf(this));
+  if (_authenticator->IsOtherPlayer())
+    for (const auto& call : std::exchange(_pending, {}))
+      call->Fail(std::make_exception_ptr(ClientException(Code::Close, "Another player has logged in")));
   if (!_login.response || _connection.IsCancelled()) co_return ClientState::ConnectionFailed;
   co_return _login.response->result == Result::Success ? ClientState::Ready : ClientState::AuthenticationFailed;
 }

@@ -100,6 +100,7 @@ class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
 
   CancellationTokenSource _connection;  // cancelled when it is given up or breaks
   std::unique_ptr<GrpcStream> _stream;
+  Task<> _exchange;               // with the stream
   std::exception_ptr _lastError;  // why the connection has ended
 
   int _sequence = 0;

@@ -48,8 +48,8 @@ std::shared_ptr<grpc::Channel> MakeChannel(std::string address) {
   grpc::ChannelArguments arguments;
   arguments.SetMaxReceiveMessageSize(kLargestReceivedMessage);
   arguments.SetInt(GRPC_ARG_PER_RPC_RETRY_BUFFER_SIZE, kRetryBuffer);
-  return grpc::CreateCustomChannel(
-      address, isSecure ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials(), arguments);
+  return grpc::CreateCustomChannel(address, isSecure ? grpc::SslCredentials({}) : grpc::InsecureChannelCredentials(),
+                                   arguments);
 }
 
 grpc::ByteBuffer ToBuffer(const Frame& frame) {

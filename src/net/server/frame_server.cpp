@@ -179,7 +179,8 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
       const auto connection = std::make_shared<WebConnection>(reports, std::move(stream));
       co_await connection->Serve(std::move(request));
     } else {
-      const auto answer = reports.handlers.get ? reports.handlers.get(std::string(request.target())) : WebAnswer{404, ""};
+      const auto answer =
+          reports.handlers.get ? reports.handlers.get(std::string(request.target())) : WebAnswer{404, ""};
       http::response<http::string_body> response(static_cast<http::status>(answer.status), request.version());
       response.keep_alive(false);
       response.body() = answer.body;

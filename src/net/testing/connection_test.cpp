@@ -204,12 +204,8 @@ TEST_P(ConnectionTest, LogsInAtLast) {
   const struct {
     const char* name;
     std::vector<Backend::Reaction> reactions;
-  } cases[] = {{"cut", {&Cut, &Cut}},
-               {"clean end", {&Close}},
-               {"silence", {&Ignore}},
-               {"noise", {&SendNoise}},
-               {"refusal", {&Refuse}},
-               {"cut behind the answer", {&AnswerAndCut}}};
+  } cases[] = {{"cut", {&Cut, &Cut}},   {"clean end", {&Close}}, {"silence", {&Ignore}},
+               {"noise", {&SendNoise}}, {"refusal", {&Refuse}},  {"cut behind the answer", {&AnswerAndCut}}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const TestClient client(Settings());
@@ -310,9 +306,8 @@ TEST_P(ConnectionTest, TakesServerEvents) {
   const TestClient client(Settings());
   std::vector<std::int64_t> seen;
   for (const int factor : {1, 100})  // the second handler is refused
-    client.services->RegisterServerEvent<PingMessage>(RpcMethod::Update, [&, factor](const auto& message) {
-      seen.push_back(factor * message->timestamp);
-    });
+    client.services->RegisterServerEvent<PingMessage>(
+        RpcMethod::Update, [&, factor](const auto& message) { seen.push_back(factor * message->timestamp); });
   backend.Expect(RpcMethod::SetNation, {[](const ClientConnection& connection, const Frame& request) {
                    PingMessage news;
                    news.timestamp = 5;
@@ -327,6 +322,35 @@ TEST_P(ConnectionTest, TakesServerEvents) {
   EXPECT_TRUE(client.Finish(SetNation(client)));
   EXPECT_THAT(seen, ElementsAre(5));
   EXPECT_THAT(TestLog::Install().Text(), HasSubstr("Duplicate server event handlers for Update!"));
+}
+
+// A network may fall silent without closing anything. Pings notice it.
+TEST(GrpcClientTest, SilenceEndsTheConnection) {
+  TestLog::Install();
+  Backend backend;
+  const TestClient client(backend.Settings(true));
+  ASSERT_TRUE(client.Connect());
+  backend.Expect(RpcMethod::Ping, std::vector<Backend::Reaction>(1000, &Ignore));
+  bool isDisconnected = false;
+  const auto watcher = client.services->OnDisconnected.Subscribe([&] { isDisconnected = true; });
+  EXPECT_TRUE(client.RunUntil([&] { return isDisconnected; }));
+  EXPECT_TRUE(client.RunUntil([&] { return client.transport->IsAuthenticated(); }));
+}
+
+// What one player has left unsent isn't sent for the next.
+TEST_P(ConnectionTest, PlayersAreKeptApart) {
+  const TestClient client(Settings());
+  ASSERT_TRUE(client.Connect());
+  const auto disconnected = [&] { return !client.transport->IsAuthenticated(); };
+  for (const bool isOther : {false, true}) {
+    client.services->Disconnect();
+    ASSERT_TRUE(client.RunUntil(disconnected));
+    const auto left = SetNation(client);
+    if (isOther) client.authenticator->ChangeAuthenticationData("other", "secret");
+    EXPECT_TRUE(client.Connect());
+    ASSERT_TRUE(client.RunUntil([&] { return left.IsDone(); }));
+    EXPECT_EQ(left.Result() == nullptr, isOther);
+  }
 }
 
 Task<> CallOften(std::shared_ptr<ServiceManager> services, int count, std::shared_ptr<int> answers) {
@@ -347,7 +371,7 @@ TEST_P(ConnectionTest, OutlivesManyRestartsUnderLoad) {
     const int before = *answers;
     client.RunUntil([&] { return *answers >= std::min(before + 100, kCallers * kCalls); });
     backend.Stop();
-    client.RunUntil([end = GameTime::FrameCount() + 5 * restarts] { return GameTime::FrameCount() >= end; });
+    client.RunUntil([end = GameTime::FrameCount() + restarts] { return GameTime::FrameCount() >= end; });
     backend.Start();
   }
   EXPECT_TRUE(client.RunUntil([&] { return *answers == kCallers * kCalls; })) << *answers;

@@ -39,8 +39,9 @@ void BareLoop(benchmark::State& state) {
   context.set_compression_algorithm(GRPC_COMPRESS_GZIP);
   grpc::CompletionQueue queue;
   const auto stream = stub.PrepareCall(&context, "/protomodel.grpc.FrameService/Do", &queue);
-  enum Tag : std::intptr_t { kStart, kRead, kWrite, kFinish };
-  const auto tagOf = [](Tag tag) { return reinterpret_cast<void*>(tag); };
+  enum Tag : std::uint8_t { kStart, kRead, kWrite, kFinish };
+  char tags[4];  // their addresses tell the operations apart
+  const auto tagOf = [&tags](Tag tag) { return &tags[tag]; };
   void* tag = nullptr;
   bool isOk = false;
   stream->StartCall(tagOf(kStart));
@@ -100,8 +101,8 @@ void WholeClient(benchmark::State& state) {
   TestLog::Install();
   const FrameServer server({.received = &Respond});
   const bool useGrpc = state.range(0) == 1;
-  auto settings = FromJson<ServerSettings>(Format(R"({{"_localGrpcUrl": "127.0.0.1:{0}", "_localUrl": "127.0.0.1:{1}"}})",
-                                                  server.GrpcPort(), server.WebPort()));
+  auto settings = FromJson<ServerSettings>(Format(
+      R"({{"_localGrpcUrl": "127.0.0.1:{0}", "_localUrl": "127.0.0.1:{1}"}})", server.GrpcPort(), server.WebPort()));
   settings.SetConnection({.useGrpc = useGrpc, .callTimeoutInSeconds = 10});
   const TestClient client(settings);
   if (!client.Connect()) return state.SkipWithError("There is no connection");

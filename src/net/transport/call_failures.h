@@ -42,7 +42,7 @@ class ClientException : public Exception {
 class ServerException : public Exception {
  public:
   explicit ServerException(const protomodel::rpc::RpcError& error);  // the backend refused
-  explicit ServerException(const std::exception_ptr& error);          // something failed here
+  explicit ServerException(const std::exception_ptr& error);         // something failed here
   static ServerException Maintenance(std::int64_t ends);
 
   protomodel::rpc::RpcErrorType ErrorType() const { return _type; }  // Unknown for failures on this side

@@ -25,7 +25,8 @@ NetworkReachability InternetReachability() {
   auto result = NetworkReachability::NotReachable;
   for (const auto* one = interfaces; one; one = one->ifa_next) {
     constexpr unsigned kNeeded = IFF_UP | IFF_RUNNING;
-    const bool hasAddress = one->ifa_addr && (one->ifa_addr->sa_family == AF_INET || one->ifa_addr->sa_family == AF_INET6);
+    const bool hasAddress =
+        one->ifa_addr && (one->ifa_addr->sa_family == AF_INET || one->ifa_addr->sa_family == AF_INET6);
     if (hasAddress && (one->ifa_flags & (kNeeded | IFF_LOOPBACK)) == kNeeded)
       result = NetworkReachability::ViaLocalAreaNetwork;
   }
@@ -34,7 +35,8 @@ NetworkReachability InternetReachability() {
 }
 
 NetworkReachabilityChecker::NetworkReachabilityChecker(std::string_view address)
-    : _report(IsThisDevice(address) ? [] { return NetworkReachability::ViaLocalAreaNetwork; } : &InternetReachability) {}
+    : _report(IsThisDevice(address) ? [] { return NetworkReachability::ViaLocalAreaNetwork; } : &InternetReachability) {
+}
 
 bool NetworkReachabilityChecker::IsNetworkReachable() {
   const auto now = GameTime::RealSinceStart();

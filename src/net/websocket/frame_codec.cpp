@@ -1,8 +1,8 @@
 #include "net/websocket/frame_codec.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
-#include <cstring>
 
 #include "platform/core/errors.h"
 #include "protomodel/rpc/rpcBase.proto.h"
@@ -25,7 +25,7 @@ template <class T>
 T Take(std::string_view& message) {
   T number;
   if (message.size() < sizeof(number)) throw FormatException("The message ends within its header.");
-  std::memcpy(&number, message.data(), sizeof(number));
+  std::copy_n(message.begin(), sizeof(number), reinterpret_cast<char*>(&number));
   message.remove_prefix(sizeof(number));
   return number;
 }

@@ -16,8 +16,8 @@ namespace {
 
 namespace http = beast::http;
 namespace websocket = beast::websocket;
-using asio::ip::tcp;
 using asio::use_awaitable;
+using asio::ip::tcp;
 using Event = WebSocket::Event;
 using Kind = Event::Kind;
 
@@ -208,7 +208,9 @@ class WebSocket::Implementation {
   template <class Function>
   void Do(Function function) {
     const std::lock_guard lock(_mutex);
-    if (_connection) asio::post(_context, [connection = _connection, function = std::move(function)]() mutable { function(*connection); });
+    if (_connection)
+      asio::post(_context,
+                 [connection = _connection, function = std::move(function)]() mutable { function(*connection); });
   }
 
   void Close() {

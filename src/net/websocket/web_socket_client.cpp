@@ -51,7 +51,7 @@ void WebSocketClient::Update(float seconds) {
 }
 
 void WebSocketClient::Act(float seconds) {
-  switch (_state) {
+  switch (_state.load()) {
     case State::Closed: return Reconnect();
     case State::Opened:
       if (_authenticating) return;
@@ -122,7 +122,7 @@ void WebSocketClient::ExchangeCalls(float seconds) {
 // Connecting
 
 Task<LoginResult> WebSocketClient::Connect() {
-  if (!_network.IsNetworkReachable()) co_return {};
+  if (!_network.IsNetworkReachable()) co_return LoginResult();
   _isReconnectDisabled = false;
   _checkingStatus = true;  // and stays so during a maintenance: only another Connect tries again
   const auto status = co_await _masterServer->GetStatus();
@@ -132,8 +132,7 @@ Task<LoginResult> WebSocketClient::Connect() {
   }
   _checkingStatus = false;
   if (IsAuthenticated()) co_return LoginResult::Failure(ServerException(Error(Code::AlreadyConnected)));
-  if (_state != State::Closed)
-    co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
+  if (_state != State::Closed) co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
   _connecting = true;
   const auto login = Authenticate();
   if (_state == State::Connecting) {
@@ -170,6 +169,7 @@ Task<LoginResult> WebSocketClient::Authenticate() {
     if (_state != State::Closed) SetState(State::AuthenticationFailed);
     co_return login;
   }
+  if (_authenticator->IsOtherPlayer()) AbortCalls();
   SetState(State::ConnectedAuthenticated);
   ResendWaitingCalls(true);
 
@@ -248,9 +248,7 @@ void WebSocketClient::Handle(const WebSocket::Event& event) {
       _lastOnErrorMessage = "Unexpected WebSocket frame received";
       s_log.Error(_lastOnErrorMessage);
       break;
-    case WebSocket::Event::Kind::Message:
-      try {
-        Receive(event.text);
+    case WebSocket::Event::Kind::Message: try { Receive(event.text);
       } catch (const std::exception&) {
         s_log.Error(std::current_exception(), "An exception occurred during ReceiveMessage");
       }

@@ -46,8 +46,8 @@ class WebSocketClient final : public Implements<IRpcClient, IAuthenticationClien
     Closed,
     Opened,  // the login is to be repeated
     Connecting,
-    ConnectedAuthenticating,                 // the login is to be written
-    ConnectedWaitingAuthenticationResult,    // and has been
+    ConnectedAuthenticating,               // the login is to be written
+    ConnectedWaitingAuthenticationResult,  // and has been
     ConnectedAuthenticated,
     ConnectionFailed,
     AuthenticationFailed,
@@ -98,7 +98,7 @@ class WebSocketClient final : public Implements<IRpcClient, IAuthenticationClien
   bool _connecting = false;
   bool _authenticating = false;
   int _attempts = 0;
-  std::string _descriptionOfError;   // what was found wrong last
+  std::string _descriptionOfError;  // what was found wrong last
   std::string _lastOnErrorMessage;  // and by the socket
 
   int _sequence = 0;
