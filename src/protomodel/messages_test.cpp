@@ -23,12 +23,7 @@ struct Calls {
 std::vector<Calls> AllMessages() {
   std::vector<Calls> all;
   VisitMessages([&]<class M>() {
-    all.push_back({M::kType,
-                   [](std::string_view bytes) {
-                     const auto message = Parse<M>(bytes);
-                     const M copy = message;
-                     return Serialize(copy);
-                   },
+    all.push_back({M::kType, [](std::string_view bytes) { return Serialize(M(Parse<M>(bytes))); },
                    [](std::string_view bytes, std::string& json) {
                      json = ToJson(Parse<M>(bytes));
                      return Serialize(FromJson<M>(json));

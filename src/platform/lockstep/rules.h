@@ -22,6 +22,7 @@
 #include "platform/lockstep/command.h"
 #include "platform/lockstep/component_types.h"
 #include "platform/lockstep/event_types.h"
+#include "platform/lockstep/frame.h"
 #include "platform/lockstep/math/fp.h"
 
 namespace game::lockstep {
@@ -70,6 +71,7 @@ class Rules {
   CommandTypes commands;
   std::shared_ptr<const AssetDatabase> assets = std::make_shared<AssetDatabase>();
   FP deltaTime = 0.05_fp;
+  std::int32_t mostPlayers = kMostPlayers;
 
   // A record of the game's own in each frame. Without this call there is none.
   template <class T>

@@ -2,39 +2,18 @@
 
 #include <gmock/gmock.h>
 
-#include <deque>
 #include <map>
 
+#include "platform/lockstep/distant_input_source.h"
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/test_game.h"
 
 namespace game::lockstep {
 namespace {
 
+using test::DistantInputSource;
+
 constexpr TimeSpan kTick{500'030};
-
-// A client somewhere else: what it sends arrives later, and it hears of ticks later.
-class DistantInputSource : public IInputSource {
- public:
-  DistantInputSource(std::shared_ptr<IInputSource> hub, int delay) : _hub(std::move(hub)), _delay(delay) {}
-
-  BattleStart Start() const override { return _hub->Start(); }
-  std::int32_t LastTick() const override { return _hub->LastTick() - _delay; }
-  std::optional<std::span<const Input>> InputsOf(std::int32_t tick) override {
-    for (; !_sent.empty() && _sent.front().tick <= _hub->LastTick(); _sent.pop_front()) _hub->Send(_sent.front());
-    if (tick > LastTick()) return std::nullopt;
-    return _hub->InputsOf(tick);
-  }
-  void Send(Input input) override {
-    input.tick = _hub->LastTick() + _delay;
-    _sent.push_back(std::move(input));
-  }
-
- private:
-  const std::shared_ptr<IInputSource> _hub;
-  const int _delay;
-  std::deque<Input> _sent;
-};
 
 class SessionTest : public ::testing::Test {
  protected:

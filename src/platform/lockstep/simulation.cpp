@@ -40,8 +40,8 @@ T Take(std::span<const std::uint8_t>& from) {
   return value;
 }
 
-std::int32_t CheckedPlayerCount(std::int32_t count) {
-  if (count < 1 || count > kMostPlayers) throw ArgumentOutOfRangeException("playerCount");
+std::int32_t CheckedPlayerCount(std::int32_t count, const Rules& rules) {
+  if (count < 1 || count > rules.mostPlayers) throw ArgumentOutOfRangeException("playerCount");
   return count;
 }
 
@@ -50,7 +50,7 @@ std::int32_t CheckedPlayerCount(std::int32_t count) {
 Simulation::Simulation(std::shared_ptr<const Rules> rules, const BattleStart& start, Log log)
     : _rules(std::move(rules)),
       _setup(_rules->ReadSetup(start.setup)),
-      _playerCount(CheckedPlayerCount(start.playerCount)),
+      _playerCount(CheckedPlayerCount(start.playerCount, *_rules)),
       _log(std::move(log)),
       _ownedSystems(_rules->CreateSystems(*_setup)),
       _systemsByType(detail::TypeCount()),

@@ -4,8 +4,8 @@
 
 #include "config/config.pb.h"
 #include "player/profile.pb.h"
-#include "protomodel/config/config.proto.h"
-#include "protomodel/player/profile.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
 #include "protomodel/testing/stock_messages.h"
 
 namespace protomodel {

@@ -27,7 +27,6 @@ namespace {
 using namespace google::protobuf;  // NOLINT: this program is about little else
 using io::Printer;
 using Kind = FieldDescriptor::CppType;
-using Texts = std::map<std::string, std::string>;
 
 // Names
 
@@ -175,7 +174,7 @@ std::vector<const EnumDescriptor*> EnumsOf(const FileDescriptor* file) {
   return all;
 }
 
-// The fields of the message by their numbers, and for a map the value in its place.
+// In the order of their numbers.
 std::vector<const FieldDescriptor*> FieldsOf(const Descriptor* message) {
   std::map<int, const FieldDescriptor*> fields;
   for (int i = 0; i < message->field_count(); ++i) fields[message->field(i)->number()] = message->field(i);
@@ -184,6 +183,7 @@ std::vector<const FieldDescriptor*> FieldsOf(const Descriptor* message) {
   return all;
 }
 
+// What the field holds: for a map, the value of its entries.
 const FieldDescriptor* ValueOf(const FieldDescriptor* field) {
   return field->is_map() ? field->message_type()->map_value() : field;
 }
@@ -214,6 +214,7 @@ class File {
     for (const auto* message : MessagesOf(_file)) out.Print("struct $name$;\n", "name", LocalName(message));
     for (const auto* message : MessagesOf(_file)) WriteStruct(out, message);
     out.Print("\n}  // namespace $namespace$\n", "namespace", NamespaceOf(_file));
+    WriteParts(out, "extern ");
   }
 
   void WriteSource(Printer& out) const {
@@ -234,6 +235,7 @@ class File {
     for (const auto* type : EnumsOf(_file)) WriteNames(out, type);
     for (const auto* message : MessagesOf(_file)) WriteMembers(out, message);
     out.Print("\n}  // namespace $namespace$\n", "namespace", NamespaceOf(_file));
+    WriteParts(out, "");
   }
 
  private:
@@ -322,6 +324,14 @@ class File {
     out.Print("  }\n};\n");
   }
 
+  // Part<T> is compiled with T.
+  void WriteParts(Printer& out, const char* keyword) const {
+    out.Print("\nnamespace protomodel {\n");
+    for (const auto* message : MessagesOf(_file))
+      out.Print("$keyword$template class Part<$name$>;\n", "keyword", keyword, "name", FullName(message));
+    out.Print("}  // namespace protomodel\n");
+  }
+
   template <class Type>
   static void WriteAlias(Printer& out, const Type* type) {
     out.Print("  using $name$ = $full$;\n", "name", type->name(), "full", LocalName(type));
@@ -345,7 +355,7 @@ class File {
         "$name$::$name$() = default;\n"
         "$name$::$name$(const $name$&) = default;\n"
         "$name$::$name$($name$&&) noexcept = default;\n"
-        "$name$& $name$::operator=(const $name$&) = default;\n"
+        "$name$& $name$::operator=(const $name$& other) { return *this = $name$(other); }\n"
         "$name$& $name$::operator=($name$&&) noexcept = default;\n"
         "$name$::~$name$() = default;\n",
         "name", name, "full", message->full_name(), "fields", message->field_count() > 0 ? "k" + name : "{}");
@@ -388,7 +398,10 @@ void WriteListOfMessages(Printer& out, const std::vector<const FileDescriptor*>&
                          const std::set<std::string>& handWritten) {
   out.Print("// All messages, for tests that go over them.\n#pragma once\n\n");
   for (const auto* file : files) out.Print("#include \"$header$\"\n", "header", HeaderOf(file));
-  for (const auto& header : handWritten) out.Print("#include \"protomodel/$header$\"\n", "header", header);
+  for (const auto* file : files)
+    for (const auto* message : MessagesOf(file))
+      if (const auto header = HandWrittenHeaderOf(message); handWritten.contains(header))
+        out.Print("#include \"protomodel/$header$\"\n", "header", header);
   out.Print("\nnamespace protomodel {\n\ntemplate <class Visitor>\nvoid VisitMessages(Visitor&& visit) {\n");
   for (const auto* file : files)
     for (const auto* message : MessagesOf(file))

@@ -71,8 +71,6 @@ template <IsNumber T>
 void WriteValue(Writer& writer, T value) {
   if constexpr (std::is_floating_point_v<T>)
     writer.Fixed(value);
-  else if constexpr (std::is_same_v<T, bool>)
-    writer.Varint(value);
   else if constexpr (std::is_unsigned_v<T>)
     writer.Varint(value);
   else
@@ -165,6 +163,14 @@ struct Codec<std::vector<T>> {
   }
 };
 
+// The entries of a map without their type: one function sorts those of all maps with such keys.
+template <class K>
+using EntryByKey = std::pair<decltype(MapKey<K>::value), const void*>;
+template <class K>
+void SortFromTheLast(std::vector<std::pair<K, const void*>>& entries) {
+  std::sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+}
+
 // Each entry is a message of its own, with the key as field 1 and the value as field 2.
 template <class K, class V>
 struct Codec<Map<K, V>> {
@@ -172,7 +178,7 @@ struct Codec<Map<K, V>> {
     if (type != WireType::Bytes) return false;
     MapKey<K> key;
     V value{};
-    if constexpr (requires { value.Set(); }) value.Set();
+    if constexpr (requires { value.Set(); }) value.Set();  // an entry without a value holds an empty message
     for (auto entry = reader.Nested(); !entry.AtEnd();) {
       const auto tag = entry.ReadTag();
       if (tag == Tag(1, kWireType<K>))
@@ -190,10 +196,11 @@ struct Codec<Map<K, V>> {
       for (auto entry = member.end(); entry != member.begin();) WriteEntry(writer, number, *--entry);
       return;
     }
-    std::vector<const typename Map<K, V>::Entry*> entries;
-    for (const auto& entry : member) entries.push_back(&entry);
-    std::sort(entries.begin(), entries.end(), [](const auto* a, const auto* b) { return a->first > b->first; });
-    for (const auto* entry : entries) WriteEntry(writer, number, *entry);
+    std::vector<EntryByKey<K>> entries;
+    for (const auto& entry : member) entries.push_back({entry.first, &entry});
+    SortFromTheLast(entries);
+    for (const auto& [key, entry] : entries)
+      WriteEntry(writer, number, *static_cast<const typename Map<K, V>::Entry*>(entry));
   }
 
  private:

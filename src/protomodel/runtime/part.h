@@ -20,7 +20,7 @@ class Part {
   Part() = default;
   Part(T message) : _message(std::make_shared<T>(std::move(message))) {}
   Part(std::shared_ptr<T> held) : _message(std::move(held)) {}
-  Part(const Part& other) : _message(other._message ? std::make_shared<T>(*other._message) : nullptr) {}
+  Part(const Part& other);
   Part(Part&&) noexcept = default;
   Part& operator=(const Part& other) { return *this = Part(other); }
   Part& operator=(Part&&) noexcept = default;
@@ -44,10 +44,7 @@ class Part {
   }
 
   // The part, made when it was absent.
-  T& Set() {
-    if (!_message) _message = std::make_shared<T>();
-    return *_message;
-  }
+  T& Set();
   void Clear() { _message = nullptr; }
 
   const std::shared_ptr<T>& Hold() const { return _message; }
@@ -59,5 +56,16 @@ class Part {
  private:
   std::shared_ptr<T> _message;
 };
+
+// Not inline: they are compiled once, with the message, and not wherever a part is used.
+
+template <class T>
+Part<T>::Part(const Part& other) : _message(other._message ? std::make_shared<T>(*other._message) : nullptr) {}
+
+template <class T>
+T& Part<T>::Set() {
+  if (!_message) _message = std::make_shared<T>();
+  return *_message;
+}
 
 }  // namespace protomodel

@@ -23,7 +23,9 @@
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/resource_package_data.h"
+#include "simulation/model/map.h"
 #include "simulation/model/registry.h"
+#include "simulation/model/simulation_config.h"
 #include "simulation/movement/formation_data.h"
 #include "simulation/movement/movable_data.h"
 #include "simulation/scenario/need.h"
@@ -37,7 +39,8 @@ namespace game::simulation {
 
 void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>& prototypes) {
   assets.AddType<EntityPrototype>("EntityPrototype", prototypes);
-  AddAssetTypes<AIValues, NavAgentConfig, StateMachine>(assets);
+  assets.AddType<Map>("Map", prototypes);
+  AddAssetTypes<AIValues, NavAgentConfig, SimulationConfig, StateMachine>(assets);
 
   AddAssetTypes<DelayedAppearingData, HumanAnimatorData, RankExperienceData, RecruitConfig, RecruiterConfig, ShapeData,
                 SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);

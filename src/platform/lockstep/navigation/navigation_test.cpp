@@ -119,8 +119,8 @@ TEST(PathSearchTest, NeighboursGoAroundTheSameCorners) {
   std::vector<std::string> rows(60, std::string(60, '.'));
   for (std::size_t x = 0; x < 55; ++x) rows[20][x] = rows[40][59 - x] = '#';
   for (int i = 0; i < 120; ++i) {
-    const auto y = static_cast<std::size_t>(random.Next(0, 30) * 2);
-    const auto x = static_cast<std::size_t>(random.Next(0, 30) * 2);
+    const auto y = 2 * static_cast<std::size_t>(random.Next(0, 30));
+    const auto x = 2 * static_cast<std::size_t>(random.Next(0, 30));
     rows[y][x] = '#';
   }
   const auto mesh = Draw(rows);
@@ -128,11 +128,15 @@ TEST(PathSearchTest, NeighboursGoAroundTheSameCorners) {
   int steps = 0;
   int allSteps = 0;
   for (int i = 0; i < 200; ++i) {
+    // Half of them stand in a row, as units do.
+    const auto draw = [&](int min) {
+      return i % 2 ? random.Next(FP(min), FP(min + 10)) : FP(random.Next(min, min + 10));
+    };
     FPVector2 from, to;
-    from.x = random.Next(FP(10), FP(20));
-    from.y = random.Next(FP(45), FP(55));
-    to.x = random.Next(FP(30), FP(40));
-    to.y = random.Next(FP(5), FP(15));
+    from.x = draw(10);
+    from.y = draw(45);
+    to.x = draw(30);
+    to.y = draw(5);
     if (!mesh.Contains(from, {}) || !mesh.Contains(to, {})) continue;
     const auto shortest = LengthOf(from, search.Find(from, to, {}));
     allSteps += search.Steps();
@@ -147,6 +151,21 @@ TEST(PathSearchTest, NeighboursGoAroundTheSameCorners) {
     }
   }
   EXPECT_LT(steps * 5, allSteps);
+}
+
+TEST(PathSearchTest, NeighboursBehindAWallGoTheirOwnWay) {
+  const std::vector<std::string> rows{
+      "................................................................",
+      "###############################################################.",
+      "................................................................",
+  };
+  std::vector<std::string> tall;
+  for (int i = 0; i < 40; ++i) tall.push_back(rows[i < 20 ? 0 : i < 21 ? 1 : 2]);
+  const auto mesh = Draw(tall);
+  PathSearch search(mesh);
+  const FPVector2 target{4, 17};
+  EXPECT_EQ(search.FindAlike({1, 21}, target, {}).size(), 3);
+  EXPECT_EQ(search.FindAlike({1, 18}, target, {}).size(), 1);
 }
 
 TEST(NavMeshTest, KnowsItsGround) {

@@ -13,6 +13,10 @@ constexpr std::size_t kRight = 1;
 
 std::size_t Index(std::int32_t value) { return static_cast<std::size_t>(value); }
 
+bool Contains(const std::vector<std::int32_t>& all, std::int32_t one) {
+  return std::find(all.begin(), all.end(), one) != all.end();
+}
+
 // Above 0 where `c` lies to the left of someone who goes from `a` to `b`.
 template <class Point>
 std::int64_t Turn(Point a, Point b, Point c) {
@@ -41,7 +45,7 @@ std::span<const FPVector2> PathSearch::Find(FPVector2 from, FPVector2 to, const 
   _steps = 1;
   if (_parts.empty() || _regions != regions) FindParts(regions);
   if (!FindEnds(from, to)) return {};
-  if (!IsStart(_goal)) {
+  if (std::none_of(_goals.begin(), _goals.end(), [&](std::int32_t goal) { return Contains(_starts, goal); })) {
     const auto start = _mesh.ToPoint(from);
     _target = _mesh.ToPoint(to);
     if (!SearchViews(start)) return {};
@@ -75,6 +79,7 @@ void PathSearch::Forget() {
 bool PathSearch::Follow(const Way& way, FPVector2 from, FPVector2 to) {
   const auto corners = std::span(_wayCorners).subspan(way.begin, way.end - way.begin);
   if ((Distance(from, way.from) + Distance(to, corners.back())) * 10 > way.length) return false;
+  if (!IsStraight(from, way.from) || !IsStraight(corners.back(), to)) return false;  // near, but behind a wall
   auto first = corners.size() - 1;
   while (first > 0 && !IsStraight(from, corners[first - 1])) --first;
   for (auto last = first; first > 0 && last < corners.size(); ++last) {
@@ -88,24 +93,24 @@ bool PathSearch::Follow(const Way& way, FPVector2 from, FPVector2 to) {
   return false;
 }
 
-// Follows the line from rectangle to rectangle. One that only touches a corner may count as bent.
+// Follows the line from rectangle to rectangle, never back. One that changes sides along a border counts as bent.
 bool PathSearch::IsStraight(FPVector2 from, FPVector2 to) const {
   const auto start = _mesh.ToPoint(from);
   const auto end = _mesh.ToPoint(to);
   const auto isCrossed = [&](const NavMesh::Portal& portal) {
-    const auto [left, right] = EndsOf(portal);
-    return _mesh.IsOpen(portal.behind, _regions) && Turn(start, end, left.at) >= 0 && Turn(start, end, right.at) <= 0;
+    const auto ends = EndsOf(portal);
+    const auto left = Turn(start, end, ends[kLeft].at);
+    const auto right = Turn(start, end, ends[kRight].at);
+    return left >= 0 && right <= 0 && left != right && _mesh.IsOpen(portal.behind, _regions);
   };
   for (const auto cell : _mesh.CellsAround(from)) {
     auto at = _mesh.RectangleAt(cell);
     if (!_mesh.IsOpen(at, _regions)) continue;
-    for (std::int32_t before = -1; !_mesh.Holds(at, to);) {
+    while (!_mesh.Holds(at, to)) {
       const auto portals = _mesh.PortalsOf(at);
-      const auto next = std::find_if(portals.begin(), portals.end(), [&](const NavMesh::Portal& portal) {
-        return portal.behind != before && isCrossed(portal);
-      });
+      const auto next = std::find_if(portals.begin(), portals.end(), isCrossed);
       if (next == portals.end()) break;
-      before = std::exchange(at, next->behind);
+      at = next->behind;
     }
     if (_mesh.Holds(at, to)) return true;
   }
@@ -133,23 +138,25 @@ void PathSearch::FindParts(const RegionMask& regions) {
   }
 }
 
-// A point on a border belongs to several rectangles.
+// A point on a border belongs to several rectangles. Leaves those from which ways lead to the other end.
 bool PathSearch::FindEnds(FPVector2 from, FPVector2 to) {
-  const auto partOf = [&](std::int32_t rectangle) { return rectangle < 0 ? -1 : _parts[Index(rectangle)]; };
-  for (const auto cell : _mesh.CellsAround(to)) {
-    _goal = _mesh.RectangleAt(cell);
-    if (partOf(_goal) < 0) continue;
-    _starts.clear();
-    for (const auto startCell : _mesh.CellsAround(from))
-      if (const auto start = _mesh.RectangleAt(startCell); partOf(start) == partOf(_goal) && !IsStart(start))
-        _starts.push_back(start);
-    if (!_starts.empty()) return true;
-  }
-  return false;
-}
-
-bool PathSearch::IsStart(std::int32_t rectangle) const {
-  return std::find(_starts.begin(), _starts.end(), rectangle) != _starts.end();
+  const auto findAt = [&](FPVector2 point, std::vector<std::int32_t>& found) {
+    found.clear();
+    for (const auto cell : _mesh.CellsAround(point))
+      if (const auto at = _mesh.RectangleAt(cell); _mesh.IsOpen(at, _regions) && !Contains(found, at))
+        found.push_back(at);
+  };
+  const auto keepLinked = [&](std::vector<std::int32_t>& ends, const std::vector<std::int32_t>& others) {
+    std::erase_if(ends, [&](std::int32_t end) {
+      return std::none_of(others.begin(), others.end(),
+                          [&](std::int32_t other) { return _parts[Index(end)] == _parts[Index(other)]; });
+    });
+  };
+  findAt(from, _starts);
+  findAt(to, _goals);
+  keepLinked(_starts, _goals);
+  keepLinked(_goals, _starts);
+  return !_starts.empty();
 }
 
 // Ends with the view that lets the target be seen at the last place.
@@ -161,13 +168,13 @@ bool PathSearch::SearchViews(Point start) {
 
   for (const auto rectangle : _starts)
     for (const auto& portal : _mesh.PortalsOf(rectangle))
-      if (_mesh.IsOpen(portal.behind, _regions) && !IsStart(portal.behind))
+      if (_mesh.IsOpen(portal.behind, _regions) && !Contains(_starts, portal.behind))
         Add({start, -1, EndsOf(portal), rectangle, portal.behind, -1, 0});
   for (; !_open.empty(); ++_steps) {
     std::pop_heap(_open.begin(), _open.end(), std::greater<>());
     const auto view = _open.back().view;
     _open.pop_back();
-    if (_views[Index(view)].behind == _goal) {
+    if (Contains(_goals, _views[Index(view)].behind)) {
       _views.push_back(_views[Index(view)]);
       return true;
     }

@@ -64,7 +64,6 @@ class PathSearch {
 
   void FindParts(const RegionMask& regions);
   bool FindEnds(FPVector2 from, FPVector2 to);
-  bool IsStart(std::int32_t rectangle) const;
   bool SearchViews(Point start);
   void LookBehind(std::int32_t view);
   bool HideBehindEnd(std::int32_t view, std::size_t side, Ends& ends, std::int32_t behind);
@@ -86,8 +85,7 @@ class PathSearch {
   std::vector<std::int32_t> _parts;  // of each rectangle: ways lead only to those with the same number
 
   Point _target{};
-  std::vector<std::int32_t> _starts;  // the rectangles that hold the start
-  std::int32_t _goal = 0;             // one that holds the target
+  std::vector<std::int32_t> _starts, _goals;  // the rectangles that hold the ends
   std::vector<View> _views;
   std::vector<Open> _open;
   std::vector<Arrival> _arrivals;        // the shortest way to each vertex so far

@@ -1,0 +1,14 @@
+// What bots recruit and build.
+#pragma once
+
+#include "platform/lockstep/system.h"
+#include "simulation/flow/battle_state_system.h"
+#include "simulation/model/engine.h"
+
+namespace game::simulation {
+
+class EntityBuildingManagementSystemAdd : public System {};
+
+class EntityBuildingManagementSystem : public System, public IBattleStateSystem {};
+
+}  // namespace game::simulation

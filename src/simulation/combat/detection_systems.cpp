@@ -1,0 +1,7 @@
+#include "simulation/combat/detection_systems.h"
+
+namespace game::simulation {
+
+void HighlightBuilding(Frame&, const Team&) {}
+
+}  // namespace game::simulation

@@ -1,0 +1,22 @@
+// Entities that shoot, and their search for targets.
+#pragma once
+
+#include "platform/lockstep/system.h"
+#include "simulation/flow/battle_state_system.h"
+#include "simulation/model/engine.h"
+
+namespace game::simulation {
+
+// Gives damagers their weapons, and takes them away.
+class DamagerSystemAddRemove : public System {};
+
+// Keeps their targets up to date.
+class DamagerSystem : public System, public IBattleStateSystem {};
+
+// Takes back results that are worth nothing any more.
+class DamagerTargetSearchRequestInvalidateSystem : public System {};
+
+// Answers the requests of this tick.
+class DamagerTargetSearchRequestSystem : public System {};
+
+}  // namespace game::simulation

@@ -1,0 +1,26 @@
+// Orders about covers, deployment and repair.
+#pragma once
+
+#include "simulation/flow/commands.h"
+#include "simulation/squads/commands.h"
+
+namespace game::simulation {
+
+struct InCoverCommand : AbstractUnitsCommand {
+  EntityRef coverEntity;
+  void Visit(Fields& fields) override;
+};
+
+struct OutOfCoverCommand : AbstractUnitsCommand {};
+
+struct SwitchDeploymentModeCommand : AbstractUnitsCommand {
+  bool deployed = false;
+  void Visit(Fields& fields) override;
+};
+
+struct RepairSquad : AbstractUnitsCommand {
+  EntityRef targetRef;
+  void Visit(Fields& fields) override;
+};
+
+}  // namespace game::simulation

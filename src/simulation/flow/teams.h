@@ -1,0 +1,23 @@
+// Who plays on whose side. Teams are numbered from 1; 0 is none.
+#pragma once
+
+#include "simulation/flow/globals.h"
+#include "simulation/flow/players.h"
+#include "simulation/model/engine.h"
+
+namespace game::simulation {
+
+std::uint8_t GetPlayerTeamIdx(const Frame& frame, PlayerRef player);      // 0 before the player's data has come
+bool ArePlayersInSameTeam(const Frame& frame, PlayerRef a, PlayerRef b);  // never with nobody
+bool IsProperPlayer(PlayerTarget target, const Frame& frame, PlayerRef source, PlayerRef player);
+
+// None for a number that no team of this battle has.
+Team* TryGetTeam(Frame& frame, std::int32_t teamIdx);
+const Team* TryGetTeam(const Frame& frame, std::int32_t teamIdx);
+// The player's; one without players, and an error in the log, where he has none.
+const Team& GetPlayerTeam(const Frame& frame, PlayerRef player);
+
+// The number of players who have taken their places.
+std::int32_t GetInitializedPlayerCount(const Team& team);
+
+}  // namespace game::simulation

@@ -1,0 +1,21 @@
+// A team's victory points: whoever has none left has lost the battle.
+#pragma once
+
+#include "simulation/model/engine.h"
+
+namespace game::simulation {
+
+struct Team;
+struct VictoryPointData;
+
+// What every team loses in this tick.
+void AutoDeductVictoryPoints(Frame& frame, Team& team);
+// What a team loses in this tick to whoever holds more points of the map.
+void VictoryPointsChange(Frame& frame, Team& team);
+
+// Doesn't let the points fall below what the battle protects.
+void ClampByThreshold(const Frame& frame, Team& team, const VictoryPointData& data);
+// To be called after every change: ends the battle when nothing is left.
+void ProcessChangedPoints(Frame& frame, const Team& team);
+
+}  // namespace game::simulation

@@ -1,0 +1,22 @@
+// Skills that players use.
+#pragma once
+
+#include "simulation/flow/commands.h"
+#include "simulation/skills/skill_input.h"
+
+namespace game::simulation {
+
+// Of the player's general.
+struct ActivateSkillCommand : IExecutableCommand {
+  std::int32_t skillHashCode = 0;
+  SkillInput skillInput;
+  void Visit(Fields& fields) override;
+};
+
+struct ActivateSquadSkillCommand : IExecutableCommand {
+  EntityRef entityRef;
+  SkillInput skillInput;
+  void Visit(Fields& fields) override;
+};
+
+}  // namespace game::simulation

@@ -1,0 +1,206 @@
+// For tests: a small battle with a map, four seats and a bit of everything that battles need, and players who send
+// whatever comes to their minds.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/core/id_hash.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/lockstep/simulation.h"
+#include "simulation/flow/battle_rules.h"
+#include "simulation/model/runtime_config.h"
+#include "simulation/model/runtime_player.h"
+#include "simulation/scenario/commands.h"
+#include "simulation/squads/commands.h"
+
+namespace game::simulation::test {
+
+inline std::string Replaced(std::string text, std::string_view what, std::string_view by) {
+  for (auto at = text.find(what); at != std::string::npos; at = text.find(what, at + by.size()))
+    text.replace(at, what.size(), by);
+  return text;
+}
+
+// What stands on a team's half of the map.
+inline std::string EntitiesOf(std::string_view team, std::string_view z) {
+  std::string entities;
+  const auto add = [&](std::string_view components) {
+    entities += std::string(entities.empty() ? "" : ",") + R"({"components": {"PlayerComponent": {},
+        "TeamComponent": {"index": TEAM}, "Transform3D": {"position": [)" +
+                std::to_string(entities.size() % 40) + R"(, 0, Z], "rotation": "0, -90, 0"}, )" +
+                std::string(components) + "}}";
+  };
+  add(R"("ConstructionPoint": {"constructionsFilter": "Headquarters, Fortification"})");
+  add(R"("RallyPoint": {})");
+  for (const auto* const seat : {"0", "1"}) {
+    add(Replaced(R"("RetreatPoint": {}, "TeamPlayerSpawnSpot": {"index": SEAT})", "SEAT", seat));
+    add(Replaced(R"("SpawnPoint": {"type": "DefaultSoldier"}, "TeamPlayerSpawnSpot": {"index": SEAT})", "SEAT", seat));
+    add(Replaced(R"("SpawnPoint": {"type": "DefaultPillbox"}, "TeamPlayerSpawnSpot": {"index": SEAT})", "SEAT", seat));
+  }
+  add(R"("CapturePoint": {"idForFirstPlayer": "myA", "idForSecondPlayer": "enemyA"}, "VictoryPointsDebiting": {})");
+  add(R"("TaggedSpawnPoint": {"squadAsset": "Squads/Rifles", "tag": "guards", "TeamType": "Enemy"})");
+  add(R"("PropsForDetectionSpawnPoint": {}, "TutorialStringTag": {"tag": "tower"}, "ViewRange": {})");
+  return Replaced(Replaced(entities, "TEAM", team), "Z", z);
+}
+
+inline std::shared_ptr<const AssetDatabase> LoadAssets() {
+  auto assets = MakeAssetDatabase();
+  const std::pair<const char*, std::string> all[] = {
+      {"Players", R"({"type": "InitialPlayerState", "supply": 100, "victoryPoints": 1000})"},
+      {"VictoryPoints", R"({"type": "VictoryPointData", "autoDeductPerSec": 1, "chargePerSec": 10,
+          "tutorialProtectedTreshold": 10, "thresholdsByTeams": [{"teamIndex": 2, "threshold": 5}]})"},
+      {"Tiers", R"({"type": "TierData", "data": [{"supplyPerSecond": 2, "teamPoints": 20}]})"},
+      {"Settings", R"({"type": "SimulationConfig"})"},
+      {"Squads/Rifles/Data", R"({"type": "SquadData", "UnitType": "Infantry", "metaConnector": {"id": "rifles"}})"},
+      {"Squads/Rifles", R"({"type": "EntityPrototype", "components": {"MetaInfo": {"idHashcode": "rifles"},
+          "Squad": {"assetConf": "Squads/Rifles/Data"}, "Damageable": {"health": 50, "maxHealthBase": 100}}})"},
+      {"Recruits/Rifles", R"({"type": "RecruitConfig", "info": {"idHashcode": "rifles", "tier": 1,
+          "price": {"supply": 40, "time": 5}, "squadAsset": "Squads/Rifles"}})"},
+      {"Recruits/Tank", R"({"type": "RecruitConfig", "info": {"idHashcode": "tank", "tier": 2,
+          "squadAsset": "Squads/Rifles"}})"},
+      {"Recruits", R"({"type": "RecruiterConfig", "info": {"squads": ["Recruits/Tank", "Recruits/Rifles"]}})"},
+      {"Buildings/Base/Entity", R"({"type": "EntityPrototype", "components": {"Building": {}, "PlayerComponent": {},
+          "Transform3D": {}, "DefeatIfLost": {}, "Damageable": {"health": 1000, "maxHealthBase": 1000}}})"},
+      {"Buildings/Base", R"({"type": "CommandCenterBuildingData", "buildingType": "Headquarters",
+          "prototype": "Buildings/Base/Entity"})"},
+      {"Buildings/Bunker/Entity", R"({"type": "EntityPrototype", "components": {"Building": {}, "PlayerComponent": {},
+          "Transform3D": {}}})"},
+      {"Buildings/Bunker", R"({"type": "CommonBuildingData", "buildingType": "HQFortification", "id": {"id": "bunker"},
+          "prototype": "Buildings/Bunker/Entity"})"},
+      {"Construction", R"({"type": "ConstructionData", "availableBuildings": ["Buildings/Bunker"],
+          "headquartersInfo": {"headquartersRef": "Buildings/Base", "hqPillboxRef": "Buildings/Bunker"}})"},
+      {"Skills/Barrage", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "barrage"}})"},
+      {"Skills", R"({"type": "SkillsContainer", "info": [{"skillConnector": {"id": "barrage"},
+          "refSkillData": "Skills/Barrage"}]})"},
+      {"Map", R"({"type": "Map", "geometry": {"size": 128, "regions": ["fence"], "navMeshes": [{"name": "Human"}],
+          "colliders": [{"name": "fence", "tag": "DamageableProp", "shape": {"type": "Box", "extents": [9, 2, 1]}}]},
+          "entities": [)" +
+                  EntitiesOf("1", "-50") + "," + EntitiesOf("2", "50") + "]}"},
+  };
+  for (const auto& [path, json] : all) assets->Load(path, json);
+  return assets;
+}
+
+inline RuntimeConfig MakeConfig(std::int32_t seed = 1) {
+  RuntimeConfig config;
+  config.Seed = seed;
+  config.Map = {AssetIdOf("Map")};
+  config.SimulationConfig = {AssetIdOf("Settings")};
+  config.initialPlayerStateRef = {AssetIdOf("Players")};
+  config.victoryPointData = {AssetIdOf("VictoryPoints")};
+  config.skillsContainer = {AssetIdOf("Skills")};
+  config.mapSize = 128;
+  config.mapGroundLevel = 1;
+  config.teamCount = 2;
+  return config;
+}
+
+inline RuntimePlayer MakePlayer(std::uint8_t team) {
+  RuntimePlayer player;
+  player.id = "player-" + std::to_string(team);
+  player.name = "Åsa";
+  player.team = team;
+  player.nation = 1;
+  player.constructionData = {AssetIdOf("Construction")};
+  player.tierData = {AssetIdOf("Tiers")};
+  player.recruiterConfig = {AssetIdOf("Recruits")};
+  player.defaultSquadIdHash = IdHash("rifles");
+  player.general.idHash = IdHash("general");
+  player.general.skillIds = {IdHash("barrage"), 7, 0};
+  player.buildingsModifiers.modifier = team;
+  auto& rifles = player.modifiers.emplace_back(MetaModifiers::Default());
+  rifles.idHashcode = IdHash("rifles");
+  rifles.tags = EntityTag::Fast | EntityTag::Cheap;
+  auto& card = player.cards.emplace_back();
+  card.idHash = IdHash("rifles");
+  card.skinIdHash = 2;
+  card.idModifierHash = 3;
+  card.skills.push_back({.IdHash = 4, .TriggerType = CardSkillTriggerType::Always, .Effects = {{.value = 0.5_fp}}});
+  return player;
+}
+
+inline Input PlayerDataOf(std::int32_t player, const RuntimePlayer& data) {
+  return {.player = PlayerRef(player), .kind = InputKind::PlayerData, .actor = 10 + player, .bytes = ToBytes(data)};
+}
+
+// One of the commands that battles take, with entities that exist or don't.
+inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const Frame& frame, Random& random) {
+  const auto entities = frame.Entities();
+  const auto entity =
+      entities.empty() ? EntityRef()
+                       : entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))];
+  const auto number = random.Next(0, 100);
+  switch (random.Next(0, 9)) {
+    case 0: {
+      ActivateUnitSpawnPointCommand command;
+      command.Tag = "guards";
+      return types.Write(command);
+    }
+    case 1: {
+      ActivateDetectionPropsSpawnPointCommand command;
+      command.Tag = "tower";
+      return types.Write(command);
+    }
+    case 2: {
+      AddTagToSquadCommand command;
+      command.Tag = number % 2 ? "guards" : "tower";
+      command.SquadRef = entity;
+      return types.Write(command);
+    }
+    case 3: {
+      MoveSquadWithTagCommand command;
+      command.Tag = "guards";
+      command.Target = {number, 0, number};
+      return types.Write(command);
+    }
+    case 4: {
+      SetInvulnerabilityThresholdCommand command;
+      command.Entities = {entity, {number, number}};
+      command.HpRatio = FP(number) / 100;
+      return types.Write(command);
+    }
+    case 5: {
+      TutorialAddResourceCommand command;
+      command.resourceType = number % 5;
+      command.amount = number - 50;
+      return types.Write(command);
+    }
+    case 6: {
+      SetScoresCommand command;
+      command.TeamIndex = static_cast<std::uint8_t>(number % 4);
+      command.Scores = number + 1;
+      return types.Write(command);
+    }
+    case 7: {
+      DestroyDetectionPropsCommand command;
+      command.Tag = "tower";
+      return types.Write(command);
+    }
+    default: {
+      std::vector<std::uint8_t> bytes(static_cast<std::size_t>(number));
+      for (auto& byte : bytes) byte = static_cast<std::uint8_t>(random.Next(0, 256));
+      if (number > 2) bytes[0] = static_cast<std::uint8_t>(number % 42), bytes[1] = 0;
+      return bytes;
+    }
+  }
+}
+
+// What four players send for the next tick.
+inline std::vector<Input> RandomInputs(const CommandTypes& types, const Frame& frame, Random& random) {
+  std::vector<Input> inputs;
+  for (std::int32_t i = 0; i < 4; ++i) {
+    const PlayerRef player(i);
+    if (frame.Number() == 3 + i * 5)
+      inputs.push_back(PlayerDataOf(i, MakePlayer(static_cast<std::uint8_t>(i % 2 + 1))));
+    if (random.Next(0, 4) == 0)
+      inputs.push_back({.player = player, .kind = InputKind::Command, .bytes = RandomCommand(types, frame, random)});
+    if (random.Next(0, 50) == 0)
+      inputs.push_back(
+          {.player = player, .kind = frame.IsConnected(player) ? InputKind::Disconnected : InputKind::Connected});
+  }
+  return inputs;
+}
+
+}  // namespace game::simulation::test
