@@ -1,4 +1,4 @@
-# library(NEEDS a/b c LINKS fmt::fmt [SOURCES generated.cpp] [TASKS] [OPTIMISED])
+# library(NEEDS a/b c LINKS fmt::fmt [SOURCES generated.cpp] [TASKS] [OPTIMISED] [DISPLAY])
 #
 # Declares the library of the folder that it is called from: every .cpp below it, except tests, benchmarks and folders
 # that declare something themselves. NEEDS names the folders whose headers it may include; LINKS names installed
@@ -8,14 +8,21 @@
 # Files that end in _test.cpp and _bench.cpp stand beside what they check and become one program a top folder:
 # platform_test, platform_bench, framework_test, ... Each file that ends in _fuzz.cpp becomes a program of its own in the
 # build with sanitizers; there it runs for a moment as a test, and by itself for as long as one likes.
+#
+# DISPLAY marks a library whose tests draw with the graphics card. They are programs of their own, platform_picture_test
+# for platform/picture, and need an X display. Drivers keep memory, so no leaks are sought there.
 function(library)
-  cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED" "" "NEEDS;LINKS;SOURCES")
+  cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED;DISPLAY" "" "NEEDS;LINKS;SOURCES")
   if(LIB_TASKS AND NOT WITH_TASKS)
     return()
   endif()
   file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
   string(REPLACE "/" "_" target ${folder})
   string(REGEX MATCH "^[^/]+" top ${folder})
+  if(LIB_DISPLAY)
+    set(top ${target})
+    set_property(GLOBAL PROPERTY ${top}_ENVIRONMENT ASAN_OPTIONS=detect_leaks=0)
+  endif()
 
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
   file(GLOB_RECURSE inner CONFIGURE_DEPENDS */CMakeLists.txt)
@@ -79,6 +86,8 @@ function(add_test_programs)
       add_executable(${top}_test ${tests})
       target_link_libraries(${top}_test PRIVATE ${libraries} GTest::gmock_main)
       add_test(NAME ${top} COMMAND ${top}_test --gtest_brief=1)
+      get_property(environment GLOBAL PROPERTY ${top}_ENVIRONMENT)
+      set_tests_properties(${top} PROPERTIES ENVIRONMENT "${environment}")
     endif()
     if(benchmarks)
       add_executable(${top}_bench ${benchmarks})

@@ -1,12 +1,17 @@
-// The client. Runs a tree of controllers until its state machine ends or the process is asked to.
+// The client. Runs a tree of controllers until its state machine ends, the window is closed or the process is asked to
+// end. With --headless there is no window.
 #include <csignal>
+#include <string_view>
 #include <thread>
 
+#include "client/demo_interface.h"
 #include "client/demo_states.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/logging/file_log_manager.h"
 #include "framework/runners/controller_runner_decorators.h"
 #include "platform/device/application.h"
+#include "platform/picture/window.h"
+#include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
@@ -33,23 +38,25 @@ Task<> RunClient(std::shared_ptr<Resolver> resolver, CancellationToken token) {
 }
 
 // Runs frames until the client has ended, and not for much longer once it is asked to.
-void RunFrames(const Task<>& client, CancellationTokenSource& end) {
+void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* window) {
   auto last = Clock::now();
-  auto next = last;
   auto latestEnd = Clock::time_point::max();
-  while (!client.IsDone() && next < latestEnd) {
+  while (!client.IsDone() && last < latestEnd) {
+    if (window && !window->HandleEvents()) s_isAskedToEnd = 1;
     if ((s_isAskedToEnd || Application::IsQuitRequested()) && !end.IsCancelled()) {
-      latestEnd = next + kLongestGoodbye;
+      latestEnd = last + kLongestGoodbye;
       end.Cancel();
     }
     const auto now = Clock::now();
     FrameLoop::RunFrame(now - std::exchange(last, now));
-    next = std::max(next + kFrameDuration, now);  // a late frame isn't made up for
-    std::this_thread::sleep_until(next);
+    if (window)
+      window->Draw();
+    else
+      std::this_thread::sleep_until(now + kFrameDuration);
   }
 }
 
-int Main() {
+int Main(bool isHeadless) {
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
   LogManager::SetImplementation(New<FileLogManager>());
   UnobservedErrors::SetHandler([](const std::exception_ptr& error) {
@@ -60,9 +67,11 @@ int Main() {
   RegisterControllersTreePackage(builder);
   RegisterDemoStates(builder);
   const auto container = builder.Build();
+  const auto window = isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
+  ShowDemoInterface();
   CancellationTokenSource end;
   const auto client = RunClient(container, end.Token());
-  RunFrames(client, end);
+  RunFrames(client, end, window.get());
   FrameLoop::Shutdown();
 
   const auto error = client.Error();
@@ -72,10 +81,13 @@ int Main() {
     s_log.Information("The client has ended");
   Application::Quit();
   container->Dispose();
+  Scenes::Clear();
   return error ? 1 : 0;
 }
 
 }  // namespace
 }  // namespace game
 
-int main() { return game::Main(); }
+int main(int count, char** arguments) {
+  return game::Main(count > 1 && std::string_view(arguments[1]) == "--headless");
+}

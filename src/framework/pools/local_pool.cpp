@@ -18,7 +18,7 @@ const LoggerOf<GameObjectLocalPool> s_objectLog;
 namespace detail {
 
 void LocalPool::Visit(Fields& fields) {
-  fields("_contentContainer", _contentContainer);
+  fields("_contentContainer", _contentContainer, "");
   fields("_prewarmCount", _prewarmCount);
   fields("_shouldDisabledObjectsKeepParent", _shouldDisabledObjectsKeepParent);
 }
@@ -81,7 +81,7 @@ bool LocalPool::IsIdle(Ref<Component> item) const {
 }  // namespace detail
 
 void GameObjectLocalPool::Visit(Fields& fields) {
-  fields("_contentContainer", _contentContainer);
+  fields("_contentContainer", _contentContainer, "");
   fields("_prefab", _prefab);
   fields("_prewarmCount", _prewarmCount);
 }

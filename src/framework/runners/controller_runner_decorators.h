@@ -97,6 +97,24 @@ class ExtensionPointsControllerRunner final : public ControllerRunnerDecorator {
   std::vector<RunnerPtr> _subControllerRunners;
 };
 
+// Asked of a state's runner: whether the state wants the dimming background though its class doesn't say so.
+class IEnableBackgroundView : public virtual Object {
+ public:
+  virtual bool BackgroundEnabled() const = 0;
+};
+
+class ControllerRunnerDynamicBackgroundViewSupport final : public ControllerRunnerDecorator,
+                                                           public Implements<IEnableBackgroundView> {
+ public:
+  explicit ControllerRunnerDynamicBackgroundViewSupport(const RunnerPtr& decorator)
+      : ControllerRunnerDecorator(decorator), _inner(dynamic_cast<IEnableBackgroundView*>(decorator.get())) {}
+
+  bool BackgroundEnabled() const override { return _inner && _inner->BackgroundEnabled(); }
+
+ private:
+  IEnableBackgroundView* _inner;  // the runner within, when it knows
+};
+
 // Gives every controller of a tree the whole chain.
 class CustomControllerSettings final : public Implements<IControllerSettings> {
  public:

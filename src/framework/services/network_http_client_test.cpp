@@ -1,14 +1,11 @@
 #include "framework/services/network_http_client.h"
 
-#include <arpa/inet.h>
 #include <gmock/gmock.h>
-#include <sys/socket.h>
-#include <unistd.h>
-
 #include <thread>
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/format.h"
+#include "platform/http/test_server.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
@@ -26,80 +23,19 @@ struct Answer {
   }
 };
 
-// Answers the request's path, one connection at a time.
-class Server {
- public:
-  Server() {
-    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof(address);
-    EXPECT_EQ(bind(_listener, reinterpret_cast<sockaddr*>(&address), size), 0);
-    listen(_listener, 8);
-    getsockname(_listener, reinterpret_cast<sockaddr*>(&address), &size);
-    url = Format("http://127.0.0.1:{0}", ntohs(address.sin_port));
-    _thread = std::thread([this] { Run(); });
-  }
-  ~Server() {
-    shutdown(_listener, SHUT_RDWR);
-    _thread.join();
-    close(_listener);
-  }
-
-  std::string url;
-  std::string lastRequest;  // to be read after its answer
-
- private:
-  void Run() {
-    for (int client; (client = accept(_listener, nullptr, nullptr)) >= 0; close(client)) {
-      Read(client);
-      const auto path = lastRequest.find('/');
-      Write(client, AnswerTo(lastRequest.substr(path, lastRequest.find(' ', path) - path)));
-      if (lastRequest.find("/endless") != std::string::npos)
-        while (Write(client, std::string(1 << 20, ' '))) {
-        }
-    }
-  }
-
-  void Read(int client) {
-    lastRequest.clear();
-    char buffer[4096];
-    for (std::size_t wanted = std::string::npos; lastRequest.size() < wanted;) {
-      const auto count = recv(client, buffer, sizeof(buffer), 0);
-      if (count <= 0) return;
-      lastRequest.append(buffer, static_cast<std::size_t>(count));
-      const auto end = lastRequest.find("\r\n\r\n");
-      const auto length = lastRequest.find("Content-Length: ");
-      if (end != std::string::npos) wanted = end + 4 + (length < end ? std::stoul(lastRequest.substr(length + 16)) : 0);
-    }
-  }
-
-  static bool Write(int client, const std::string& text) {
-    for (std::size_t sent = 0; sent < text.size();) {
-      const auto count = send(client, text.data() + sent, text.size() - sent, MSG_NOSIGNAL);
-      if (count <= 0) return false;
-      sent += static_cast<std::size_t>(count);
-    }
-    return true;
-  }
-
-  std::string AnswerTo(const std::string& path) const {
-    const auto answer = [](const std::string& status, const std::string& body) {
-      return Format("HTTP/1.1 {0}\r\nContent-Length: {1}\r\nConnection: close\r\n\r\n{2}", status, body.size(), body);
-    };
-    if (path == "/created") return answer("201 Created", R"({"number": 7, "other": []})");
-    if (path == "/large") return answer("200 OK", R"({"text": ")" + std::string(8 << 20, 'x') + "\"}");
-    if (path == "/empty") return answer("200 OK", "");
-    if (path == "/broken") return answer("200 OK", "<html>");
-    if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
-    if (path == "/noise") return "What?\r\n\r\n";
-    if (path == "/moved") return "HTTP/1.1 302 Found\r\nLocation: " + url + "/created\r\nContent-Length: 0\r\n\r\n";
-    if (path == "/file") return "HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\nContent-Length: 0\r\n\r\n";
-    if (path == "/silent") std::this_thread::sleep_for(std::chrono::milliseconds(1300));
-    return answer("404 Not Found", "Cannot find " + path);
-  }
-
-  int _listener = socket(AF_INET, SOCK_STREAM, 0);
-  std::thread _thread;
-};
+std::string AnswerTo(const std::string& path) {
+  const auto& answer = TestServer::Answer;
+  if (path == "/created") return answer("201 Created", R"({"number": 7, "other": []})");
+  if (path == "/large") return answer("200 OK", R"({"text": ")" + std::string(8 << 20, 'x') + "\"}");
+  if (path == "/empty") return answer("200 OK", "");
+  if (path == "/broken") return answer("200 OK", "<html>");
+  if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
+  if (path == "/noise") return "What?\r\n\r\n";
+  if (path == "/moved") return "HTTP/1.1 302 Found\r\nLocation: /created\r\nContent-Length: 0\r\n\r\n";
+  if (path == "/file") return "HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\nContent-Length: 0\r\n\r\n";
+  if (path == "/silent") std::this_thread::sleep_for(std::chrono::milliseconds(1300));
+  return answer("404 Not Found", "Cannot find " + path);
+}
 
 class TechStream final : public Implements<IAnalyticTechStream> {
  public:
@@ -123,7 +59,7 @@ class HttpClientTest : public ::testing::Test {
     return task.Result();
   }
 
-  Server _server;
+  TestServer _server{&AnswerTo};
   std::shared_ptr<TechStream> _stream = New<TechStream>();
   std::shared_ptr<INetworkHttpClient> _client =
       New<EngineWebRequestNetworkHttpClient>(_stream, NetworkTimeoutSettings{3000});

@@ -2,6 +2,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "meta/rules/rules.h"
+#include "meta/server/operations/operation.h"
 #include "meta/server/remote_server.h"
 #include "platform/core/container.h"
 #include "platform/core/main_thread.h"
@@ -112,12 +113,12 @@ void MetaServer::Disconnect() {
 
 void MetaServer::ModifyClientInfo(const ClientInfoEdit& action) {
   Instance()->_server->ModifyClientInfo(action);
-  Raise<ProfileChangedEvent>(Profile());
+  RaiseProfileChanged();
 }
 
 Task<> MetaServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) {
   co_await Instance()->_server->ModifyClientInfoAsync(std::move(action), std::move(token));
-  Raise<ProfileChangedEvent>(Profile());
+  RaiseProfileChanged();
 }
 
 void MetaServer::UpdatePollCollection(std::vector<std::shared_ptr<protomodel::poll::Poll>> polls) {

@@ -87,7 +87,7 @@ Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
 
 void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) {
   if (!profile || profile == _profile) return;
-  if (_profile && _fetchedServerProfile) profile->clientInfo = _profile->clientInfo;
+  if (_profile && _fetchedServerProfile) profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
   _profile = std::move(profile);
   _fetchedServerProfile = true;
 }

@@ -17,18 +17,18 @@
 namespace game {
 
 // Handlers run in the order of their subscription; one that was subscribed twice runs twice, and one that throws keeps
-// the rest from running. Each Raise calls the handlers that are subscribed when it begins. Subscribing and
-// unsubscribing are safe from any thread and while the event is raised.
-template <class... Arguments>
-class Event {
+// the rest from running. Each Raise calls the handlers that are subscribed when it begins, and gives what the last one
+// did. Subscribing and unsubscribing are safe from any thread and while the event is raised.
+template <class Result, class... Arguments>
+class EventWithResult {
  public:
   // Calls the method until the owner ends or Unsubscribe is called with the same pair.
   template <class Owner, class Method>
     requires std::is_member_function_pointer_v<Method>
   void Subscribe(Owner* owner, Method method) {
     if (owner->WeakSelf().expired()) throw InvalidOperationException("Only an object made by New can subscribe.");
-    Handler handler{owner->WeakSelf(), owner, {}, [method, owner](Arguments... arguments) {
-                      (owner->*method)(std::forward<Arguments>(arguments)...);
+    Handler handler{owner->WeakSelf(), owner, {}, [method, owner](Arguments... arguments) -> Result {
+                      return static_cast<Result>((owner->*method)(std::forward<Arguments>(arguments)...));
                     }};
     handler.method.Set(method);
     Add(std::move(handler));
@@ -50,10 +50,10 @@ class Event {
   }
 
   // Calls the function for as long as the returned subscription, which owns it, lives.
-  Subscription Subscribe(std::function<void(Arguments...)> function) {
-    const auto owned = std::make_shared<std::function<void(Arguments...)>>(std::move(function));
-    Add({owned, owned.get(), {}, [function = owned.get()](Arguments... arguments) {
-           (*function)(std::forward<Arguments>(arguments)...);
+  Subscription Subscribe(std::function<Result(Arguments...)> function) {
+    const auto owned = std::make_shared<std::function<Result(Arguments...)>>(std::move(function));
+    Add({owned, owned.get(), {}, [function = owned.get()](Arguments... arguments) -> Result {
+           return (*function)(std::forward<Arguments>(arguments)...);
          }});
     return Subscription([owned] {});
   }
@@ -64,11 +64,19 @@ class Event {
     _handlers = nullptr;
   }
 
-  void Raise(Arguments... arguments) const {
+  Result Raise(Arguments... arguments) const {
     const auto handlers = Current();
-    if (!handlers) return;
-    for (const auto& handler : *handlers)
-      if (const auto alive = handler.owner.lock()) handler.call(arguments...);
+    if constexpr (std::is_void_v<Result>) {
+      if (!handlers) return;
+      for (const auto& handler : *handlers)
+        if (const auto alive = handler.owner.lock()) handler.call(arguments...);
+    } else {
+      Result last{};
+      if (!handlers) return last;
+      for (const auto& handler : *handlers)
+        if (const auto alive = handler.owner.lock()) last = handler.call(arguments...);
+      return last;
+    }
   }
 
   bool HasHandlers() const {
@@ -93,7 +101,7 @@ class Event {
     std::weak_ptr<void> owner;
     const void* object;
     MethodId method;
-    std::function<void(Arguments...)> call;
+    std::function<Result(Arguments...)> call;
   };
   using Handlers = std::vector<Handler>;
 
@@ -116,5 +124,8 @@ class Event {
   mutable std::mutex _mutex;
   std::shared_ptr<const Handlers> _handlers;
 };
+
+template <class... Arguments>
+using Event = EventWithResult<void, Arguments...>;
 
 }  // namespace game

@@ -60,8 +60,7 @@ bool EqualFields(const void* a, const void* b, const FieldType& type) {
       }
       return true;
     }
-    case FieldKind::Reference: return type.equal(a, b);
-    default: return std::memcmp(a, b, type.size) == 0;
+    default: return type.equal ? type.equal(a, b) : std::memcmp(a, b, type.size) == 0;
   }
 }
 
@@ -87,7 +86,11 @@ void CopyFields(const void* from, void* to, const FieldType& type, const CopiedR
       type.copy(from, to);
       if (copied) copied(to, type);
       break;
-    default: std::memcpy(to, from, type.size);
+    default:
+      if (type.copy)
+        type.copy(from, to);
+      else
+        std::memcpy(to, from, type.size);
   }
 }
 

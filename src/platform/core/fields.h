@@ -39,16 +39,20 @@ struct Reference {
 // What a class shows its fields to.
 class Fields {
  public:
+  // `plain` says what the field holds where nobody has given it a value: see platform/scene/plain_template.h.
   template <class T>
-  void operator()(const char* name, T& value);
+  void operator()(const char* name, T& value, const char* plain = nullptr);
   // A field of a type that only the program's data names.
   void operator()(const char* name, void* value, const FieldType& type) { Field(name, value, type); }
 
  protected:
   ~Fields() = default;
+  const char* Plain() const { return _plain; }  // of the field that has just been shown
 
  private:
   virtual void Field(const char* name, void* value, const FieldType& type) = 0;
+
+  const char* _plain = nullptr;
 };
 
 enum class FieldKind : std::uint8_t {
@@ -72,7 +76,7 @@ struct FieldType {
   FieldKind kind;
   std::uint8_t size;  // in bytes, of numbers, values and enumerations
 
-  // Value: a plain type that says itself how it is written. Enumerations are read from texts too.
+  // Value: a type that says itself how it is written. Enumerations are read from texts too.
   std::string (*toText)(const void* value) = nullptr;
   void (*fromText)(void* value, std::string_view text) = nullptr;
 
@@ -98,6 +102,8 @@ struct FieldType {
 
   // Reference
   Reference reference = {};
+
+  // References, and values that are more than their bytes
   bool (*equal)(const void* a, const void* b) = nullptr;
   void (*copy)(const void* from, void* to) = nullptr;
 };
@@ -203,8 +209,15 @@ FieldType ArrayType() {
 }
 
 template <class T>
+void SetCopy(FieldType& type) {
+  type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
+  type.copy = [](const void* from, void* to) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+}
+
+template <class T>
 FieldType ValueType() {
   FieldType type{FieldKind::Value, sizeof(T)};
+  if constexpr (!std::is_trivially_copyable_v<T>) SetCopy<T>(type);
   type.toText = [](const void* value) { return ToString(*static_cast<const T*>(value)); };
   type.fromText = [](void* value, std::string_view text) { *static_cast<T*>(value) = T::Parse(text); };
   return type;
@@ -254,8 +267,7 @@ FieldType MakeFieldType() {
   else if constexpr (IsReference<T>) {
     FieldType type{FieldKind::Reference, 0};
     type.reference = T::Refers();
-    type.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
-    type.copy = [](const void* from, void* to) { *static_cast<T*>(to) = *static_cast<const T*>(from); };
+    SetCopy<T>(type);
     return type;
   } else if constexpr (HasFields<T>)
     return RecordType<T>();
@@ -280,7 +292,8 @@ const FieldType& FieldTypeOf() {
 }
 
 template <class T>
-void Fields::operator()(const char* name, T& value) {
+void Fields::operator()(const char* name, T& value, const char* plain) {
+  _plain = plain;
   Field(name, &value, FieldTypeOf<T>());
 }
 

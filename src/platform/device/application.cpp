@@ -31,6 +31,14 @@ std::filesystem::path FindDataFolder() {
   return data / "game";
 }
 
+std::filesystem::path FindContentFolder() {
+  if (const auto chosen = FolderFrom("GAME_CONTENT_FOLDER"); !chosen.empty()) return std::filesystem::absolute(chosen);
+  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  for (auto folder = program; folder != folder.root_path(); folder = folder.parent_path())
+    if (is_directory(folder / "content")) return folder / "content";
+  return program / "content";
+}
+
 void RaiseSafely(const Event<>& event) {
   try {
     event.Raise();
@@ -47,6 +55,11 @@ std::string Application::Version() { return "1.0.0"; }
 
 RuntimePlatform Application::Platform() { return RuntimePlatform::Linux; }
 
+const std::filesystem::path& Application::ContentFolder() {
+  static const auto folder = FindContentFolder();
+  return folder;
+}
+
 const std::filesystem::path& Application::PersistentDataFolder() {
   static const auto folder = [] {
     auto found = FindDataFolder();
@@ -54,6 +67,11 @@ const std::filesystem::path& Application::PersistentDataFolder() {
     return found;
   }();
   return folder;
+}
+
+Event<const std::string&>& Application::UrlOpenings() {
+  static Event<const std::string&> event;
+  return event;
 }
 
 Event<bool>& Application::Pauses() {

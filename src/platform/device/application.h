@@ -19,6 +19,13 @@ class Application {
 
   // Where the player's data lies. The environment variable GAME_DATA_FOLDER names another place.
   static const std::filesystem::path& PersistentDataFolder();
+  // What the application brings with it: the folder "content" beside the program or nearest above it. The environment
+  // variable GAME_CONTENT_FOLDER names another place.
+  static const std::filesystem::path& ContentFolder();
+
+  // Shows an address in the system's browser, or in the app that is registered for it.
+  static void OpenUrl(const std::string& url) { UrlOpenings().Raise(url); }
+  static Event<const std::string&>& UrlOpenings();  // heard by whoever runs the window
 
   // Raised on the main thread by whoever runs the window.
   static Event<bool>& Pauses();   // true when the application is paused, false when it goes on

@@ -12,7 +12,9 @@
 namespace game {
 
 Color32 Color32::From(const Color& color) {
-  const auto byte = [](float part) { return static_cast<std::uint8_t>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255)); };
+  const auto byte = [](float part) {
+    return static_cast<std::uint8_t>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
+  };
   return {byte(color.r), byte(color.g), byte(color.b), byte(color.a)};
 }
 
@@ -22,21 +24,30 @@ Texture::Texture(std::string name, int width, int height, Color32 color)
       _height(height),
       _pixels(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), color) {}
 
+Texture::Texture(std::string name, Picture picture)
+    : Asset(std::move(name)), _width(picture.width), _height(picture.height), _pixels(std::move(picture.pixels)) {}
+
 std::span<Color32> Texture::Edit() {
   ++_version;
   return _pixels;
 }
 
-std::shared_ptr<Texture> Texture::FromPng(std::string name, std::string_view png) {
+Texture::Picture Texture::Decode(const std::string& name, std::string_view png) {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;
   if (!png_image_begin_read_from_memory(&image, png.data(), png.size()))
     throw FormatException(Format("{0} isn't a PNG picture: {1}", name, image.message));
   image.format = PNG_FORMAT_RGBA;
-  auto texture = New<Texture>(std::move(name), static_cast<int>(image.width), static_cast<int>(image.height));
-  if (!png_image_finish_read(&image, nullptr, texture->_pixels.data(), 0, nullptr))
-    throw FormatException(Format("{0} is damaged: {1}", texture->Name(), image.message));
-  return texture;
+  Picture picture{static_cast<int>(image.width), static_cast<int>(image.height), {}};
+  picture.pixels.resize(std::size_t{image.width} * image.height);
+  if (!png_image_finish_read(&image, nullptr, picture.pixels.data(), 0, nullptr))
+    throw FormatException(Format("{0} is damaged: {1}", name, image.message));
+  return picture;
+}
+
+std::shared_ptr<Texture> Texture::FromPng(std::string name, std::string_view png) {
+  auto picture = Decode(name, png);
+  return New<Texture>(std::move(name), std::move(picture));
 }
 
 std::string Texture::ToPng() const {

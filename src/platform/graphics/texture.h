@@ -32,9 +32,17 @@ inline Color32 operator*(Color32 a, Color32 b) {
 
 class Texture final : public Asset {
  public:
-  Texture(std::string name, int width, int height, Color32 color = {});
+  struct Picture {
+    int width = 0;
+    int height = 0;
+    std::vector<Color32> pixels;
+  };
 
-  // Raises a FormatException when the text isn't a PNG picture.
+  Texture(std::string name, int width, int height, Color32 color = {});
+  Texture(std::string name, Picture picture);
+
+  // On any thread. Raises a FormatException when the text isn't a PNG picture.
+  static Picture Decode(const std::string& name, std::string_view png);
   static std::shared_ptr<Texture> FromPng(std::string name, std::string_view png);
   std::string ToPng() const;
   // Stands in where something needs a picture and has none.

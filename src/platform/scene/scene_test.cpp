@@ -420,6 +420,56 @@ TEST_F(SceneTest, ClassesWithoutATemplateGetAPlainOne) {
   EXPECT_EQ(panel->Self, panel);
 }
 
+enum class Rank : std::uint8_t { Private, Major };
+
+class Roster final : public Component {
+ public:
+  struct Row {
+    Rank Level{};
+    Ref<Slot> Item;
+    Ref<GameObject> Frame;
+    Ref<Probe> Inner;
+    void Visit(Fields& fields) {
+      fields("Level", Level);
+      fields("Item", Item);
+      fields("Frame", Frame, "Item");
+      fields("Inner", Inner, "Item/");
+    }
+  };
+  std::vector<Row> Rows;
+  std::vector<Row> Tabs;
+  std::array<Ref<Slot>, 2> Pair;
+  Ref<ISlot> Own;
+  Ref<ISlot> Other;
+  Ref<Slot> Nothing;
+  std::string Title;
+  void Visit(Fields& fields) override {
+    fields("Rows", Rows, "Level");
+    fields("Tabs", Tabs, R"([{"Level": "Major"}])");
+    fields("Pair", Pair, "2");
+    fields("Own", Own, ".:Slot");
+    fields("Other", Other, ":Slot");
+    fields("Nothing", Nothing, "");
+    fields("Title", Title, "Troops");
+  }
+};
+
+TEST_F(SceneTest, FieldsSayWhatAPlainTemplateHolds) {
+  ComponentClasses::Register<Roster, Slot, ISlot, Probe>();
+  const auto roster = Instantiate(MakePlainTemplate("Roster", Type::Of<Roster>()))->GetComponent<Roster>();
+  ASSERT_EQ(roster->Rows.size(), 2U);
+  EXPECT_EQ(roster->Rows[1].Level, Rank::Major);
+  EXPECT_NE(roster->Rows[0].Item, roster->Rows[1].Item);
+  EXPECT_EQ(roster->Rows[0].Frame, roster->Rows[0].Item->GetGameObject());
+  EXPECT_EQ(roster->Rows[0].Inner->GetTransform()->Parent(), roster->Rows[0].Item->GetTransform());
+  ASSERT_EQ(roster->Tabs.size(), 1U);
+  EXPECT_EQ(roster->Tabs[0].Level, Rank::Major);
+  EXPECT_TRUE(roster->Pair[0] && roster->Pair[1]);
+  EXPECT_EQ(roster->Own, roster->GetComponent<ISlot>());
+  EXPECT_FALSE(roster->Nothing);
+  EXPECT_EQ(roster->Title, "Troops");
+}
+
 TEST_F(SceneTest, WrongTemplatesSayWhatIsWrong) {
   ComponentClasses::Register<Panel, Slot, ISlot>();
   const std::pair<std::string, std::string> cases[] = {

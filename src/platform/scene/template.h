@@ -15,7 +15,8 @@
 //
 // An object has "active", "tag", "layer", "position", "rotation" (in degrees), "scale" and "children"; every other name
 // is that of a component's class (component_classes.h), with its fields or, for several, an array. A reference is the
-// path from the component's own object, or from the template's top behind a "/".
+// path from the component's own object, or from the template's top behind a "/". Assets stand by their addresses, other
+// templates behind "asset:"; these are loaded by platform/assets.
 #pragma once
 
 #include <string>

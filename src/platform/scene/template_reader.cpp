@@ -1,7 +1,8 @@
+#include "platform/scene/template_reader.h"
+
 #include <cctype>
 #include <nlohmann/json.hpp>
 #include <utility>
-#include <vector>
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -43,116 +44,136 @@ const ComponentClass& ClassOf(const std::string& name) {
   return *found;
 }
 
-// First all objects and components, then their fields: a reference may lead to any of them.
-class TemplateReader {
- public:
-  GameObject& Read(std::string name, const Json& json) {
-    try {
-      ReadObject(std::move(name), json, nullptr);
-      for (const auto& [component, fields] : _components) {
-        At(component->GetGameObject(), [&] { ReadComponent(*component, *fields); });
-      }
-    } catch (...) {
-      Destroy(_top);
-      throw;
-    }
-    for (const auto& [component, fields] : _components) LifeCycle::Get().Validate(*component);
-    return *_top;
+// Names the object in whatever is wrong there.
+template <class Function>
+void At(Ref<GameObject> object, Function read) {
+  try {
+    read();
+  } catch (const FormatException& error) {
+    auto path = object->Name();
+    for (auto above = object->GetTransform()->Parent(); above; above = above->Parent())
+      path.insert(0, above->Name() + "/");
+    throw FormatException(Format("{0}: {1}", path, error.Message()));
   }
+}
 
- private:
-  void ReadObject(std::string name, const Json& json, Ref<Transform> parent) {
-    // Like its parent's, unless it says otherwise.
-    const auto* transformClass = parent ? &LifeCycle::ClassOf(*parent) : &detail::kComponentClass<Transform>;
-    for (const auto& [key, value] : json.items())
-      if (const auto* const one = ComponentClasses::Find(key); one && one->isTransform) transformClass = one;
-    auto& object = LifeCycle::Get().NewObject(std::move(name), *transformClass);
-    if (parent)
-      object.GetTransform()->SetParent(parent, Placement::Local);
-    else
-      _top = &object;
+constexpr std::string_view kAsset = "asset:";
 
-    At(&object, [&] { ReadParts(object, json); });
-    if (const auto children = json.find("children"); children != json.end())
-      for (const auto& [childName, child] : children->items()) ReadObject(childName, child, object.GetTransform());
-  }
-
-  void ReadParts(GameObject& object, const Json& json) {
-    if (!json.is_object()) throw FormatException("An object is written in braces.");
-    auto own = Json::object();
-    for (const auto& [key, value] : json.items()) {
-      if (IsClassName(key))
-        AddComponents(object, ClassOf(key), value);
-      else if (key != "children")
-        own[key] = value;
-      else if (!value.is_object())
-        throw FormatException("Children are written by their names, in braces.");
-    }
-    for (const auto& [key, value] : json.items())
-      if (IsClassName(key)) LifeCycle::Get().AddMissing(object, ClassOf(key));
-    ObjectFields fields;
-    ReadFields(own, &fields, FieldTypeOf<ObjectFields>(), [](const Json&, void*, const FieldType&) {});
-    object.SetActive(fields.isActive);
-    object.Tag = fields.tag;
-    object.Layer = fields.layer;
-    auto& transform = *object.GetTransform();
-    transform.SetLocalPosition(fields.position);
-    transform.SetLocalRotation(Quaternion::FromAngles(fields.rotation));
-    transform.SetLocalScale(fields.scale);
-  }
-
-  void AddComponents(GameObject& object, const ComponentClass& componentClass, const Json& json) {
-    if (json.is_array()) {
-      for (const auto& one : json) AddComponents(object, componentClass, one);
-    } else if (componentClass.isTransform) {
-      _components.emplace_back(object.GetTransform().Get(), &json);
-    } else {
-      _components.emplace_back(&LifeCycle::Get().NewComponent(object, componentClass), &json);
-    }
-  }
-
-  void ReadComponent(Component& component, const Json& json) const {
-    ReadFields(json, &component, detail::ComponentFields(), [&](const Json& path, void* field, const FieldType& type) {
-      if (path.is_null()) return;
-      if (type.reference.handle != Type::Of<AnyRef>() || !path.is_string())
-        throw FormatException(Format("A {0} isn't set by {1}.", type.reference.target.Name(), path.dump()));
-      *static_cast<AnyRef*>(field) = Find(component, path.get<std::string>(), type.reference.target);
-    });
-  }
-
-  AnyRef Find(const Component& from, const std::string& path, Type type) const {
-    const auto* const wanted = ComponentClasses::Find(type);
-    if (!wanted) throw FormatException(Format("The class {0} isn't registered.", type.Name()));
-    const bool isFromTop = path.starts_with('/');
-    const auto& start = isFromTop ? _top->GetTransform() : from.GetTransform();
-    const auto found = path == "/" ? start : start->Find(std::string_view(path).substr(isFromTop ? 1 : 0));
-    const auto part = found ? LifeCycle::FindPart(*found->GetGameObject(), *wanted) : AnyRef();
-    if (!part) throw FormatException(Format("There is no {0} at \"{1}\".", type.Name(), path));
-    return part;
-  }
-
-  // Names the object in whatever is wrong there.
-  template <class Function>
-  static void At(Ref<GameObject> object, Function read) {
-    try {
-      read();
-    } catch (const FormatException& error) {
-      auto path = object->Name();
-      for (auto above = object->GetTransform()->Parent(); above; above = above->Parent())
-        path.insert(0, above->Name() + "/");
-      throw FormatException(Format("{0}: {1}", path, error.Message()));
-    }
-  }
-
-  Ref<GameObject> _top;
-  std::vector<std::pair<Component*, const Json*>> _components;
-};
+AnyRef FindPart(GameObject& object, const ComponentClass& wanted, std::string_view place) {
+  const auto part = LifeCycle::FindPart(object, wanted);
+  if (!part) throw FormatException(Format("There is no {0} at \"{1}\".", wanted.type.Name(), place));
+  return part;
+}
 
 }  // namespace
 
+void ReadAssetReference(const Json& json, void* reference, const FieldType& type, const AssetFinder& assets) {
+  if (json.is_null()) return;
+  if (type.reference.handle != Type::Of<AnyRef>() || !json.is_string())
+    throw FormatException(Format("A {0} isn't set by {1}.", type.reference.target.Name(), json.dump()));
+  auto address = json.get<std::string>();
+  if (address.starts_with(kAsset)) address.erase(0, kAsset.size());
+  const auto* const part = ComponentClasses::Find(type.reference.target);
+  auto asset = assets(part ? Type::Of<GameObject>() : type.reference.target, address);
+  if (part && asset) asset = FindPart(*static_cast<GameObject*>(asset.Pointer()), *part, address);
+  *static_cast<AnyRef*>(reference) = asset;
+}
+
+TemplateReader::TemplateReader(std::string name, std::string_view json)
+    : _name(std::move(name)), _document(std::make_unique<Json>(ParseJson(json))) {}
+
+TemplateReader::~TemplateReader() {
+  if (!_isFinished) Destroy(_top);
+}
+
+// First all objects and components, then their fields: a reference may lead to any of them.
+void TemplateReader::Read(const AssetFinder& assets) {
+  if (!_top) ReadObject(_name, *_document, nullptr);
+  for (const auto& [component, fields] : _components)
+    At(component->GetGameObject(), [&] { ReadComponent(*component, *fields, assets); });
+}
+
+Ref<GameObject> TemplateReader::Finish() {
+  _isFinished = true;
+  for (const auto& [component, fields] : _components) LifeCycle::Get().Validate(*component);
+  return _top;
+}
+
+void TemplateReader::ReadObject(std::string name, const Json& json, Ref<Transform> parent) {
+  // Like its parent's, unless it says otherwise.
+  const auto* transformClass = parent ? &LifeCycle::ClassOf(*parent) : &detail::kComponentClass<Transform>;
+  for (const auto& [key, value] : json.items())
+    if (const auto* const one = ComponentClasses::Find(key); one && one->isTransform) transformClass = one;
+  auto& object = LifeCycle::Get().NewObject(std::move(name), *transformClass);
+  if (parent)
+    object.GetTransform()->SetParent(parent, Placement::Local);
+  else
+    _top = &object;
+
+  At(&object, [&] { ReadParts(object, json); });
+  if (const auto children = json.find("children"); children != json.end())
+    for (const auto& [childName, child] : children->items()) ReadObject(childName, child, object.GetTransform());
+}
+
+void TemplateReader::ReadParts(GameObject& object, const Json& json) {
+  if (!json.is_object()) throw FormatException("An object is written in braces.");
+  auto own = Json::object();
+  for (const auto& [key, value] : json.items()) {
+    if (IsClassName(key))
+      AddComponents(object, ClassOf(key), value);
+    else if (key != "children")
+      own[key] = value;
+    else if (!value.is_object())
+      throw FormatException("Children are written by their names, in braces.");
+  }
+  for (const auto& [key, value] : json.items())
+    if (IsClassName(key)) LifeCycle::Get().AddMissing(object, ClassOf(key));
+  ObjectFields fields;
+  ReadFields(own, &fields, FieldTypeOf<ObjectFields>(), [](const Json&, void*, const FieldType&) {});
+  object.SetActive(fields.isActive);
+  object.Tag = fields.tag;
+  object.Layer = fields.layer;
+  auto& transform = *object.GetTransform();
+  transform.SetLocalPosition(fields.position);
+  transform.SetLocalRotation(Quaternion::FromAngles(fields.rotation));
+  transform.SetLocalScale(fields.scale);
+}
+
+void TemplateReader::AddComponents(GameObject& object, const ComponentClass& componentClass, const Json& json) {
+  if (json.is_array()) {
+    for (const auto& one : json) AddComponents(object, componentClass, one);
+  } else if (componentClass.isTransform) {
+    _components.emplace_back(object.GetTransform().Get(), &json);
+  } else {
+    _components.emplace_back(&LifeCycle::Get().NewComponent(object, componentClass), &json);
+  }
+}
+
+void TemplateReader::ReadComponent(Component& component, const Json& json, const AssetFinder& assets) const {
+  ReadFields(json, &component, detail::ComponentFields(), [&](const Json& path, void* field, const FieldType& type) {
+    const auto* const wanted = ComponentClasses::Find(type.reference.target);
+    const auto* const text = path.is_string() ? &path.get_ref<const std::string&>() : nullptr;
+    if (wanted && text && !text->starts_with(kAsset))
+      *static_cast<AnyRef*>(field) = Find(component, *text, *wanted);
+    else
+      ReadAssetReference(path, field, type, assets);
+  });
+}
+
+AnyRef TemplateReader::Find(const Component& from, const std::string& path, const ComponentClass& wanted) const {
+  const bool isFromTop = path.starts_with('/');
+  const auto& start = isFromTop ? _top->GetTransform() : from.GetTransform();
+  const auto found = path == "/" ? start : start->Find(std::string_view(path).substr(isFromTop ? 1 : 0));
+  if (!found) throw FormatException(Format("There is no {0} at \"{1}\".", wanted.type.Name(), path));
+  return FindPart(*found->GetGameObject(), wanted, path);
+}
+
 Ref<GameObject> LoadTemplate(std::string name, std::string_view json) {
-  const auto document = ParseJson(json);
-  return &TemplateReader().Read(std::move(name), document);
+  TemplateReader reader(std::move(name), json);
+  reader.Read([](Type type, const std::string&) -> AnyRef {
+    throw FormatException(Format("The class {0} isn't registered.", type.Name()));
+  });
+  return reader.Finish();
 }
 
 }  // namespace game

@@ -18,11 +18,10 @@
 namespace game {
 namespace {
 
+using namespace plain;
+
 constexpr Color kWindow{0.13f, 0.17f, 0.22f, 0.95f};
 constexpr Color kPanel{0.18f, 0.23f, 0.29f};
-constexpr Color kControl{0.25f, 0.31f, 0.38f};
-constexpr Color kDark{0.08f, 0.1f, 0.13f};
-constexpr Color kAccent{0.95f, 0.75f, 0.3f};
 constexpr Color kText{0.9f, 0.93f, 0.96f};
 constexpr float kHeight = 48;
 
@@ -44,28 +43,11 @@ std::string CaptionOf(const GameObject& object) {
   return caption;
 }
 
-template <class T>
-Ref<T> AddPart(const GameObject& object, const std::string& name) {
-  const auto part = NewTemplate(name);
-  part->GetTransform()->SetParent(object.GetTransform(), Placement::Local);
-  return part->AddComponent<T>();
-}
-
 // What another component on the same object has brought stays.
 template <class T>
 Ref<T> Require(GameObject& object) {
   const auto found = object.GetComponent<T>();
   return found ? found : object.AddComponent<T>();
-}
-
-void SetRoom(GameObject& object, float width, float height) {
-  const auto element = Require<LayoutElement>(object);
-  element->Set(Axis::Horizontal, {-1, width, -1});
-  element->Set(Axis::Vertical, {-1, height, -1});
-}
-
-void AddBox(GameObject& object, const Color& color) {
-  if (!object.GetComponent<Graphic>()) object.AddComponent<Image>()->SetColor(color);
 }
 
 Ref<Label> AddCaption(const GameObject& object, const std::string& text) {
@@ -75,15 +57,6 @@ Ref<Label> AddCaption(const GameObject& object, const std::string& text) {
   label->SetWraps(false);
   label->SetAlignment(HorizontalAlignment::Center, VerticalAlignment::Middle);
   return label;
-}
-
-// A box as large as the text in it.
-Ref<Label> AddCaptionedBox(GameObject& object) {
-  AddBox(object, kControl);
-  const auto group = object.AddComponent<HorizontalLayoutGroup>();
-  group->SetPadding({20, 20, 10, 10});
-  group->SetExpands(true, true);
-  return AddCaption(object, CaptionOf(object));
 }
 
 void MakeLabel(GameObject& object) {
@@ -223,5 +196,27 @@ void SetPlainLooks() {
   PlainLooks::Set(Type::Of<InputField>(), &MakeInputField);
   PlainLooks::SetArrange(&Arrange);
 }
+
+namespace plain {
+
+void AddBox(GameObject& object, const Color& color) {
+  if (!object.GetComponent<Graphic>()) object.AddComponent<Image>()->SetColor(color);
+}
+
+Ref<Label> AddCaptionedBox(GameObject& object) {
+  AddBox(object, kControl);
+  const auto group = object.AddComponent<HorizontalLayoutGroup>();
+  group->SetPadding({20, 20, 10, 10});
+  group->SetExpands(true, true);
+  return AddCaption(object, CaptionOf(object));
+}
+
+void SetRoom(GameObject& object, float width, float height) {
+  const auto element = Require<LayoutElement>(object);
+  element->Set(Axis::Horizontal, {-1, width, -1});
+  element->Set(Axis::Vertical, {-1, height, -1});
+}
+
+}  // namespace plain
 
 }  // namespace game

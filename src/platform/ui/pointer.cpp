@@ -28,6 +28,7 @@ struct Pointer {
   std::vector<Ref<GameObject>> hovered;  // from the inside out
   std::uint64_t seenVersion = 0;
   Ref<GameObject> selected;
+  bool isConfined = false;
 };
 
 Pointer& Now() {
@@ -189,6 +190,9 @@ void PointerInput::Select(Ref<GameObject> object) {
   Tell(before, &IDeselectHandler::OnDeselect);
   Tell(object, &ISelectHandler::OnSelect);
 }
+
+bool PointerInput::IsConfined() { return Now().isConfined; }
+void PointerInput::SetConfined(bool isConfined) { Now().isConfined = isConfined; }
 
 void PointerInput::Refresh() {
   if (!Now().isThere || std::exchange(Now().seenVersion, UIPicture::Version()) == UIPicture::Version()) return;

@@ -92,6 +92,10 @@ class PointerInput {
   static Ref<GameObject> Selected();
   static void Select(Ref<GameObject> object);
 
+  // Whether the mouse is kept in the window while that has the focus.
+  static bool IsConfined();
+  static void SetConfined(bool isConfined);
+
   // After the interface has changed under a pointer that rests.
   static void Refresh();
 };

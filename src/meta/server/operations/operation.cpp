@@ -37,7 +37,9 @@ Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use
   co_return response;
 }
 
-void RaiseProfileChanged() { MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile()); }
+void RaiseProfileChanged() {
+  if (const auto profile = MetaServer::Profile()) MetaServer::Raise<ProfileChangedEvent>(profile);
+}
 
 void RaiseItemsGained(const Items& items, ItemSource source) {
   if (!items.empty()) MetaServer::Raise<ItemGainedEvent>(items, std::move(source));

@@ -97,9 +97,9 @@ Asked<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, Field
   return AskWith(call, call.Message(std::move(values)...));
 }
 
-// Events that most operations raise.
+// Events that most operations raise; none without a profile or items.
 void RaiseProfileChanged();
-void RaiseItemsGained(const Items& items, ItemSource source);  // none when there are no items
+void RaiseItemsGained(const Items& items, ItemSource source);
 
 // The end of an operation that brings items, which are announced.
 template <class Response>

@@ -1,0 +1,28 @@
+// Durations as screens show them, in the player's language.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "platform/core/date_time.h"
+
+namespace game {
+
+// The two largest units that count: days and hours, hours and minutes, or minutes and seconds.
+std::string GetLocalizedTime(TimeSpan span);
+std::string GetDaysLocalizedTime(TimeSpan span);
+std::string GetLocalizedHoursMinutesTime(TimeSpan span);  // no minutes are shown as one
+std::string GetLocalizedMinutesSecondsTime(TimeSpan span);
+
+std::string ToDateTimeString(int seconds);       // "2m 05s", "2 min ", "07s"
+std::string ToShortDateTimeString(int seconds);  // "02:05", "01:02:05"
+
+constexpr std::int64_t SecondsToTicks(int seconds) { return seconds * std::int64_t{10'000'000}; }
+constexpr float TicksToSeconds(std::int64_t ticks) { return static_cast<float>(static_cast<double>(ticks) / 1e7); }
+
+// Where the value lies between the two, from 0 to 1 and beyond.
+constexpr float Noramalize(int value, int min, int max) {
+  return (static_cast<float>(value) - static_cast<float>(min)) / (static_cast<float>(max) - static_cast<float>(min));
+}
+
+}  // namespace game

@@ -1,0 +1,43 @@
+// Runs a state, a popup for example, for code that isn't a state itself:
+//
+//   co_await _runner->RunControllerToDispose(GoTo<PopupMessageState>(_resolver, payload));
+#pragma once
+
+#include <memory>
+#include <utility>
+
+#include "framework/state_machine/instruction.h"
+#include "platform/tasks/async_event.h"
+
+namespace game {
+
+class ILegacyControllerRunner : public virtual Object {
+ public:
+  // Who carries the requests out.
+  AsyncEvent<InstructionPtr> OnControllerRunRequested;
+
+  // Runs the state that the instruction leads to from its beginning to its end. Where that wants to go next is ignored:
+  // no state machine moves. Fails before the root controller runs.
+  virtual Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction) = 0;
+};
+
+class LegacyControllerRunner final : public Implements<ILegacyControllerRunner> {
+ public:
+  Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction) override;
+};
+
+// Runs them as its own children until it is cancelled.
+class LegacyControllerRunnerController final : public Implements<ISimpleController> {
+ public:
+  explicit LegacyControllerRunnerController(std::shared_ptr<ILegacyControllerRunner> legacyControllerRunner)
+      : _legacyControllerRunner(std::move(legacyControllerRunner)) {}
+
+  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr controllerChildren, CancellationToken token) override;
+
+ private:
+  std::shared_ptr<ILegacyControllerRunner> _legacyControllerRunner;
+};
+
+void RegisterLegacyControllerRunner(ContainerBuilder& builder);
+
+}  // namespace game

@@ -1,0 +1,30 @@
+// Brings remote assets to this device, where they stay until no catalogue lists them any more.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "platform/assets/asset_catalogue.h"
+#include "platform/assets/asset_operation.h"
+
+namespace game {
+
+class AssetDownloads {
+ public:
+  // What the server has there; anything but a plain answer is an error.
+  static Task<std::string> Get(std::string url, CancellationToken token = {});
+
+  // Where the content lies, or will lie.
+  static std::filesystem::path FileOf(const AssetLocation& location);
+  static bool IsOnDevice(const AssetLocation& location);
+
+  // Content that differs from what the catalogue says is refused. Two downloads of one file at once are one.
+  static Task<> Fetch(AssetLocation location);
+  static AssetOperation FetchAll(std::vector<AssetLocation> locations);
+
+  // Deletes what none of them lists.
+  static void Tidy(const std::vector<AssetCatalogue>& catalogues);
+};
+
+}  // namespace game

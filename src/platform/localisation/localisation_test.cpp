@@ -1,0 +1,58 @@
+#include "platform/localisation/localisation.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/assets/assets.h"
+#include "platform/core/unobserved_errors.h"
+#include "platform/localisation/localized_text.h"
+#include "platform/scene/scenes.h"
+#include "platform/storage/files.h"
+#include "platform/storage/temporary_folder.h"
+#include "platform/ui/ui_classes.h"
+
+namespace game {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+
+TEST(LocalisationTest, SpeaksThePlayersLanguage) {
+  std::string errors;
+  UnobservedErrors::SetHandler([&](const std::exception_ptr& error) { errors += MessageOf(error); });
+  const TemporaryFolder folder;
+  const auto write = [&](const std::string& file, const std::string& content) {
+    create_directories((folder.Path() / "Localisation" / file).parent_path());
+    ReplaceFile(folder.Path() / "Localisation" / file, content);
+  };
+  write("English.json", R"({"DAYS": "days"})");
+  write("English/Shop.json", R"({"PRICE": "Only {product_id:gold} for {0} {0", "TIME": "{0}h {1}m"})");
+  write("German/Shop.json", R"({"TIME": "{0} Std. {1} Min."})");
+  write("German/Broken.json", "{");
+  Assets::UseFolder(folder.Path());
+  Localisation::SetLanguage("None");
+  Localisation::SetLanguage("German");
+  EXPECT_THAT(errors, HasSubstr("parse error"));
+  EXPECT_THAT(Localisation::Languages(), ElementsAre("English", "German"));
+
+  const auto price = Localisation::AddParameters([](std::string_view name) {
+    return name == "product_id:gold" ? std::optional<std::string>("5 €") : std::nullopt;
+  });
+  EXPECT_EQ(TranslateWith("Shop/TIME", 2, 30), "2 Std. 30 Min.");
+  EXPECT_EQ(Translate("DAYS"), "days");
+  EXPECT_EQ(Translate("Shop/NOTHING"), "");
+  EXPECT_EQ(Translate("Shop/PRICE", true), "Only 5 € for {0} {0");
+  EXPECT_EQ(TranslateWith("Shop/PRICE", 3), Translate("Shop/PRICE"));
+
+  RegisterUIClasses();
+  const auto text = GameObject::Create("Text")->AddComponent<LocalizedText>();
+  text->SetTerm("Shop/TIME");
+  Localisation::SetLanguage("English");
+  EXPECT_EQ(text->GetComponent<Label>()->GetText(), "{0}h {1}m");
+  text->SetTerm("Shop/NOTHING");
+  EXPECT_EQ(text->GetComponent<Label>()->GetText(), "Shop/NOTHING");
+  Scenes::Clear();
+  UnobservedErrors::SetHandler(nullptr);
+}
+
+}  // namespace
+}  // namespace game

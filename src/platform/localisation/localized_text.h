@@ -1,0 +1,34 @@
+// Keeps a label in the player's language.
+#pragma once
+
+#include <string>
+
+#include "platform/core/subscription.h"
+#include "platform/ui/label.h"
+
+namespace game {
+
+// Shows a term's text in the label beside it; the term itself when it has none.
+class LocalizedText final : public Component {
+ public:
+  using Needs = Components<Label>;
+
+  const std::string& Term() const { return _term; }
+  void SetTerm(std::string term);
+
+  void Visit(Fields& fields) override { fields("term", _term); }
+
+  static void Register();  // makes it known to templates
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override { _onLanguageChange.End(); }
+
+ private:
+  void Show() const;
+
+  std::string _term;
+  Subscription _onLanguageChange;
+};
+
+}  // namespace game

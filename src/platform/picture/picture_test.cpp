@@ -1,0 +1,269 @@
+#include <SDL.h>
+#include <gmock/gmock.h>
+
+#include "platform/core/fields.h"
+#include "platform/device/application.h"
+#include "platform/picture/window.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/plain_template.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/dropdown.h"
+#include "platform/ui/image.h"
+#include "platform/ui/input_field.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/painter.h"
+#include "platform/ui/pointer.h"
+#include "platform/ui/scroll_view.h"
+#include "platform/ui/slider.h"
+#include "platform/ui/toggle.h"
+#include "platform/ui/ui_classes.h"
+
+namespace game {
+
+void PrintTo(const Color32& color, std::ostream* out) { *out << +color.r << " " << +color.g << " " << +color.b; }
+
+namespace {
+
+using ::testing::ElementsAre;
+
+void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(20)); }
+
+class Controls final : public Component {
+ public:
+  Ref<Label> _name;
+  Ref<Button> _acceptButton;
+  Ref<Toggle> _music;
+  Ref<Slider> _volume;
+  Ref<Dropdown> _language;
+  Ref<InputField> _nickname;
+  void Visit(Fields& fields) override {
+    fields("_name", _name);
+    fields("_acceptButton", _acceptButton);
+    fields("_music", _music);
+    fields("_volume", _volume);
+    fields("_language", _language);
+    fields("_nickname", _nickname);
+  }
+};
+
+// Its vertices say where they stand.
+class Tile final : public Graphic {
+ public:
+  std::shared_ptr<Texture> picture = New<Texture>("tile", 2, 2, Color32{100, 150, 200});
+
+ protected:
+  void BuildMesh(UIMesh& mesh) override {
+    mesh.AddQuad(picture.get(), GetRect()->LocalRect(), {0, 0, 1, 1}, Color32::From(GetColor()));
+    for (auto& vertex : mesh.Vertices) vertex.uv1 = vertex.position;
+  }
+};
+
+class PictureTest : public ::testing::Test {
+ protected:
+  PictureTest() {
+    RegisterUIClasses();
+    ComponentClasses::Register<Controls>();
+  }
+  ~PictureTest() override {
+    PointerInput::Leave();
+    Scenes::Clear();
+  }
+};
+
+// Rings around the middle, on a ground that grows lighter.
+std::shared_ptr<Texture> MakeRings() {
+  auto texture = New<Texture>("rings", 48, 48);
+  const auto pixels = texture->Edit();
+  for (int y = 0; y < 48; ++y)
+    for (int x = 0; x < 48; ++x) {
+      const auto distance = std::hypot(static_cast<float>(x) - 23.5f, static_cast<float>(y) - 23.5f);
+      const auto light = static_cast<std::uint8_t>(90 + 3 * y);
+      pixels[texture->IndexOf(x, y)] =
+          static_cast<int>(distance) / 5 % 2 ? Color32{230, 180, 60} : Color32{light, 110, 140};
+    }
+  return texture;
+}
+
+TEST_F(PictureTest, LooksAsTheInterfaceSays) {
+  const auto window = Window::OpenHidden();
+  const auto rings = MakeRings();
+  const auto sprite = New<Sprite>("rings", rings, Padding{16, 16, 16, 16});
+  const auto top = Instantiate(LoadTemplate("Sample", R"({
+    "Canvas": { "referenceResolution": [1280, 720] },
+    "children": {
+      "Ground": { "Image": { "color": [0.13, 0.17, 0.22, 1] },
+                  "RectTransform": { "anchorMin": [0, 0], "anchorMax": [1, 1], "sizeDelta": [0, 0] } },
+      "Title": { "position": [0, 300], "RectTransform": { "sizeDelta": [1200, 70] },
+                 "Label": { "fontSize": 40, "text": "Größe <color=#FFCC00>Привет</color> <b>你好</b> مرحبا <i>fin</i>",
+                            "horizontalAlignment": "Center" } },
+      "Turned": { "position": [-430, 90], "rotation": [0, 0, 15], "RectMask": {},
+                  "RectTransform": { "sizeDelta": [240, 150] }, "children": {
+                    "Picture": { "Image": {}, "RectTransform": { "sizeDelta": [340, 110] } },
+                    "Text": { "Label": { "text": "Cut off on both sides", "wraps": false, "horizontalAlignment": "Center" },
+                              "RectTransform": { "sizeDelta": [340, 40] } } } },
+      "Faint": { "position": [-130, 90], "CanvasGroup": { "alpha": 0.5 }, "children": {
+                  "Low": { "Image": { "color": [1, 0.3, 0.2, 1] } },
+                  "High": { "position": [40, 30], "Image": { "color": [0.2, 0.9, 0.4, 0.7] } } } },
+      "Sliced": { "position": [110, 90], "Image": { "type": "Sliced" }, "RectTransform": { "sizeDelta": [180, 120] } },
+      "Tiled": { "position": [310, 90], "Image": { "type": "Tiled" }, "RectTransform": { "sizeDelta": [160, 120] } },
+      "Radial": { "position": [500, 90], "RectTransform": { "sizeDelta": [130, 130] },
+                  "Image": { "type": "Filled", "fillMethod": "Radial360", "fillAmount": 0.7 } } } })"));
+  for (const auto* const path : {"Turned/Picture", "Sliced", "Tiled", "Radial"})
+    top->GetTransform()->Find(path)->GetComponent<Image>()->SetSprite(sprite.get());
+  const auto controls = Instantiate(MakePlainTemplate("Controls", Type::Of<Controls>()), top->GetTransform());
+  const auto rect = controls->GetTransform()->As<RectTransform>();
+  rect->SetAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
+  rect->SetSizeDelta({1100, 200});
+  rect->SetAnchoredPosition({0, -160});
+
+  for (const Vector2 size : {Vector2{1280, 720}, {390, 844}}) {
+    Screen::SetSize(size);
+    Frame();
+    const auto drawn = Screen::Capture();
+    const Painter painted(Color32{0, 0, 0});
+    const auto name = std::to_string(drawn->Width()) + ".png";
+    const auto folder = Application::PersistentDataFolder() / "pictures";
+    painted.Save(folder / ("painted_" + name));
+    std::ofstream(folder / ("drawn_" + name), std::ios::binary) << drawn->ToPng();
+    int different = 0;
+    for (int y = 0; y < drawn->Height(); ++y)
+      for (int x = 0; x < drawn->Width(); ++x) {
+        const auto a = drawn->Pixels()[drawn->IndexOf(x, drawn->Height() - 1 - y)];
+        const auto b = painted.At(x, y);
+        different += std::max({std::abs(a.r - b.r), std::abs(a.g - b.g), std::abs(a.b - b.b)}) > 4;
+      }
+    EXPECT_LT(different, drawn->Width()) << "of " << folder / name;  // of turned edges
+  }
+}
+
+TEST_F(PictureTest, MaterialsDecideHowThingsLook) {
+  const auto window = Window::OpenHidden();
+  Screen::SetSize({64, 64});
+  const auto tile = GameObject::Create("canvas")->AddComponent<Canvas>()->GetGameObject()->AddComponent<Tile>();
+  tile->GetCanvas()->SetReferenceResolution({64, 64});
+  tile->SetColor({0.5f, 1, 0.2f});
+  const auto material = New<Material>("DurUR/ui_image");
+  const auto set = [&](const char* name, const PropertyValue& value) { material->Set(PropertyId(name), value); };
+  const auto red = New<Texture>("red", 1, 1, Color32{255, 0, 0});
+  const Color32 plain{50, 150, 40};
+  const Color32 nothing{0, 0, 0};
+  const struct {
+    std::string what;
+    std::function<void()> change;
+    Color32 left, right;
+  } steps[] = {
+      {"none", [] {}, plain, plain},
+      {"as without a material",
+       [&] {
+         set("_ColorBlendFactor", 1.0f);
+         tile->SetMaterial(material.get());
+       },
+       plain, plain},
+      {"colours added",
+       [&] { material->SetKeyword("_COLORBLENDOP_LINEARDODGE", true); },
+       {228, 255, 251},
+       {228, 255, 251}},
+      {"half of a plain colour",
+       [&] {
+         material->SetKeyword("_COLORBLENDOP_LINEARDODGE", false);
+         material->SetKeyword("_COLORBLENDOP_NORMAL", true);
+         set("_ColorBlendFactor", 0.5f);
+       },
+       {114, 203, 126},
+       {114, 203, 126}},
+      {"its right half",
+       [&] {
+         set("_ColorBlendFactor", 0.0f);
+         material->SetKeyword("MASKABLE", true);
+         set("_Mask", Texture::White());
+         set("_localToMaskUv", Matrix4{{{1 / 32.0f, 0, 0, 0}, {0, 1 / 64.0f, 0, 0}, {0, 0, 1, 0}, {0, 0.5f, 0, 1}}});
+       },
+       nothing,
+       {100, 150, 200}},
+      {"all but this", [&] { set("_InvertMask", 1); }, {100, 150, 200}, nothing},
+      {"another picture over it",
+       [&] {
+         for (const auto* const keyword : {"ANIM_LAYER", "_LAYERBLENDOP_NORMAL"}) material->SetKeyword(keyword, true);
+         set("_Layer", Ref<Texture>(red.get()));
+         set("_LayerColor", Color());
+         set("_LayerBlendFactor", 1.0f);
+         set("_Cos", 1.0f);
+       },
+       {255, 0, 0},
+       nothing},
+      {"not to be seen", [&] { set("_ColorMask", 0); }, nothing, nothing},
+      {"without a material again", [&] { tile->SetMaterial(nullptr); }, plain, plain},
+      {"with other pixels",
+       [&] { std::ranges::fill(tile->picture->Edit(), Color32{200, 0, 0}); },
+       {100, 0, 0},
+       {100, 0, 0}},
+  };
+  for (const auto& step : steps) {
+    step.change();
+    Frame();
+    const auto picture = Screen::Capture();
+    const auto expect = [&](int x, Color32 expected) {
+      const auto at = picture->Pixels()[picture->IndexOf(x, 32)];
+      EXPECT_TRUE(std::abs(at.r - expected.r) < 3 && std::abs(at.g - expected.g) < 3 && std::abs(at.b - expected.b) < 3)
+          << step.what << ", " << x << ": " << testing::PrintToString(at);
+    };
+    expect(16, step.left);
+    expect(48, step.right);
+  }
+}
+
+TEST_F(PictureTest, WindowsTellWhatHappens) {
+  const auto window = Window::Open("Test", 400, 300);
+  ASSERT_TRUE(window);
+  EXPECT_TRUE(window->HandleEvents());
+  std::vector<std::string> log;
+  const auto hear = [&](auto& event, const std::string& what) {
+    return event.Subscribe(
+        [&log, what](auto value) { log.push_back(what + " " + std::to_string(static_cast<int>(value))); });
+  };
+  const Subscription subscriptions[] = {hear(Application::Focuses(), "focus"), hear(Application::Pauses(), "pause"),
+                                        hear(Keyboard::Presses(), "key"), hear(Keyboard::Releases(), "release")};
+  const auto push = [](Uint32 type, auto change) {
+    SDL_Event event{};
+    event.type = type;
+    change(event);
+    SDL_PushEvent(&event);
+  };
+  const auto key = [&](Uint32 type, SDL_Scancode code) {
+    push(type, [code](SDL_Event& event) { event.key.keysym.scancode = code; });
+  };
+  const auto change = [&](SDL_WindowEventID what) {
+    push(SDL_WINDOWEVENT, [what](SDL_Event& event) { event.window.event = what; });
+  };
+  key(SDL_KEYDOWN, SDL_SCANCODE_ESCAPE);
+  key(SDL_KEYDOWN, SDL_SCANCODE_ESCAPE);
+  key(SDL_KEYUP, SDL_SCANCODE_ESCAPE);
+  key(SDL_KEYDOWN, SDL_SCANCODE_RCTRL);
+  change(SDL_WINDOWEVENT_RESTORED);
+  change(SDL_WINDOWEVENT_MINIMIZED);
+  change(SDL_WINDOWEVENT_FOCUS_LOST);
+  for (const int x : {10, 99}) push(SDL_MOUSEMOTION, [x](SDL_Event& event) { event.motion.x = x; });
+  push(SDL_MOUSEBUTTONDOWN, [](SDL_Event& event) {
+    event.button.button = SDL_BUTTON_RIGHT;
+    event.button.x = 99;
+  });
+  EXPECT_TRUE(window->HandleEvents());
+  const auto text = [](const char* what, Key one) { return what + std::to_string(static_cast<int>(one)); };
+  EXPECT_THAT(log, ElementsAre(text("key ", Key::Escape), text("release ", Key::Escape), text("key ", Key::RightCtrl),
+                               "pause 1", "focus 0"));
+  EXPECT_EQ(PointerInput::Position(), (Vector2{99.5f, 299.5f}));
+  EXPECT_TRUE(PointerInput::IsPressed(PointerButton::Secondary));
+
+  SDL_SetWindowSize(SDL_GetWindowFromID(1), 500, 200);
+  window->HandleEvents();
+  EXPECT_EQ(Screen::Size(), (Vector2{500, 200}));
+  window->Draw();
+  push(SDL_QUIT, [](SDL_Event&) {});
+  EXPECT_FALSE(window->HandleEvents());
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,246 @@
+#include "platform/picture/renderer.h"
+
+#include <cstddef>
+#include <vector>
+
+#include "platform/core/errors.h"
+#include "platform/logging/console.h"
+#include "platform/picture/shaders.h"
+#include "platform/ui/picture.h"
+#include "platform/ui/screen.h"
+
+namespace game {
+namespace {
+
+const Ogre::String kGroup = Ogre::RGN_DEFAULT;
+constexpr std::size_t kTexturesOfMaterials = 3;
+
+// The library's exceptions may not outlive it.
+template <class Function>
+auto Translated(Function function) {
+  try {
+    return function();
+  } catch (const Ogre::Exception& error) {
+    throw InvalidOperationException(error.getDescription());
+  }
+}
+
+Ogre::PixelBox BoxOf(int width, int height, const Color32* pixels) {
+  return {static_cast<Ogre::uint32>(width), static_cast<Ogre::uint32>(height), 1, Ogre::PF_BYTE_RGBA,
+          const_cast<Color32*>(pixels)};
+}
+
+Ogre::GpuProgramPtr MakeProgram(const std::string& name, Ogre::GpuProgramType type, const std::string& source) {
+  const auto program = Ogre::HighLevelGpuProgramManager::getSingleton().createProgram(name, kGroup, "glsl", type);
+  program->setSource(source);
+  program->load();
+  return program;
+}
+
+Ogre::Matrix4 ToOgre(const Matrix4& m) {
+  const auto& c = m.columns;
+  return {c[0][0], c[1][0], c[2][0], c[3][0], c[0][1], c[1][1], c[2][1], c[3][1],
+          c[0][2], c[1][2], c[2][2], c[3][2], c[0][3], c[1][3], c[2][3], c[3][3]};
+}
+
+// Those that the shader doesn't know are passed over.
+struct SetConstant {
+  Ogre::GpuProgramParameters& parameters;
+  const std::string& name;
+
+  void operator()(float value) const { parameters.setNamedConstant(name, value); }
+  void operator()(int value) const { parameters.setNamedConstant(name, value); }
+  void operator()(const Color& c) const { parameters.setNamedConstant(name, Ogre::ColourValue(c.r, c.g, c.b, c.a)); }
+  void operator()(const Vector3& v) const { parameters.setNamedConstant(name, Ogre::Vector3(v.x, v.y, v.z)); }
+  void operator()(const Matrix4& m) const { parameters.setNamedConstant(name, ToOgre(m)); }
+  void operator()(const Ref<Texture>& /*texture*/) const {}
+};
+
+bool IsSeen(const Material* material) {
+  static const PropertyId kColorMask("_ColorMask");
+  return !material || !material->Values().contains(kColorMask) || material->Get<int>(kColorMask) != 0;
+}
+
+}  // namespace
+
+struct Renderer::Log : Ogre::LogListener {
+  Log() { manager.createLog("", true, false, true)->addListener(this); }
+  void messageLogged(const Ogre::String& message, Ogre::LogMessageLevel level, bool /*maskDebug*/,
+                     const Ogre::String& /*logName*/, bool& /*skipThisMessage*/) override {
+    if (level >= Ogre::LML_WARNING) Console::Warning("{0}", message);
+  }
+
+  Ogre::LogManager manager;
+};
+
+Renderer::CardTexture::CardTexture(const std::string& name, int width, int height, int usage)
+    : texture(Ogre::TextureManager::getSingleton().createManual(
+          name, kGroup, Ogre::TEX_TYPE_2D, static_cast<Ogre::uint>(width), static_cast<Ogre::uint>(height), 0,
+          Ogre::PF_BYTE_RGBA, usage)) {}
+
+Renderer::CardTexture::~CardTexture() { Ogre::TextureManager::getSingleton().remove(texture); }
+
+Renderer::Copy::Copy(Texture& original)
+    : original(&original),
+      card(std::to_string(original.GetInstanceId()), original.Width(), original.Height(), Ogre::TU_DYNAMIC_WRITE_ONLY) {
+}
+
+Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make_unique<Log>()), _root("", "", "") {
+  Translated([&] {
+    _root.loadPlugin(OGRE_PLUGINS "/RenderSystem_GL3Plus");
+    _root.setRenderSystem(_root.getAvailableRenderers().front());
+    _root.initialise(false);
+    const Ogre::NameValuePairList options{{"parentWindowHandle", std::to_string(window)}, {"vsync", "true"}};
+    _window = _root.createRenderWindow("Window", static_cast<unsigned>(width), static_cast<unsigned>(height), false,
+                                       &options);
+    _scene = _root.createSceneManager();
+    _camera = _scene->createCamera("Camera");
+    _camera->setAutoAspectRatio(true);
+    _scene->getRootSceneNode()->createChildSceneNode()->attachObject(_camera);
+    _window->addViewport(_camera);
+
+    _vertices = std::make_unique<Ogre::VertexData>();
+    _indices = std::make_unique<Ogre::IndexData>();
+    auto& layout = *_vertices->vertexDeclaration;
+    layout.addElement(0, offsetof(UIVertex, position), Ogre::VET_FLOAT2, Ogre::VES_POSITION);
+    layout.addElement(0, offsetof(UIVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE);
+    layout.addElement(0, offsetof(UIVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0);
+    layout.addElement(0, offsetof(UIVertex, uv1), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1);
+    layout.addElement(0, offsetof(UIVertex, uv2), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 2);
+    MakeProgram("Vertices", Ogre::GPT_VERTEX_PROGRAM, Shaders::ForVertices())
+        ->getDefaultParameters()
+        ->setNamedAutoConstant("projection", Ogre::GpuProgramParameters::ACT_WORLDVIEWPROJ_MATRIX);
+  });
+}
+
+Renderer::~Renderer() = default;
+
+void Renderer::Resize(int width, int height) {
+  Translated([&] {
+    _window->resize(static_cast<unsigned>(width), static_cast<unsigned>(height));
+    _window->windowMovedOrResized();  // now it knows
+  });
+}
+
+void Renderer::Draw() {
+  Translated([&] {
+    Draw(*_window);
+    _window->swapBuffers();
+  });
+}
+
+std::shared_ptr<Texture> Renderer::Capture() {
+  return Translated([&] {
+    const auto width = static_cast<int>(Screen::Size().x);
+    const auto height = static_cast<int>(Screen::Size().y);
+    const CardTexture card("Capture", width, height, Ogre::TU_RENDERTARGET);
+    auto& target = *card.texture->getBuffer()->getRenderTarget();
+    target.addViewport(_camera);
+    Draw(target);
+    auto picture = New<Texture>("Screen", width, height);
+    const auto box = BoxOf(width, height, picture->Edit().data());
+    target.copyContentsToMemory(box, box);
+    return picture;
+  });
+}
+
+void Renderer::Draw(Ogre::RenderTarget& target) {
+  _root._fireFrameStarted();
+  target.update(false);
+  UploadVertices();
+  auto* const viewport = target.getViewport(0);
+  const auto size = Screen::Size();
+  const Ogre::Matrix4 projection(2 / size.x, 0, 0, -1, 0, 2 / size.y, 0, -1, 0, 0, 1, 0, 0, 0, 0, 1);
+  Ogre::RenderOperation operation;
+  operation.vertexData = _vertices.get();
+  operation.indexData = _indices.get();
+  for (const auto& range : UIPicture::Ranges()) {
+    auto* const texture = range.texture.Get();
+    const auto* const material = range.material.Get();
+    if (!texture || !IsSeen(material)) continue;  // a texture may have gone since
+    auto& pass = PassFor(material);
+    pass.getTextureUnitState(0)->setTexture(Upload(*texture));
+    _indices->indexStart = range.first / 4 * 6;
+    _indices->indexCount = (range.end - range.first) / 4 * 6;
+    _scene->manualRender(&operation, &pass, viewport, Ogre::Affine3::IDENTITY, Ogre::Affine3::IDENTITY, projection);
+  }
+  std::erase_if(_copies, [](const auto& one) { return !one.second.original; });
+  _root._fireFrameEnded();
+}
+
+void Renderer::UploadVertices() {
+  if (std::exchange(_version, UIPicture::Version()) == UIPicture::Version()) return;
+  const auto& vertices = UIPicture::Vertices();
+  auto& buffers = Ogre::HardwareBufferManager::getSingleton();
+  if (vertices.size() > _capacity) {
+    _capacity = vertices.size() * 3 / 2 / 4 * 4;
+    _vertices->vertexBufferBinding->setBinding(
+        0, buffers.createVertexBuffer(sizeof(UIVertex), _capacity,
+                                      Ogre::HardwareBuffer::HBU_DYNAMIC_WRITE_ONLY_DISCARDABLE));
+    std::vector<std::uint32_t> indices;
+    indices.reserve(_capacity / 4 * 6);
+    for (std::uint32_t first = 0; first < _capacity; first += 4)
+      for (const std::uint32_t corner : {0, 1, 2, 0, 2, 3}) indices.push_back(first + corner);
+    _indices->indexBuffer = buffers.createIndexBuffer(Ogre::HardwareIndexBuffer::IT_32BIT, indices.size(),
+                                                      Ogre::HardwareBuffer::HBU_STATIC_WRITE_ONLY);
+    _indices->indexBuffer->writeData(0, indices.size() * sizeof(std::uint32_t), indices.data(), true);
+  }
+  _vertices->vertexCount = vertices.size();
+  if (!vertices.empty())
+    _vertices->vertexBufferBinding->getBuffer(0)->writeData(0, vertices.size() * sizeof(UIVertex), vertices.data(),
+                                                            true);
+}
+
+Ogre::TexturePtr Renderer::Upload(Texture& texture) {
+  auto& copy = _copies.try_emplace(texture.GetInstanceId(), texture).first->second;
+  if (std::exchange(copy.version, texture.Version()) != texture.Version())
+    copy.card.texture->getBuffer()->blitFromMemory(BoxOf(texture.Width(), texture.Height(), texture.Pixels().data()));
+  return copy.card.texture;
+}
+
+Ogre::Pass& Renderer::PassFor(const Material* material) {
+  std::string name = material ? material->Shader() : "";
+  if (material)
+    for (const auto& keyword : material->Keywords()) name += " " + keyword;
+  auto& look = _looks[name];
+  if (!look) {
+    MakeProgram(name + " fragments", Ogre::GPT_FRAGMENT_PROGRAM, Shaders::ForFragments(material));
+    look = Ogre::MaterialManager::getSingleton().create("Interface " + name, kGroup);
+    auto& pass = *look->getTechnique(0)->getPass(0);
+    pass.setDepthCheckEnabled(false);
+    pass.setDepthWriteEnabled(false);
+    pass.setCullingMode(Ogre::CULL_NONE);
+    pass.setSeparateSceneBlending(Ogre::SBF_SOURCE_ALPHA, Ogre::SBF_ONE_MINUS_SOURCE_ALPHA, Ogre::SBF_ONE,
+                                  Ogre::SBF_ONE_MINUS_SOURCE_ALPHA);
+    pass.setVertexProgram("Vertices");
+    pass.setFragmentProgram(name + " fragments");
+    pass.getFragmentProgramParameters()->setIgnoreMissingParams(true);
+    for (std::size_t i = 0; i < 1 + (material ? kTexturesOfMaterials : 0); ++i) {
+      auto* const unit = pass.createTextureUnitState();
+      unit->setTextureAddressingMode(Ogre::TAM_CLAMP);
+      unit->setTextureFiltering(Ogre::TFO_BILINEAR);
+      unit->setTexture(Upload(*Texture::White()));
+    }
+    look->load();
+  }
+  auto& pass = *look->getTechnique(0)->getPass(0);
+  if (material) SetValues(pass, *material);
+  return pass;
+}
+
+void Renderer::SetValues(Ogre::Pass& pass, const Material& material) {
+  auto& parameters = *pass.getFragmentProgramParameters();
+  parameters.copyConstantsFrom(*pass.getFragmentProgram()->getDefaultParameters());  // another material has set others
+  unsigned short unit = 0;
+  for (const auto* const values : {&Material::Globals(), &material.Values()}) {
+    for (const auto& [property, value] : *values) {
+      std::visit(SetConstant{parameters, property.Name()}, value);
+      const auto* const texture = std::get_if<Ref<Texture>>(&value);
+      if (!texture || !*texture || unit == kTexturesOfMaterials) continue;
+      pass.getTextureUnitState(++unit)->setTexture(Upload(**texture));
+      parameters.setNamedConstant(property.Name(), static_cast<int>(unit));
+    }
+  }
+}
+
+}  // namespace game

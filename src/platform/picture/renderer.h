@@ -1,0 +1,62 @@
+// The picture as the graphics card draws it: the battle, and the interface over it. Only for this folder's files.
+#pragma once
+
+#include <Ogre.h>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+#include "platform/graphics/material.h"
+#include "platform/graphics/texture.h"
+
+namespace game {
+
+class Renderer {
+ public:
+  // Fills an X window of that size.
+  Renderer(unsigned long window, int width, int height);
+  ~Renderer();
+
+  void Resize(int width, int height);
+  void Draw();                         // and waits for the screen
+  std::shared_ptr<Texture> Capture();  // of the screen's size, as of the frame that was made last
+
+ private:
+  // A texture on the card, for as long as this lives.
+  struct CardTexture {
+    CardTexture(const std::string& name, int width, int height, int usage);
+    CardTexture(const CardTexture&) = delete;
+    ~CardTexture();
+    Ogre::TexturePtr texture;
+  };
+  struct Copy {
+    explicit Copy(Texture& original);
+    Ref<Texture> original;
+    CardTexture card;
+    std::uint32_t version = 0;
+  };
+
+  void Draw(Ogre::RenderTarget& target);
+  void UploadVertices();
+  Ogre::TexturePtr Upload(Texture& texture);
+  Ogre::Pass& PassFor(const Material* material);
+  void SetValues(Ogre::Pass& pass, const Material& material);
+
+  struct Log;
+  std::unique_ptr<Log> _log;
+  Ogre::Root _root;
+  Ogre::RenderWindow* _window = nullptr;
+  Ogre::SceneManager* _scene = nullptr;  // stands behind the interface
+  Ogre::Camera* _camera = nullptr;
+
+  std::unique_ptr<Ogre::VertexData> _vertices;
+  std::unique_ptr<Ogre::IndexData> _indices;
+  std::size_t _capacity = 0;
+  std::uint64_t _version = 0;  // of the interface's picture
+  std::unordered_map<InstanceId, Copy> _copies;
+  std::unordered_map<std::string, Ogre::MaterialPtr> _looks;  // by shader and keywords
+};
+
+}  // namespace game

@@ -1,0 +1,203 @@
+#include "platform/picture/window.h"
+
+#include <SDL.h>
+
+#include <optional>
+#include <thread>
+#include <utility>
+
+#include "platform/core/errors.h"
+#include "platform/core/unobserved_errors.h"
+#include "platform/device/application.h"
+#include "platform/logging/console.h"
+#include "platform/picture/renderer.h"
+#include "platform/scene/scenes.h"
+#include "platform/ui/input_field.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/pointer.h"
+#include "platform/ui/screen.h"
+
+#include <SDL_syswm.h>  // last: it brings macros like None
+#undef None
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+void Check(bool isFine) {
+  if (!isFine) throw InvalidOperationException(SDL_GetError());
+}
+
+// Both count them by their places, but for the last eight.
+Key KeyOf(SDL_Scancode code) {
+  constexpr int kDistance = SDL_SCANCODE_LCTRL - static_cast<int>(Key::LeftCtrl);
+  if (code >= SDL_SCANCODE_LCTRL && code <= SDL_SCANCODE_RGUI) return static_cast<Key>(code - kDistance);
+  return code <= SDL_SCANCODE_KP_PERIOD ? static_cast<Key>(code) : Key::None;
+}
+
+std::optional<EditKey> EditKeyOf(SDL_Keycode code) {
+  switch (code) {
+    case SDLK_BACKSPACE: return EditKey::Backspace;
+    case SDLK_DELETE: return EditKey::Delete;
+    case SDLK_LEFT: return EditKey::Left;
+    case SDLK_RIGHT: return EditKey::Right;
+    case SDLK_HOME: return EditKey::Home;
+    case SDLK_END: return EditKey::End;
+    case SDLK_RETURN:
+    case SDLK_KP_ENTER: return EditKey::Submit;
+    default: return std::nullopt;
+  }
+}
+
+std::optional<PointerButton> ButtonOf(int number) {
+  switch (number) {
+    case SDL_BUTTON_LEFT: return PointerButton::Primary;
+    case SDL_BUTTON_RIGHT: return PointerButton::Secondary;
+    case SDL_BUTTON_MIDDLE: return PointerButton::Middle;
+    default: return std::nullopt;
+  }
+}
+
+void HandleKeyDown(const SDL_KeyboardEvent& event) {
+  const auto key = KeyOf(event.keysym.scancode);
+  if (TextInput::IsWanted() && key != Key::Escape) {
+    if (const auto edit = EditKeyOf(event.keysym.sym)) TextInput::Press(*edit);
+  } else {
+    Keyboard::Press(key);
+  }
+}
+
+void HandleButton(const SDL_MouseButtonEvent& event) {
+  const auto button = ButtonOf(event.button);
+  if (!button) return;
+  if (event.type == SDL_MOUSEBUTTONDOWN) {
+    PointerInput::Press(*button);
+  } else {
+    PointerInput::Release(*button);
+    if (event.which == SDL_TOUCH_MOUSEID) PointerInput::Leave();
+  }
+}
+
+// Of moves in a row only the last one counts: every move looks for what it hits.
+bool IsOvertaken(const SDL_Event& event) {
+  SDL_Event next;
+  return event.type == SDL_MOUSEMOTION && SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&
+         next.type == SDL_MOUSEMOTION;
+}
+
+}  // namespace
+
+std::unique_ptr<Window> Window::Open(const std::string& title, int width, int height) {
+  try {
+    return std::unique_ptr<Window>(new Window(title, width, height, false));
+  } catch (const Exception& error) {
+    Console::Warning("The game runs without a window: {0}", error.what());
+    return nullptr;
+  }
+}
+
+std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(new Window("", 16, 16, true)); }
+
+Window::Window(const std::string& title, int width, int height, bool isHidden) {
+  Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
+  _system = {this, [](void*) { SDL_VideoQuit(); }};
+  const auto flags = SDL_WINDOW_ALLOW_HIGHDPI | (isHidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_RESIZABLE);
+  constexpr int kAnywhere = SDL_WINDOWPOS_UNDEFINED;
+  _window = {SDL_CreateWindow(title.c_str(), kAnywhere, kAnywhere, width, height, flags), &SDL_DestroyWindow};
+  Check(_window != nullptr);
+  SDL_SysWMinfo system;
+  SDL_VERSION(&system.version);
+  Check(SDL_GetWindowWMInfo(_window.get(), &system));
+  _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
+  if (!isHidden) FitScreen();
+  Screen::SetCapture([this] { return _renderer->Capture(); });
+}
+
+Window::~Window() { Screen::SetCapture(nullptr); }
+
+bool Window::HandleEvents() {
+  SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() ? SDL_TRUE : SDL_FALSE);
+  if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
+    TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
+  for (SDL_Event event; SDL_PollEvent(&event);) {
+    if (IsOvertaken(event)) continue;
+    try {
+      Handle(event);
+    } catch (...) {
+      UnobservedErrors::Report(std::current_exception());
+    }
+  }
+  return !_isClosed;
+}
+
+void Window::Handle(const SDL_Event& event) {
+  const auto move = [this](int x, int y) {
+    int width = 0;
+    int height = 0;
+    SDL_GetWindowSize(_window.get(), &width, &height);
+    const auto size = Screen::Size();
+    PointerInput::Move({(static_cast<float>(x) + 0.5f) * size.x / static_cast<float>(width),
+                        size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
+  };
+  switch (event.type) {
+    case SDL_MOUSEMOTION: move(event.motion.x, event.motion.y); break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP:
+      move(event.button.x, event.button.y);
+      HandleButton(event.button);
+      break;
+    case SDL_MOUSEWHEEL: PointerInput::Scroll({event.wheel.preciseX, event.wheel.preciseY}); break;
+    case SDL_KEYDOWN: HandleKeyDown(event.key); break;
+    case SDL_KEYUP: Keyboard::Release(KeyOf(event.key.keysym.scancode)); break;
+    case SDL_TEXTINPUT: TextInput::Type(event.text.text); break;
+    case SDL_WINDOWEVENT: HandleChange(event.window.event); break;
+    case SDL_QUIT: _isClosed = true; break;
+    default: break;
+  }
+}
+
+void Window::HandleChange(int change) {
+  const auto focus = [](bool hasFocus) {
+    Application::Focuses().Raise(hasFocus);
+    Scenes::TellFocus(hasFocus);
+  };
+  const auto pause = [this](bool isPaused) {
+    if (std::exchange(_isPaused, isPaused) == isPaused) return;
+    Application::Pauses().Raise(isPaused);
+    Scenes::TellPause(isPaused);
+  };
+  switch (change) {
+    case SDL_WINDOWEVENT_SIZE_CHANGED: FitScreen(); break;
+    case SDL_WINDOWEVENT_LEAVE: PointerInput::Leave(); break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED: focus(true); break;
+    case SDL_WINDOWEVENT_FOCUS_LOST: focus(false); break;
+    case SDL_WINDOWEVENT_MINIMIZED: pause(true); break;
+    case SDL_WINDOWEVENT_RESTORED: pause(false); break;
+    default: break;
+  }
+}
+
+void Window::FitScreen() {
+  int width = 0;
+  int height = 0;
+  SDL_GetWindowSizeInPixels(_window.get(), &width, &height);  // more than the window's size where pixels are small
+  _renderer->Resize(width, height);
+  Screen::SetSize({static_cast<float>(width), static_cast<float>(height)});
+}
+
+void Window::Draw() {
+  if (!(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED))) _renderer->Draw();
+  std::this_thread::sleep_until(_drawn + ShortestFrame());  // where no screen sets the pace
+  _drawn = Clock::now();
+}
+
+// A little less than the screen's.
+std::chrono::nanoseconds Window::ShortestFrame() const {
+  SDL_DisplayMode mode{};
+  SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_window.get()), &mode);
+  return 900ms / (mode.refresh_rate > 0 ? mode.refresh_rate : 60);
+}
+
+}  // namespace game

@@ -1,0 +1,52 @@
+// The window in which players see and use the game:
+//
+//   const auto window = Window::Open("Game", 1280, 720);
+//   while (window->HandleEvents()) {
+//     FrameLoop::RunFrame(elapsed);
+//     window->Draw();
+//   }
+//
+// While there is one, Screen::Capture takes pictures. What players and the system do comes to Screen, PointerInput,
+// Keyboard, TextInput, Application and Scenes.
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <string>
+
+struct SDL_Window;
+union SDL_Event;
+
+namespace game {
+
+class Renderer;
+
+class Window {
+ public:
+  // None where there is no display, or none that can be drawn on; the console says why.
+  static std::unique_ptr<Window> Open(const std::string& title, int width, int height);
+  // Only for pictures, of whatever size the screen is set to.
+  static std::unique_ptr<Window> OpenHidden();
+  ~Window();
+
+  // False once the player has closed it.
+  bool HandleEvents();
+  // Shows the frame, and waits until it is time for the next one.
+  void Draw();
+
+ private:
+  Window(const std::string& title, int width, int height, bool isHidden);
+  void Handle(const SDL_Event& event);
+  void HandleChange(int change);
+  void FitScreen();
+  std::chrono::nanoseconds ShortestFrame() const;
+
+  std::shared_ptr<void> _system;
+  std::shared_ptr<SDL_Window> _window;
+  std::unique_ptr<Renderer> _renderer;
+  std::chrono::steady_clock::time_point _drawn;
+  bool _isPaused = false;
+  bool _isClosed = false;
+};
+
+}  // namespace game

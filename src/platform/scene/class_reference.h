@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/scene/component_classes.h"
+
+namespace game {
+
+// A component's class, named in data.
+class ClassReference {
+ public:
+  ClassReference() = default;
+  explicit ClassReference(std::string_view name) : _name(name) {}
+
+  const std::string& Name() const { return _name; }
+  Type Get() const {  // none when there is no such class
+    const auto* const found = ComponentClasses::Find(_name);
+    return found ? found->type : Type();
+  }
+
+  bool operator==(const ClassReference&) const = default;
+  static ClassReference Parse(std::string_view name) { return ClassReference(name); }
+
+ private:
+  std::string _name;
+};
+
+inline std::string ToString(const ClassReference& reference) { return reference.Name(); }
+
+}  // namespace game

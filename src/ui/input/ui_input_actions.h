@@ -1,0 +1,71 @@
+// What keys do in menus and windows.
+//
+//   _onEscape = _inputActions->OnCloseWindow([this] { GoBack(); });     // until the subscription ends
+#pragma once
+
+#include <functional>
+#include <list>
+#include <memory>
+
+#include "platform/core/event.h"
+#include "platform/scene/math.h"
+#include "platform/ui/keyboard.h"
+
+namespace game {
+
+// The arrow keys, as long as they are held.
+class IScrollInputAction : public virtual Object {
+ public:
+  virtual bool IsActive() const = 0;
+  virtual Vector2 Axis() const = 0;  // of length 1; zero while none is held
+};
+
+class IUIInputActions : public virtual Object {
+ public:
+  Event<> OnNextContent;
+  Event<> OnPrevContent;
+  Event<> OnSwitchTab;
+  Event<> OnHideTooltip;  // any key
+  Event<> OnExitGame;
+
+  // Only the handler that came last is called: that of the window on top.
+  virtual Subscription OnCloseWindow(std::function<void()> handler) = 0;
+  virtual const IScrollInputAction& ScrollAction() const = 0;
+
+  // Off from the beginning. Battles use single keys of them.
+  virtual void Enable() = 0;
+  virtual void Disable() = 0;
+  virtual void EnableExitAction() = 0;
+  virtual void DisableExitAction() = 0;
+  virtual void EnableCloseExitAction() = 0;
+  virtual void DisableCloseExitAction() = 0;
+};
+
+class UIInputActions final : public Implements<IUIInputActions, IScrollInputAction> {
+ public:
+  UIInputActions();
+
+  Subscription OnCloseWindow(std::function<void()> handler) override;
+  const IScrollInputAction& ScrollAction() const override { return *this; }
+  bool IsActive() const override { return Axis() != Vector2(); }
+  Vector2 Axis() const override;
+
+  void Enable() override { _isEnabled = _isExitEnabled = true; }
+  void Disable() override { _isEnabled = _isExitEnabled = _isCloseExitEnabled = false; }
+  void EnableExitAction() override { _isExitEnabled = true; }
+  void DisableExitAction() override { _isExitEnabled = false; }
+  void EnableCloseExitAction() override { _isCloseExitEnabled = true; }
+  void DisableCloseExitAction() override { _isCloseExitEnabled = false; }
+
+ private:
+  using Handlers = std::list<std::function<void()>>;
+
+  void OnPress(Key key);
+
+  std::shared_ptr<Handlers> _onCloseWindowActions = std::make_shared<Handlers>();  // the last one first
+  bool _isEnabled = false;
+  bool _isExitEnabled = false;
+  bool _isCloseExitEnabled = false;
+};
+
+}  // namespace game

@@ -1,0 +1,53 @@
+#include "ui/input/ui_input_actions.h"
+
+#include <gmock/gmock.h>
+
+#include <string>
+#include <vector>
+
+namespace game {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
+  const auto actions = New<UIInputActions>();
+  std::vector<std::string> log;
+  const auto note = [&log](const char* what) { return [&log, what] { log.push_back(what); }; };
+  const auto press = [&log](Key key) {
+    Keyboard::Press(key);
+    Keyboard::Release(key);
+    return std::exchange(log, {});
+  };
+  const auto onTab = actions->OnSwitchTab.Subscribe(note("tab"));
+  const auto onExit = actions->OnExitGame.Subscribe(note("exit"));
+  auto onLower = actions->OnCloseWindow(note("lower"));
+  Subscription onUpper;
+  onUpper = actions->OnCloseWindow([&] {
+    log.push_back("upper");
+    onUpper.End();
+  });
+
+  EXPECT_THAT(press(Key::Escape), IsEmpty());
+  actions->EnableExitAction();
+  EXPECT_THAT(press(Key::Escape), ElementsAre("exit"));
+  actions->EnableCloseExitAction();
+  EXPECT_THAT(press(Key::Escape), ElementsAre("upper", "exit"));
+  EXPECT_THAT(press(Key::Tab), IsEmpty());
+  actions->Enable();
+  EXPECT_THAT(press(Key::Escape), ElementsAre("lower", "exit"));
+  EXPECT_THAT(press(Key::Tab), ElementsAre("tab"));
+  Keyboard::Press(Key::UpArrow);
+  Keyboard::Press(Key::LeftArrow);
+  EXPECT_NEAR(actions->ScrollAction().Axis().x, -0.707f, 0.001f);
+  Keyboard::Release(Key::LeftArrow);
+  EXPECT_EQ(actions->ScrollAction().Axis(), (Vector2{0, 1}));
+  Keyboard::Release(Key::UpArrow);
+  EXPECT_FALSE(actions->ScrollAction().IsActive());
+  actions->Disable();
+  EXPECT_THAT(press(Key::Escape), IsEmpty());
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,122 @@
+#include "ui/popups/confirmation.h"
+
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
+#include "platform/core/fields.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/combine.h"
+
+namespace game {
+namespace {
+
+// The harmless answer is the one to accept.
+ConfirmationStatePayload Warning(std::string_view title, std::string_view text, std::string_view stay,
+                                 std::string_view goOn, std::function<void()> action) {
+  return {.TitleText = Translate(title),
+          .ContentText = Translate(text),
+          .AcceptButton = {Translate(stay), nullptr, ButtonStyle::Green},
+          .CancelButton = {Translate(goOn), [action = std::move(action)] {
+                             if (action) action();
+                             return CompletedTask();
+                           }}};
+}
+
+void ShowMatching(const std::vector<ButtonUIConfig>& slots, const ButtonConfig& config) {
+  for (const auto& slot : slots) {
+    if (slot.Style == config.Style && !config.IsEmpty())
+      slot.Show(config);
+    else
+      slot.Hide();
+  }
+}
+
+}  // namespace
+
+ConfirmationStatePayload ConfirmationStatePayload::AbandonCustomMatch(std::function<void()> onLeave) {
+  return Warning("CustomMatches/ABANDON_MATCH_TITLE", "CustomMatches/ABANDON_MATCH_BODY", "CustomMatches/STAY_BTN",
+                 "CustomMatches/LEAVE_BTN", std::move(onLeave));
+}
+
+ConfirmationStatePayload ConfirmationStatePayload::RemovePlayerCustomMatch(std::function<void()> onRemoveBtn) {
+  return Warning("CustomMatches/REMOVE_PLAYER_TITLE", "CustomMatches/REMOVE_PLAYER_BODY",
+                 "CustomMatches/KEEP_PLAYER_BTN", "CustomMatches/REMOVE_BTN", std::move(onRemoveBtn));
+}
+
+void ConfirmPopupUIWindow::OnAwake() {
+  for (const auto& slot : _acceptButtons) slot.Button->Clicked.Subscribe(this, &ConfirmPopupUIWindow::Accept);
+  for (const auto& slot : _cancelButtons) slot.Button->Clicked.Subscribe(this, &ConfirmPopupUIWindow::Cancel);
+  BackgroundButton()->Clicked.Subscribe(this, &ConfirmPopupUIWindow::Cancel);
+}
+
+void ConfirmPopupUIWindow::InitButtons(const ButtonConfig& accept, const ButtonConfig& cancel) {
+  ShowMatching(_cancelButtons, cancel);
+  ShowMatching(_acceptButtons, accept);
+}
+
+void ConfirmPopupUIWindow::Visit(Fields& fields) {
+  TextPopupWindow::Visit(fields);
+  fields("_acceptButtons", _acceptButtons, "Style");
+  fields("_cancelButtons", _cancelButtons, "Style");
+  fields("_runOutOfUiServiceHistory", _runOutOfUiServiceHistory);
+}
+
+Task<> ConfirmationState::OnStart(ConfirmationStatePayload payload, ResourcesPtr resources, ChildrenPtr /*children*/,
+                                  CancellationToken token) {
+  const auto view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
+  if (token.IsCancelled()) co_return;
+  _view = view;
+  _accept = payload.AcceptButton.Action;
+  _cancel = payload.CancelButton.Action;
+  _view->InitText(payload.TitleText, payload.ContentText);
+  _view->InitButtons(payload.AcceptButton, payload.CancelButton);
+  _view->SetActiveBackgroundButton(!payload.DisableBackgroundCloseAction);
+  _view->OnAccepted.Subscribe(this, &ConfirmationState::Accept);
+  _view->OnCancelled.Subscribe(this, &ConfirmationState::Cancel);
+  co_await ShowPopup(_view, payload.OnCloseAction, payload.SortingOrder, resources, token);
+}
+
+Task<InstructionPtr> ConfirmationState::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
+                                                CancellationToken token) {
+  return WithCancellation(WaitForEnd(), std::move(token));
+}
+
+Task<> ConfirmationState::OnStop(CancellationToken token) {
+  if (_view) {
+    _view->OnAccepted.Unsubscribe(this, &ConfirmationState::Accept);
+    _view->OnCancelled.Unsubscribe(this, &ConfirmationState::Cancel);
+  }
+  return HidePopup(std::move(token));
+}
+
+void ConfirmationState::Close() {
+  if (!_isAnswering) PopupController::Close();
+}
+
+Task<> ConfirmationState::Answer(std::function<Task<>()> action, bool closes) {
+  if (std::exchange(_isAnswering, true)) co_return;
+  std::exception_ptr failure;
+  try {
+    if (action) co_await action();
+  } catch (...) {
+    failure = std::current_exception();
+  }
+  _isAnswering = false;  // after a failure the player can try again
+  if (failure) std::rethrow_exception(failure);
+  if (closes)
+    Close();
+  else
+    GoBack();
+}
+
+Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload) {
+  return runner->RunControllerToDispose(GoTo<ConfirmationState>(GlobalServices::Get<Resolver>(), std::move(payload)));
+}
+
+void RegisterConfirmation(ContainerBuilder& builder) {
+  ComponentClasses::Register<ConfirmPopupUIWindow>();
+  RegisterController<ConfirmationState>(builder);
+  RegisterViewLoader<ConfirmPopupUIWindow, IConfirmationWindow>(builder);
+}
+
+}  // namespace game

@@ -1,0 +1,87 @@
+// One popup for every question that is answered with yes or no.
+//
+//   co_await RunConfirmation(runner, {.TitleText = title, .ContentText = text,
+//                                     .AcceptButton = {stay, nullptr, ButtonStyle::Green},
+//                                     .CancelButton = {leave, [this] { return Leave(); }}});
+#pragma once
+
+#include <vector>
+
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "startup/views/view_loader.h"
+#include "ui/popups/popup.h"
+
+namespace game {
+
+struct ConfirmationStatePayload {
+  std::string TitleText;
+  std::string ContentText;
+  ButtonConfig AcceptButton;
+  ButtonConfig CancelButton;            // an empty one isn't there
+  std::function<void()> OnCloseAction;  // unless the player accepts
+  std::optional<std::int16_t> SortingOrder;
+  bool DisableBackgroundCloseAction = false;
+
+  static ConfirmationStatePayload AbandonCustomMatch(std::function<void()> onLeave);
+  static ConfirmationStatePayload RemovePlayerCustomMatch(std::function<void()> onRemoveBtn);
+};
+
+class IConfirmationWindow : public Implements<ITextPopupWindow> {
+ public:
+  Event<> OnAccepted;
+  Event<> OnCancelled;
+  virtual void InitButtons(const ButtonConfig& accept, const ButtonConfig& cancel) = 0;
+};
+
+class ConfirmPopupUIWindow final : public RawLightUIWindow<ConfirmPopupUIWindow, TextPopupWindow>,
+                                   public Implements<IConfirmationWindow> {
+ public:
+  void InitButtons(const ButtonConfig& accept, const ButtonConfig& cancel) override;
+  bool RunOutOfUiServiceHistory() const override { return _runOutOfUiServiceHistory; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void Accept() { OnAccepted.Raise(); }
+  void Cancel() { OnCancelled.Raise(); }
+
+  std::vector<ButtonUIConfig> _acceptButtons;
+  std::vector<ButtonUIConfig> _cancelButtons;
+  bool _runOutOfUiServiceHistory = true;
+};
+
+// Waits until the chosen button's action has ended; the player can't choose again meanwhile.
+class ConfirmationState final : public PopupController, public Implements<IStateController<ConfirmationStatePayload>> {
+ public:
+  ConfirmationState(std::shared_ptr<IViewLoader<IConfirmationWindow>> viewLoader,
+                    std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<IUIContainer> uiContainer)
+      : PopupController(std::move(uiInputActions)),
+        _viewLoader(std::move(viewLoader)),
+        _uiContainer(std::move(uiContainer)) {}
+
+  Task<> OnStart(ConfirmationStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override;
+  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
+  Task<> OnStop(CancellationToken token) override;
+
+ private:
+  void Accept() { Answer(_accept, false).Forget(); }
+  void Cancel() { Answer(_cancel, true).Forget(); }
+  void Close() override;
+  Task<> Answer(std::function<Task<>()> action, bool closes);
+
+  const std::shared_ptr<IViewLoader<IConfirmationWindow>> _viewLoader;
+  const std::shared_ptr<IUIContainer> _uiContainer;
+  Ref<IConfirmationWindow> _view;
+  std::function<Task<>()> _accept;
+  std::function<Task<>()> _cancel;
+  bool _isAnswering = false;
+};
+
+// Ends when the popup is gone.
+Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload);
+void RegisterConfirmation(ContainerBuilder& builder);
+
+}  // namespace game

@@ -1,0 +1,167 @@
+#include "ui/popups/critical_popups.h"
+
+#include <chrono>
+#include <cstdio>
+#include <utility>
+
+#include "framework/storage/player_prefs_wrap.h"
+#include "platform/core/fields.h"
+#include "platform/device/application.h"
+#include "platform/device/device.h"
+#include "platform/localisation/localisation.h"
+
+namespace game {
+namespace {
+
+constexpr int kNeededRam = 3072;  // megabytes
+
+PlayerPrefsWrapInt& NotEnoughRamShown() {
+  static PlayerPrefsWrapInt shown("PrefsNotEnoughRAM", 0);
+  return shown;
+}
+
+}  // namespace
+
+Task<> MaintenancePopup::ShowUntil(DateTime endTime) {
+  if (const auto popup = co_await UIServiceCritical::Show<MaintenancePopup>(true)) popup->Setup(endTime);
+}
+
+void MaintenancePopup::Setup(DateTime endTime) {
+  _endTime = endTime;
+  UpdateTime();
+}
+
+void MaintenancePopup::UpdateTime() {
+  const auto remains = _endTime - DeviceClock::UtcNow();
+  if (std::chrono::abs(_lastRemains - remains) < std::chrono::seconds(1)) return;
+  _lastRemains = remains;
+  char text[16] = "";
+  const TimeParts parts(remains);
+  if (remains > TimeSpan::zero())
+    std::snprintf(text, sizeof(text), "%02d:%02d:%02d", parts.hours, parts.minutes, parts.seconds);
+  _timeText->SetText(text);
+}
+
+void MaintenancePopup::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_timeText", _timeText);
+}
+
+void UpdateRequiredPopup::OnAwake() { _updateButton->Clicked.Subscribe(this, &UpdateRequiredPopup::OpenStore); }
+void UpdateRequiredPopup::OpenStore() const { Application::OpenUrl(_storeLink); }
+
+void UpdateRequiredPopup::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_updateButton", _updateButton);
+  fields("_storeLink", _storeLink);
+}
+
+Task<> NotEnoughRAMPopup::ShowWidget() {
+  if (WasPopupShown() || Device::MemoryInMegabytes() >= kNeededRam) return CompletedTask();
+  return UIServiceCritical::Show(Type::Of<NotEnoughRAMPopup>(), true);
+}
+
+bool NotEnoughRAMPopup::WasPopupShown() { return NotEnoughRamShown() > 0; }
+
+void NotEnoughRAMPopup::OnAwake() { _acceptButton->Clicked.Subscribe(this, &NotEnoughRAMPopup::Accept); }
+
+void NotEnoughRAMPopup::Accept() {
+  NotEnoughRamShown().SetValue(1);
+  UIServiceCritical::Hide<NotEnoughRAMPopup>(true).Forget();
+}
+
+void NotEnoughRAMPopup::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_acceptButton", _acceptButton);
+}
+
+void WidgetPopupInfo::OnAwake() {
+  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &WidgetPopupInfo::Close);
+  _acceptButton->Clicked.Subscribe(this, &WidgetPopupInfo::Accept);
+}
+
+void WidgetPopupInfo::InitText(const std::string& title, const std::string& text, const std::string& buttonText,
+                               Action onAccept, Action onClose) {
+  _title->SetText(title);
+  _text->SetText(text);
+  _buttonText->SetText(buttonText);
+  _onAccept = std::move(onAccept);
+  _onClose = std::move(onClose);
+}
+
+void WidgetPopupInfo::InitLocalizedText(std::string_view titleTerm, std::string_view textTerm,
+                                        std::string_view buttonTextTerm, Action onAccept, Action onClose) {
+  InitText(Translate(titleTerm), Translate(textTerm), Translate(buttonTextTerm), std::move(onAccept),
+           std::move(onClose));
+}
+
+void WidgetPopupInfo::Clear() { _onAccept = _onClose = nullptr; }
+
+// The action may fill the popup anew.
+void WidgetPopupInfo::Accept() {
+  UIServiceCritical::Hide<WidgetPopupInfo>(false).Forget();
+  const auto action = std::move(_onAccept);
+  Clear();
+  if (action) action();
+}
+
+void WidgetPopupInfo::Close() {
+  UIServiceCritical::Hide<WidgetPopupInfo>(true).Forget();
+  const auto action = std::move(_onClose);
+  Clear();
+  if (action) action();
+}
+
+void WidgetPopupInfo::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_closeButtons", _closeButtons);
+  fields("_acceptButton", _acceptButton);
+  fields("_title", _title);
+  fields("_text", _text);
+  fields("_buttonText", _buttonText, "_acceptButton/");
+}
+
+void ConcurrentAccessPopup::OnAwake() { _reconnectButton->Clicked.Subscribe(this, &ConcurrentAccessPopup::Reconnect); }
+
+void ConcurrentAccessPopup::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_reconnectButton", _reconnectButton);
+}
+
+void PayForPurchaseUIWindow::OnAwake() { _closeButton->Clicked.Subscribe(this, &PayForPurchaseUIWindow::Close); }
+void PayForPurchaseUIWindow::Close() { UIServiceCritical::Hide<PayForPurchaseUIWindow>(true).Forget(); }
+
+void PayForPurchaseUIWindow::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_closeButton", _closeButton);
+}
+
+void ConfirmPurchaseUIWindow::OnAwake() {
+  _back->Clicked.Subscribe(this, &ConfirmPurchaseUIWindow::Close);
+  _closeButton->Clicked.Subscribe(this, &ConfirmPurchaseUIWindow::Close);
+}
+void ConfirmPurchaseUIWindow::Close() { UIServiceCritical::Hide<ConfirmPurchaseUIWindow>(true).Forget(); }
+
+void ConfirmPurchaseUIWindow::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_back", _back);
+  fields("_closeButton", _closeButton);
+  fields("_view", _view);
+}
+
+void ReconnectUIWindowCritical::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_reconnectWidget", _reconnectWidget);
+}
+
+void ReconnectMetaUIWindowCritical::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_reconnectMetaWidget", _reconnectMetaWidget);
+}
+
+void TermsOfUseUIWindowCritical::Visit(Fields& fields) {
+  UIWindowCritical::Visit(fields);
+  fields("_popup", _popup);
+}
+
+}  // namespace game

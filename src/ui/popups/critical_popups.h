@@ -1,0 +1,166 @@
+// Popups that can appear at any time: during start-up, above any screen and in battle.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/core/date_time.h"
+#include "platform/ui/label.h"
+#include "ui/windows/critical_service.h"
+
+namespace game {
+
+// The backend is being worked on. Nothing closes it.
+class MaintenancePopup final : public UIWindowCritical {
+ public:
+  static Task<> ShowUntil(DateTime endTime);
+  void Setup(DateTime endTime);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnFrame() override { UpdateTime(); }
+
+ private:
+  void UpdateTime();
+
+  Ref<Label> _timeText;
+  DateTime _endTime = DeviceClock::UtcNow();
+  TimeSpan _lastRemains{};
+};
+
+// This version is too old. Nothing closes it.
+class UpdateRequiredPopup final : public UIWindowCritical {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void OpenStore() const;
+
+  Ref<Button> _updateButton;
+  std::string _storeLink;
+};
+
+class NotEnoughRAMPopup final : public UIWindowCritical {
+ public:
+  static Task<> ShowWidget();  // on devices that need it, until it was accepted there
+  static bool WasPopupShown();
+  void Accept();
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  Ref<Button> _acceptButton;
+};
+
+// Filled by whoever shows it. The actions are forgotten with the first that runs.
+class WidgetPopupInfo final : public UIWindowCritical {
+ public:
+  using Action = std::function<void()>;
+  void InitText(const std::string& title, const std::string& text, const std::string& buttonText,
+                Action onAccept = nullptr, Action onClose = nullptr);
+  void InitLocalizedText(std::string_view titleTerm, std::string_view textTerm, std::string_view buttonTextTerm,
+                         Action onAccept = nullptr, Action onClose = nullptr);
+  void Clear();
+  void Accept();
+  void Close();
+
+  bool CanCloseByEsc() const override { return true; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  std::vector<Ref<Button>> _closeButtons;
+  Ref<Button> _acceptButton;
+  Ref<Label> _title;
+  Ref<Label> _text;
+  Ref<Label> _buttonText;
+  Action _onClose;
+  Action _onAccept;
+};
+
+// The account is in use on another device.
+class ConcurrentAccessPopup final : public UIWindowCritical {
+ public:
+  Event<> OnReconnectClick;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void Reconnect() { OnReconnectClick.Raise(); }
+
+  Ref<UIButton> _reconnectButton;
+};
+
+class PayForPurchaseUIWindow final : public UIWindowCritical {
+ public:
+  void Close();
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  Ref<Button> _closeButton;
+};
+
+class UIConfirmShopItemPurchase;
+
+class ConfirmPurchaseUIWindow final : public UIWindowCritical {
+ public:
+  Ref<UIConfirmShopItemPurchase> Logic() const { return _view; }
+  void Close();
+  bool CanCloseByEsc() const override { return true; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  Ref<UIBackButton> _back;
+  Ref<UIBackButton> _closeButton;
+  Ref<UIConfirmShopItemPurchase> _view;
+};
+
+// Windows around a widget that does everything.
+class UIReconnectWidget;
+class ReconnectUIWindowCritical final : public UIWindowCritical {
+ public:
+  Ref<UIReconnectWidget> Logic() const { return _reconnectWidget; }
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<UIReconnectWidget> _reconnectWidget;
+};
+
+class ReconnectMetaWidget;
+class ReconnectMetaUIWindowCritical final : public UIWindowCritical {
+ public:
+  Ref<ReconnectMetaWidget> Logic() const { return _reconnectMetaWidget; }
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<ReconnectMetaWidget> _reconnectMetaWidget;
+};
+
+class GDPRLicenseAgreementPopup;
+class TermsOfUseUIWindowCritical final : public UIWindowCritical {
+ public:
+  Ref<GDPRLicenseAgreementPopup> Logic() const { return _popup; }
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<GDPRLicenseAgreementPopup> _popup;
+};
+
+}  // namespace game

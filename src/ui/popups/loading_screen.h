@@ -1,0 +1,99 @@
+// Covers everything from start-up until the lobby is there, and again between battles.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "platform/assets/asset_operation.h"
+#include "platform/graphics/sprite.h"
+#include "platform/ui/image.h"
+#include "platform/ui/slider.h"
+#include "ui/widgets/random_text_looper.h"
+#include "ui/windows/critical_service.h"
+
+namespace game {
+
+class SocialLoginWidget;
+
+// A download as the loading screen shows it.
+class RemoteAssetsLoadingScreenProgres final : public Implements<IDownloadProgress> {
+ public:
+  void Report(const DownloadStatus& status) override { _cachedValue = status; }
+
+  std::int64_t BytesToDownload() const { return _cachedValue.TotalBytes; }
+  std::int64_t LoadedBytes() const { return _cachedValue.DownloadedBytes; }
+  float ProgressPercent() const { return _cachedValue.Fraction(); }
+
+ private:
+  DownloadStatus _cachedValue;
+};
+
+// The bar, which follows one source at a time, and the hints below it.
+class UILoadingScreenMainWidget final : public Component {
+ public:
+  // The source's progress moves the bar between the two; from 0 to 1 each.
+  void SetLoading(std::function<float()> progressGetter, float from, float to);
+  void SetLoading(std::shared_ptr<RemoteAssetsLoadingScreenProgres> remoteAssetsProgress, float from, float to);
+  void SetLoading(AssetOperation operation, float from, float to);  // none counts as complete
+
+  void SetProgress(float progress);
+  void ResetProgress() { SetProgress(0); }
+  void SetProgressVisualsVisibility(bool isVisible);
+  void SetEnableAssetLoadingUI(bool isActive);
+  void SetActiveMatchmakingSplitNotification(bool isActive);
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { SetProgressVisualsVisibility(false); }
+  void OnFrame() override;
+
+ private:
+  Ref<Slider> _loadingPercentSlider;
+  Ref<Label> _loadingPercentText;
+  Ref<GameObject> _assetLoadingObject;
+  Ref<Label> _assetLoadingStatusText;
+  Ref<Label> _assetLoadingPercentText;
+  Ref<RandomTextLooper> _hintTextLooper;
+  float _progress = 0;
+  float _from = 0;
+  float _to = 1;
+  std::function<float()> _progressGetter;
+  bool _assetDownloadingInProgress = false;
+  std::shared_ptr<RemoteAssetsLoadingScreenProgres> _remoteAssetsProgress;
+};
+
+// What players tell the support.
+class IdVersionView final : public Component {
+ public:
+  void SetValues(const std::string& playerId, int version, const std::string& tag);
+  void Visit(Fields& fields) override { fields("_text", _text); }
+
+ protected:
+  void OnWake() override;
+
+ private:
+  Ref<Label> _text;
+};
+
+class LoadingScreenMainUIWindowCritical final : public UIWindowCritical {
+ public:
+  Ref<UILoadingScreenMainWidget> Logic() const { return _loadingScreenWidgetMain; }
+  Ref<IdVersionView> IdVersion() const { return _idVersionView; }
+  Ref<SocialLoginWidget> SocialLogin() const { return _socialLogin; }
+  void SetArt(Ref<Sprite> picture) { _art->SetSprite(picture); }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnDisable() override { _loadingScreenWidgetMain->ResetProgress(); }
+
+ private:
+  Ref<UILoadingScreenMainWidget> _loadingScreenWidgetMain;
+  Ref<IdVersionView> _idVersionView;
+  Ref<SocialLoginWidget> _socialLogin;
+  Ref<Image> _art;
+};
+
+}  // namespace game

@@ -1,0 +1,60 @@
+#include "ui/popups/popup.h"
+
+#include "platform/core/fields.h"
+
+namespace game {
+
+void ButtonUIConfig::Show(const ButtonConfig& config) const {
+  Text->SetText(config.Text);
+  ButtonObject->SetActive(true);
+}
+
+void ButtonUIConfig::Visit(Fields& fields) {
+  fields("Style", Style);
+  fields("Button", Button);
+  fields("ButtonObject", ButtonObject, "Button");
+  fields("Text", Text, "Button/");
+}
+
+void TextPopupWindow::InitText(const std::string& title, const std::string& text) {
+  _titleText->SetText(title);
+  _textText->SetText(text);
+  _textText->GetGameObject()->SetActive(!text.empty());
+}
+
+void TextPopupWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_titleText", _titleText);
+  fields("_textText", _textText);
+  fields("_backgroundButton", _backgroundButton);
+}
+
+Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose,
+                                  std::optional<std::int16_t> sortingOrder, ResourcesPtr resources,
+                                  CancellationToken token) {
+  _view = view;
+  _onClose = std::move(onClose);
+  resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
+  view->OnCloseClick.Subscribe(this, &PopupController::Close);
+  const auto showing = view->ShowView(token, true);
+  if (sortingOrder) view->SetSortingOrder(*sortingOrder);  // in place of the one that it has just been given
+  co_await showing;
+  if (!token.IsCancelled()) _onCloseWindow = _uiInputActions->OnCloseWindow([this] { Close(); });
+}
+
+Task<> PopupController::HidePopup(CancellationToken token) {
+  Disconnect();
+  return _view ? _view->HideView(std::move(token), true) : CompletedTask();
+}
+
+void PopupController::Disconnect() {
+  _onCloseWindow.End();
+  if (_view) _view->OnCloseClick.Unsubscribe(this, &PopupController::Close);
+}
+
+void PopupController::Close() {
+  if (_onClose) _onClose();
+  GoBack();
+}
+
+}  // namespace game

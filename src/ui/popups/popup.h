@@ -1,0 +1,96 @@
+// What the popups that states show have in common: their buttons, their windows and how they end.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "framework/state_machine/state_machine.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/ui/label.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/windows/light_window.h"
+#include "ui/windows/service_starter.h"
+
+namespace game {
+
+enum class ButtonStyle : std::uint8_t { Default, Green, Ads };
+
+struct ButtonConfig {
+  std::string Text;  // in the player's language
+  std::function<Task<>()> Action;
+  ButtonStyle Style = ButtonStyle::Default;
+
+  bool IsEmpty() const { return Text.empty() && !Action && Style == ButtonStyle::Default; }
+};
+
+// A button that a template holds ready for one style.
+struct ButtonUIConfig {
+  ButtonStyle Style = ButtonStyle::Default;
+  Ref<UIButton> Button;
+  Ref<GameObject> ButtonObject;
+  Ref<Label> Text;
+
+  void Show(const ButtonConfig& config) const;
+  void Hide() const { ButtonObject->SetActive(false); }
+  void Visit(Fields& fields);
+};
+
+class IPopupWindow : public Implements<IUISystem> {
+ public:
+  virtual void SetSortingOrder(int sortingOrder) = 0;
+};
+
+// With a title, a text and a background that can be clicked.
+class ITextPopupWindow : public Implements<IPopupWindow> {
+ public:
+  virtual void InitText(const std::string& title, const std::string& text) = 0;
+  virtual void SetActiveBackgroundButton(bool isActive) = 0;
+};
+
+class TextPopupWindow : public RawLightWindow, public Implements<ITextPopupWindow> {
+ public:
+  void InitText(const std::string& title, const std::string& text) override;
+  void SetSortingOrder(int sortingOrder) override { UIWindow::SetSortingOrder(sortingOrder); }
+  void SetActiveBackgroundButton(bool isActive) override { _backgroundButton->SetInteractable(isActive); }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  Ref<UIButton> BackgroundButton() const { return _backgroundButton; }
+
+ private:
+  Ref<Label> _titleText;
+  Ref<Label> _textText;
+  Ref<UIButton> _backgroundButton;
+};
+
+// The player closes a popup with its back button, beside it or with a key. Then the action runs and the controller's
+// result is there.
+class PopupController : public virtual Object {
+ protected:
+  explicit PopupController(std::shared_ptr<IUIInputActions> uiInputActions)
+      : _uiInputActions(std::move(uiInputActions)) {}
+
+  Task<> ShowPopup(Ref<IPopupWindow> view, std::function<void()> onClose, std::optional<std::int16_t> sortingOrder,
+                   ResourcesPtr resources, CancellationToken token);
+  Task<> HidePopup(CancellationToken token);
+
+  virtual void Close();
+  void GoBack() { _stateResult.TrySetResult(StateMachineInstruction::GoBack); }
+  Task<InstructionPtr> WaitForEnd() const { return _stateResult.Task(); }
+
+ private:
+  void Disconnect();
+
+  const std::shared_ptr<IUIInputActions> _uiInputActions;
+  TaskCompletionSource<InstructionPtr> _stateResult;
+  Ref<IPopupWindow> _view;
+  std::function<void()> _onClose;
+  Subscription _onCloseWindow;
+};
+
+}  // namespace game

@@ -1,0 +1,126 @@
+// The popup for every failure that has no screen of its own.
+//
+//   RunSomethingWentWrong(runner, SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerPurchaseFailed)).Forget();
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "framework/controllers_tree/controller.h"
+#include "framework/services/analytic_tech_stream.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/ui/label.h"
+#include "startup/views/view_loader.h"
+#include "ui/windows/light_window.h"
+
+namespace game {
+
+// Every failure that players are told of. Metrics carry the names.
+enum class SomethingWentWrongSeverity : std::int32_t {
+  ForceToRestart,
+  GameplayDisconnect,
+  RemoteAssetsLoadingFail,
+  TournamentsCannotFindOpponent,
+  WrongCodeLinkCode,
+  NotEnoughMastery,
+  NotEnoughRatingFor2v2ForIncomingInvite,
+  NotEnoughRatingFor2v2ForCanTeamUp,
+  NotEnoughRatingFor2v2ForAddToGroup,
+  DeniedPlayerInTeam,
+  ProcessPurchaseResultFailed,
+  ProcessPurchaseResultFailedGrowthFund,
+  AdConfigNotExist,
+  FailedResultOfShowingAds,
+  TakeBattlePassRewardFailed,
+  TakeAllBattlePassRewardFailed,
+  FailToRefreshBattlePass,
+  BuyBattlePassLevelFailed,
+  TakeWeeklyQuestRewardFail,
+  BattlePassPurchaseFailed,
+  CollectDailyRewardFailed,
+  TakeAllSprintsRewardsFailed,
+  JokerPurchaseFailed,
+  JokerExchangeFailed,
+  EmptyTheHornOfPlentyFailed,
+  WasShowedWithoutInit,
+  NonBlockingNotification,
+  RankedMatchesCannotFindOpponent,
+  HostKickedYouFromCustomMatch,
+  CustomMatchCreateRoomFailed,
+  CustomMatchJoinRoomFailed,
+  NoAvaialbleSlotsToInviteToCustomMatches,
+};
+
+// What the popup says about it, in the player's language.
+struct SomethingWentWrongPayload {
+  // The reason is a part of some texts.
+  explicit SomethingWentWrongPayload(SomethingWentWrongSeverity severity, std::string_view reason = {});
+  static SomethingWentWrongPayload CustomMatchNotAllPlayersConnected();
+
+  SomethingWentWrongSeverity Severity;
+  std::string Title;
+  std::string Text;
+  std::string ButtonText;
+  std::optional<int> SortingOrderOverride;
+};
+
+struct SomethingWentWrongAnalyticsEvent {
+  std::string Name = "somethingWentWrongPopupShow";
+  SomethingWentWrongSeverity Severity{};
+  void Visit(Fields& fields);
+};
+
+class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPopupSomethingWentWrong> {
+ public:
+  Event<> OnCloseBtn;
+  void InitText(const std::string& title, const std::string& text, const std::string& buttonText);
+  void OverrideSortingOrder(int sortingOrder) { SetSortingOrder(sortingOrder); }
+  bool RunOutOfUiServiceHistory() const override { return true; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void Close() { OnCloseBtn.Raise(); }
+
+  std::vector<Ref<Button>> _closeButtons;
+  Ref<Button> _acceptButton;  // may be left out
+  Ref<Label> _title;
+  Ref<Label> _text;
+  Ref<Label> _buttonText;
+};
+
+// Popups that run at the same time share one view: it says the last one's texts, and one press closes all.
+class SomethingWentWrongController final : public Implements<IControllerWithPayload<SomethingWentWrongPayload>> {
+ public:
+  SomethingWentWrongController(
+      std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> somethingWentWrongLoader,
+      std::shared_ptr<IAnalyticTechStream> analyticTechStream)
+      : _somethingWentWrongLoader(std::move(somethingWentWrongLoader)),
+        _analyticTechStream(std::move(analyticTechStream)) {}
+
+  Task<> OnStart(SomethingWentWrongPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override;
+  Task<EmptyPayloadType> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
+  Task<> OnStop(CancellationToken token) override;
+
+ private:
+  void OnCloseClick() { _closeCompletionSource.TrySetResult(); }
+
+  const std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> _somethingWentWrongLoader;
+  const std::shared_ptr<IAnalyticTechStream> _analyticTechStream;
+  TaskCompletionSource<> _closeCompletionSource;
+  Ref<UIWidgetPopupSomethingWentWrong> _view;
+};
+
+// Ends when the player has closed the popup.
+Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& runner, SomethingWentWrongPayload payload);
+void RegisterSomethingWentWrong(ContainerBuilder& builder);
+
+}  // namespace game

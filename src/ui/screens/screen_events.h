@@ -1,0 +1,129 @@
+// What screens, battle controls and the hangar tell one another over the interface's event bus:
+//
+//   UIService::RaiseNew<MissClicked>([&](MissClicked& event) { event.position = position; });
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "protomodel/common/common.proto.h"
+#include "startup/assets/asset_references.h"
+#include "ui/windows/ui_events.h"
+
+namespace protomodel::cards {
+struct CardConfig;
+}
+namespace protomodel::player {
+struct IProfile;
+}
+
+namespace game {
+
+// An event that says all with its name.
+struct UISignal : IUIControllerEvent {
+  void Reset() override {}
+};
+
+struct HangarInitialized final : UISignal {};
+struct CameraLookAtCalled final : UISignal {};
+struct MetaCardsOpened final : UISignal {};
+struct UnitInfoClosed final : UISignal {};
+struct CardCollectionExited final : UISignal {};
+struct RallyPointSet final : UISignal {};
+struct GeneralLevelUppedUIEvent final : UISignal {};
+struct ShopLootboxRefreshedEvent final : UISignal {};
+
+struct CameraDragStateChanged final : IUIControllerEvent {
+  bool value = false;  // whether the camera is being dragged
+  void Reset() override { value = false; }
+};
+
+// A touch that was meant for no control: what is open closes.
+struct MissClicked final : IUIControllerEvent {
+  Vector2 position;                    // on the screen
+  std::function<void()> consumeInput;  // for whoever makes use of the touch; may be none
+  void Reset() override {
+    position = {};
+    consumeInput = nullptr;
+  }
+};
+
+// Others of its kind go back to their first state.
+struct BattleDoubleStateButtonSelected final : IUIControllerEvent {
+  Ref<Component> sender;
+  void Reset() override { sender = nullptr; }
+};
+
+struct UnitInfoOpened final : IUIControllerEvent {
+  std::shared_ptr<const protomodel::cards::CardConfig> cardConfig;
+  void Reset() override { cardConfig = nullptr; }
+};
+
+struct ProfileLoadingStatusChangedEvent final : IUIControllerEvent {
+  bool isReady = false;
+  std::string profileId;
+  void Reset() override {
+    isReady = false;
+    profileId.clear();
+  }
+};
+
+// What the player will have, before the backend says so.
+struct FakeCurrencyChanged final : IUIControllerEvent {
+  protomodel::common::CurrencyId currencyId{};
+  std::int64_t amount = 0;
+  void Reset() override {
+    currencyId = {};
+    amount = 0;
+  }
+};
+
+struct BuildingSpecializationUIVisibilityChanged final : IUIControllerEvent {
+  bool visible = false;
+  void Reset() override { visible = false; }
+};
+
+enum class UnitSelectedMode : std::uint8_t { None, Screen, All, Nobody };
+struct UnitSelectedEvent final : IUIControllerEvent {
+  UnitSelectedMode Mode = UnitSelectedMode::None;
+  void Reset() override { Mode = UnitSelectedMode::None; }
+};
+
+struct AssetsLifeTimeScopeEndEvent final : IUIControllerEvent {
+  AssetReferenceLifeTimeScope scope{};
+  void Reset() override { scope = {}; }
+};
+
+enum class BattleButtonState : std::uint8_t {
+  Available = 1,
+  AvailableSelected,
+  Unavailable,
+  UnavailableSelected,
+  InProgress,
+  InProgressSelected,
+  Locked,
+  Unlocked,
+};
+struct TierButtonStateChanged final : IUIControllerEvent {
+  Ref<Component> sender;
+  BattleButtonState state = BattleButtonState::Locked;
+  void Reset() override {
+    sender = nullptr;
+    state = BattleButtonState::Locked;
+  }
+};
+
+// A listener that needs it for longer keeps a copy.
+struct FriendInviteClickedInfo final : IUIControllerEvent {
+  std::shared_ptr<const protomodel::player::IProfile> profile;  // of the other player
+  bool isAccepted = false;
+  bool isClickedInFriendsHub = false;
+  void Reset() override {
+    profile = nullptr;
+    isAccepted = isClickedInFriendsHub = false;
+  }
+};
+
+}  // namespace game

@@ -1,0 +1,27 @@
+#include "ui/screens/screens.h"
+
+#include "platform/core/container.h"
+#include "platform/scene/component_classes.h"
+#include "ui/screens/window_buttons.h"
+
+namespace game {
+namespace {
+
+template <class... Events>
+void RegisterEvents(ContainerBuilder& builder) {
+  (builder.Register<Events>(Lifetime::Singleton).template As<IUIControllerEvent>(), ...);
+}
+
+}  // namespace
+
+void RegisterScreenParts(ContainerBuilder& builder) {
+  RegisterEvents<HangarInitialized, CameraDragStateChanged, CameraLookAtCalled, MissClicked,
+                 BattleDoubleStateButtonSelected, MetaCardsOpened, UnitInfoOpened, UnitInfoClosed, CardCollectionExited,
+                 ProfileLoadingStatusChangedEvent, FakeCurrencyChanged, BuildingSpecializationUIVisibilityChanged,
+                 UnitSelectedEvent, RallyPointSet, AssetsLifeTimeScopeEndEvent, TierButtonStateChanged,
+                 GeneralLevelUppedUIEvent, FriendInviteClickedInfo, ShopLootboxRefreshedEvent>(builder);
+  ComponentClasses::Register<UILinkButton, UIOpenWindowButton, UIButtonMissClick, CameraDragRaycastDisabler,
+                             CameraDragSelectableDisabler>();
+}
+
+}  // namespace game

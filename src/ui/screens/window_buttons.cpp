@@ -1,0 +1,59 @@
+#include "ui/screens/window_buttons.h"
+
+#include <utility>
+
+#include "framework/scene/vector_extensions.h"
+#include "ui/windows/critical_service.h"
+#include "ui/windows/ui_service.h"
+
+namespace game {
+
+void UILinkButton::SetLink(Type windowType, bool closeWindowOnClick, std::string source) {
+  _linkedWindowType = windowType;
+  _closeWindowOnClick = closeWindowOnClick;
+  _source = std::move(source);
+}
+
+void UILinkButton::OnAwake() { Clicked.Subscribe(this, &UILinkButton::OpenLinkedWindow); }
+
+void UILinkButton::OpenLinkedWindow() {
+  if (_closeWindowOnClick)
+    UIService::Switch(_linkedWindowType, true, _source).Forget();
+  else
+    UIService::OpenWindow(_linkedWindowType, true, _source).Forget();
+}
+
+void UIOpenWindowButton::Visit(Fields& fields) {
+  fields("_isCriticalWindow", _isCriticalWindow);
+  fields("_closePreviousWindow", _closePreviousWindow);
+  fields("windowType", _windowType);
+  fields("criticalWindowType", _criticalWindowType);
+  fields("id", _id);
+}
+
+void UIOpenWindowButton::OnAwake() {
+  RemoveOnClickActions();
+  ClickedAsync.Subscribe(this, &UIOpenWindowButton::Open);
+}
+
+Task<> UIOpenWindowButton::Open() {
+  if (_isCriticalWindow)
+    co_await UIServiceCritical::Show(_criticalWindowType.Get(), true);
+  else if (_closePreviousWindow)
+    co_await UIService::Switch(_windowType.Get(), true, _id);
+  else
+    co_await UIService::OpenWindow(_windowType.Get(), true, _id);
+}
+
+void UIButtonMissClick::OnWake() { GetComponent<Button>()->Clicked.Subscribe(this, &UIButtonMissClick::OnClick); }
+
+void UIButtonMissClick::OnClick() {
+  UIService::RaiseNew<MissClicked>([this](MissClicked& event) { event.position = XY(GetTransform()->Position()); });
+}
+
+void CameraDragDisabler::OnWake() {
+  UIService::Subscribe<CameraDragStateChanged>(this, &CameraDragDisabler::OnCameraDrag);
+}
+void CameraDragDisabler::OnDestroy() { UIService::UnsubscribeListener(this); }
+
+}  // namespace game

@@ -1,0 +1,84 @@
+// Controls that lead to windows, or have to do with what lies beside them.
+#pragma once
+
+#include <string>
+
+#include "platform/scene/class_reference.h"
+#include "platform/ui/canvas.h"
+#include "ui/screens/screen_events.h"
+#include "ui/widgets/button.h"
+
+namespace game {
+
+// Opens the window that code has linked it with.
+class UILinkButton final : public UIButton {
+ public:
+  // On top of the current window, or in its place.
+  void SetLink(Type windowType, bool closeWindowOnClick, std::string source);
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void OpenLinkedWindow();
+
+  Type _linkedWindowType;
+  bool _closeWindowOnClick = false;
+  std::string _source;
+};
+
+// Opens the window that its template names, and does nothing else.
+class UIOpenWindowButton final : public UIButton {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  Task<> Open();
+
+  bool _isCriticalWindow = false;
+  bool _closePreviousWindow = false;
+  ClassReference _windowType;
+  ClassReference _criticalWindowType;
+  std::string _id;  // says who asks for the window
+};
+
+// A click on it counts as one beside all controls.
+class UIButtonMissClick final : public Component {
+ public:
+  using Needs = Components<Button>;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void OnClick();
+};
+
+// What doesn't react while the camera is dragged.
+class CameraDragDisabler : public Component {
+ protected:
+  void OnWake() override;
+  void OnDestroy() override;
+
+ private:
+  void OnCameraDrag(const CameraDragStateChanged& event) { SetReacting(!event.value); }
+  virtual void SetReacting(bool isReacting) = 0;
+};
+
+class CameraDragRaycastDisabler final : public CameraDragDisabler {
+ public:
+  using Needs = Components<GraphicRaycaster>;
+
+ private:
+  void SetReacting(bool isReacting) override { GetComponent<GraphicRaycaster>()->SetEnabled(isReacting); }
+};
+
+class CameraDragSelectableDisabler final : public CameraDragDisabler {
+ private:
+  void SetReacting(bool isReacting) override { GetComponent<Selectable>()->SetInteractable(isReacting); }
+};
+
+}  // namespace game

@@ -1,0 +1,104 @@
+// The base of states that have one view: they fill it, listen to it and decide what comes next.
+//
+//   class MapSelectionState : public BasicViewState<IMapSelectionView, MapSelectionModel> {
+//    public:
+//     using BasicViewState::BasicViewState;
+//
+//    protected:
+//     Task<> SetInitialViewState(MapSelectionModel payload, Ref<IMapSelectionView> view, CancellationToken) override;
+//     void SubscribeOnInput(Ref<IMapSelectionView> view) override;
+//     void UnsubscribeOnInput(Ref<IMapSelectionView> view) override;
+//
+// Closing the view, by its own control or by a key, goes back.
+#pragma once
+
+#include <memory>
+#include <utility>
+
+#include "framework/state_machine/state_machine.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/completion_source.h"
+#include "startup/views/view_loader.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/windows/light_window.h"
+#include "ui/windows/service_starter.h"
+
+namespace game {
+
+template <class TView, class TPayload = EmptyPayloadType>
+class BasicViewState : public Implements<IStateController<TPayload>> {
+ public:
+  BasicViewState(std::shared_ptr<ISharedViewLoader<TView>> sharedViewLoader, std::shared_ptr<IUIContainer> uiContainer,
+                 std::shared_ptr<IUIInputActions> uiInputActions)
+      : SharedViewLoader(std::move(sharedViewLoader)),
+        _uiContainer(std::move(uiContainer)),
+        _uiInputActions(std::move(uiInputActions)) {}
+
+  // Ends while the view is still appearing.
+  Task<> OnStart(TPayload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+    Payload = std::move(payload);
+    ControllerResources = resources;
+    ControllerChildren = std::move(children);
+    View = co_await SharedViewLoader->Load(resources, token, _uiContainer->GetTransform());
+    co_await SetInitialViewState(Payload, View, token);
+    token.ThrowIfCancelled();
+    resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
+    _isConnected = true;
+    View->SetUsedInState(true);
+    _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseButtonPressed(); });
+    View->OnCloseClick.Subscribe(this, &BasicViewState::OnCloseButtonPressed);
+    SubscribeOnInput(View);
+    co_await ShowView(token);
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
+    return WithCancellation(CompletionSource.Task(), std::move(token));
+  }
+  Task<> OnStop(CancellationToken token) final {
+    Disconnect();
+    return HideView(std::move(token));
+  }
+
+ protected:
+  // Before the view is seen.
+  virtual Task<> SetInitialViewState(TPayload payload, Ref<TView> view, CancellationToken token) = 0;
+  virtual void SubscribeOnInput(Ref<TView> view) = 0;
+  virtual void UnsubscribeOnInput(Ref<TView> view) = 0;
+
+  virtual Task<> ShowView(CancellationToken token) {
+    View->ShowView(std::move(token), true).Forget();
+    return CompletedTask();
+  }
+  virtual Task<> HideView(CancellationToken token) { return View->HideView(std::move(token), true); }
+  virtual void OnCloseButtonPressed() { GoBack(); }
+  virtual void GoBack() { CompletionSource.TrySetResult(StateMachineInstruction::GoBack); }
+
+  // For the state's own work: cancelled when it stops.
+  CancellationToken LifecycleCancellationToken() const { return _lifecycle.Token(); }
+
+  const std::shared_ptr<ISharedViewLoader<TView>> SharedViewLoader;
+  TaskCompletionSource<InstructionPtr> CompletionSource;  // the first result set on it is the state's
+  Ref<TView> View;
+  TPayload Payload;
+  ResourcesPtr ControllerResources;
+  ChildrenPtr ControllerChildren;
+
+ private:
+  void Disconnect() {
+    if (!std::exchange(_isConnected, false)) return;
+    _onCloseWindow.End();
+    if (View) {
+      View->SetUsedInState(false);
+      View->OnCloseClick.Unsubscribe(this, &BasicViewState::OnCloseButtonPressed);
+      UnsubscribeOnInput(View);
+    }
+    _lifecycle.Cancel();
+  }
+
+  const std::shared_ptr<IUIContainer> _uiContainer;
+  const std::shared_ptr<IUIInputActions> _uiInputActions;
+  CancellationTokenSource _lifecycle;
+  Subscription _onCloseWindow;
+  bool _isConnected = false;
+};
+
+}  // namespace game

@@ -1,0 +1,19 @@
+// Objects that are there only to be seen at times.
+#pragma once
+
+#include <initializer_list>
+
+#include "platform/scene/game_object.h"
+
+namespace game {
+
+// Templates may leave the object out.
+void SetVisible(Ref<SceneObject> object, bool isVisible);
+
+// Of several looks the one at this place.
+template <class Place>
+void ShowOnly(std::initializer_list<Ref<GameObject>> looks, Place place) {
+  for (int i = 0; const auto& look : looks) SetVisible(look, i++ == static_cast<int>(place));
+}
+
+}  // namespace game

@@ -1,0 +1,18 @@
+// The game's time for shaders.
+#pragma once
+
+#include "framework/controllers_tree/controller.h"
+
+namespace game {
+
+// Sets "_GlobalTime", in seconds, in every frame for as long as the application runs.
+class GlobalShaderTimeUpdateController final : public Implements<ISimpleController> {
+ public:
+  Task<> OnStart(EmptyPayloadType payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override;
+  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    return FromResult(EmptyPayloadType());
+  }
+};
+
+}  // namespace game

@@ -1,0 +1,98 @@
+#include "ui/widgets/widget_classes.h"
+
+#include "framework/scene/scene_extensions.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/plain_template.h"
+#include "platform/ui/plain_looks.h"
+#include "ui/widgets/appearance.h"
+#include "ui/widgets/button.h"
+#include "ui/widgets/dropdown_list.h"
+#include "ui/widgets/fun_image.h"
+#include "ui/widgets/infinite_scroll.h"
+#include "ui/widgets/placement.h"
+#include "ui/widgets/pointer_events.h"
+#include "ui/widgets/press.h"
+#include "ui/widgets/progress_bars.h"
+#include "ui/widgets/random_text_looper.h"
+#include "ui/widgets/small_widgets.h"
+#include "ui/widgets/tabs.h"
+#include "ui/widgets/toggle_buttons.h"
+#include "ui/widgets/tweeners.h"
+#include "ui/widgets/views.h"
+
+namespace game {
+namespace {
+
+using namespace plain;
+
+// A track with a filled part.
+template <class Bar>
+void MakeBar(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 240, 16);
+  const auto fill = AddPart<Image>(object, "Fill");
+  fill->SetColor(kAccent);
+  fill->SetType(ImageType::Filled);
+  object.GetTransform()->As<RectTransform>()->SetSizeDelta({240, 16});
+  fill->GetRect()->SetPivot({0, 0.5f});
+  fill->GetRect()->SetAnchors({0, 0}, {0, 1});
+  fill->GetRect()->SetSizeDelta({240, 0});
+  object.GetComponent<Bar>()->SetBar(fill);
+}
+
+// Underlined while it is selected.
+void MakeToggleButton(GameObject& object) {
+  const auto title = AddCaptionedBox(object);
+  const auto line = AddPart<Image>(object, "Selected");
+  line->SetColor(kAccent);
+  line->GetGameObject()->AddComponent<LayoutElement>()->SetIgnoresLayout(true);
+  line->GetRect()->SetAnchors({0, 0}, {1, 0});
+  line->GetRect()->SetOffsets({0, 0}, {0, 4});
+  object.GetComponent<UIToggleButton>()->SetParts(FindOrAddComponent<Button>(&object), line->GetGameObject(), title);
+}
+
+void MakeInfiniteScroll(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 480, 320);
+  const auto content = AddPart<LayoutElement>(object, "Content")->GetRect();
+  content->SetPivot({0.5f, 1});
+  content->SetAnchors({0, 1}, {1, 1});
+  content->SetOffsets({}, {});
+  object.AddComponent<RectMask>();
+  const auto view = FindOrAddComponent<ScrollView>(&object);
+  view->SetContent(content);
+  view->SetHorizontal(false);
+  object.GetComponent<InfiniteScrollRect>()->InitializeContentSize(0, 8, 100, 100);
+}
+
+}  // namespace
+
+void RegisterWidgetClasses() {
+  ComponentClasses::Register<UIButton, UINotificator, UINumericNotificator, UIButtonWithNumericNotificator>();
+  ComponentClasses::Register<UIHoldButton, TapHoldTrigger, ButtonVisualTrigger, URLOpener, AttackAreaButton,
+                             UIButtonStateApplier>();
+  ComponentClasses::Register<UINotificationCounter, UIToggleButton, ToggleController, UITabController, TabContent,
+                             TabToggle, TabGroup>();
+  ComponentClasses::Register<DropdownItem, DropdownItemPool, InfiniteScrollRect, PointerEvents, CloseMask>();
+  ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
+                             TextParentLayoutRebuilder, RandomTextLooper>();
+  ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
+  ComponentClasses::Register<UITweener, UIFadeTweener, UIPositionTweener, UIRectSizeDeltaTweener, UIScaleTweener,
+                             PopupTweenAnimation, UIElementsFadeInAnimator>();
+  ComponentClasses::Register<ProgressBar, ImageProgressBar, EasyProgressBar, ShaderProgressBar, SliderProgressBar,
+                             LabeledSliderProgressBar, IntegerSeparatedProgressBar>();
+  ComponentClasses::Register<AnimatedValueText, PaginatorElement, PaginatorElementPool, Paginator,
+                             LimitedCardGroupView>();
+  ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, NationRatingView,
+                             RaisingNamedParameterView, ImageView, ImageSelectableView, PlayerAvatarView,
+                             PlayerStatusView, ProfileAchievementView, ProfileAchievementViewLocalPool>();
+  ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton,
+                             WinStreakView, TrainingProgressBarView>();
+
+  PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeBar<ImageProgressBar>);
+  PlainLooks::Set(Type::Of<EasyProgressBar>(), &MakeBar<EasyProgressBar>);
+  PlainLooks::Set(Type::Of<UIToggleButton>(), &MakeToggleButton);
+  PlainLooks::Set(Type::Of<InfiniteScrollRect>(), &MakeInfiniteScroll);
+}
+
+}  // namespace game

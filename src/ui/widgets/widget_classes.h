@@ -1,0 +1,8 @@
+#pragma once
+
+namespace game {
+
+// Makes the widgets known to templates.
+void RegisterWidgetClasses();
+
+}  // namespace game

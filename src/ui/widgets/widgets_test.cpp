@@ -1,0 +1,506 @@
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <cmath>
+#include <random>
+
+#include "framework/locators/battle_services.h"
+#include "platform/animation/animation_classes.h"
+#include "platform/core/unobserved_errors.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/plain_template.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/ui_classes.h"
+#include "ui/widgets/appearance.h"
+#include "ui/widgets/dropdown_list.h"
+#include "ui/widgets/fun_image.h"
+#include "ui/widgets/infinite_scroll.h"
+#include "ui/widgets/inputs_blocker.h"
+#include "ui/widgets/lucky_spin_roulette.h"
+#include "ui/widgets/placement.h"
+#include "ui/widgets/press.h"
+#include "ui/widgets/progress_bars.h"
+#include "ui/widgets/tabs.h"
+#include "ui/widgets/tweeners.h"
+#include "ui/widgets/views.h"
+#include "ui/widgets/widget_classes.h"
+
+namespace game {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+void Frame(float seconds = 0.1f) {
+  FrameLoop::RunFrame(std::chrono::duration_cast<std::chrono::nanoseconds>(std::chrono::duration<float>(seconds)));
+}
+
+// Everything that is registered here.
+const std::vector<const ComponentClass*>& Widgets() {
+  static const auto widgets = [] {
+    RegisterUIClasses();
+    RegisterAnimationClasses();
+    LocalizedText::Register();
+    const auto others = static_cast<std::ptrdiff_t>(ComponentClasses::All().size());
+    RegisterWidgetClasses();
+    return std::vector(ComponentClasses::All().begin() + others, ComponentClasses::All().end());
+  }();
+  return widgets;
+}
+
+class WidgetsTest : public ::testing::Test {
+ protected:
+  WidgetsTest() {
+    Widgets();
+    Screen::SetSize({1920, 1080});
+    _canvas = GameObject::Create<RectTransform>("Canvas")->AddComponent<Canvas>()->GetTransform();
+  }
+  ~WidgetsTest() override {
+    PointerInput::Leave();
+    Scenes::Clear();
+  }
+
+  // As it is without a template of its own.
+  template <class T>
+  Ref<T> Make() {
+    return Instantiate(MakePlainTemplate(Type::Of<T>().Name(), Type::Of<T>())->template GetComponent<T>(), _canvas);
+  }
+  template <class T>
+  Ref<T> Load(const std::string& json) {
+    return Instantiate(LoadTemplate("Top", json)->template GetComponent<T>(), _canvas);
+  }
+
+  Ref<Transform> _canvas;
+};
+
+// A list with rows that know their index, which the owner gets back.
+struct LongList {
+  explicit LongList(Ref<InfiniteScrollRect> scroll, int count, int lockedIndex) : list(scroll) {
+    list->OnAddItem = [this](int index) {
+      const auto row = GameObject::Create(std::to_string(index), list->GetTransform());
+      ++rows;
+      return row->GetTransform()->As<RectTransform>();
+    };
+    list->OnRemoveItem = [this](Ref<RectTransform> row) {
+      --rows;
+      Destroy(row->GetGameObject());
+    };
+    list->InitializeContentSize(count);
+    list->InitializeItems(0);
+    list->UpdateLockedItem(lockedIndex);
+  }
+
+  std::vector<int> Indices() const {
+    std::vector<int> indices;
+    for (const auto& item : list->Items()) indices.push_back(std::stoi(item->Name()));
+    return indices;
+  }
+
+  Ref<InfiniteScrollRect> list;
+  int rows = 0;
+};
+
+TEST_F(WidgetsTest, LongListsHoldWhatCanBeSeenAfterEveryJump) {
+  constexpr int kLocked = 20;
+  const auto scroll = Load<InfiniteScrollRect>(R"({
+    "RectTransform": { "sizeDelta": [400, 600] },
+    "ScrollView": { "content": "Content", "horizontal": false, "limit": "Hard" },
+    "InfiniteScrollRect": { "itemHeight": 100, "_spacing": 20 },
+    "children": { "Content": { "RectTransform": { "anchorMin": [0, 1], "anchorMax": [1, 1], "pivot": [0.5, 1] } } }
+  })");
+  LongList rows(scroll, 50, kLocked);
+  EXPECT_EQ(scroll->ItemsVisibleCount(), 5);
+  EXPECT_THAT(rows.Indices(), ElementsAre(0, 1, 2, 3, 4, 5, 6));
+
+  std::mt19937 random(7);
+  for (int jump = 0; jump < 200; ++jump) {
+    const int element = static_cast<int>(random() % 50);
+    if (jump % 4 == 0)
+      scroll->ScrollToElementSmoothly(element, 0.2f, {}, 0.5f, 0.5f).Forget();
+    else
+      scroll->ScrollToElement(element, 0.5f, 0.5f);
+    for (int frame = 0; frame < 4; ++frame) Frame();
+
+    const int first = std::clamp(scroll->ItemsFirstVisibleIndex() - 1, 0, 43);
+    std::vector<int> expected(7);
+    std::iota(expected.begin(), expected.end(), first);
+    ASSERT_EQ(rows.Indices(), expected);
+    ASSERT_GE(element, first);
+    ASSERT_LT(element, first + 7);
+    for (const auto& item : scroll->Items()) {
+      const int index = std::stoi(item->Name());
+      if (index != kLocked) ASSERT_EQ(item->AnchoredPosition(), (Vector2{0, static_cast<float>(-120 * index)}));
+    }
+    // The locked row stands over its place as long as that can be seen, and else at the edge.
+    const auto locked = scroll->GetTransform()->Find("20")->As<RectTransform>();
+    const auto scrolled = scroll->ScrollRect()->Content()->AnchoredPosition().y;
+    ASSERT_NEAR(locked->AnchoredPosition().y, std::clamp(scrolled - 120 * kLocked, -500.0f, 0.0f), 0.01f);
+    const bool isLockedLoaded = kLocked >= first && kLocked < first + 7;
+    ASSERT_EQ(rows.rows, isLockedLoaded ? 7 : 8);
+  }
+}
+
+class Cell final : public UIBehaviour {
+ public:
+  void Initialize(int /*idx*/, const std::string& model) { text = model; }
+  std::string text;
+};
+class CellRoulette final : public LuckySpinRouletteBase<Cell, std::string> {};
+
+TEST_F(WidgetsTest, RoulettesStopOnTheirTarget) {
+  ComponentClasses::Register<Cell, CellRoulette>();
+  const auto roulette = Load<CellRoulette>(R"({
+    "CellRoulette": { "_speed": 1000, "_targetIdx": 1, "_items": ["A", "B", "C", "D"],
+                      "_removePoint": "End", "_respawnPoint": "Start" },
+    "children": {
+      "End": { "position": [-400, 0] }, "Start": { "position": [400, 0] },
+      "A": { "Cell": {}, "position": [-300, 0] }, "B": { "Cell": {}, "position": [-100, 0] },
+      "C": { "Cell": {}, "position": [100, 0] }, "D": { "Cell": {}, "position": [300, 0] }
+    }
+  })");
+  const auto target = roulette->GetTransform()->Find("B")->GetComponent<Cell>();
+  std::mt19937 random(3);
+  for (int spin = 0; spin < 40; ++spin) {
+    int ends = 0;
+    roulette->Initialize(
+        {.ItemModels = {"one", "two", "three"}, .TargetItemModel = "won", .OnSpinFinished = [&] { ++ends; }});
+    EXPECT_EQ(target->text, "two");
+    roulette->ResetState();
+    roulette->Run();
+    const int skipAt = static_cast<int>(random() % 60);
+    float time = 0;
+    for (int frame = 0; ends == 0 && time < 10; ++frame) {
+      const auto seconds = 0.005f + static_cast<float>(random() % 40) / 1000;
+      Frame(seconds);
+      time += seconds;
+      if (spin % 2 == 0 && frame == skipAt) roulette->GoToFinishIteration();
+    }
+    Frame();
+    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(target->text, "won");
+    EXPECT_NEAR(target->GetRect()->AnchoredPosition().x, 0, 0.001f);
+    EXPECT_LT(time, 6.5f);
+  }
+
+  // One that nobody has drawn has to end too: others wait for it.
+  const auto plain = Make<CellRoulette>();
+  Frame();
+  bool hasEnded = false;
+  plain->Initialize({.ItemModels = {"one"}, .TargetItemModel = "won", .OnSpinFinished = [&] { hasEnded = true; }});
+  plain->ResetState();
+  plain->Run();
+  for (int i = 0; i < 100; ++i) Frame();
+  EXPECT_TRUE(hasEnded);
+}
+
+TEST_F(WidgetsTest, ProgressBarsReachTheirValue) {
+  for (const std::string speed : {"0.5", "2", "30"}) {
+    const auto bar = Load<ImageProgressBar>(
+        R"({ "Image": {}, "ImageProgressBar": { "_progressBarFillImage": ".", "_speed": )" + speed + "} }");
+    const auto fill = bar->GetComponent<Image>();
+    EXPECT_EQ(fill->FillAmount(), 1);
+    bar->SetValueImmediate(0);
+    EXPECT_EQ(fill->FillAmount(), 0);
+    std::vector<std::string> log;
+    bar->SetValueAnimated(0.8f, [&] { log.emplace_back("first"); });
+    bar->SetValueAnimated(0.5f, [&] {
+      log.emplace_back("second");
+      if (log.size() < 5) bar->SetValueAnimated(1, [&] { log.emplace_back("third"); });
+    });
+    EXPECT_THAT(log, ElementsAre("first"));
+    for (int i = 0; i < 30; ++i) Frame();
+    EXPECT_THAT(log, ElementsAre("first", "second", "third"));
+    EXPECT_NEAR(fill->FillAmount(), 1, 0.01f);
+  }
+}
+
+class FirstPanel final : public TabContent {
+ public:
+  void Show() override { log.emplace_back("first"); }
+  static inline std::vector<std::string> log;
+};
+class SecondPanel final : public TabContent {
+ public:
+  void Show() override { FirstPanel::log.emplace_back("second"); }
+  void Show(const TabParameters& parameters) override {
+    FirstPanel::log.push_back("second " + std::to_string(std::any_cast<int>(parameters.at(0))));
+  }
+};
+
+TEST_F(WidgetsTest, TabsShowOneContent) {
+  ComponentClasses::Register<FirstPanel, SecondPanel>();
+  const std::string toggle = R"({ "Toggle": { "group": ".." }, "TabToggle": { "_toggle": ".", "_groupOn": "On",
+    "_groupOff": "Off", "_groupLocked": "Locked" }, "children": { "On": {}, "Off": {}, "Locked": {} } })";
+  const auto group = Load<TabGroup>(R"({
+    "TabGroup": { "_tabs": [{ "_toggle": "A", "_content": "First" },
+                            { "_toggle": "B", "_content": "Second", "_isDefault": true }] },
+    "ToggleGroup": {},
+    "children": { "A": )" + toggle + R"(, "B": )" +
+                                    toggle + R"(,
+                  "First": { "FirstPanel": {} }, "Second": { "SecondPanel": {} } }
+  })");
+  const auto find = [&](const std::string& path) { return group->GetTransform()->Find(path)->GetGameObject(); };
+  const auto seen = [&] {
+    std::string all;
+    for (const std::string path : {"First", "Second", "A/On", "A/Off", "A/Locked", "B/On", "B/Off", "B/Locked"})
+      if (find(path)->IsActiveInHierarchy()) all += path + " ";
+    return all + "| " + ::testing::PrintToString(std::exchange(FirstPanel::log, {}));
+  };
+  const auto toggleB = find("B")->GetComponent<TabToggle>();
+  const struct {
+    const char* what;
+    std::function<void()> act;
+    std::string expected;
+  } cases[] = {
+      {"start", [] { Frame(); }, R"(Second A/Off B/On | { "second" })"},
+      {"switch", [&] { group->SwitchTab<FirstPanel>(); }, R"(First A/On B/Off | { "first" })"},
+      {"again", [&] { group->SwitchTab<FirstPanel>(); }, R"(First A/On B/Off | { "first" })"},
+      {"with parameters", [&] { group->SwitchTab<SecondPanel>({7}); }, R"(Second A/Off B/On | { "second 7" })"},
+      {"next", [&] { group->SwitchNextTab(); }, R"(First A/On B/Off | { "first" })"},
+      {"locked", [&] { toggleB->SetLocked(true); }, "First A/On B/Locked | {}"},
+      {"no way there", [&] { group->SwitchTab<SecondPanel>({7}); }, "First A/On B/Locked | {}"},
+      {"nor with the next", [&] { group->SwitchNextTab(); }, "First A/On B/Locked | {}"},
+      {"unlocked", [&] { toggleB->SetLocked(false); }, "First A/On B/Off | {}"},
+      {"by hand", [&] { toggleB->SetValue(true); }, R"(Second A/Off B/On | { "second" })"},
+  };
+  for (const auto& one : cases) {
+    one.act();
+    EXPECT_EQ(seen(), one.expected) << one.what;
+  }
+}
+
+TEST_F(WidgetsTest, PagesFollowTheirButtons) {
+  const auto pages = Load<UITabController>(R"({
+    "UITabController": { "_tabElements": [
+      { "uiToggleButton": "A", "tab": "PageA", "name": "a" }, { "uiToggleButton": "B", "tab": "PageB", "name": "b" },
+      { "uiToggleButton": "C", "tab": "PageC", "name": "c" }] },
+    "children": {
+      "A": { "Button": {}, "UIToggleButton": { "_buttons": "." } },
+      "B": { "Button": {}, "UIToggleButton": { "_buttons": "." } },
+      "C": { "Button": {}, "UIToggleButton": { "_buttons": "." } },
+      "PageA": {}, "PageB": {}, "PageC": {}
+    }
+  })");
+  const auto find = [&](const std::string& path) { return pages->GetTransform()->Find(path)->GetGameObject(); };
+  std::string log;
+  const auto onSwitch =
+      pages->OnTabSwitched.Subscribe([&](const std::string& name, bool isOn) { log += name + (isOn ? "+" : "-"); });
+  EXPECT_EQ(pages->CurrentTabName(), "a");
+  find("C")->GetComponent<Button>()->Clicked.Raise();
+  EXPECT_EQ(std::exchange(log, ""), "a-b-c+");
+  find("A")->SetActive(false);
+  pages->SwitchNextTab();
+  EXPECT_EQ(std::exchange(log, ""), "a-b+c-");
+  EXPECT_TRUE(find("PageB")->IsActive());
+  EXPECT_FALSE(find("PageC")->IsActive());
+  pages->SetEnableSwitchTabByInput(false);
+  pages->SwitchNextTab();
+  EXPECT_EQ(log, "");
+}
+
+TEST_F(WidgetsTest, TapsAndHoldsAreToldApart) {
+  const auto trigger = Make<TapHoldTrigger>();
+  const auto events = trigger->GetComponent<EventTrigger>();
+  std::vector<std::string> log;
+  const auto onTap = trigger->OnTap.Subscribe([&] { log.emplace_back("tap"); });
+  const auto onHold = trigger->OnHold.Subscribe([&] { log.emplace_back("hold"); });
+  const auto onLeave = trigger->OnLeave.Subscribe([&] { log.emplace_back("leave"); });
+  const auto press = [&](int frames, bool isReleased) {
+    PointerEvent event;
+    events->OnPointerDown(event);
+    for (int i = 0; i < frames; ++i) Frame();
+    isReleased ? events->OnPointerUp(event) : events->OnPointerExit(event);
+    return std::exchange(log, {});
+  };
+  EXPECT_THAT(press(4, true), IsEmpty());  // without a battle
+
+  BattleServices::Initialize();
+  const auto blocker = New<InputsBlocker>();
+  BattleServices::Register<InputsBlocker>(blocker);
+  EXPECT_THAT(press(4, true), ElementsAre("tap"));
+  EXPECT_THAT(press(4, false), IsEmpty());
+  EXPECT_THAT(press(15, true), ElementsAre("hold", "leave"));
+  const auto noHolds = blocker->allowHoldPredicate.Add([] { return false; });
+  EXPECT_THAT(press(15, true), ElementsAre("leave"));
+  trigger->SetInteractable(false);
+  EXPECT_THAT(press(4, true), IsEmpty());
+  BattleServices::DeInitialise();
+}
+
+TEST_F(WidgetsTest, TweenersComeToTheirEnd) {
+  const std::string curve = R"("_curve": { "keys": [{ "time": 0, "value": 0.2 }, { "time": 0.5, "value": 0.6 }] })";
+  const struct {
+    const char* mode;
+    std::vector<int> expected;  // percent of opacity
+  } cases[] = {
+      {"LerpFrom", {25, 50, 75, 100, 100}},
+      {"RelativeLerp", {25, 63, 91, 100, 100}},
+      {"AbsoluteCurveSet", {40, 60, 60, 60, 60}},
+  };
+  for (const auto& one : cases) {
+    const auto tweener =
+        Load<UIFadeTweener>(R"({ "CanvasGroup": { "alpha": 0 }, "UIFadeTweener": { "_canvasGroup": ".", "_mode": ")" +
+                            std::string(one.mode) + R"(", )" + curve + "} }");
+    int ends = 0;
+    tweener->Run([&] { ++ends; });
+    std::vector<int> values;
+    for (std::size_t i = 0; i < one.expected.size(); ++i) {
+      Frame(0.25f);
+      values.push_back(static_cast<int>(std::lround(tweener->GetComponent<CanvasGroup>()->Alpha() * 100)));
+    }
+    Frame();
+    EXPECT_EQ(values, one.expected) << one.mode;
+    EXPECT_EQ(ends, 1);
+    tweener->Run([&] { ++ends; }, {.immediately = true});
+    EXPECT_EQ(ends, 2);
+  }
+}
+
+struct SortOption {
+  int Value = 0;
+  bool operator==(const SortOption&) const = default;
+};
+class SortDropdown final : public DropdownComponent<SortOption> {};
+
+TEST_F(WidgetsTest, DropdownsShowTheChosenOption) {
+  ComponentClasses::Register<SortDropdown>();
+  const auto dropdown = Make<SortDropdown>();
+  std::vector<int> chosen;
+  const DropdownModel<SortOption> model{.CurrentOption = {2}, .ItemModels = {{{1}, "One"}, {{2}, "Two"}, {}}};
+  for (int round = 0; round < 2; ++round) {
+    dropdown->Initialize(model, [&](SortOption option) -> Task<> {
+      chosen.push_back(option.Value * 10 + dropdown->CurrentOption().Value);
+      return CompletedTask();
+    });
+    EXPECT_EQ(dropdown->CurrentOption().Value, 2);
+    const auto list = dropdown->GetTransform()->Find("_itemListContainer");
+    ASSERT_EQ(list->ChildCount(), 2);
+    list->GetChild(0)->GetComponent<UIButton>()->Clicked.Raise();
+    EXPECT_EQ(dropdown->CurrentOption().Value, 1);
+  }
+  EXPECT_THAT(chosen, ElementsAre(12, 12));
+}
+
+TEST_F(WidgetsTest, TrainingIsShownInOneOfSevenStates) {
+  using View = TrainingProgressBarView;
+  const struct {
+    View::Level level;
+    View::State expected;
+  } cases[] = {
+      {{.isMaxed = true, .isLocked = true}, View::State::Locked},
+      {{.isLocked = true, .availableInOffer = true}, View::State::AvailableInOffer},
+      {{.isMaxed = true, .availableInDraw = true}, View::State::LevelMax},
+      {{.availableInDraw = true, .isSubLevelMaxed = true}, View::State::AvailableInDraw},
+      {{.isSubLevelMaxed = true}, View::State::LvlUp},
+      {{.isSubLevelMaxed = true, .availableForJokers = true}, View::State::LvlUpForJokers},
+      {{.subLevel = 2}, View::State::SubLevel},
+  };
+  for (const auto& one : cases) EXPECT_EQ(View::StateOf(one.level), one.expected);
+}
+
+enum class Light : std::uint8_t { Red, Green };
+class TrafficLight final : public ElementStateApplier<Light> {};
+
+TEST_F(WidgetsTest, ElementsTakeOneOfTheirLooks) {
+  ComponentClasses::Register<TrafficLight>();
+  const auto light = Load<TrafficLight>(R"({
+    "Image": {},
+    "TrafficLight": { "_states": [
+      { "Key": "Red", "State": { "_activeObjects": ["Stop"], "_inactiveObjects": ["Go"],
+                                 "_colorModifications": [{ "_target": ".", "_color": [1, 0, 0] }] } },
+      { "Key": "Green", "State": { "_activeObjects": ["Go"], "_anchorModifications": [
+          { "_target": "Go", "_offsetEnabled": true, "_left": 10, "_right": 20, "_bottom": 5 }] } },
+      { "Key": "Green", "State": { "_inactiveObjects": ["Go"] } }] },
+    "children": { "Stop": {}, "Go": {} }
+  })");
+  const auto stop = light->GetTransform()->Find("Stop")->GetGameObject();
+  const auto go = light->GetTransform()->Find("Go")->GetGameObject();
+  light->ApplyState(Light::Red);
+  EXPECT_FALSE(go->IsActive());
+  EXPECT_EQ(light->GetComponent<Image>()->GetColor(), (Color{1, 0, 0}));
+  light->ApplyState(Light::Green);
+  EXPECT_TRUE(go->IsActive());
+  EXPECT_TRUE(stop->IsActive());
+  EXPECT_EQ(go->GetComponent<RectTransform>()->OffsetMin(), (Vector2{10, 5}));
+  EXPECT_EQ(go->GetComponent<RectTransform>()->OffsetMax(), (Vector2{-20, 0}));
+  go->SetActive(false);
+  light->ApplyState(Light::Green);
+  EXPECT_FALSE(go->IsActive());
+}
+
+TEST_F(WidgetsTest, PanelsEndAsTheyWereAskedForLast) {
+  const auto popup = Make<PopupTweenAnimation>();
+  std::vector<std::string> log;
+  const auto onShown = popup->onShown.Subscribe([&] { log.emplace_back("shown"); });
+  const auto onHidden = popup->onHidden.Subscribe([&] { log.emplace_back("hidden"); });
+  popup->GetGameObject()->SetActive(true);
+  const auto show = popup->Show(false);
+  Frame();
+  const auto hide = popup->Hide(false);
+  for (int i = 0; i < 6; ++i) Frame();
+  EXPECT_EQ(show.Status(), TaskStatus::Cancelled);
+  EXPECT_EQ(hide.Status(), TaskStatus::Succeeded);
+  EXPECT_EQ(popup->GetComponentInChildren<CanvasGroup>()->Alpha(), 0);
+  popup->Show(true).Forget();
+  EXPECT_THAT(log, ElementsAre("hidden", "shown"));
+}
+
+TEST_F(WidgetsTest, MasksFollowTheirImages) {
+  const auto top = Load<RectTransform>(R"({
+    "RectTransform": {},
+    "children": {
+      "Mask": { "FunMask": {}, "RectTransform": { "sizeDelta": [200, 100] } },
+      "Image": { "FunImage": { "_mask": "../Mask" }, "RectTransform": { "sizeDelta": [50, 50] } }
+    }
+  })");
+  const auto image = top->Find("Image")->GetComponent<FunImage>();
+  const PropertyId toMask("_localToMaskUv");
+  for (const auto& [position, expected] : std::vector<std::pair<Vector2, Vector3>>{
+           {{0, 0}, {0.5f, 0.5f, 0}}, {{-100, 50}, {0, 1, 0}}, {{50, -25}, {0.75f, 0.25f, 0}}}) {
+    image->GetRect()->SetAnchoredPosition(position);
+    Frame();
+    const auto middle = image->RenderedMaterial()->Get<Matrix4>(toMask).TransformPoint({});
+    EXPECT_NEAR(middle.x, expected.x, 0.001f);
+    EXPECT_NEAR(middle.y, expected.y, 0.001f);
+  }
+  EXPECT_TRUE(image->RenderedMaterial()->HasKeyword("MASKABLE"));
+  EXPECT_TRUE(image->GetCanvas()->PassesUv1);
+}
+
+TEST_F(WidgetsTest, TooltipsStayOnTheScreen) {
+  const auto keeper = Load<ScreenInboundKeeper>(
+      R"({ "RectTransform": { "sizeDelta": [200, 100] }, "ScreenInboundKeeper": { "offsets": { "max": [10, 0] } } })");
+  const struct {
+    Vector3 wanted;
+    Vector3 expected;
+  } cases[] = {
+      {{500, 500, 0}, {500, 500, 0}},
+      {{-50, 500, 0}, {100, 500, 0}},
+      {{1900, 1070, 0}, {1810, 1030, 0}},
+  };
+  for (const auto& one : cases) {
+    keeper->GetTransform()->SetPosition(one.wanted);
+    keeper->Init();
+    keeper->Recalculate();
+    Frame();
+    EXPECT_EQ(keeper->GetTransform()->Position(), one.expected);
+  }
+}
+
+// Each widget works without a template that somebody has drawn.
+TEST_F(WidgetsTest, WidgetsNeedNoTemplate) {
+  std::vector<std::string> errors;
+  const auto earlier =
+      UnobservedErrors::SetHandler([&](const std::exception_ptr& error) { errors.push_back(Describe(error)); });
+  for (const auto* const one : Widgets())
+    if (one->make) Instantiate(MakePlainTemplate(one->type.Name(), one->type), _canvas);
+  for (int i = 0; i < 5; ++i) Frame();
+  UnobservedErrors::SetHandler(earlier);
+  EXPECT_THAT(errors, IsEmpty());
+}
+
+}  // namespace
+}  // namespace game

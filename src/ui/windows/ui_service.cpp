@@ -1,0 +1,524 @@
+#include "ui/windows/ui_service.h"
+
+#include "framework/logging/log_manager.h"
+#include "platform/core/format.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
+#include "ui/windows/fade_screen.h"
+#include "ui/windows/hooks.h"
+
+namespace game {
+namespace {
+
+const LoggerOf<UIService> s_log;
+
+constexpr int kSortingOrderIncrement = 10;
+
+bool IsWindowClass(Type type) {
+  const auto* const known = ComponentClasses::Find(type);
+  if (known && known->make && detail::kSceneType<UIWindow>.see(*known->make())) return true;
+  s_log.Error("Can't open this type of window. It's not inherited from UIWindow.");
+  return false;
+}
+
+// Waits for something that may fail without keeping the rest from happening.
+Task<bool> Succeeds(Task<> step, std::string window) {
+  co_await step.Ended();
+  const auto error = step.Error();
+  if (error) s_log.Error(error, "[{0}] failed", window);
+  co_return !error;
+}
+
+template <class Function>
+void Try(const std::string& window, Function step) {
+  try {
+    step();
+  } catch (...) {
+    s_log.Error(std::current_exception(), "[{0}] failed", window);
+  }
+}
+
+}  // namespace
+
+UIService* UIService::s_instance = nullptr;
+
+UIService::UIService(Ref<Transform> container, Ref<Canvas> raycastBlocker,
+                     std::shared_ptr<Dispatcher<IUIControllerEvent>> dispatcher, std::function<int()> generationsToKeep)
+    : _container(container),
+      _raycastBlocker(raycastBlocker),
+      _dispatcher(std::move(dispatcher)),
+      _generationsToKeep(std::move(generationsToKeep)) {
+  if (!s_instance) s_instance = this;
+}
+
+UIService::~UIService() {
+  if (s_instance == this) s_instance = nullptr;
+}
+
+UIService& UIService::Get() {
+  if (!s_instance) throw InvalidOperationException("The window service hasn't been created.");
+  return *s_instance;
+}
+
+Task<> UIService::InitWindows(std::vector<UIWindows::WindowSettings> windows) {
+  for (const auto& window : windows) {
+    const auto type = window.type.Get();
+    if (!type)
+      s_log.Error("{0} window is broken", window.type.Name());
+    else if (!_windows.emplace(type, window.Reference()).second)
+      s_log.Warning("{0} windows have already added", type.Name());
+  }
+  const auto background = co_await GetBackground();
+  co_await background->Hide(false);
+  if (_raycastBlocker) _raycastBlocker->SetEnabled(false);
+}
+
+// What others see
+
+Task<Ref<UIWindow>> UIService::OpenWindow(Type windowType, bool isAnimated, std::string source) {
+  if (!IsWindowClass(windowType)) return FromResult(Ref<UIWindow>());
+  return Get().RequestOpen(windowType, isAnimated, std::move(source));
+}
+
+Task<> UIService::OpenSpawnedWindowRaw(Type windowType, Ref<UIWindow> window, bool isAnimated, std::string source) {
+  window->_source = std::move(source);
+  return Get().OpenBeside(windowType, window, isAnimated);
+}
+
+Task<> UIService::CloseCurrentWindow(bool isAnimated) {
+  auto& service = Get();
+  s_log.Information("[CloseWindowInternal] start");
+  if (service._operations > 0) {
+    s_log.Information("[CloseWindowInternal] service is busy");
+    return CompletedTask();
+  }
+  if (service._stack.empty()) {
+    s_log.Warning("[CloseWindowInternal] there is no window");
+    return CompletedTask();
+  }
+  return service.Close(service.CurrentType(), isAnimated, false);
+}
+
+Task<> UIService::CloseWindow(Type windowType, bool isAnimated) {
+  auto& service = Get();
+  return service.Request([&] { return service.CloseClass(windowType, isAnimated); });
+}
+
+Task<> UIService::CloseWindowSpawnedRaw(Type windowType, Ref<UIWindow> window, bool isAnimated) {
+  return Get().CloseBeside(windowType, window, isAnimated);
+}
+
+Task<> UIService::Switch(Type windowType, bool isAnimated, std::string source) {
+  co_await CloseCurrentWindow(false);
+  co_await OpenWindow(windowType, isAnimated, std::move(source));
+}
+
+Ref<UIWindow> UIService::TryGetLoadedWindow(Type windowType) {
+  const auto* const loaded = s_instance ? s_instance->FindLoaded(windowType) : nullptr;
+  return loaded ? loaded->window : nullptr;
+}
+
+void UIService::UnloadWindow(Type windowType) {
+  auto& service = Get();
+  const auto* const loaded = service.FindLoaded(windowType);
+  if (loaded && service._operations == 0 && !service.IsOnStack(windowType) && !loaded->window->IsUsedInState())
+    service.Mark(*loaded);
+}
+
+Task<> UIService::UnloadAllWindows() {
+  s_log.Warning(
+      "UnloadAllWindows was invoked. It's bad practice because leads to broken view that may be used in States. Prefer "
+      "to close windows by CloseWindow<>");
+  auto& service = Get();
+  return service.Request([&] { return service.UnloadAll(); });
+}
+
+Type UIService::GetCurrentWindowType() { return Get().CurrentType(); }
+
+Ref<UIWindow> UIService::TryGetCurrentWindow() { return TryGetLoadedWindow(GetCurrentWindowType()); }
+
+int UIService::CurrentSortingOrder() { return s_instance ? s_instance->HighestOrder() : 0; }
+bool UIService::IsBusy() { return Get()._operations > 0; }
+Ref<Transform> UIService::SpawnedWindowsContainer() { return Get()._container; }
+
+const AssetReferenceUIWindow& UIService::ReferenceOf(Type windowType) {
+  const auto& windows = Get()._windows;
+  const auto found = windows.find(windowType);
+  if (found == windows.end()) throw KeyNotFoundException(Format("The catalogue has no window {0}.", windowType.Name()));
+  return found->second;
+}
+
+Event<Type>& UIService::Openings() {
+  static Event<Type> event;
+  return event;
+}
+
+// Who may do something
+
+Subscription UIService::Begin(bool blocksPointers) {
+  ++_operations;
+  if (blocksPointers && _raycastBlocker) _raycastBlocker->SetEnabled(true);
+  return Subscription([self = SharedOf(this), blocksPointers] {
+    --self->_operations;
+    if (blocksPointers && self->_raycastBlocker) self->_raycastBlocker->SetEnabled(false);
+  });
+}
+
+Task<> UIService::Request(std::function<Task<>()> operation) {
+  const bool isAskedByHook = _operations > 0 && IsInHook();
+  auto running = operation();
+  return isAskedByHook ? CompletedTask() : running;
+}
+
+Task<Ref<UIWindow>> UIService::RequestOpen(Type windowType, bool isAnimated, std::string source) {
+  const bool isAskedByHook = _operations > 0 && IsInHook();
+  auto opening = Open(windowType, isAnimated, std::move(source));
+  return isAskedByHook ? GetWindow(windowType) : opening;
+}
+
+// Opening
+
+Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::string source) {
+  const auto name = windowType.Name();
+  s_log.Information("[{0}:{1}] start opening {2}, animated: {3}", "UIService", "OpenWindowInternal", name, isAnimated);
+  if (_operations > 0) {
+    s_log.Information("[{0}:{1}] failed to open {2}, isBusy: {3}. Waiting for until is busy would be false",
+                      "UIService", "OpenWindowInternal", name, true);
+    co_await WaitUntil([this] { return _operations == 0; });
+  }
+  if (CurrentType() != windowType) co_return co_await OpenOnTop(windowType, isAnimated, std::move(source));
+  s_log.Information("[{0}:{1}] current window is already what we want open", "UIService", "OpenWindowInternal");
+  const auto window = co_await GetWindow(windowType);
+  co_await window->Show(isAnimated);
+  co_return window;
+}
+
+Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::string source) {
+  auto operation = Begin(true);
+  Openings().Raise(windowType);
+  const auto window = co_await GetWindow(windowType);
+  if (window->_fadesOnShow) co_await Fade(&IFadeScreen::Show);
+  window->_source = std::move(source);
+  const auto placing = PlaceOnTop(windowType, window, isAnimated);
+  co_await placing.Ended();
+  operation.End();
+  if (placing.Status() == TaskStatus::Succeeded)
+    RaiseNew<OnWindowOpened>([&](OnWindowOpened& event) {
+      event.windowType = windowType;
+      event.window = window;
+    });
+  if (window->_fadesOnShow) co_await Succeeds(Fade(&IFadeScreen::Hide), windowType.Name());
+  co_await placing;
+  s_log.Information("{{DAZUDA_EVENT}}: {0}, START", windowType.Name());
+  co_return window;
+}
+
+Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnimated) {
+  const auto previous = co_await GetWindow(CurrentType());
+  const auto order = HighestOrder() + kSortingOrderIncrement;
+  _unstacked.push_back({window, order});
+  window->SetSortingOrder(order);
+  CountOpening(windowType);
+  const auto showing = ShowOver(previous, window, isAnimated);
+  co_await showing.Ended();
+  std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
+  if (showing.Status() != TaskStatus::Succeeded) {  // as if nobody had asked for it
+    window->HideNow();
+    co_await ShowStack();
+    co_await showing;
+  }
+  _stack.push_back({windowType, order});
+  UnloadOld();
+  FindAndMapUIObjects(window->GetTransform());
+  co_await NextFrame();
+}
+
+Task<> UIService::ShowOver(Ref<UIWindow> previous, Ref<UIWindow> window, bool isAnimated) {
+  if (window->NeedBlackBackground()) {
+    const auto background = co_await ProcessBlackBackground(window);
+    auto steps = std::vector{window->Show(isAnimated)};
+    if (!background->Shown()) steps.push_back(background->Show(true));
+    co_await WhenAll(std::move(steps));
+    if (previous) previous->kept = true;
+    co_return;
+  }
+  co_await PutAwayBackground(false);
+  co_await window->Show(isAnimated);
+  for (const auto& covered : co_await SeenWindows()) {
+    if (covered == window || !covered->Shown()) continue;
+    if (!co_await Succeeds(covered->Hide(false), covered->Name())) covered->HideNow();
+  }
+}
+
+Task<> UIService::OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnimated) {
+  auto operation = Begin(false);
+  std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
+  _unstacked.push_back({window, HighestOrder() + kSortingOrderIncrement});
+  window->SetSortingOrder(_unstacked.back().order);
+  const auto showing = window->Show(isAnimated);
+  co_await showing.Ended();
+  if (showing.Status() != TaskStatus::Succeeded) {
+    window->HideNow();
+    std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
+    co_await showing;
+  }
+  if (!window || !window->Shown()) co_return;  // closed meanwhile
+  FindAndMapUIObjects(window->GetTransform());
+  co_await NextFrame();
+  operation.End();
+  RaiseNew<OnWindowOpened>([&](OnWindowOpened& event) {
+    event.windowType = windowType;
+    event.window = window;
+  });
+  s_log.Information("{{DAZUDA_EVENT}}: {0}, START", windowType.Name());
+}
+
+// Closing
+
+Task<> UIService::CloseClass(Type windowType, bool isAnimated) {
+  co_await WaitUntil([this] { return _operations == 0; });
+  if (IsOnStack(windowType)) co_await Close(windowType, isAnimated, true);
+}
+
+Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
+  auto operation = Begin(true);
+  const auto name = windowType.Name();
+  if (!isByClass) s_log.Information("[CloseWindowInternal] closing {0}", name);
+  const bool isCovered = windowType != CurrentType();
+  RemoveFromStack(windowType);
+  const auto window = co_await GetWindow(windowType);
+  if (isCovered) window->kept = false;  // it was for the popup above it
+  const bool fades = window->_fadesOnClose;
+  if (fades) co_await Succeeds(Fade(&IFadeScreen::Show), name);
+  const auto closing = TakeAway(windowType, window, isAnimated, isByClass);
+  co_await closing.Ended();
+  operation.End();
+  if (fades) co_await Succeeds(Fade(&IFadeScreen::Hide), name);
+  co_await closing;
+  if (isByClass)
+    s_log.Information("[{0}] was closed", name);
+  else
+    s_log.Information("{{DAZUDA_EVENT}}: {0}, STOP", name);
+}
+
+// The windows below are there before the closed one goes: the screen is never empty.
+Task<> UIService::TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimated, bool isByClass) {
+  const auto name = windowType.Name();
+  co_await Succeeds(window->RunBeforeClose(), name);
+  const auto previousType = CurrentType();
+  const auto previous = co_await GetWindow(previousType);
+  if (previous && isByClass)
+    s_log.Warning(
+        "Unpredictable behaviour: CloseWindowInternal({0}) opens previous window ({1})\nMove to RawLightUIWindow to "
+        "manually control lifecycle",
+        name, previousType.Name());
+  if (!previous || isByClass || window->OpenPreviousWindow()) {
+    if (previous) co_await Succeeds(previous->RunFocusReturn(), previousType.Name());
+    co_await ShowStack();
+    if (previous) CountOpening(previousType);
+    if (previous) s_log.Information("[{0}] previous window was opened", previousType.Name());
+  } else if (previous->Shown() && previous->NeedBlackBackground()) {
+    co_await ProcessBlackBackground(previous);
+  } else {
+    co_await PutAwayBackground(true);
+  }
+  if (!co_await Succeeds(window->Hide(isAnimated), name)) window->HideNow();
+  Try(name, [&] { window->RunClose(); });
+  if (std::ranges::count(co_await SeenWindows(), window)) co_await window->ShowNow();  // it stands there once more
+  UnloadOld();
+  co_await NextFrame();
+  RaiseNew<OnWindowClosed>([&](OnWindowClosed& event) { event.windowType = windowType; });
+}
+
+Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnimated) {
+  const auto name = windowType.Name();
+  auto operation = Begin(false);
+  co_await Succeeds(window->RunBeforeClose(), name);
+  if (!co_await Succeeds(window->Hide(isAnimated), name)) window->HideNow();
+  Try(name, [&] { window->RunClose(); });
+  co_await NextFrame();
+  RaiseNew<OnWindowClosed>([&](OnWindowClosed& event) { event.windowType = windowType; });
+  operation.End();
+  std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
+  UnmapUIObjects(window->GetTransform());
+  s_log.Information("[{0}] was closed", name);
+}
+
+// The stack
+
+bool UIService::IsOnStack(Type windowType) const {
+  return std::ranges::any_of(_stack, [&](const Stacked& one) { return one.type == windowType; });
+}
+
+void UIService::RemoveFromStack(Type windowType) {
+  const auto found = std::ranges::find(_stack.rbegin(), _stack.rend(), windowType, &Stacked::type);
+  const auto next = _stack.erase(found.base() - 1);
+  // The same window twice in a row would be closed in vain the first time.
+  if (next != _stack.begin() && next != _stack.end() && next->type == (next - 1)->type) _stack.erase(next - 1);
+}
+
+// From the top down.
+Task<std::vector<Ref<UIWindow>>> UIService::SeenWindows() {
+  std::vector<Ref<UIWindow>> seen;
+  for (const auto& one : std::vector(_stack.rbegin(), _stack.rend())) {
+    const auto window = co_await GetWindow(one.type);
+    if (std::ranges::find(seen, window) == seen.end()) seen.push_back(window);
+    if (!window->NeedBlackBackground()) break;
+  }
+  co_return seen;
+}
+
+Task<> UIService::ShowStack() {
+  const auto seen = co_await SeenWindows();
+  Task<> hidingBackground;
+  if (seen.empty() || !seen.front()->NeedBlackBackground()) {
+    hidingBackground = PutAwayBackground(true);
+  } else {
+    const auto background = co_await ProcessBlackBackground(seen.front());
+    if (!background->Shown()) co_await background->Show(false);
+  }
+  for (const auto& window : seen)
+    if (!co_await Succeeds(window->Show(false), window->Name())) co_await window->ShowNow();
+  if (hidingBackground) co_await hidingBackground;
+  if (!seen.empty()) seen.front()->kept = false;
+  NumberStack();
+}
+
+int UIService::HighestOrder() {
+  std::erase_if(_unstacked, [](const Unstacked& one) { return !one.window; });
+  int highest = _stack.empty() ? 0 : _stack.back().order;
+  for (const auto& one : _unstacked) highest = std::max(highest, one.order);
+  return highest;
+}
+
+// From 10 on. What stood above a window beside the stack goes on doing so.
+void UIService::NumberStack() {
+  int order = 0;
+  for (auto& one : _stack) {
+    for (const auto& other : _unstacked)
+      if (other.order < one.order) order = std::max(order, other.order);
+    one.order = order += kSortingOrderIncrement;
+    if (const auto* const loaded = FindLoaded(one.type)) loaded->window->SetSortingOrder(order);
+  }
+}
+
+// The background
+
+Task<Ref<UIBlackBackground>> UIService::ProcessBlackBackground(Ref<Transform> parent) {
+  const auto background = co_await Get().GetBackground();
+  background->GetTransform()->SetParent(parent, Placement::Local);
+  background->GetTransform()->SetSiblingIndex(0);
+  co_return background;
+}
+
+Task<Ref<UIBlackBackground>> UIService::ProcessBlackBackground(Ref<UIWindow> window) {
+  const auto background = co_await ProcessBlackBackground(window->GetTransform());
+  background->ResetRect();
+  background->SetBackButtonClick([window] {
+    if (window) window->InvokeBackButton();
+  });
+  co_return background;
+}
+
+Task<> UIService::PutAwayBackground(bool isAnimated) {
+  const auto background = TryGetLoadedWindow<UIBlackBackground>();
+  if (!background || background->GetTransform()->Parent() == _container) co_return;
+  if (!co_await Succeeds(background->Hide(isAnimated), background->Name())) background->HideNow();
+  co_await ProcessBlackBackground(_container);
+}
+
+Task<> UIService::Fade(Task<> (IFadeScreen::*fade)()) {
+  const auto fading = ((*UIFadeScreen::Instance()).*fade)();
+  const auto waiting = WaitPatiently(fading);
+  co_await waiting.Ended();
+  if (waiting.Status() == TaskStatus::Failed) co_await waiting;  // a cancelled one has made way for another
+}
+
+// Memory
+
+UIService::Loaded* UIService::FindLoaded(Type windowType) {
+  const auto found = std::ranges::find(_loaded, windowType, &Loaded::type);
+  return found == _loaded.end() || !found->window ? nullptr : &*found;
+}
+
+Task<Ref<UIWindow>> UIService::GetWindow(Type windowType) {
+  if (!windowType) return FromResult(Ref<UIWindow>());
+  std::erase(_marked, windowType);  // it is wanted again
+  if (const auto* const loaded = FindLoaded(windowType)) return FromResult(loaded->window);
+  auto& loading = _loading[windowType];
+  if (!loading || loading.IsDone()) loading = Load(windowType);
+  return loading;
+}
+
+Task<Ref<UIWindow>> UIService::Load(Type windowType) {
+  const auto reference = ReferenceOf(windowType);
+  const auto window = co_await reference.Instantiate(_container);
+  if (!window) throw InvalidCastException(Format("There is no window in the template {0}.", reference.Address()));
+  window->Init();
+  window->HideNow();
+  std::erase_if(_loaded, [&](const Loaded& one) { return one.type == windowType; });
+  _loaded.push_back({windowType, window});
+  co_return window;
+}
+
+Task<> UIService::PreloadTemplate(Type windowType, CancellationToken token) {
+  const auto found = _windows.find(windowType);
+  if (found == _windows.end() || std::ranges::count(_preloadedTemplates, windowType)) co_return;
+  _preloadedTemplates.push_back(windowType);
+  co_await WithCancellation(found->second.Load().End(), std::move(token));
+}
+
+void UIService::CountOpening(Type windowType) {
+  for (auto& one : _loaded) {
+    if (one.type == windowType)
+      one.generation = 0;
+    else if (one.generation >= 0)
+      ++one.generation;
+  }
+}
+
+void UIService::Mark(const Loaded& loaded) {
+  if (std::ranges::count(_marked, loaded.type)) return;
+  const auto name = loaded.type.Name();
+  const auto window = loaded.window;
+  UnmapUIObjects(window->GetTransform());
+  _marked.push_back(loaded.type);
+  Try(name, [&] { window->OnUnload(); });
+  s_log.Information("[{0}] was unloaded", name);
+}
+
+void UIService::UnloadMarked() {
+  for (const auto type : std::exchange(_marked, {})) {
+    if (const auto* const loaded = FindLoaded(type)) Destroy(loaded->window->GetGameObject());
+    if (const auto found = _windows.find(type); found != _windows.end()) found->second.Release();
+    std::erase_if(_loaded, [&](const Loaded& one) { return one.type == type; });
+  }
+}
+
+void UIService::UnloadOld() {
+  const auto generations = _generationsToKeep();
+  for (const auto& one : std::vector(_loaded))
+    if (one.window && !one.window->kept && one.generation > generations && !IsOnStack(one.type) &&
+        !one.window->IsUsedInState())
+      Mark(one);
+  UnloadMarked();
+}
+
+Task<> UIService::UnloadAll() {
+  co_await WaitUntil([this] { return _operations == 0; });
+  const auto operation = Begin(true);
+  for (const auto& one : std::vector(_loaded)) {
+    if (!one.window) continue;
+    if (IsOnStack(one.type)) {
+      co_await Succeeds(one.window->RunBeforeClose(), one.type.Name());
+      Try(one.type.Name(), [&] { one.window->RunClose(); });
+    }
+    Mark(one);
+  }
+  UnloadMarked();
+  _stack.clear();
+  s_log.Information("All windows were unloaded");
+}
+
+}  // namespace game

@@ -1,0 +1,218 @@
+// Opens and closes the game's windows, which lie on one another like a stack of cards.
+//
+//   const auto shop = co_await UIService::OpenWindow<ShopWindow>(true, "MainMenu");
+//   co_await UIService::CloseCurrentWindow(true);
+//
+// What can be seen are the windows from the top of the stack down to the first that isn't a popup; the uppermost popup
+// has the dimming background behind it. One operation runs at a time: others wait for it, and the player can't touch
+// anything meanwhile. An operation that a window's own hook asks for comes after the one that runs, and the hook
+// doesn't wait for it: its task ends at once, an opening with the window that will be shown.
+//
+// Everything here works on the one service, which exists from start-up on.
+#pragma once
+
+#include <algorithm>
+#include <concepts>
+#include <exception>
+#include <functional>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "framework/events/dispatcher.h"
+#include "platform/core/errors.h"
+#include "platform/core/subscription.h"
+#include "platform/tasks/task.h"
+#include "ui/windows/ui_elements.h"
+#include "ui/windows/ui_events.h"
+#include "ui/windows/ui_window.h"
+#include "ui/windows/window_catalogue.h"
+
+namespace game {
+
+class IFadeScreen;
+
+class UIService final : public Object, public UIElementsCollector, public UIHideController {
+ public:
+  // The window of the class on top of all others. Gives none when it isn't a window's class.
+  static Task<Ref<UIWindow>> OpenWindow(Type windowType, bool isAnimated, std::string source = {});
+  template <std::derived_from<UIWindow> T>
+  static Task<Ref<T>> OpenWindow(bool isAnimated, std::string source = {}) {
+    return Typed<T>(Get().RequestOpen(Type::Of<T>(), isAnimated, std::move(source)));
+  }
+  // A window that the caller has made, above all others but beside the stack.
+  static Task<> OpenSpawnedWindowRaw(Type windowType, Ref<UIWindow> window, bool isAnimated, std::string source = {});
+
+  // Closes the current window; does nothing while another operation runs.
+  static Task<> CloseCurrentWindow(bool isAnimated);
+  // Closes the window of the class wherever it stands.
+  static Task<> CloseWindow(Type windowType, bool isAnimated);
+  static Task<> CloseWindowSpawnedRaw(Type windowType, Ref<UIWindow> window, bool isAnimated);
+  // Closes the current window and opens another one.
+  static Task<> Switch(Type windowType, bool isAnimated, std::string source = {});
+
+  // The window, loaded but not shown.
+  template <std::derived_from<UIWindow> T>
+  static Task<Ref<T>> PreloadWindow() {
+    return Typed<T>(Get().GetWindow(Type::Of<T>()));
+  }
+  template <std::derived_from<UIWindow> T>
+  static Task<> PreloadWindowWithoutInstantiating(CancellationToken token = {}) {
+    return Get().PreloadTemplate(Type::Of<T>(), std::move(token));
+  }
+  template <std::derived_from<UIWindow> T>
+  static Ref<T> TryGetLoadedWindow() {
+    const auto window = TryGetLoadedWindow(Type::Of<T>());
+    return window ? window->template As<T>() : nullptr;
+  }
+  static Ref<UIWindow> TryGetLoadedWindow(Type windowType);  // none without a service, too
+
+  // Lets go of a window that isn't open, with the next opening or closing.
+  static void UnloadWindow(Type windowType);
+  // Closes and destroys all, when the whole interface gives way to another one.
+  static Task<> UnloadAllWindows();
+
+  static Type GetCurrentWindowType();
+  static Ref<UIWindow> TryGetCurrentWindow();
+  template <class T>
+  static bool IsWindowCurrent() {
+    return GetCurrentWindowType() == Type::Of<T>();
+  }
+  static int CurrentSortingOrder();  // the highest that is taken; 0 without a service
+  static bool IsBusy();
+  static Ref<Transform> SpawnedWindowsContainer();                    // for windows that others make
+  static const AssetReferenceUIWindow& ReferenceOf(Type windowType);  // or a key-not-found error
+
+  // Places the dimming background behind whatever else is in the parent, or behind the window's content as its own.
+  static Task<Ref<UIBlackBackground>> ProcessBlackBackground(Ref<Transform> parent);
+  static Task<Ref<UIBlackBackground>> ProcessBlackBackground(Ref<UIWindow> window);
+
+  // Hears of each opening before it begins.
+  static Event<Type>& Openings();
+
+  // The interface's event bus. An event belongs to the bus once it is raised. Without a service nothing is raised or
+  // heard.
+  template <std::derived_from<IUIControllerEvent> T>
+  static T& GetEvent() {
+    return Get()._dispatcher->Get<T>();
+  }
+  template <std::derived_from<IUIControllerEvent> T>
+  static void RaiseEvent(T& uiEvent) {
+    RaiseEventAsync(uiEvent).Forget();
+  }
+  template <std::derived_from<IUIControllerEvent> T>
+  static Task<> RaiseEventAsync(T& uiEvent) {  // ends with the handlers
+    return s_instance ? s_instance->_dispatcher->Invoke(uiEvent) : CompletedTask();
+  }
+  template <std::derived_from<IUIControllerEvent> T, class Fill = void (*)(T&)>
+  static void RaiseNew(Fill fill = [](T&) {}) {
+    if (!s_instance) return;
+    auto& uiEvent = GetEvent<T>();
+    fill(uiEvent);
+    RaiseEvent(uiEvent);
+  }
+  template <std::derived_from<IUIControllerEvent> T, class Listener, class Method>
+  static void Subscribe(Listener* listener, Method method) {
+    if (s_instance) s_instance->_dispatcher->Subscribe<T>(listener, method);
+  }
+  template <std::derived_from<IUIControllerEvent> T>
+  static void Unsubscribe(const Object* listener) {
+    if (s_instance) s_instance->_dispatcher->UnsubscribeListener<T>(listener);
+  }
+  static void UnsubscribeListener(const Object* listener) {
+    if (s_instance) s_instance->_dispatcher->UnsubscribeListener(listener);
+  }
+
+  // Made once, by UIServiceStarter. All windows stand in the container; the canvas keeps pointers from everything.
+  // A window is unloaded when more than `generationsToKeep` others were opened since.
+  UIService(Ref<Transform> container, Ref<Canvas> raycastBlocker,
+            std::shared_ptr<Dispatcher<IUIControllerEvent>> dispatcher, std::function<int()> generationsToKeep);
+  ~UIService() override;
+  Task<> InitWindows(std::vector<UIWindows::WindowSettings> windows);
+
+ private:
+  struct Loaded {
+    Type type;
+    Ref<UIWindow> window;
+    int generation = -1;  // how many others were opened since; -1 for one that never was
+  };
+  // A class may stand there more than once, and is seen at its highest place.
+  struct Stacked {
+    Type type;
+    int order;
+  };
+  // Open beside the stack, or not on it yet.
+  struct Unstacked {
+    Ref<UIWindow> window;
+    int order;
+  };
+
+  static UIService& Get();
+  template <class T>
+  static Task<Ref<T>> Typed(Task<Ref<UIWindow>> loading) {
+    const auto window = co_await std::move(loading);
+    const auto typed = window ? window->template As<T>() : nullptr;
+    if (window && !typed) throw InvalidCastException("The template holds another window than " + Type::Of<T>().Name());
+    co_return typed;
+  }
+
+  // Others wait until the subscription ends.
+  Subscription Begin(bool blocksPointers);
+  Task<> Request(std::function<Task<>()> operation);
+  Task<Ref<UIWindow>> RequestOpen(Type windowType, bool isAnimated, std::string source);
+
+  Task<Ref<UIWindow>> Open(Type windowType, bool isAnimated, std::string source);
+  Task<Ref<UIWindow>> OpenOnTop(Type windowType, bool isAnimated, std::string source);
+  Task<> PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnimated);
+  Task<> ShowOver(Ref<UIWindow> previous, Ref<UIWindow> window, bool isAnimated);
+  Task<> OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnimated);
+
+  Task<> CloseClass(Type windowType, bool isAnimated);
+  Task<> Close(Type windowType, bool isAnimated, bool isByClass);
+  Task<> TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimated, bool isByClass);
+  Task<> CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnimated);
+  Task<> UnloadAll();
+
+  Type CurrentType() const { return _stack.empty() ? Type() : _stack.back().type; }
+  bool IsOnStack(Type windowType) const;
+  void RemoveFromStack(Type windowType);
+  Task<std::vector<Ref<UIWindow>>> SeenWindows();
+  Task<> ShowStack();
+  int HighestOrder();
+  void NumberStack();
+
+  Task<Ref<UIBlackBackground>> GetBackground() {
+    return Typed<UIBlackBackground>(GetWindow(Type::Of<UIBlackBackground>()));
+  }
+  Task<> PutAwayBackground(bool isAnimated);
+  Task<> Fade(Task<> (IFadeScreen::*fade)());
+
+  Loaded* FindLoaded(Type windowType);
+  Task<Ref<UIWindow>> GetWindow(Type windowType);
+  Task<Ref<UIWindow>> Load(Type windowType);
+  Task<> PreloadTemplate(Type windowType, CancellationToken token);
+  void CountOpening(Type windowType);
+  void Mark(const Loaded& loaded);
+  void UnloadMarked();
+  void UnloadOld();
+
+  static UIService* s_instance;
+
+  Ref<Transform> _container;
+  Ref<Canvas> _raycastBlocker;
+  std::shared_ptr<Dispatcher<IUIControllerEvent>> _dispatcher;
+  std::function<int()> _generationsToKeep;
+
+  std::unordered_map<Type, AssetReferenceUIWindow> _windows;
+  std::vector<Loaded> _loaded;  // in the order of their loading
+  std::unordered_map<Type, Task<Ref<UIWindow>>> _loading;
+  std::vector<Type> _preloadedTemplates;
+  std::vector<Type> _marked;  // to be unloaded
+  std::vector<Stacked> _stack;
+  std::vector<Unstacked> _unstacked;
+  int _operations = 0;
+};
+
+}  // namespace game

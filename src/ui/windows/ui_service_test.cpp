@@ -1,0 +1,397 @@
+#include "ui/windows/ui_service.h"
+
+#include <gmock/gmock.h>
+
+#include <random>
+
+#include "framework/logging/log_manager.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/scenes.h"
+#include "platform/storage/files.h"
+#include "platform/storage/temporary_folder.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/plain_looks.h"
+#include "platform/ui/ui_classes.h"
+#include "ui/widgets/widget_classes.h"
+#include "ui/windows/fade_screen.h"
+#include "ui/windows/light_window.h"
+#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_object.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+template <class T>
+auto Finish(const Task<T>& task) {
+  for (int frame = 0; !task.IsDone(); ++frame) {
+    if (frame > 1000) throw TimeoutException("The task doesn't end.");
+    FrameLoop::RunFrame(frame < 100 ? 20ms : 1000ms);
+  }
+  return task.Result();
+}
+
+std::vector<std::string> s_calls;
+
+// What the next call of a hook of that name does.
+struct {
+  std::string name;
+  std::function<Task<>()> act;
+} s_plan;
+
+class ProbeWindow : public UIWindow {
+ public:
+  bool OpenPreviousWindow() const override { return true; }
+
+ protected:
+  Task<> OnBeforeShow() override { return Run("before show"); }
+  Task<> OnShow() override { return Run("show"); }
+  void OnBeforeHide() override { RunNow("before hide"); }
+  void OnHide() override { RunNow("hide"); }
+  Task<> OnBeforeCloseAsync() override { return Run("before close"); }
+  Task<> OnFocusReturnAsync() override { return Run("focus"); }
+  void OnClose() override { RunNow("close"); }
+
+ private:
+  Task<> Run(const std::string& name) {
+    s_calls.push_back(Name() + " " + name);
+    return s_plan.name == name ? std::exchange(s_plan, {}).act() : CompletedTask();
+  }
+  void RunNow(const std::string& name) { Run(name).Result(); }
+};
+
+struct Home final : ProbeWindow {};
+struct Shop final : ProbeWindow {};
+struct Troops final : ProbeWindow {};
+struct Offer final : ProbeWindow {};  // the last three are popups
+struct Reward final : ProbeWindow {};
+struct Question final : ProbeWindow {};
+struct Notice final : RawLightUIWindow<Notice> {
+  bool RunOutOfUiServiceHistory() const override { return true; }
+};
+
+// Ten thousand steps would say a lot. Loggers are made when they are first used, so this stands before all tests.
+class QuietLogs final : public ::testing::Environment, public Implements<ILogManager, ILogger> {
+ public:
+  void SetUp() override { LogManager::SetImplementation(New<QuietLogs>()); }
+  std::shared_ptr<ILogger> GetLogger(const std::string& category) override {
+    const bool isQuiet = category == "UIService" || category == "UIWindow";
+    return isQuiet ? SharedOf<ILogger>(this) : DefaultEngineLogManager().GetLogger(category);
+  }
+  std::string GetLogs(std::int64_t) override { return {}; }
+  std::string GetBackupLogs(std::int64_t) override { return {}; }
+  bool IsEnabled(LogLevel) const override { return false; }
+  void Log(LogLevel, const std::string&, const std::exception_ptr&) override {}
+};
+const auto* const s_quietLogs = ::testing::AddGlobalTestEnvironment(new QuietLogs);
+
+class UIServiceTest : public ::testing::Test {
+ protected:
+  UIServiceTest() {
+    RegisterUIClasses();
+    RegisterWidgetClasses();
+    RegisterWindowClasses();
+    SetPlainLooks();
+    ComponentClasses::Register<Home, Shop, Troops, Offer, Reward, Question, Notice>();
+    std::vector<UIWindows::WindowSettings> windows;
+    for (const auto& [name, fields] : std::vector<std::pair<std::string, std::string>>{
+             {"UIBlackBackground", ""},
+             {"Home", ""},
+             {"Shop", R"(, "OnShowFadeCallComponent": {}, "OnCloseFadeCallComponent": {})"},
+             {"Troops", R"(, "UIWindowFade": {})"},
+             {"Offer", "popup"},
+             {"Reward", "popup"},
+             {"Question", "popup"}}) {
+      const bool isPopup = fields == "popup";
+      ReplaceFile(_folder.Path() / (name + ".json"), "{\"" + name + R"(": {"_back": "Back", "_needBlackBackground": )" +
+                                                         (isPopup ? "true}" : "false}") + (isPopup ? "" : fields) +
+                                                         R"(, "children": {"Back": {"UIBackButton": {}}}})");
+      windows.push_back({ClassReference(name), AssetReferenceUIWindow(name), {}});
+    }
+    Assets::UseFolder(_folder.Path());
+
+    const auto fade = GameObject::Create<RectTransform>("Fade")->AddComponent<UIFadeScreen>();
+    _fade = fade->GetComponent<CanvasGroup>();
+    Finish(fade->Hide());
+    _container = GameObject::Create("Windows")->GetTransform();
+    _blocker = GameObject::Create<RectTransform>("Blocker")->AddComponent<Canvas>();
+    std::vector<std::shared_ptr<IUIControllerEvent>> events{std::make_shared<OnWindowOpened>(),
+                                                            std::make_shared<OnWindowClosed>(),
+                                                            std::make_shared<UIElementAdded>(),
+                                                            std::make_shared<UIElementActivityChanged>(),
+                                                            std::make_shared<UIElementHiddenStateChanged>(),
+                                                            std::make_shared<UIElementInteractiveStateChanged>()};
+    _service = New<UIService>(_container, _blocker, New<Dispatcher<IUIControllerEvent>>(events),
+                              [this] { return _generations; });
+    Finish(_service->InitWindows(windows));
+  }
+  ~UIServiceTest() override {
+    s_calls.clear();
+    s_plan = {};
+    _service = nullptr;
+    Scenes::Clear();
+  }
+
+  static std::string Seen() {
+    std::string seen;
+    for (const auto type : kWindows)
+      if (const auto window = UIService::TryGetLoadedWindow(type); window && window->Shown())
+        seen += window->Name() + " ";
+    return seen;
+  }
+
+  static constexpr Type kWindows[] = {Type::Of<Home>(),  Type::Of<Shop>(),   Type::Of<Troops>(),
+                                      Type::Of<Offer>(), Type::Of<Reward>(), Type::Of<Question>()};
+
+  TemporaryFolder _folder;
+  Ref<CanvasGroup> _fade;
+  Ref<Transform> _container;
+  Ref<Canvas> _blocker;
+  std::shared_ptr<UIService> _service;
+  int _generations = 5;
+};
+
+// What the service should come to, worked out in the plainest way.
+struct Model {
+  struct Place {
+    Type type;
+    Ref<Notice> raw;
+  };
+  std::vector<Place> all;  // the lowest first
+
+  static bool IsPopup(Type type) {
+    return type == Type::Of<Offer>() || type == Type::Of<Reward>() || type == Type::Of<Question>();
+  }
+  std::vector<Type> Stack() const {
+    std::vector<Type> stack;
+    for (const auto& one : all)
+      if (one.type) stack.push_back(one.type);
+    return stack;
+  }
+  void Open(Type type) {
+    if (Stack().empty() || Stack().back() != type) all.push_back({type, {}});
+  }
+  void Remove(Type type) {
+    const auto found = std::ranges::find(all.rbegin(), all.rend(), type, &Place::type);
+    if (found == all.rend()) return;
+    all.erase(found.base() - 1);
+    for (auto below = all.end(), one = all.begin(); one != all.end(); ++one) {
+      if (!one->type) continue;
+      if (below != all.end() && below->type == one->type) {
+        all.erase(below);
+        return;
+      }
+      below = one;
+    }
+  }
+  std::vector<Type> Seen() const {
+    std::vector<Type> seen;
+    const auto stack = Stack();
+    for (auto one = stack.rbegin(); one != stack.rend(); ++one) {
+      seen.push_back(*one);
+      if (!IsPopup(*one)) break;
+    }
+    return seen;
+  }
+};
+
+TEST_F(UIServiceTest, StaysRightWhateverHappens) {
+  std::mt19937 random(7);
+  const auto below = [&](int end) { return std::uniform_int_distribution(0, end - 1)(random); };
+  const char* const hooks[] = {"before show", "show", "before hide", "hide", "before close", "focus", "close"};
+  Model model;
+  for (int step = 0; step < 10'000; ++step) {
+    const auto type = kWindows[below(6)];
+    const auto other = kWindows[below(6)];
+    std::string what;
+    s_plan = {};
+    std::function<void()> then = [] {};
+    switch (below(20)) {
+      case 0:
+      case 1:
+      case 2:
+        s_plan = {hooks[below(7)], []() -> Task<> { throw InvalidOperationException("The hook failed."); }};
+        what = "failing " + s_plan.name + ", ";
+        break;
+      case 3: s_plan = {hooks[below(2) ? 0 : 4], []() -> Task<> { co_await DelayFrames(3); }}; break;
+      case 4:
+        if (below(20) > 0) break;
+        s_plan = {hooks[below(2) ? 1 : 4], []() -> Task<> { co_await WaitUntil([] { return false; }); }};
+        what = "endless " + s_plan.name + ", ";
+        break;
+      case 5:
+        s_plan = {"before close", [other]() -> Task<> { co_await UIService::CloseWindow(other, false); }};
+        what = "closing " + other.Name() + " in a hook, ";
+        then = [&model, other] { model.Remove(other); };
+        break;
+      case 6:
+        s_plan = {"show", [other]() -> Task<> { co_await UIService::OpenWindow(other, false); }};
+        what = "opening " + other.Name() + " in a hook, ";
+        then = [&model, other] { model.Open(other); };
+        break;
+      default: break;
+    }
+    const auto finishPlan = [&] {
+      if (s_plan.name.empty()) then();  // the hook has run
+    };
+
+    const auto choice = below(20);
+    if (choice < 9) {
+      what += "open " + type.Name();
+      const auto opening = UIService::OpenWindow(type, below(2) == 0);
+      if (below(4) == 0 && UIService::IsBusy())
+        UIService::CloseCurrentWindow(true).Forget();  // too early: nothing happens
+      try {
+        Finish(opening);
+        model.Open(type);
+      } catch (const InvalidOperationException&) {
+      }
+    } else if (choice < 14) {
+      what += "close the current one";
+      if (!model.Stack().empty()) {
+        Finish(UIService::CloseCurrentWindow(below(2) == 0));
+        model.Remove(model.Stack().back());
+      }
+    } else if (choice < 17) {
+      what += "close " + type.Name();
+      Finish(UIService::CloseWindow(type, below(2) == 0));
+      model.Remove(type);
+    } else if (choice < 18) {
+      what += "open beside";
+      const auto notice = GameObject::Create<RectTransform>("Notice", _container)->AddComponent<Notice>();
+      Finish(notice->ShowView({}, true));
+      model.all.push_back({{}, notice});
+    } else if (const auto raw = std::ranges::find_if(model.all, [](const auto& one) { return !one.type; });
+               raw != model.all.end()) {
+      what += "close beside";
+      const auto notice = raw->raw;
+      Finish(notice->HideView({}, true));
+      Destroy(notice->GetGameObject());
+      model.all.erase(raw);
+    } else if (below(10) == 0) {
+      what += "unload all";
+      Finish(UIService::UnloadAllWindows());
+      std::erase_if(model.all, [](const auto& one) { return static_cast<bool>(one.type); });
+    }
+    finishPlan();
+    FrameLoop::RunFrame(20ms);  // what waited begins
+    while (UIService::IsBusy() || _fade->Alpha() > 0) FrameLoop::RunFrame(20ms);
+
+    std::string stack;
+    for (const auto& one : model.all) stack += (one.type ? one.type.Name() : "-") + " ";
+    SCOPED_TRACE(Format("step {0}: {1}, should be {2}", step, what, stack));
+    std::string calls;
+    for (const auto& one : std::exchange(s_calls, {})) calls += one + ", ";
+    SCOPED_TRACE(calls);
+    const auto seen = model.Seen();
+    for (const auto one : kWindows) {
+      const auto window = UIService::TryGetLoadedWindow(one);
+      const bool isSeen = window && window->Shown() && window->GetComponent<Canvas>()->IsActiveAndEnabled();
+      ASSERT_EQ(isSeen, std::ranges::count(seen, one) > 0) << one.Name();
+    }
+    ASSERT_EQ(UIService::GetCurrentWindowType(), seen.empty() ? Type() : seen.front());
+    ASSERT_FALSE(_blocker->IsEnabled() || _fade->BlocksPointers());
+
+    int order = 0;
+    for (auto one = model.all.begin(); one != model.all.end(); ++one) {
+      if (one->type &&
+          std::any_of(one + 1, model.all.end(), [&](const auto& later) { return later.type == one->type; }))
+        continue;
+      const auto next = one->raw ? one->raw->SortingOrder() : UIService::TryGetLoadedWindow(one->type)->SortingOrder();
+      ASSERT_GT(next, order);
+      order = next;
+    }
+    ASSERT_LE(order, 10 * static_cast<int>(model.all.size() + 200));
+
+    const auto background = UIService::TryGetLoadedWindow<UIBlackBackground>();
+    const bool isDimmed = !seen.empty() && Model::IsPopup(seen.front());
+    ASSERT_EQ(background && background->Shown(), isDimmed);
+    if (isDimmed) {
+      ASSERT_EQ(background->GetTransform()->Parent(), UIService::TryGetCurrentWindow()->GetTransform());
+      ASSERT_EQ(background->GetTransform()->SiblingIndex(), 0);
+    }
+  }
+}
+
+TEST_F(UIServiceTest, WindowsHearInTurn) {
+  Finish(UIService::OpenWindow<Home>(true));
+  s_calls.clear();
+  const auto offer = Finish(UIService::OpenWindow<Offer>(true, "MainMenu"));
+  EXPECT_EQ(offer->Source(), "MainMenu");
+  EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("Offer before show", "Offer show"));
+  Finish(UIService::CloseCurrentWindow(true));
+  EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("Offer before close", "Home focus", "Home before show",
+                                                      "Home show", "Offer before hide", "Offer hide", "Offer close"));
+  Finish(UIService::OpenWindow<Troops>(true));
+  EXPECT_THAT(std::exchange(s_calls, {}),
+              ElementsAre("Troops before show", "Troops show", "Home before hide", "Home hide"));
+}
+
+TEST_F(UIServiceTest, OldWindowsAreUnloaded) {
+  _generations = 1;
+  for (const auto type : {Type::Of<Shop>(), Type::Of<Troops>(), Type::Of<Home>(), Type::Of<Offer>()}) {
+    Finish(UIService::OpenWindow(type, false));
+    if (type != Type::Of<Home>()) Finish(UIService::CloseCurrentWindow(false));
+    if (type == Type::Of<Troops>()) UIService::TryGetLoadedWindow(type)->SetUsedInState(true);
+  }
+  EXPECT_FALSE(UIService::TryGetLoadedWindow<Shop>());
+  EXPECT_TRUE(UIService::TryGetLoadedWindow<Troops>());
+  UIService::TryGetLoadedWindow<Troops>()->SetUsedInState(false);
+  UIService::UnloadWindow(Type::Of<Home>());   // it is open
+  UIService::UnloadWindow(Type::Of<Offer>());  // and this one is wanted again before it goes
+  const auto offer = Finish(UIService::OpenWindow<Offer>(false));
+  FrameLoop::RunFrame(20ms);
+  EXPECT_TRUE(offer && UIService::TryGetLoadedWindow<Home>());
+  EXPECT_FALSE(UIService::TryGetLoadedWindow<Troops>());
+}
+
+TEST_F(UIServiceTest, ElementsFollowTheirId) {
+  constexpr auto kShop = UIElementId::MainMenu_ShopBtn;
+  const auto button = GameObject::Create<RectTransform>("Shop")->AddComponent<UIButton>();
+  const auto element = button->GetGameObject()->AddComponent<UIObject>();
+  element->UpdateId(kShop);
+  EXPECT_EQ(UIService::TryGetUIObject(kShop), element);
+  UIService::HideUIElement(kShop);
+  UIService::HideUIElement(kShop);
+  EXPECT_FALSE(element->GetGameObject()->IsActive());
+  const auto later = GameObject::Create<RectTransform>("Later")->AddComponent<UIObject>();
+  later->UpdateId(kShop);
+  EXPECT_FALSE(later->GetGameObject()->IsActive());
+  UIService::ShowUIElement(kShop);
+  EXPECT_TRUE(element->GetGameObject()->IsActive() && later->GetGameObject()->IsActive());
+
+  const auto locked = std::array{kShop};
+  UIService::SetInteractUIElements(locked, false);
+  button->SetInteractable(true);
+  FrameLoop::RunFrame(20ms);
+  EXPECT_FALSE(button->Interactable());
+  UIService::SetInteractUIElements(locked, true);
+  Destroy(element->GetGameObject());
+  FrameLoop::RunFrame(20ms);
+  EXPECT_EQ(UIService::TryGetUIObject(kShop), later);
+  EXPECT_EQ(ToString(UIElementId::BootCamp_Reward1), "BootCamp_Reward1");
+}
+
+// A state may end while its window is still appearing, and the next one may want it back.
+TEST_F(UIServiceTest, OfOverlappingAnimationsTheLastOneCounts) {
+  const auto window = Finish(UIService::PreloadWindow<Troops>());
+  const auto fade = window->GetComponent<UIWindowFade>();
+  const auto group = window->GetComponent<CanvasGroup>();
+  for (const bool isShownInTheEnd : {true, false}) {
+    for (int frames = 0; frames < 15; ++frames) {
+      fade->PlayShowAnimation(isShownInTheEnd).Forget();
+      if (isShownInTheEnd) fade->PlayHideAnimation(true).Forget();
+      for (int i = 0; i < frames; ++i) FrameLoop::RunFrame(20ms);
+      (isShownInTheEnd ? fade->PlayShowAnimation(true) : fade->PlayHideAnimation(true)).Forget();
+      for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
+      EXPECT_EQ(group->Alpha(), isShownInTheEnd ? 1 : 0);
+      EXPECT_EQ(window->GetComponent<Canvas>()->IsActiveAndEnabled(), isShownInTheEnd);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,104 @@
+// The base of all windows that the window service opens, and the few parts that they share.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "platform/ui/canvas.h"
+#include "ui/widgets/button.h"
+#include "ui/windows/window_animation.h"
+
+namespace game {
+
+class UIBackButton final : public UIButton {};
+
+// A window never shows, hides or stacks itself: it overrides the hooks, which the service calls while it does so. Hooks
+// that fail or take too long don't hold up the interface.
+class UIWindow : public Component {
+ public:
+  using Needs = Components<Canvas>;
+
+  bool kept = false;  // then it stays in memory, however long ago it was opened
+
+  bool Shown() const { return _shown; }
+  const std::string& Source() const { return _source; }  // who asked for it
+  bool NeedBlackBackground() const { return _needBlackBackground; }
+  int SortingOrder() const { return GetCanvas()->SortingOrder(); }
+  bool IsUsedInState() const { return _isUsedInState; }  // then it isn't unloaded either
+  void SetUsedInState(bool isUsed) { _isUsedInState = isUsed; }
+
+  virtual bool CanCloseByEsc() const { return true; }
+  virtual bool OpenPreviousWindow() const { return true; }  // when it is closed
+
+  // What a click on the back button, a click beside a popup and the escape key do.
+  void InvokeBackButton() { OnBackClick(); }
+
+  // Called once by whoever has made the window.
+  void Init();
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  virtual void OnAwake() {}  // once, at the end of Init
+  virtual void OnBackClick();
+  virtual void OnUpdate() {}  // each frame while it can be seen
+  virtual Task<> OnBeforeShow() { return CompletedTask(); }
+  virtual Task<> OnShow() { return CompletedTask(); }
+  virtual void OnBeforeHide() {}
+  virtual void OnHide() {}
+  virtual Task<> OnBeforeCloseAsync() { return CompletedTask(); }
+  virtual void OnClose() {}
+  virtual Task<> OnFocusReturnAsync() { return CompletedTask(); }  // before it is seen again
+  virtual void OnUnload() {}
+
+  void OnFrame() final;
+
+  Ref<Canvas> GetCanvas() const { return _canvas; }
+  Ref<UIBackButton> BackButton() const { return _back; }
+  void SetSortingOrder(int value);
+
+  Task<> Show(bool isAnimated);
+  Task<> Hide(bool isAnimated);
+
+ private:
+  friend class UIService;
+  friend class RawLightWindow;
+
+  Task<> RunBeforeShow();
+  Task<> RunShow();
+  Task<> RunBeforeClose();
+  Task<> RunFocusReturn();
+  void RunClose();
+  // The end looks without the hooks, for a window whose hooks have failed.
+  Task<> ShowNow();
+  void HideNow();
+
+  Ref<UIBackButton> _back;
+  bool _protectedSortingOrder = false;
+  bool _needBlackBackground = false;
+  bool _fadesOnShow = false;
+  bool _fadesOnClose = false;
+  bool _shown = false;
+  int _turn = 0;  // counts shows and hides: of two that overlap the later one counts
+  bool _isUsedInState = false;
+  std::string _source;
+  Ref<UIWindowAnimationBase> _animation;
+  Ref<Canvas> _canvas;
+};
+
+// Dims what lies under a popup. There is one, which stands behind the uppermost popup.
+class UIBlackBackground final : public UIWindow {
+ public:
+  void SetBackButtonClick(std::function<void()> action);
+  void SetActiveBackButton(bool enabled);
+  void ResetRect();  // fills what it stands in
+
+  using UIWindow::Hide;
+  using UIWindow::SetSortingOrder;
+  using UIWindow::Show;
+
+ private:
+  Subscription _onClick;
+};
+
+}  // namespace game
