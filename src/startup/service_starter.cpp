@@ -10,6 +10,13 @@
 #include "framework/services/platform_utils.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "framework/storage/data_provider.h"
+#include "meta/config/feature_flags.h"
+#include "meta/config/registration.h"
+#include "meta/config/video_compatibility.h"
+#include "meta/server/meta_server.h"
+#include "meta/tracking/daz_udae_tracker.h"
+#include "net/service/registration.h"
+#include "platform/device/application.h"
 #include "startup/assets/asset_load_tracking.h"
 #include "startup/funnel/loading_funnel.h"
 #include "startup/launch/end_to_end_tests.h"
@@ -51,10 +58,13 @@ void RegisterLoggers(ContainerBuilder& builder) {
 void ServiceStarter::Configure(ContainerBuilder& builder) const {
   RegisterStandIns(builder);
   builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterRemoteAssets(builder);
+  const auto backend = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
+  RegisterRemoteAssets(builder, {.server = backend->Server()});
   RegisterWindows(builder);
   RegisterPopups(builder);
   RegisterScreenParts(builder);
+  RegisterServiceManager(builder, backend);
+  RegisterMetaServer(builder);
   builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
       .As<INetworkHttpClient>();
   RegisterAssetProvider(builder);
@@ -64,6 +74,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   builder.Register<LegacyStateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterLoggers(builder);
   RegisterApplicationLifecycleNotifier(builder);
+  RegisterFeatureFlags(builder);
   RegisterController<RootGameController>(builder);
   RegisterController<GlobalShaderTimeUpdateController>(builder);
   builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
@@ -72,12 +83,15 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   RegisterLegacyControllerRunner(builder);
   RegisterSceneLoadingScreen(builder);
   builder.RegisterBuildCallback([](Resolver& services) { GlobalServices::Initialize(SharedOf(&services)); });
+  RegisterVideoCompatibilityInfo(builder);
   RegisterAssetLoadTracking(builder);
+  RegisterDazUdaeTracker(builder);
   builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterDeviceInfo(builder);
   RegisterTimeService(builder);
   builder.Register<UpdateFontsOnLanguageChangeFacade>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterDataStorage(builder);
+  RegisterCachedConfig(builder);
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
   RegisterEndToEndTests(builder);

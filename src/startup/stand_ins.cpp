@@ -1,15 +1,12 @@
 #include "startup/stand_ins.h"
 
 #include "framework/controllers_tree/controller_registration.h"
-#include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/analytic_tech_stream.h"
 #include "platform/core/json.h"
 #include "platform/device/application.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
-#include "protomodel/config/config.h"
-#include "protomodel/player/profile.h"
 #include "services/audio/audio.h"
 #include "startup/assets/asset_provider.h"
 #include "ui/popups/loading_screen.h"
@@ -33,12 +30,6 @@ class LoggedMetrics final : public Implements<IAnalyticTechStream> {
   void SendEvent(MetricEvent metric) override {
     LoggerOf<IAnalyticTechStream>().Information("{0}", ToJson(metric.record.get(), *metric.type));
   }
-};
-
-class NoFeatureFlags final : public Implements<IFeatureFlags> {
- public:
-  bool IsActive(const std::string&) override { return false; }
-  std::vector<std::string> GetActiveFlagIds() override { return {}; }
 };
 
 class NoDownloadMetrics final : public Implements<IAssetProviderAnalyticsCallbacks> {
@@ -71,9 +62,6 @@ void EmptyScreen::OnWake() { _version->SetText("Version " + Application::Version
 void RegisterStandIns(ContainerBuilder& builder) {
   RegisterController<RootLobbyState>(builder);
   RegisterController<RootBattleState>(builder);
-  builder.RegisterFunction<std::shared_ptr<protomodel::player::Profile>()>([] { return nullptr; });
-  builder.RegisterFunction<std::shared_ptr<protomodel::config::Config>()>([] { return nullptr; });
-  builder.Register<NoFeatureFlags>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<LoggedMetrics>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<NoDownloadMetrics>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<Silence>(Lifetime::Singleton).AsImplementedInterfaces();

@@ -34,8 +34,7 @@ class EmptyScreen final : public Component {
   Ref<Label> _version;
 };
 
-// Those two, and services that do nothing: no configuration, no profile, no feature flags, no sound; metrics end in the
-// log.
+// Those two, and services that do nothing: there is no sound, and metrics end in the log.
 void RegisterStandIns(ContainerBuilder& builder);
 
 }  // namespace game

@@ -9,7 +9,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
-#include "startup/scenes/remote_assets_initialization.h"
 
 namespace game {
 namespace {
@@ -161,8 +160,8 @@ std::vector<std::string> RemoteAssetsShadowLoader::GetNotBlockingKeys() {
   return GetNationsLabelToPreload(nations);
 }
 
-void RegisterRemoteAssets(ContainerBuilder& builder) {
-  builder.Register<RemoteAssetsInitialization>(Lifetime::Singleton, RemoteAssetsSettings()).AsImplementedInterfaces();
+void RegisterRemoteAssets(ContainerBuilder& builder, RemoteAssetsSettings settings) {
+  builder.Register<RemoteAssetsInitialization>(Lifetime::Singleton, std::move(settings)).AsImplementedInterfaces();
   builder.Register<MockRemoteAssetsShadowLoader>(Lifetime::Singleton)
       .As<IRemoteAssetsShadowLoader>()
       .As<IRemoteAssetsShadowLoaderAnalytics>();

@@ -14,6 +14,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "startup/assets/asset_provider.h"
+#include "startup/scenes/remote_assets_initialization.h"
 
 namespace game {
 
@@ -132,6 +133,6 @@ class RemoteAssetsShadowLoader final
 };
 
 // Both loaders and what makes their assets known. For now nothing has to be there before play.
-void RegisterRemoteAssets(ContainerBuilder& builder);
+void RegisterRemoteAssets(ContainerBuilder& builder, RemoteAssetsSettings settings);
 
 }  // namespace game
