@@ -35,6 +35,7 @@ namespace protomodel::player {
 enum class PlayerStatus : std::int32_t;
 struct IProfile;
 struct Profile;
+struct ProfilePreview;
 }  // namespace protomodel::player
 namespace protomodel::poll {
 struct Poll;
@@ -83,6 +84,10 @@ class MetaEvent : public Implements<IMetaServerEvent> {
       std::apply([](auto&... value) { ((value = std::remove_reference_t<decltype(value)>{}), ...); },
                  static_cast<E&>(*this).Values());
   }
+
+ private:
+  friend E;
+  MetaEvent() = default;
 };
 
 // The connection and logins
@@ -291,14 +296,14 @@ class TeamInviteReceivedInfo final : public MetaEvent<TeamInviteReceivedInfo> {
 
 class TeamInviteAppliedInfo final : public MetaEvent<TeamInviteAppliedInfo> {
  public:
-  std::shared_ptr<const protomodel::player::IProfile> preview;
+  std::shared_ptr<const protomodel::player::ProfilePreview> preview;
   std::shared_ptr<protomodel::lobby::Lobby> lobby;
   auto Values() { return std::tie(preview, lobby); }
 };
 
 class TeamInviteDeclinedInfo final : public MetaEvent<TeamInviteDeclinedInfo> {
  public:
-  std::shared_ptr<const protomodel::player::IProfile> profile;
+  std::shared_ptr<const protomodel::player::ProfilePreview> profile;
   auto Values() { return std::tie(profile); }
 };
 

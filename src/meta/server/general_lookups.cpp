@@ -5,20 +5,19 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
-#include "platform/core/json.h"
 #include "platform/lockstep/math/floating.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "protomodel/purchase/purchase.proto.h"
+#include "simulation/skills/general.h"
 
 namespace game {
 namespace {
 
 using protomodel::config::Config;
-using protomodel::purchase::Store;
+using simulation::General;
 using ModifierByLevel = protomodel::Map<std::int32_t, double>;
 
 const LoggerOf<MetaServer> s_log;
@@ -49,7 +48,7 @@ std::vector<std::pair<int, double>> ByLevel(const ModifierByLevel& modifiers) {
 }
 
 // An empty slot when the skill doesn't act at the general's level.
-BattleGeneral::PassiveSkill MakePassiveSkill(const Config& config, const std::string& id, int level) {
+simulation::GeneralPassiveSkill MakePassiveSkill(const Config& config, const std::string& id, int level) {
   const auto skill = config.passiveSkillsConfigs.Get(id).Hold();
   if (!skill) {
     s_log.Error("[MetaServer] cannot find passive Skill with id: {0}", id);
@@ -63,11 +62,6 @@ BattleGeneral::PassiveSkill MakePassiveSkill(const Config& config, const std::st
   if (*modifier <= 0) return {};
   return {IdHash(id), lockstep::ToFP(*modifier)};
 }
-
-struct TransactionReceipt {
-  std::string Store;
-  void Visit(Fields& fields) { fields("Store", Store); }
-};
 
 }  // namespace
 
@@ -107,8 +101,8 @@ GeneralLookups::FoundLevel GeneralLookups::GetNextPassiveUnlockedLevel(std::stri
   return {};
 }
 
-BattleGeneral GeneralLookups::GetGeneral(std::shared_ptr<protomodel::player::Profile> overrideProfile,
-                                         const std::string& overrideGeneralCardId) {
+General GeneralLookups::GetGeneral(std::shared_ptr<protomodel::player::Profile> overrideProfile,
+                                   const std::string& overrideGeneralCardId) {
   const auto profile = overrideProfile ? overrideProfile : MetaServer::Profile();
   if (!profile) {
     s_log.Error("Unable to get deck modifiers: profile is null");
@@ -136,27 +130,12 @@ BattleGeneral GeneralLookups::GetGeneral(std::shared_ptr<protomodel::player::Pro
   }
 
   const auto& owned = inventory.generals.Get(id);
-  BattleGeneral general{IdHash(id), owned ? owned->level : 1, {}, {}};
+  General general{IdHash(id), owned ? owned->level : 1, {}, {}};
   for (std::size_t i = 0; i < std::min(card->skillIds.size(), general.skillIds.size()); ++i)
     general.skillIds[i] = IdHash(card->skillIds[i]);
   for (std::size_t i = 0; i < std::min(card->passiveSkillsIds.size(), general.passiveSkills.size()); ++i)
     general.passiveSkills[i] = MakePassiveSkill(*config, card->passiveSkillsIds[i], general.level);
   return general;
-}
-
-Store GeneralLookups::GetCurrentStoreFromReceipt(const std::string& receipt) {
-  if (receipt.empty()) return Store::NoStore;
-  std::string name;
-  try {
-    name = FromJson<TransactionReceipt>(receipt).Store;
-  } catch (const FormatException&) {
-    s_log.Error("[MetaServer] The receipt of a purchase isn't readable");
-    return Store::NoStore;
-  }
-  if (name == "AppleAppStore") return Store::AppStore;
-  if (const auto store = ParseEnum<Store>(name)) return *store;
-  s_log.Error("[MetaServer] Store value from Receipt is unknown and wasn't parsed to Store enum: {0}", name);
-  return Store::NoStore;
 }
 
 }  // namespace game

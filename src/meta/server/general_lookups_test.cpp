@@ -2,7 +2,10 @@
 
 #include "meta/server/test_meta.h"
 #include "platform/core/id_hash.h"
-#include "protomodel/all_messages.h"
+#include "protomodel/cards/deck.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "simulation/skills/general.h"
 
 namespace game {
 namespace {

@@ -3,8 +3,6 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
-#include <string>
 
 #include "net/transport/rpc_client.h"
 #include "platform/core/cancellation.h"
@@ -45,14 +43,6 @@ class IServer : public virtual Object {
 
   // The next login may be that of another account: gives up the calls and edits that still wait.
   virtual void ResetFetchedProfileState() = 0;
-};
-
-// The payment-link service of the backend.
-class IYooMoneyServer : public virtual Object {
- public:
-  // None when the backend gives no link.
-  virtual Task<std::optional<std::string>> GetYooMoneyPaymentLink(std::string itemId, std::string description,
-                                                                  std::string productId) = 0;
 };
 
 }  // namespace game

@@ -1,6 +1,8 @@
 #include "meta/server/meta_server.h"
 
 #include "framework/logging/log_manager.h"
+#include "meta/rules/rules.h"
+#include "meta/server/operations/operation.h"
 #include "meta/server/remote_server.h"
 #include "platform/core/container.h"
 #include "platform/core/main_thread.h"
@@ -29,7 +31,11 @@ MetaServer::MetaServer(std::shared_ptr<ITimeService> timeService, std::shared_pt
     : _timeService(std::move(timeService)),
       _dispatcher(std::move(dispatcher)),
       _services(std::move(services)),
-      _settings(std::move(settings)) {}
+      _settings(std::move(settings)),
+      _offerSubscriber(New<TriggerSubscriber>()),
+      _inGameEventsSubscriber(New<TriggerSubscriber>()),
+      _customPopupsSubscriber(New<TriggerSubscriber>()),
+      _pollSubscriber(New<PollSubscriber>()) {}
 
 std::shared_ptr<MetaServer> MetaServer::Instance() {
   if (auto instance = s_instance.lock()) return instance;
@@ -107,21 +113,17 @@ void MetaServer::Disconnect() {
 
 void MetaServer::ModifyClientInfo(const ClientInfoEdit& action) {
   Instance()->_server->ModifyClientInfo(action);
-  Raise<ProfileChangedEvent>(Profile());
+  RaiseProfileChanged();
 }
 
 Task<> MetaServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) {
   co_await Instance()->_server->ModifyClientInfoAsync(std::move(action), std::move(token));
-  Raise<ProfileChangedEvent>(Profile());
+  RaiseProfileChanged();
 }
 
 void MetaServer::UpdatePollCollection(std::vector<std::shared_ptr<protomodel::poll::Poll>> polls) {
   ModifyClientInfo(nullptr);  // which has them already
   Raise<PollGeneratedEvent>(std::move(polls));
-}
-
-std::shared_ptr<IYooMoneyServer> MetaServer::YooMoneyServer() {
-  return std::dynamic_pointer_cast<IYooMoneyServer>(Instance()->_server);
 }
 
 void RegisterMetaServer(ContainerBuilder& builder) {

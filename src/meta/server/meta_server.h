@@ -10,9 +10,7 @@
 #include <memory>
 #include <utility>
 
-#include "framework/time/time_service.h"
 #include "meta/events/meta_events.h"
-#include "meta/rules/rules.h"
 #include "meta/server/general_lookups.h"
 #include "meta/server/i_server.h"
 #include "meta/server/operations/collection_operations.h"
@@ -21,9 +19,15 @@
 #include "meta/server/operations/match_operations.h"
 #include "meta/server/operations/quest_operations.h"
 #include "meta/server/operations/shop_operations.h"
-#include "net/service/service_manager.h"
 
 namespace game {
+
+class ContainerBuilder;
+class ITimeService;
+class PollSubscriber;
+class ServerSettings;
+class ServiceManager;
+class TriggerSubscriber;
 
 class NotInitializedException : public Exception {
  public:
@@ -50,8 +54,8 @@ class MetaServer final : public Object,
   MetaServer(std::shared_ptr<ITimeService> timeService, std::shared_ptr<MetaEventBus> dispatcher,
              std::shared_ptr<ServiceManager> services, std::shared_ptr<ServerSettings> settings);
 
-  // Makes this the facade's object, once and for as long as it lives. Before that most static members
-  // raise a NotInitializedException. The task runs between the first login and its events.
+  // Makes this the facade's object, once and for as long as it lives. Before that most static members raise a
+  // NotInitializedException. The task runs between the first login and its events.
   void Initialize(std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks = nullptr);
   void Initialize(std::shared_ptr<IServer> substituteServer);  // without the rules that follow events
   static std::shared_ptr<MetaServer> Instance();
@@ -91,8 +95,6 @@ class MetaServer final : public Object,
   static Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token);
   static void UpdatePollCollection(std::vector<std::shared_ptr<protomodel::poll::Poll>> polls);
 
-  static std::shared_ptr<IYooMoneyServer> YooMoneyServer();
-
   // For the operations themselves.
   const std::shared_ptr<IServer>& Server() const { return _server; }
   const std::shared_ptr<MetaEventBus>& Events() const { return _dispatcher; }
@@ -105,10 +107,10 @@ class MetaServer final : public Object,
   std::shared_ptr<ServerSettings> _settings;
   std::shared_ptr<IServer> _server;  // none before Initialize
 
-  std::shared_ptr<TriggerSubscriber> _offerSubscriber = New<TriggerSubscriber>();
-  std::shared_ptr<TriggerSubscriber> _inGameEventsSubscriber = New<TriggerSubscriber>();
-  std::shared_ptr<TriggerSubscriber> _customPopupsSubscriber = New<TriggerSubscriber>();
-  std::shared_ptr<PollSubscriber> _pollSubscriber = New<PollSubscriber>();
+  std::shared_ptr<TriggerSubscriber> _offerSubscriber;
+  std::shared_ptr<TriggerSubscriber> _inGameEventsSubscriber;
+  std::shared_ptr<TriggerSubscriber> _customPopupsSubscriber;
+  std::shared_ptr<PollSubscriber> _pollSubscriber;
 };
 
 // Makes the facade, its events, and the current profile and configuration known to the container.

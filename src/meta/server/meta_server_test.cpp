@@ -210,5 +210,30 @@ TEST_F(MetaServerTest, TakesInPushes) {
   EXPECT_EQ(seen, "friend you me lobby team 30");
 }
 
+// Knows a player without any network.
+class Substitute final : public Implements<IServer> {
+ public:
+  std::shared_ptr<protomodel::player::Profile> Profile() const override { return profile; }
+  std::shared_ptr<protomodel::config::Config> Config() const override { return nullptr; }
+  Task<std::shared_ptr<void>> Send(RpcRequest request, int) override {
+    rpc::SetNationResponse response;
+    response.result = rpc::SetNationResponse::Result::Success;
+    response.profile.Set().info.Set().id = "me";
+    co_return request.response.read(protomodel::Serialize(response));
+  }
+  void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> changed) override { profile = changed; }
+  void ModifyClientInfo(const ClientInfoEdit&) override {}
+  Task<> ModifyClientInfoAsync(ClientInfoEdit, CancellationToken) override { return CompletedTask(); }
+  void ResetFetchedProfileState() override {}
+
+  std::shared_ptr<protomodel::player::Profile> profile;
+};
+
+TEST_F(MetaServerTest, RunsOverASubstitute) {
+  _meta.meta->Initialize(New<Substitute>());
+  EXPECT_TRUE(MetaServer::SetNation({}).Result());
+  EXPECT_EQ(MetaServer::Profile()->Id(), "me");
+}
+
 }  // namespace
 }  // namespace game

@@ -14,7 +14,7 @@ namespace {
 using protomodel::Any;
 using protomodel::player::Profile;
 
-enum class Reply { Success, Refusal, Silence };
+enum class Reply : std::uint8_t { Success, Refusal, Silence };
 
 // A response of any type. It has a profile and items whatever its result.
 Any MakeResponse(const MessageReader& reader, Reply reply, const Profile& profile) {
@@ -434,6 +434,19 @@ TEST_F(PlayerTest, PurchasesSayWhereTheyWereMade) {
     EXPECT_EQ(request.store, store) << receipt;
     EXPECT_EQ(request.receipt, receipt);
   }
+}
+
+TEST_F(PlayerTest, PaymentLinksComeFromTheBackend) {
+  rpc::CreatePaymentLinkResponse response;
+  response.paymentLink = "link";
+  answer = [&](const RpcRequest&) { return Any::Pack(response); };
+  const auto links = MetaServer::YooMoneyServer();
+  EXPECT_EQ(links->GetYooMoneyPaymentLink("item", "text", "product").Result(), std::nullopt);
+  response.result = rpc::CreatePaymentLinkResponse::Result::Success;
+  EXPECT_EQ(links->GetYooMoneyPaymentLink("item", "text", "product").Result(), "link");
+  const auto request = TakeRequests<rpc::CreatePaymentLinkRequest>().at(1);
+  EXPECT_EQ(request.paymentSystem + request.itemId + request.description + request.productId,
+            "YooMoneyitemtextproduct");
 }
 
 TEST_F(PlayerTest, OnlyGiftsOfTheBackendAreAnnounced) {

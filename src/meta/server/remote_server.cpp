@@ -5,7 +5,6 @@
 #include "framework/logging/log_manager.h"
 #include "meta/rules/rules.h"
 #include "net/calls/match_calls.h"
-#include "net/calls/shop_calls.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -88,7 +87,7 @@ Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
 
 void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) {
   if (!profile || profile == _profile) return;
-  if (_profile && _fetchedServerProfile) profile->clientInfo = _profile->clientInfo;
+  if (_profile && _fetchedServerProfile) profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
   _profile = std::move(profile);
   _fetchedServerProfile = true;
 }
@@ -101,9 +100,9 @@ void RemoteServer::ResetFetchedProfileState() {
 
 Task<std::shared_ptr<void>> RemoteServer::Send(RpcRequest request, int retries) {
   const auto account = _account.Token();
-  const auto call = std::make_shared<CancellationTokenSource>(request.options.token);
-  const auto link = account.Register([call] { call->Cancel(); });
-  request.options.token = call->Token();
+  CancellationTokenSource call(request.options.token);
+  const auto link = account.Register([&call] { call.Cancel(); });
+  request.options.token = call.Token();
   auto response = co_await _services->SendRequest(std::move(request), retries);
   co_return account.IsCancelled() ? nullptr : response;
 }
@@ -148,17 +147,6 @@ Task<> RemoteServer::SaveClient() {
   if (!isAnswered && !account.IsCancelled() && !_activeSaveRequest)
     _activeSaveRequest = std::make_shared<SaveRequest>();
   save->TrySetResult();
-}
-
-Task<std::optional<std::string>> RemoteServer::GetYooMoneyPaymentLink(std::string itemId, std::string description,
-                                                                      std::string productId) {
-  const auto message = calls::CreatePaymentLink.Message("YooMoney", productId, description, itemId);
-  const auto answer = co_await Send(calls::CreatePaymentLink.Request(message), calls::CreatePaymentLink.retries);
-  if (!answer) co_return std::nullopt;
-  const auto& response = *static_cast<const protomodel::rpc::CreatePaymentLinkResponse*>(answer.get());
-  if (response.result == protomodel::rpc::CreatePaymentLinkResponse::Result::Success) co_return response.paymentLink;
-  s_log.Error("Failed to create payment link ({0}): {1}", response.result, response.cause);
-  co_return std::nullopt;
 }
 
 // The transport keeps its handlers for longer than this server may live.

@@ -15,7 +15,7 @@ namespace game {
 
 // Tells the meta-game of logins, of lost connections and of what the backend pushes. Edits of the client's part of the
 // profile are sent together, once a period.
-class RemoteServer final : public Implements<IServer, IYooMoneyServer> {
+class RemoteServer final : public Implements<IServer> {
  public:
   // The first login is told to the meta-game once the task has ended.
   RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
@@ -29,9 +29,6 @@ class RemoteServer final : public Implements<IServer, IYooMoneyServer> {
   void ModifyClientInfo(const ClientInfoEdit& action) override;
   Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) override;
   void ResetFetchedProfileState() override;
-
-  Task<std::optional<std::string>> GetYooMoneyPaymentLink(std::string itemId, std::string description,
-                                                          std::string productId) override;
 
  private:
   using SaveRequest = TaskCompletionSource<>;

@@ -6,7 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
+#include "net/service/service_manager.h"
 #include "net/transport/fake_rpc_client.h"
 #include "platform/core/container.h"
 #include "platform/logging/console.h"

@@ -8,29 +8,33 @@ namespace game::calls {
 
 using namespace protomodel::rpc;  // NOLINT: rows name little else
 
-constexpr auto SetDeck = Call<SetDeckResponse>(RpcMethod::SetDeck, &SetDeckRequest::deck, &SetDeckRequest::index);
-constexpr auto SetNation = Call<SetNationResponse>(RpcMethod::SetNation, &SetNationRequest::nation);
-constexpr auto SetDeckIndex = Call<SetDeckIndexResponse>(RpcMethod::SetDeckIndex, &SetDeckIndexRequest::index);
-constexpr auto ChangeDeckSet = Call<ChangeDeckSetResponse>(RpcMethod::ChangeDeckSet, &ChangeDeckSetRequest::deckSet);
-constexpr auto BatchLevelUpCard = Call<BatchLevelUpCardResponse>(
-    RpcMethod::BatchLevelUpCard, &BatchLevelUpCardRequest::cardId, &BatchLevelUpCardRequest::upgradeActions);
-constexpr auto BatchLevelUpGeneral = Call<BatchLevelUpGeneralResponse>(
-    RpcMethod::BatchLevelUpGeneral, &BatchLevelUpGeneralRequest::generalId, &BatchLevelUpGeneralRequest::count);
-constexpr auto LevelUpMastery = Call<LevelUpMasteryResponse>(RpcMethod::LevelUpMastery, &LevelUpMasteryRequest::cardId,
-                                                             &LevelUpMasteryRequest::count);
+constexpr auto SetDeck = Call<SetDeckResponse, &SetDeckRequest::deck, &SetDeckRequest::index>(RpcMethod::SetDeck);
+constexpr auto SetNation = Call<SetNationResponse, &SetNationRequest::nation>(RpcMethod::SetNation);
+constexpr auto SetDeckIndex = Call<SetDeckIndexResponse, &SetDeckIndexRequest::index>(RpcMethod::SetDeckIndex);
+constexpr auto ChangeDeckSet = Call<ChangeDeckSetResponse, &ChangeDeckSetRequest::deckSet>(RpcMethod::ChangeDeckSet);
+constexpr auto BatchLevelUpCard =
+    Call<BatchLevelUpCardResponse, &BatchLevelUpCardRequest::cardId, &BatchLevelUpCardRequest::upgradeActions>(
+        RpcMethod::BatchLevelUpCard);
+constexpr auto BatchLevelUpGeneral =
+    Call<BatchLevelUpGeneralResponse, &BatchLevelUpGeneralRequest::generalId, &BatchLevelUpGeneralRequest::count>(
+        RpcMethod::BatchLevelUpGeneral);
+constexpr auto LevelUpMastery =
+    Call<LevelUpMasteryResponse, &LevelUpMasteryRequest::cardId, &LevelUpMasteryRequest::count>(
+        RpcMethod::LevelUpMastery);
 
 constexpr auto BatchSkillUpgrade =
-    Call<BatchSkillUpgradeResponse>(RpcMethod::BatchSkillUpgrade, &BatchSkillUpgradeRequest::cardId,
-                                    &BatchSkillUpgradeRequest::slotId, &BatchSkillUpgradeRequest::upgradeActions)
+    Call<BatchSkillUpgradeResponse, &BatchSkillUpgradeRequest::cardId, &BatchSkillUpgradeRequest::slotId,
+         &BatchSkillUpgradeRequest::upgradeActions>(RpcMethod::BatchSkillUpgrade)
         .Retried();
-constexpr auto SetSkill = Call<SetSkillResponse>(RpcMethod::SetSkill, &SetSkillRequest::cardId,
-                                                 &SetSkillRequest::skillId, &SetSkillRequest::slot)
-                              .Retried();
+constexpr auto SetSkill =
+    Call<SetSkillResponse, &SetSkillRequest::cardId, &SetSkillRequest::skillId, &SetSkillRequest::slot>(
+        RpcMethod::SetSkill)
+        .Retried();
 constexpr auto ApplyTemporarySkill = Call<ApplyTemporarySkillResponse, Empty>(RpcMethod::ApplyTemporarySkill).Retried();
 
 constexpr auto ApplyUnitSkin =
-    Call<ApplyUnitSkinResponse>(RpcMethod::ApplyUnitSkin, &ApplyUnitSkinRequest::skinId, &ApplyUnitSkinRequest::cardId)
+    Call<ApplyUnitSkinResponse, &ApplyUnitSkinRequest::skinId, &ApplyUnitSkinRequest::cardId>(RpcMethod::ApplyUnitSkin)
         .TakingProfile(ProfileUse::OnSuccess);
-constexpr auto BuyUnitSkin = Call<BuyUnitSkinResponse>(RpcMethod::BuyUnitSkin, &BuyUnitSkinRequest::skinId);
+constexpr auto BuyUnitSkin = Call<BuyUnitSkinResponse, &BuyUnitSkinRequest::skinId>(RpcMethod::BuyUnitSkin);
 
 }  // namespace game::calls

@@ -9,55 +9,59 @@ namespace game::calls {
 using namespace protomodel::rpc;  // NOLINT: rows name little else
 
 constexpr auto UpdateEventsCollection =
-    Call<UpdateEventsCollectionResponse>(RpcMethod::UpdateEventsCollection, &UpdateEventsCollectionRequest::collection,
-                                         &UpdateEventsCollectionRequest::newEvents);
+    Call<UpdateEventsCollectionResponse, &UpdateEventsCollectionRequest::collection,
+         &UpdateEventsCollectionRequest::newEvents>(RpcMethod::UpdateEventsCollection);
 constexpr auto TakeSprintReward =
-    Call<TakeSprintRewardResponse>(RpcMethod::TakeSprintReward, &TakeSprintRewardRequest::eventId,
-                                   &TakeSprintRewardRequest::points, &TakeSprintRewardRequest::isPremium);
+    Call<TakeSprintRewardResponse, &TakeSprintRewardRequest::eventId, &TakeSprintRewardRequest::points,
+         &TakeSprintRewardRequest::isPremium>(RpcMethod::TakeSprintReward);
 constexpr auto TakeAllSprintRewards =
-    Call<TakeAllSprintRewardsResponse>(RpcMethod::TakeAllSprintRewards, &TakeAllSprintRewardsRequest::eventId);
+    Call<TakeAllSprintRewardsResponse, &TakeAllSprintRewardsRequest::eventId>(RpcMethod::TakeAllSprintRewards);
 constexpr auto BuyGacha =
-    Call<BuyGachaResponse>(RpcMethod::BuyGacha, &BuyGachaRequest::eventId, &BuyGachaRequest::openings);
-constexpr auto GetSelectableFeaturedItems = Call<GetSelectableFeaturedItemsResponse>(
-    RpcMethod::GetSelectableFeaturedItems, &GetSelectableFeaturedItemsRequest::eventId);
-constexpr auto SelectFeaturedItem = Call<SelectFeaturedItemResponse>(
-    RpcMethod::SelectFeaturedItem, &SelectFeaturedItemRequest::eventId, &SelectFeaturedItemRequest::itemId);
-constexpr auto BuyDraw = Call<BuyDrawResponse>(RpcMethod::BuyDraw, &BuyDrawRequest::eventId, &BuyDrawRequest::openings,
-                                               &BuyDrawRequest::adsWatched);
+    Call<BuyGachaResponse, &BuyGachaRequest::eventId, &BuyGachaRequest::openings>(RpcMethod::BuyGacha);
+constexpr auto GetSelectableFeaturedItems =
+    Call<GetSelectableFeaturedItemsResponse, &GetSelectableFeaturedItemsRequest::eventId>(
+        RpcMethod::GetSelectableFeaturedItems);
+constexpr auto SelectFeaturedItem =
+    Call<SelectFeaturedItemResponse, &SelectFeaturedItemRequest::eventId, &SelectFeaturedItemRequest::itemId>(
+        RpcMethod::SelectFeaturedItem);
+constexpr auto BuyDraw =
+    Call<BuyDrawResponse, &BuyDrawRequest::eventId, &BuyDrawRequest::openings, &BuyDrawRequest::adsWatched>(
+        RpcMethod::BuyDraw);
 constexpr auto PurchaseEventPass =
-    Call<PurchaseEventPassResponse>(RpcMethod::PurchaseEventPass, &PurchaseEventPassRequest::eventId,
-                                    &PurchaseEventPassRequest::receipt, &PurchaseEventPassRequest::store);
+    Call<PurchaseEventPassResponse, &PurchaseEventPassRequest::eventId, &PurchaseEventPassRequest::receipt,
+         &PurchaseEventPassRequest::store>(RpcMethod::PurchaseEventPass);
 
 constexpr auto ChangeNickname =
-    Call<ChangeNicknameResponse>(RpcMethod::ChangeNickname, &ChangeNicknameRequest::newNickname)
+    Call<ChangeNicknameResponse, &ChangeNicknameRequest::newNickname>(RpcMethod::ChangeNickname)
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto ResetNickname = Call<ResetNicknameResponse, ResetNicknameRequest>(RpcMethod::ResetNickname);
 constexpr auto GetWordsBlacklist =
     Call<GetWordsBlacklistResponse, GetWordsBlacklistRequest>(RpcMethod::GetWordsBlacklist);
 constexpr auto ChangeProfileAvatar =
-    Call<ChangeProfileAvatarResponse>(RpcMethod::ChangeProfileAvatar, &ChangeProfileAvatarRequest::avatarId);
+    Call<ChangeProfileAvatarResponse, &ChangeProfileAvatarRequest::avatarId>(RpcMethod::ChangeProfileAvatar);
 constexpr auto ChangeProfileFrame =
-    Call<ChangeProfileFrameResponse>(RpcMethod::ChangeProfileFrame, &ChangeProfileFrameRequest::frameId);
-constexpr auto MarkProfileAvatarsAsOld = Call<MarkProfileAvatarsAsOldResponse>(
-    RpcMethod::MarkProfileAvatarsAsOld, &MarkProfileAvatarsAsOldRequest::avatarIds);
+    Call<ChangeProfileFrameResponse, &ChangeProfileFrameRequest::frameId>(RpcMethod::ChangeProfileFrame);
+constexpr auto MarkProfileAvatarsAsOld =
+    Call<MarkProfileAvatarsAsOldResponse, &MarkProfileAvatarsAsOldRequest::avatarIds>(
+        RpcMethod::MarkProfileAvatarsAsOld);
 constexpr auto MarkProfileFramesAsOld =
-    Call<MarkProfileFramesAsOldResponse>(RpcMethod::MarkProfileFramesAsOld, &MarkProfileFramesAsOldRequest::frameIds);
+    Call<MarkProfileFramesAsOldResponse, &MarkProfileFramesAsOldRequest::frameIds>(RpcMethod::MarkProfileFramesAsOld);
 
 constexpr auto BindSocialNetwork =
-    Call<BindSocialNetworkResponse>(RpcMethod::BindSocialNetwork, &BindSocialNetworkRequest::network)
+    Call<BindSocialNetworkResponse, &BindSocialNetworkRequest::network>(RpcMethod::BindSocialNetwork)
         .TakingProfile(ProfileUse::Never);
 constexpr auto UnbindSocialNetwork =
     Call<UnbindSocialNetworkResponse, UnbindSocialNetworkRequest>(RpcMethod::UnbindSocialNetwork);
 constexpr auto CreateCodeLink = Call<CreateCodeLinkResponse, Empty>(RpcMethod::CreateCodeLink).Retried();
 constexpr auto ActivateCodeLink =
-    Call<ActivateCodeLinkResponse>(RpcMethod::ActivateCodeLink, &ActivateCodeLinkRequest::link).Retried();
+    Call<ActivateCodeLinkResponse, &ActivateCodeLinkRequest::link>(RpcMethod::ActivateCodeLink).Retried();
 
 constexpr auto FindPlayerProfileById =
-    Call<FindPlayerResponse>(RpcMethod::FindPlayerById, &FindPlayerRequest::id).TakingProfile(ProfileUse::Never);
+    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerById).TakingProfile(ProfileUse::Never);
 constexpr auto FindPlayerProfileByTag =
-    Call<FindPlayerResponse>(RpcMethod::FindPlayerByTag, &FindPlayerRequest::id).TakingProfile(ProfileUse::Never);
+    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerByTag).TakingProfile(ProfileUse::Never);
 constexpr auto SendPlayerReport =
-    Call<SendPlayerReportResponse>(RpcMethod::SendPlayerReport, &SendPlayerReportRequest::reportedPlayer,
-                                   &SendPlayerReportRequest::reportTypes, &SendPlayerReportRequest::comment);
+    Call<SendPlayerReportResponse, &SendPlayerReportRequest::reportedPlayer, &SendPlayerReportRequest::reportTypes,
+         &SendPlayerReportRequest::comment>(RpcMethod::SendPlayerReport);
 
 }  // namespace game::calls

@@ -9,11 +9,11 @@ namespace game::calls {
 using namespace protomodel::rpc;  // NOLINT: rows name little else
 
 constexpr auto SendFriendInvite =
-    Call<SendFriendInviteResponse>(RpcMethod::SendFriendInvite, &SendFriendInviteRequest::id);
+    Call<SendFriendInviteResponse, &SendFriendInviteRequest::id>(RpcMethod::SendFriendInvite);
 constexpr auto ApplyFriendInvite =
-    Call<ApplyFriendInviteResponse>(RpcMethod::ApplyFriendInvite, &ApplyFriendInviteRequest::id);
+    Call<ApplyFriendInviteResponse, &ApplyFriendInviteRequest::id>(RpcMethod::ApplyFriendInvite);
 constexpr auto DeclineFriendInvite =
-    Call<DeclineFriendInviteResponse>(RpcMethod::DeclineFriendInvite, &DeclineFriendInviteRequest::id);
+    Call<DeclineFriendInviteResponse, &DeclineFriendInviteRequest::id>(RpcMethod::DeclineFriendInvite);
 constexpr auto GetFriendOutcomingInvites =
     Call<GetOutcomingFriendInvitesResponse, GetOutcomingFriendInvitesRequest>(RpcMethod::GetFriendOutcomingInvites);
 constexpr auto GetFriendIncomingInvites =
@@ -21,46 +21,49 @@ constexpr auto GetFriendIncomingInvites =
 constexpr auto GetFriendIncomingInvitesAmount =
     Call<GetIncomingFriendInvitesAmountResponse, GetIncomingFriendInvitesAmountRequest>(
         RpcMethod::GetFriendIncomingInvitesAmount);
-constexpr auto RemoveFriend = Call<RemoveFriendResponse>(RpcMethod::RemoveFriend, &RemoveFriendRequest::id);
+constexpr auto RemoveFriend = Call<RemoveFriendResponse, &RemoveFriendRequest::id>(RpcMethod::RemoveFriend);
 constexpr auto GetFriendsList = Call<GetFriendsListResponse, GetFriendsListRequest>(RpcMethod::GetFriendsList);
 constexpr auto GetFullFriendsInfo = Call<GetFullFriendsInfoResponse, Empty>(RpcMethod::GetFullFriendsInfo);
 
 constexpr auto ChangePlayerStatus =
-    Call<ChangePlayerStatusResponse>(RpcMethod::ChangePlayerStatus, &ChangePlayerStatusRequest::status);
+    Call<ChangePlayerStatusResponse, &ChangePlayerStatusRequest::status>(RpcMethod::ChangePlayerStatus);
 constexpr auto GetPlayerStatus =
-    Call<GetPlayerStatusResponse>(RpcMethod::GetPlayerStatus, &GetPlayerStatusRequest::playerId);
+    Call<GetPlayerStatusResponse, &GetPlayerStatusRequest::playerId>(RpcMethod::GetPlayerStatus);
 constexpr auto GetPlayersStatuses =
-    Call<GetPlayersStatusesResponse>(RpcMethod::GetPlayersStatuses, &GetPlayersStatusesRequest::playerIds);
-constexpr auto GetPlayersProfilePreviews = Call<GetPlayerProfilePreviewsResponse>(
-    RpcMethod::GetPlayerProfilePreviews, &GetPlayerProfilePreviewsRequest::playerIds);
+    Call<GetPlayersStatusesResponse, &GetPlayersStatusesRequest::playerIds>(RpcMethod::GetPlayersStatuses);
+constexpr auto GetPlayersProfilePreviews =
+    Call<GetPlayerProfilePreviewsResponse, &GetPlayerProfilePreviewsRequest::playerIds>(
+        RpcMethod::GetPlayerProfilePreviews);
 
-constexpr auto SendTeamInvite = Call<SendTeamInviteResponse>(RpcMethod::SendTeamInvite, &SendTeamInviteRequest::id,
-                                                             &SendTeamInviteRequest::latencyByRegion);
+constexpr auto SendTeamInvite =
+    Call<SendTeamInviteResponse, &SendTeamInviteRequest::id, &SendTeamInviteRequest::latencyByRegion>(
+        RpcMethod::SendTeamInvite);
 constexpr auto ApplyTeamInvite =
-    Call<ApplyTeamInviteResponse>(RpcMethod::ApplyTeamInvite, &ApplyTeamInviteRequest::lobbyId,
-                                  &ApplyTeamInviteRequest::senderId, &ApplyTeamInviteRequest::latencyByRegion);
+    Call<ApplyTeamInviteResponse, &ApplyTeamInviteRequest::lobbyId, &ApplyTeamInviteRequest::senderId,
+         &ApplyTeamInviteRequest::latencyByRegion>(RpcMethod::ApplyTeamInvite);
 constexpr auto DeclineTeamInvite =
-    Call<DeclineTeamInviteResponse>(RpcMethod::DeclineTeamInvite, &DeclineTeamInviteRequest::senderId);
-constexpr auto SendCustomMatchInvite = Call<SendCustomMatchInviteResponse>(
-    RpcMethod::SendCustomMatchInvite, &SendCustomMatchInviteRequest::playerId, &SendCustomMatchInviteRequest::roomId,
-    &SendCustomMatchInviteRequest::battleMode);
+    Call<DeclineTeamInviteResponse, &DeclineTeamInviteRequest::senderId>(RpcMethod::DeclineTeamInvite);
+constexpr auto SendCustomMatchInvite =
+    Call<SendCustomMatchInviteResponse, &SendCustomMatchInviteRequest::playerId, &SendCustomMatchInviteRequest::roomId,
+         &SendCustomMatchInviteRequest::battleMode>(RpcMethod::SendCustomMatchInvite);
 
 constexpr auto RemoveLobbyMember =
-    Call<RemoveLobbyMemberResponse>(RpcMethod::RemoveLobbyMember, &RemoveLobbyMemberRequest::playerId);
-constexpr auto ChangeLobbyMemberStatus = Call<ChangeLobbyMemberStatusResponse>(
-    RpcMethod::ChangeLobbyMemberStatus, &ChangeLobbyMemberStatusRequest::newStatus);
+    Call<RemoveLobbyMemberResponse, &RemoveLobbyMemberRequest::playerId>(RpcMethod::RemoveLobbyMember);
+constexpr auto ChangeLobbyMemberStatus =
+    Call<ChangeLobbyMemberStatusResponse, &ChangeLobbyMemberStatusRequest::newStatus>(
+        RpcMethod::ChangeLobbyMemberStatus);
 constexpr auto StartGameSearch = Call<StartGameSearchResponse, Empty>(RpcMethod::StartGameSearch);
 constexpr auto StopGameSearch = Call<StopGameSearchResponse, Empty>(RpcMethod::StopGameSearch);
 constexpr auto ChangeMap =
-    Call<ChangeMapResponse>(RpcMethod::ChangeMap, &ChangeMapRequest::lobbyId, &ChangeMapRequest::mapId);
+    Call<ChangeMapResponse, &ChangeMapRequest::lobbyId, &ChangeMapRequest::mapId>(RpcMethod::ChangeMap);
 constexpr auto ChangeMaster =
-    Call<ChangeMasterResponse>(RpcMethod::ChangeMaster, &ChangeMasterRequest::lobbyId, &ChangeMasterRequest::masterId);
+    Call<ChangeMasterResponse, &ChangeMasterRequest::lobbyId, &ChangeMasterRequest::masterId>(RpcMethod::ChangeMaster);
 constexpr auto GetLobbyInfo = Call<GetLobbyInfoResponse, Empty>(RpcMethod::GetLobbyStatus);
 
-constexpr auto StartSoloGameSearching = Call<StartSoloGameSearchingResponse>(
-    RpcMethod::StartSoloGameSearching, &StartSoloGameSearchingRequest::mapId,
-    &StartSoloGameSearchingRequest::battleMode, &StartSoloGameSearchingRequest::adsWatched,
-    &StartSoloGameSearchingRequest::latencyByRegion);
+constexpr auto StartSoloGameSearching =
+    Call<StartSoloGameSearchingResponse, &StartSoloGameSearchingRequest::mapId,
+         &StartSoloGameSearchingRequest::battleMode, &StartSoloGameSearchingRequest::adsWatched,
+         &StartSoloGameSearchingRequest::latencyByRegion>(RpcMethod::StartSoloGameSearching);
 constexpr auto StopSoloGameSearching =
     Call<StopSoloGameSearchingResponse, StopSoloGameSearchingRequest>(RpcMethod::StopSoloGameSearching);
 

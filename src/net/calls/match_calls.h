@@ -10,28 +10,29 @@ using namespace protomodel::rpc;  // NOLINT: rows name little else
 
 constexpr auto GetProfile = Call<ProfileResponse, Empty>(RpcMethod::GetProfile).WithoutKey();
 constexpr auto GetConfig =
-    Call<GetConfigResponse>(RpcMethod::GetConfig, &GetConfigRequest::clientConfigHashes).Retried();
-constexpr auto SaveClient = Call<SaveClientResponse>(RpcMethod::SaveClient, &SaveClientRequest::clientInfo);
+    Call<GetConfigResponse, &GetConfigRequest::clientConfigHashes>(RpcMethod::GetConfig).Retried();
+constexpr auto SaveClient = Call<SaveClientResponse, &SaveClientRequest::clientInfo>(RpcMethod::SaveClient);
 constexpr auto DeleteProfile = Call<Empty, Empty>(RpcMethod::DeleteProfile).WithoutKey();
 
-constexpr auto BeginMatch = Call<BeginMatchResponse>(RpcMethod::BeginMatch, &BeginMatchRequest::matchState)
+constexpr auto BeginMatch = Call<BeginMatchResponse, &BeginMatchRequest::matchState>(RpcMethod::BeginMatch)
                                 .UntilCancelled()
                                 .TakingProfile(ProfileUse::OnSuccess);
-constexpr auto LoseMatch = Call<MatchResultResponse>(RpcMethod::LoseMatch, &LoseMatchRequest::EndMatchParameters,
-                                                     &LoseMatchRequest::matchId, &LoseMatchRequest::matchState)
+constexpr auto LoseMatch = Call<MatchResultResponse, &LoseMatchRequest::EndMatchParameters, &LoseMatchRequest::matchId,
+                                &LoseMatchRequest::matchState>(RpcMethod::LoseMatch)
                                .UntilAnswered();
-constexpr auto WinMatch = Call<MatchResultResponse>(RpcMethod::WinMatch, &WinMatchRequest::EndMatchParameters,
-                                                    &WinMatchRequest::matchId, &WinMatchRequest::matchState)
+constexpr auto WinMatch = Call<MatchResultResponse, &WinMatchRequest::EndMatchParameters, &WinMatchRequest::matchId,
+                               &WinMatchRequest::matchState>(RpcMethod::WinMatch)
                               .UntilAnswered();
 constexpr auto CompleteTutorialBattle =
-    Call<CompleteTutorialBattleResponse>(RpcMethod::CompleteTutorialBattle, &CompleteTutorialBattleRequest::battle,
-                                         &CompleteTutorialBattleRequest::EndMatchParameters)
+    Call<CompleteTutorialBattleResponse, &CompleteTutorialBattleRequest::battle,
+         &CompleteTutorialBattleRequest::EndMatchParameters>(RpcMethod::CompleteTutorialBattle)
         .UntilAnswered();
-constexpr auto DoubleMatchReward = Call<DoubleMatchRewardResponse>(
-    RpcMethod::DoubleMatchReward, &DoubleMatchRewardRequest::matchId, &DoubleMatchRewardRequest::matchState);
+constexpr auto DoubleMatchReward =
+    Call<DoubleMatchRewardResponse, &DoubleMatchRewardRequest::matchId, &DoubleMatchRewardRequest::matchState>(
+        RpcMethod::DoubleMatchReward);
 
-constexpr auto GetMatch = Call<GetMatchResponse>(RpcMethod::GetMatch, &GetMatchRequest::matchRecordId);
+constexpr auto GetMatch = Call<GetMatchResponse, &GetMatchRequest::matchRecordId>(RpcMethod::GetMatch);
 constexpr auto GetMatchPreviews =
-    Call<GetMatchPreviewsResponse>(RpcMethod::GetMatchPreviews, &GetMatchPreviewsRequest::playerId);
+    Call<GetMatchPreviewsResponse, &GetMatchPreviewsRequest::playerId>(RpcMethod::GetMatchPreviews);
 
 }  // namespace game::calls

@@ -9,43 +9,44 @@ namespace game::calls {
 using namespace protomodel::rpc;  // NOLINT: rows name little else
 
 constexpr auto TakeDailyQuestLootbox =
-    Call<TakeDailyQuestLootboxResponse>(RpcMethod::TakeDailyQuestLootbox, &TakeDailyQuestLootboxRequest::index);
+    Call<TakeDailyQuestLootboxResponse, &TakeDailyQuestLootboxRequest::index>(RpcMethod::TakeDailyQuestLootbox);
 constexpr auto TakeDailyQuestReward =
-    Call<TakeDailyQuestRewardResponse>(RpcMethod::TakeDailyQuestReward, &TakeDailyQuestRewardRequest::id);
+    Call<TakeDailyQuestRewardResponse, &TakeDailyQuestRewardRequest::id>(RpcMethod::TakeDailyQuestReward);
 constexpr auto MarkAllDailyQuestsAsOld =
     Call<MarkAllDailyQuestsAsOldResponse, MarkAllDailyQuestsAsOldRequest>(RpcMethod::MarkAllDailyQuestsAsOld);
 constexpr auto RefreshDailyQuests =
     Call<RefreshDailyQuestsResponse, RefreshDailyQuestsRequest>(RpcMethod::RefreshDailyQuests);
-constexpr auto SkipDailyQuest = Call<SkipDailyQuestResponse>(RpcMethod::SkipDailyQuest, &SkipDailyQuestRequest::id);
+constexpr auto SkipDailyQuest = Call<SkipDailyQuestResponse, &SkipDailyQuestRequest::id>(RpcMethod::SkipDailyQuest);
 constexpr auto TakeMarathonDayReward =
-    Call<TakeMarathonDayRewardResponse>(RpcMethod::TakeMarathonDayReward, &TakeMarathonDayRewardRequest::day);
-constexpr auto TakeMarathonQuestReward = Call<TakeMarathonQuestRewardResponse>(
-    RpcMethod::TakeMarathonQuestReward, &TakeMarathonQuestRewardRequest::day, &TakeMarathonQuestRewardRequest::id);
+    Call<TakeMarathonDayRewardResponse, &TakeMarathonDayRewardRequest::day>(RpcMethod::TakeMarathonDayReward);
+constexpr auto TakeMarathonQuestReward =
+    Call<TakeMarathonQuestRewardResponse, &TakeMarathonQuestRewardRequest::day, &TakeMarathonQuestRewardRequest::id>(
+        RpcMethod::TakeMarathonQuestReward);
 
 constexpr auto CollectDailyReward =
     Call<CollectDailyRewardResponse, CollectDailyRewardRequest>(RpcMethod::CollectDailyReward)
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto EmptyTheHornOfPlenty =
-    Call<EmptyTheHornOfPlentyResponse>(RpcMethod::EmptyTheHornOfPlenty, &EmptyTheHornOfPlentyRequest::adsViewed);
-constexpr auto MarkMailAsRead = Call<MarkMailAsReadResponse>(RpcMethod::MarkMailAsRead, &MarkMailAsReadRequest::id)
+    Call<EmptyTheHornOfPlentyResponse, &EmptyTheHornOfPlentyRequest::adsViewed>(RpcMethod::EmptyTheHornOfPlenty);
+constexpr auto MarkMailAsRead = Call<MarkMailAsReadResponse, &MarkMailAsReadRequest::id>(RpcMethod::MarkMailAsRead)
                                     .TakingProfile(ProfileUse::OnSuccess);
 
-constexpr auto PurchaseBattlePass = Call<PurchaseBattlePassResponse>(
-    RpcMethod::PurchaseBattlePass, &PurchaseBattlePassRequest::passId, &PurchaseBattlePassRequest::productId,
-    &PurchaseBattlePassRequest::receipt, &PurchaseBattlePassRequest::store);
+constexpr auto PurchaseBattlePass =
+    Call<PurchaseBattlePassResponse, &PurchaseBattlePassRequest::passId, &PurchaseBattlePassRequest::productId,
+         &PurchaseBattlePassRequest::receipt, &PurchaseBattlePassRequest::store>(RpcMethod::PurchaseBattlePass);
 constexpr auto BuyBattlePassLevel =
-    Call<BuyBattlePassLevelResponse>(RpcMethod::BuyBattlePassLevel, &BuyBattlePassLevelRequest::count)
+    Call<BuyBattlePassLevelResponse, &BuyBattlePassLevelRequest::count>(RpcMethod::BuyBattlePassLevel)
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto TakeBattlePassReward =
-    Call<TakeBattlePassRewardResponse>(RpcMethod::TakeBattlePassReward, &TakeBattlePassRewardRequest::level,
-                                       &TakeBattlePassRewardRequest::premium)
+    Call<TakeBattlePassRewardResponse, &TakeBattlePassRewardRequest::level, &TakeBattlePassRewardRequest::premium>(
+        RpcMethod::TakeBattlePassReward)
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto TakeAllBattlePassRewards =
     Call<TakeAllBattlePassRewardsResponse, Empty>(RpcMethod::TakeAllBattlePassRewards)
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto TakeWeeklyQuestReward =
-    Call<TakeWeeklyQuestRewardResponse>(RpcMethod::TakeWeeklyQuestReward, &TakeWeeklyQuestRewardRequest::weekIdx,
-                                        &TakeWeeklyQuestRewardRequest::questId)
+    Call<TakeWeeklyQuestRewardResponse, &TakeWeeklyQuestRewardRequest::weekIdx, &TakeWeeklyQuestRewardRequest::questId>(
+        RpcMethod::TakeWeeklyQuestReward)
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto RefreshBattlePass =
     Call<RefreshBattlePassResponse, RefreshBattlePassRequest>(RpcMethod::RefreshBattlePass)
@@ -54,8 +55,8 @@ constexpr auto MarkWeeklyQuestsAsOld =
     Call<MarkAllWeeklyQuestsAsOldResponse, Empty>(RpcMethod::MarkAllWeeklyQuestsAsOld);
 
 constexpr auto GetLeaderboardsStatuses =
-    Call<GetLeaderboardsStatusesResponse>(RpcMethod::GetLeaderboardsStatuses,
-                                          &GetLeaderboardsStatusesRequest::leaderboards)
+    Call<GetLeaderboardsStatusesResponse, &GetLeaderboardsStatusesRequest::leaderboards>(
+        RpcMethod::GetLeaderboardsStatuses)
         .Retried();
 
 }  // namespace game::calls

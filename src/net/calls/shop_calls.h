@@ -8,30 +8,30 @@ namespace game::calls {
 
 using namespace protomodel::rpc;  // NOLINT: rows name little else
 
-constexpr auto Purchase =
-    Call<PurchaseResponse>(RpcMethod::Purchase, &PurchaseRequest::itemId, &PurchaseRequest::receipt,
-                           &PurchaseRequest::amount, &PurchaseRequest::store);
+constexpr auto Purchase = Call<PurchaseResponse, &PurchaseRequest::itemId, &PurchaseRequest::receipt,
+                               &PurchaseRequest::amount, &PurchaseRequest::store>(RpcMethod::Purchase);
 constexpr auto RefreshDailyOffers =
     Call<RefreshDailyOffersResponse, RefreshDailyOffersRequest>(RpcMethod::RefreshDailyOffers);
 constexpr auto UpdateOfferCollection =
-    Call<UpdateOfferCollectionResponse>(RpcMethod::UpdateOfferCollection, &UpdateOfferCollectionRequest::collection);
-constexpr auto PurchaseOffer = Call<PurchaseOfferResponse>(
-    RpcMethod::PurchaseOffer, &PurchaseOfferRequest::offerId, &PurchaseOfferRequest::subOfferId,
-    &PurchaseOfferRequest::receipt, &PurchaseOfferRequest::store);
-constexpr auto CreatePaymentLink = Call<CreatePaymentLinkResponse>(
-    RpcMethod::CreatePaymentLink, &CreatePaymentLinkRequest::paymentSystem, &CreatePaymentLinkRequest::productId,
-    &CreatePaymentLinkRequest::description, &CreatePaymentLinkRequest::itemId);
+    Call<UpdateOfferCollectionResponse, &UpdateOfferCollectionRequest::collection>(RpcMethod::UpdateOfferCollection);
+constexpr auto PurchaseOffer =
+    Call<PurchaseOfferResponse, &PurchaseOfferRequest::offerId, &PurchaseOfferRequest::subOfferId,
+         &PurchaseOfferRequest::receipt, &PurchaseOfferRequest::store>(RpcMethod::PurchaseOffer);
+constexpr auto CreatePaymentLink =
+    Call<CreatePaymentLinkResponse, &CreatePaymentLinkRequest::paymentSystem, &CreatePaymentLinkRequest::productId,
+         &CreatePaymentLinkRequest::description, &CreatePaymentLinkRequest::itemId>(RpcMethod::CreatePaymentLink);
 constexpr auto GetProductsPrice =
-    Call<GetProductsPriceResponse>(RpcMethod::GetProductsPrice, &GetProductsPriceRequest::region);
-constexpr auto InitSteamPurchase = Call<InitSteamPurchaseResponse>(
-    RpcMethod::InitSteamPurchase, &InitSteamPurchaseRequest::steamId, &InitSteamPurchaseRequest::language,
-    &InitSteamPurchaseRequest::productId, &InitSteamPurchaseRequest::itemId, &InitSteamPurchaseRequest::description,
-    &InitSteamPurchaseRequest::currency, &InitSteamPurchaseRequest::region);
+    Call<GetProductsPriceResponse, &GetProductsPriceRequest::region>(RpcMethod::GetProductsPrice);
+constexpr auto InitSteamPurchase =
+    Call<InitSteamPurchaseResponse, &InitSteamPurchaseRequest::steamId, &InitSteamPurchaseRequest::language,
+         &InitSteamPurchaseRequest::productId, &InitSteamPurchaseRequest::itemId,
+         &InitSteamPurchaseRequest::description, &InitSteamPurchaseRequest::currency,
+         &InitSteamPurchaseRequest::region>(RpcMethod::InitSteamPurchase);
 constexpr auto FinalizeSteamPurchase =
-    Call<FinalizeSteamPurchaseResponse>(RpcMethod::FinalizeSteamPurchase, &FinalizeSteamPurchaseRequest::orderId);
-constexpr auto ExchangeCurrency = Call<ExchangeCurrencyResponse>(
-    RpcMethod::ExchangeCurrency, &ExchangeCurrencyRequest::currencyFrom, &ExchangeCurrencyRequest::currencyTo,
-    &ExchangeCurrencyRequest::currencyToNeededAmount);
+    Call<FinalizeSteamPurchaseResponse, &FinalizeSteamPurchaseRequest::orderId>(RpcMethod::FinalizeSteamPurchase);
+constexpr auto ExchangeCurrency =
+    Call<ExchangeCurrencyResponse, &ExchangeCurrencyRequest::currencyFrom, &ExchangeCurrencyRequest::currencyTo,
+         &ExchangeCurrencyRequest::currencyToNeededAmount>(RpcMethod::ExchangeCurrency);
 
 constexpr auto ConsumeAndGetAvailableJokers =
     Call<ConsumeAndGetAvailableJokersResponse, ConsumeAndGetAvailableJokersRequest>(
@@ -39,35 +39,37 @@ constexpr auto ConsumeAndGetAvailableJokers =
         .Retried()
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto ConvertJokersToCards =
-    Call<ConvertJokersToCardsResponse>(RpcMethod::ConvertJokersToCards, &ConvertJokersToCardsRequest::rarity,
-                                       &ConvertJokersToCardsRequest::kind, &ConvertJokersToCardsRequest::cardId)
+    Call<ConvertJokersToCardsResponse, &ConvertJokersToCardsRequest::rarity, &ConvertJokersToCardsRequest::kind,
+         &ConvertJokersToCardsRequest::cardId>(RpcMethod::ConvertJokersToCards)
         .Retried();
 constexpr auto PurchaseJokerOffer =
-    Call<PurchaseJokerOfferResponse>(RpcMethod::PurchaseJokerOffer, &PurchaseJokerOfferRequest::cardId).Retried();
+    Call<PurchaseJokerOfferResponse, &PurchaseJokerOfferRequest::cardId>(RpcMethod::PurchaseJokerOffer).Retried();
 constexpr auto ConsumeAndGetAvailableMasteryJokers =
     Call<ConsumeAndGetAvailableMasteryJokersResponse, ConsumeAndGetAvailableMasteryJokersRequest>(
         RpcMethod::ConsumeAndGetAvailableMasteryJokers)
         .Retried()
         .TakingProfile(ProfileUse::OnSuccess);
 constexpr auto ConvertMasteryJokers =
-    Call<ConvertMasteryJokersResponse>(RpcMethod::ConvertMasteryJokers, &ConvertMasteryJokersRequest::rarity,
-                                       &ConvertMasteryJokersRequest::cardId)
+    Call<ConvertMasteryJokersResponse, &ConvertMasteryJokersRequest::rarity, &ConvertMasteryJokersRequest::cardId>(
+        RpcMethod::ConvertMasteryJokers)
         .Retried();
 
-constexpr auto OneTimeReward = Call<OneTimeRewardResponse>(RpcMethod::OneTimeReward, &OneTimeRewardRequest::id);
+constexpr auto OneTimeReward = Call<OneTimeRewardResponse, &OneTimeRewardRequest::id>(RpcMethod::OneTimeReward);
 constexpr auto CollectSteamDlcReward =
-    Call<SteamDLCRewardResponse>(RpcMethod::SteamDLCReward, &SteamDLCRewardRequest::dlcAppId,
-                                 &SteamDLCRewardRequest::steamUserId)
+    Call<SteamDLCRewardResponse, &SteamDLCRewardRequest::dlcAppId, &SteamDLCRewardRequest::steamUserId>(
+        RpcMethod::SteamDLCReward)
         .Retried();
 constexpr auto CollectRatingReward =
-    Call<CollectRatingRewardResponse>(RpcMethod::CollectRatingReward, &CollectRatingRewardRequest::id);
-constexpr auto CollectGrowthFundReward = Call<CollectGrowthFundRewardResponse>(
-    RpcMethod::CollectGrowthFundRatingReward, &CollectGrowthFundRewardRequest::fundId,
-    &CollectGrowthFundRewardRequest::rewardId, &CollectGrowthFundRewardRequest::isPremium);
-constexpr auto CollectAllGrowthFundRewards = Call<CollectAllGrowthFundRewardsResponse>(
-    RpcMethod::CollectAllGrowthFundRatingRewards, &CollectAllGrowthFundRewardsRequest::fundId);
+    Call<CollectRatingRewardResponse, &CollectRatingRewardRequest::id>(RpcMethod::CollectRatingReward);
+constexpr auto CollectGrowthFundReward =
+    Call<CollectGrowthFundRewardResponse, &CollectGrowthFundRewardRequest::fundId,
+         &CollectGrowthFundRewardRequest::rewardId, &CollectGrowthFundRewardRequest::isPremium>(
+        RpcMethod::CollectGrowthFundRatingReward);
+constexpr auto CollectAllGrowthFundRewards =
+    Call<CollectAllGrowthFundRewardsResponse, &CollectAllGrowthFundRewardsRequest::fundId>(
+        RpcMethod::CollectAllGrowthFundRatingRewards);
 constexpr auto PurchaseGrowthFund =
-    Call<PurchaseGrowthFundResponse>(RpcMethod::PurchaseGrowthFund, &PurchaseGrowthFundRequest::fundId,
-                                     &PurchaseGrowthFundRequest::receipt, &PurchaseGrowthFundRequest::store);
+    Call<PurchaseGrowthFundResponse, &PurchaseGrowthFundRequest::fundId, &PurchaseGrowthFundRequest::receipt,
+         &PurchaseGrowthFundRequest::store>(RpcMethod::PurchaseGrowthFund);
 
 }  // namespace game::calls

@@ -1,8 +1,7 @@
 #include "meta/server/operations/event_operations.h"
 
 #include <unicode/uchar.h>
-#include <unicode/utf16.h>
-#include <unicode/utf8.h>
+#include <unicode/unistr.h>
 
 #include "meta/server/operations/operation.h"
 #include "net/calls/event_calls.h"
@@ -43,23 +42,18 @@ EventOperations::Openings TakeOpenings(const Answer<Response>& answer, EventType
   return openings;
 }
 
-// Without what is neither a letter, a digit nor white space. None when there are more than 256 characters, counted as
-// the backend does.
+// Without what is neither a letter, a digit nor white space. None when there are more than 256 characters, as the
+// backend counts them.
 std::optional<std::string> CleanComment(const std::string& dirty) {
-  constexpr int kLongest = 256;
-  std::string clean;
-  int length = 0;
-  const auto size = static_cast<std::int32_t>(dirty.size());
-  for (std::int32_t at = 0; at < size;) {
-    const auto begin = at;
-    UChar32 character;
-    U8_NEXT(dirty.data(), at, size, character);
-    length += character < 0 ? 1 : U16_LENGTH(character);
-    const bool isKept = character >= 0 && U_IS_BMP(character) &&
-                        (u_isalpha(character) || u_isdigit(character) || u_isUWhiteSpace(character));
-    if (isKept) clean.append(dirty, static_cast<std::size_t>(begin), static_cast<std::size_t>(at - begin));
+  const auto comment = icu::UnicodeString::fromUTF8(dirty);
+  if (comment.length() > 256) return std::nullopt;
+  icu::UnicodeString clean;
+  for (std::int32_t i = 0; i < comment.length(); ++i) {
+    const auto character = comment[i];
+    if (u_isalpha(character) || u_isdigit(character) || u_isUWhiteSpace(character)) clean.append(character);
   }
-  return length > kLongest ? std::nullopt : std::optional(clean);
+  std::string text;
+  return clean.toUTF8String(text);
 }
 
 }  // namespace

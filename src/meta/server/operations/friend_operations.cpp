@@ -13,8 +13,8 @@ namespace {
 using protomodel::player::PlayerStatus;
 
 // Makes a call that answers with the lobby as it is then, and tells of it. Without an answer there is none.
-template <class Request, class Response, class... Fields>
-Task<Response> AskLobby(ServiceCall<Request, Response, Fields...> call, std::type_identity_t<Fields>... values) {
+template <class Request, class Response, auto... Fields>
+Task<Response> AskLobby(ServiceCall<Request, Response, Fields...> call, FieldValue<Fields>... values) {
   auto response = (co_await Ask(call, std::move(values)...)).ResponseOr();
   int maxWaitingTime = 0;
   if constexpr (requires { response.maxWaitingTime; }) maxWaitingTime = response.maxWaitingTime;

@@ -5,6 +5,7 @@
 
 #include "meta/server/operations/operation.h"
 #include "net/calls/match_calls.h"
+#include "net/service/service_manager.h"
 #include "platform/device/application.h"
 #include "protomodel/match/match.proto.h"
 #include "protomodel/player/profile.h"
@@ -83,10 +84,9 @@ Task<> MatchOperations::DeleteProfile() {
 }
 
 Task<bool> MatchOperations::BeginMatch(MatchState state, CancellationToken token) {
-  const auto& call = calls::BeginMatch;
-  const auto message = call.Message(std::move(state));
+  const auto message = calls::BeginMatch.Message(std::move(state));
   s_lastPendingBeginMatchId = message.idempotenceKey;
-  const auto answer = co_await Send<rpc::BeginMatchResponse>(call.Request(message, token), call.retries, call.profile);
+  const auto answer = co_await AskWith(calls::BeginMatch, message, token);
   if (answer.IsSuccess()) {
     s_lastSuccessBeginMatchId = message.idempotenceKey;
     s_lastPendingBeginMatchId.clear();

@@ -28,7 +28,18 @@ Items ParseTokens(const std::vector<std::string>& tokens) {
   return items;
 }
 
-void RaiseProfileChanged() { MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile()); }
+Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use, ProfileOf profileOf) {
+  const auto server = MetaServer::Instance()->Server();
+  const auto token = request.options.token;
+  auto response = co_await server->Send(std::move(request), retries);
+  if (!response || token.IsCancelled()) co_return nullptr;
+  if (use != ProfileUse::Never) server->ApplyServerProfile(profileOf(response, use == ProfileUse::OnSuccess));
+  co_return response;
+}
+
+void RaiseProfileChanged() {
+  if (const auto profile = MetaServer::Profile()) MetaServer::Raise<ProfileChangedEvent>(profile);
+}
 
 void RaiseItemsGained(const Items& items, ItemSource source) {
   if (!items.empty()) MetaServer::Raise<ItemGainedEvent>(items, std::move(source));

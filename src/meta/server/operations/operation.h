@@ -52,29 +52,54 @@ struct Answer {
   Response ResponseOr(Response other = {}) const { return response ? std::move(*response) : std::move(other); }
 };
 
+// A call on its way, to be awaited at once.
 template <class Response>
-Task<Answer<Response>> Send(RpcRequest request, int retries, ProfileUse profile) {
-  const auto server = MetaServer::Instance()->Server();
-  const auto token = request.options.token;
-  auto response = co_await server->Send(std::move(request), retries);
-  if (token.IsCancelled()) co_return Answer<Response>();
+class Asked {
+ public:
+  explicit Asked(Task<std::shared_ptr<void>> response) : _response(std::move(response)) {}
+
+  auto operator co_await() && {
+    using Wait = Task<std::shared_ptr<void>>::Wait;
+    struct TypedWait : Wait {
+      using Wait::Wait;
+      Answer<Response> await_resume() { return {std::static_pointer_cast<Response>(Wait::await_resume())}; }
+    };
+    return TypedWait(std::move(_response));
+  }
+
+ private:
+  Task<std::shared_ptr<void>> _response;
+};
+
+// The profile in a response; none when there is none, or when it is wanted of a success only.
+using ProfileOf = std::shared_ptr<protomodel::player::Profile> (*)(const std::shared_ptr<void>& response,
+                                                                   bool isOfSuccess);
+
+template <class Response>
+std::shared_ptr<protomodel::player::Profile> GetProfileOf(const std::shared_ptr<void>& response, bool isOfSuccess) {
   const Answer<Response> answer{std::static_pointer_cast<Response>(response)};
   if constexpr (requires { answer->profile; })
-    if (answer && profile != ProfileUse::Never && (profile == ProfileUse::Always || answer.IsSuccess()))
-      server->ApplyServerProfile(answer->profile.Hold());
-  co_return answer;
+    if (!isOfSuccess || answer.IsSuccess()) return answer->profile.Hold();
+  return nullptr;
 }
 
-// Makes the call with the caller's values.
-template <class Request, class Response, class... Fields>
-Task<Answer<Response>> Ask(const ServiceCall<Request, Response, Fields...>& call,
-                           std::type_identity_t<Fields>... values) {
-  return Send<Response>(call.Request(call.Message(std::move(values)...)), call.retries, call.profile);
+Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use, ProfileOf profileOf);
+
+// Makes the call with a message, or with the caller's values.
+template <class Request, class Response, auto... Fields>
+Asked<Response> AskWith(const ServiceCall<Request, Response, Fields...>& call, const Request& message,
+                        CancellationToken token = {}) {
+  auto request = call.Request(message, std::move(token));
+  return Asked<Response>(Send(std::move(request), call.retries, call.profile, &GetProfileOf<Response>));
+}
+template <class Request, class Response, auto... Fields>
+Asked<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, FieldValue<Fields>... values) {
+  return AskWith(call, call.Message(std::move(values)...));
 }
 
-// Events that most operations raise.
+// Events that most operations raise; none without a profile or items.
 void RaiseProfileChanged();
-void RaiseItemsGained(const Items& items, ItemSource source);  // none when there are no items
+void RaiseItemsGained(const Items& items, ItemSource source);
 
 // The end of an operation that brings items, which are announced.
 template <class Response>

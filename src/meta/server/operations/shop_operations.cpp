@@ -5,15 +5,18 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/operations/operation.h"
 #include "net/calls/shop_calls.h"
+#include "platform/core/json.h"
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/purchase/purchase.proto.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/shop.proto.h"
 
 namespace game {
 namespace {
 
+using protomodel::purchase::Store;
 using SourceType = ItemSource::SourceType;
 
 const LoggerOf<RemoteServer> s_log;
@@ -41,13 +44,44 @@ SourceType RaiseItemPurchased(const std::string& itemId, int amount) {
   return SourceType::Bank;
 }
 
+struct TransactionReceipt {
+  std::string Store;
+  void Visit(Fields& fields) { fields("Store", Store); }
+};
+
 // The end of an operation that has rewards beside the backend's own result.
 template <class Response>
 auto ToRewards(const Answer<Response>& answer) {
   return Rewards<decltype(answer.Result())>{answer.Result(), answer.Items()};
 }
 
+class PaymentLinks final : public Implements<IYooMoneyServer> {
+ public:
+  Task<std::optional<std::string>> GetYooMoneyPaymentLink(std::string itemId, std::string description,
+                                                          std::string productId) override {
+    const auto answer = co_await Ask(calls::CreatePaymentLink, "YooMoney", productId, description, itemId);
+    if (answer.IsRefused()) s_log.Error("Failed to create payment link ({0}): {1}", answer->result, answer->cause);
+    if (!answer.IsSuccess()) co_return std::nullopt;
+    co_return answer->paymentLink;
+  }
+};
+
 }  // namespace
+
+Store ShopOperations::GetCurrentStoreFromReceipt(const std::string& receipt) {
+  if (receipt.empty()) return Store::NoStore;
+  std::string name;
+  try {
+    name = FromJson<TransactionReceipt>(receipt).Store;
+  } catch (const FormatException&) {
+    s_log.Error("[MetaServer] The receipt of a purchase isn't readable");
+    return Store::NoStore;
+  }
+  if (name == "AppleAppStore") return Store::AppStore;
+  if (const auto store = ParseEnum<Store>(name)) return *store;
+  s_log.Error("[MetaServer] Store value from Receipt is unknown and wasn't parsed to Store enum: {0}", name);
+  return Store::NoStore;
+}
 
 Task<Purchased> ShopOperations::Purchase(std::string itemId, std::string receipt, int amount) {
   const auto store = MetaServer::GetCurrentStoreFromReceipt(receipt);
@@ -122,6 +156,8 @@ Task<FinalizeSteamPurchaseResult> ShopOperations::FinalizeSteamPurchase(std::str
   if (answer.IsSuccess()) RaiseProfileChanged();
   co_return {answer.IsSuccess()};
 }
+
+std::shared_ptr<IYooMoneyServer> ShopOperations::YooMoneyServer() { return New<PaymentLinks>(); }
 
 Task<ShopOperations::Exchanged> ShopOperations::ExchangeCurrency(protomodel::common::CurrencyId currencyIdFrom,
                                                                  protomodel::common::CurrencyId currencyIdTo,

@@ -23,11 +23,20 @@ struct FinalizeSteamPurchaseResult {
   bool success = false;
 };
 
+// The payment-link service of the backend.
+class IYooMoneyServer : public virtual Object {
+ public:
+  // None when the backend gives no link.
+  virtual Task<std::optional<std::string>> GetYooMoneyPaymentLink(std::string itemId, std::string description,
+                                                                  std::string productId) = 0;
+};
+
 class ShopOperations {
  public:
   // A purchase with the game's own currency has no receipt.
   static Task<Purchased> Purchase(std::string itemId, std::string receipt, int amount);
   static Task<Purchased> PurchaseOffer(std::string offerId, std::string subOfferId, std::string receipt);
+  static protomodel::purchase::Store GetCurrentStoreFromReceipt(const std::string& receipt);
   static Task<bool> RefreshDailyOffers();
   static Task<bool> UpdateOfferCollection(std::vector<std::shared_ptr<protomodel::shop::Offer>> offers,
                                           std::shared_ptr<protomodel::shop::OffersCollection> profileOffersCollection);
@@ -38,6 +47,7 @@ class ShopOperations {
                                                          std::string description, std::string currency,
                                                          std::string region);
   static Task<FinalizeSteamPurchaseResult> FinalizeSteamPurchase(std::string orderId);
+  static std::shared_ptr<IYooMoneyServer> YooMoneyServer();
 
   struct Exchanged {
     rpc::ExchangeCurrencyResponse::Result result;
