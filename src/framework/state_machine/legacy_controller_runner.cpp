@@ -21,7 +21,7 @@ Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, Cancellati
 Task<> LegacyControllerRunner::RunControllerToDispose(InstructionPtr stateMachineInstruction) {
   if (!OnControllerRunRequested.HasHandlers())
     throw InvalidOperationException("There is no root controller yet that could run the state.");
-  return OnControllerRunRequested.Raise(std::move(stateMachineInstruction));
+  co_await OnControllerRunRequested.Raise(std::move(stateMachineInstruction));
 }
 
 Task<EmptyPayloadType> LegacyControllerRunnerController::Execute(ResourcesPtr, ChildrenPtr controllerChildren,

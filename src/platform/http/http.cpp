@@ -46,6 +46,11 @@ class Exchange {
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_QUICK_EXIT, 1L);  // giving up doesn't wait for a name that is being looked up
     Set(CURLOPT_TIMEOUT_MS, static_cast<long>(_request.timeLimit.count()));
+    if (const long silence = _request.longestSilence.count(); silence > 0) {
+      Set(CURLOPT_CONNECTTIMEOUT, silence);
+      Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+      Set(CURLOPT_LOW_SPEED_TIME, silence);
+    }
     Set(CURLOPT_HTTPHEADER, _headers.get());
     if (_request.method != HttpMethod::GET || !_request.body.empty()) {
       Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(_request.body.size()));

@@ -20,6 +20,7 @@ struct HttpRequest {
   std::vector<std::string> headers = {};   // "accept: text/plain"
   std::string body = {};                   // goes with every method
   std::chrono::milliseconds timeLimit{0};  // of the whole exchange; 0 for none
+  std::chrono::seconds longestSilence{0};  // until the server is reached, and between its data; 0 for any
 };
 
 struct HttpResponse {

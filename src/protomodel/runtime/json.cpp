@@ -74,9 +74,12 @@ std::string ToJson(const Message& message, const MessageType& type) {
   return json;
 }
 
-std::string FromJson(std::string_view json, const MessageType& type) {
+std::string FromJson(std::string_view json, const MessageType& type, bool ignoreUnknown) {
+  stock::util::JsonParseOptions options;
+  options.ignore_unknown_fields = ignoreUnknown;
   std::string bytes;
-  Check(stock::util::JsonToBinaryString(Schemas::ResolverOf(type), UrlOf(type), {json.data(), json.size()}, &bytes),
+  Check(stock::util::JsonToBinaryString(Schemas::ResolverOf(type), UrlOf(type), {json.data(), json.size()}, &bytes,
+                                        options),
         type);
   return bytes;
 }

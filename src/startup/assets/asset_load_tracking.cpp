@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/container.h"
 
 namespace game {
 namespace {
@@ -119,6 +120,12 @@ void AddressedLogger::OnDownloadFailed(const std::string& id, const std::string&
   const auto info = _infos->GetBundleLoadInfo(id);
   s_log.Information("DownloadBundleFromCDNError {0}, by url {1} with error: {2}", info->BundleId(), info->BundleUrl,
                     error);
+}
+
+void RegisterAssetLoadTracking(ContainerBuilder& builder) {
+  builder.Register<AddressedLoadInfoProvider>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<AddressedLogger>(Lifetime::Singleton).Eager();
+  builder.Register<AddressedEventsProvider>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game

@@ -11,6 +11,8 @@
 
 namespace game {
 
+class ContainerBuilder;
+
 enum class AddressedLoadState : std::uint8_t {
   None,
   StartLoadFromCDN,
@@ -86,7 +88,7 @@ class AddressedLoadInfoProvider final : public Implements<IAddressedLoadInfoProv
   std::unordered_map<std::string, std::shared_ptr<AddressedLoadInfo>> _infosById;
 };
 
-// Register it as eager: nobody asks for it.
+// Nobody asks for it.
 class AddressedLogger final : public Object {
  public:
   // The records are up to date when it hears of something: their provider was there before.
@@ -102,5 +104,7 @@ class AddressedLogger final : public Object {
 
   const std::shared_ptr<IAddressedLoadInfoProvider> _infos;
 };
+
+void RegisterAssetLoadTracking(ContainerBuilder& builder);
 
 }  // namespace game

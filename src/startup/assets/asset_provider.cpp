@@ -1,5 +1,6 @@
 #include "startup/assets/asset_provider.h"
 
+#include "framework/locators/global_services.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
@@ -104,6 +105,11 @@ void AddressedAssetProvider::Dispose() {
   for (auto& [key, entry] : _handles) operations.push_back(std::move(entry.operation));
   _handles.clear();
   ReleaseAllAssetsWithFrameDelay(std::move(operations)).Forget();
+}
+
+void RegisterAssetProvider(ContainerBuilder& builder) {
+  builder.Register<AddressedAssetProvider>(Lifetime::Transient).As<IAssetProvider>();
+  builder.RegisterFunction<std::shared_ptr<IAssetProvider>()>([] { return GlobalServices::Get<IAssetProvider>(); });
 }
 
 Task<> ToTask(AssetOperation operation, std::shared_ptr<IDownloadProgress> progress, int everyNthFrame,

@@ -20,6 +20,8 @@
 
 namespace game {
 
+class ContainerBuilder;
+
 class AssetProviderException : public Exception {
  public:
   AssetProviderException(const std::string& key, const std::exception_ptr& inner);
@@ -94,6 +96,8 @@ class AddressedAssetProvider final : public Implements<IAssetProvider> {
   std::unordered_map<std::string, Entry> _handles;
   std::vector<std::string> _allKeys;
 };
+
+void RegisterAssetProvider(ContainerBuilder& builder);
 
 // Waits for the operation and reports its download in every `everyNthFrame`. A cancelled wait leaves the operation
 // alone.

@@ -6,13 +6,11 @@
 #include <string>
 #include <utility>
 
+#include "net/settings/server_settings.h"
 #include "platform/device/application.h"
 #include "platform/tasks/task.h"
 
 namespace game {
-
-// Which backend the client talks to.
-enum class ServerType : std::uint8_t { Local, Development, PreProduction, Production, Beta, Custom };
 
 struct RemoteAssetsSettings {
   std::string baseAddress;  // with "/" at the end; empty when there is no network of remote assets

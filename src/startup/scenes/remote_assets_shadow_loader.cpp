@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/container.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -157,6 +158,14 @@ std::vector<std::string> RemoteAssetsShadowLoader::GetNotBlockingKeys() {
         std::ranges::find(_availableNationsForUser, entry->nation) == _availableNationsForUser.end())
       nations.push_back(entry->nation);
   return GetNationsLabelToPreload(nations);
+}
+
+void RegisterRemoteAssets(ContainerBuilder& builder, RemoteAssetsSettings settings) {
+  builder.Register<RemoteAssetsInitialization>(Lifetime::Singleton, std::move(settings)).AsImplementedInterfaces();
+  builder.Register<MockRemoteAssetsShadowLoader>(Lifetime::Singleton)
+      .As<IRemoteAssetsShadowLoader>()
+      .As<IRemoteAssetsShadowLoaderAnalytics>();
+  builder.Register<RemoteAssetsNotBlockingShadowLoader>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game

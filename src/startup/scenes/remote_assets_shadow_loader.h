@@ -14,8 +14,11 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "startup/assets/asset_provider.h"
+#include "startup/scenes/remote_assets_initialization.h"
 
 namespace game {
+
+class ContainerBuilder;
 
 // What has to be there before play.
 class IRemoteAssetsShadowLoader : public virtual Object {
@@ -128,5 +131,8 @@ class RemoteAssetsShadowLoader final
   GameTime::Duration _timeLoadStarted{};
   bool _notBlockingShadowPreloadInProgress = false;
 };
+
+// Both loaders and what makes their assets known. For now nothing has to be there before play.
+void RegisterRemoteAssets(ContainerBuilder& builder, RemoteAssetsSettings settings);
 
 }  // namespace game

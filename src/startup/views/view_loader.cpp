@@ -41,4 +41,9 @@ Task<> SharedViewLoaderManager::Prewarm(Type view, ResourcesPtr resources, Cance
   return Get<ISharedViewLoaderBase>(*_resolver, view)->Prewarm(std::move(resources), std::move(token));
 }
 
+void RegisterViewLoaderManagers(ContainerBuilder& builder) {
+  builder.Register<ViewLoaderManager>(Lifetime::Singleton);
+  builder.Register<SharedViewLoaderManager>(Lifetime::Singleton);
+}
+
 }  // namespace game

@@ -213,4 +213,6 @@ void RegisterSharedViewLoader(ContainerBuilder& builder, std::string key) {
   detail::RegisterShared<TViewInterface>(builder);
 }
 
+void RegisterViewLoaderManagers(ContainerBuilder& builder);
+
 }  // namespace game

@@ -1,0 +1,30 @@
+#include "backend/config_web.h"
+
+#include <sstream>
+
+#include "platform/core/json.h"
+
+namespace game {
+
+void ConfigWeb::SetStatus(ServerStatus status) {
+  const std::lock_guard lock(_mutex);
+  _status = status;
+}
+
+WebAnswer ConfigWeb::Get(std::string_view path) const {
+  std::istringstream parts{std::string(path)};
+  std::string root, kind, stage, configId, hash;
+  std::getline(parts, root, '/');
+  std::getline(parts, kind, '/');
+  std::getline(parts, stage, '/');
+  std::getline(parts, configId, '/');
+  std::getline(parts, hash);
+  if (kind == "status") {
+    const std::lock_guard lock(_mutex);
+    return {200, ToJson(_status)};
+  }
+  const auto* const section = kind == "configs" ? _sections.Find(configId, hash) : nullptr;
+  return section ? WebAnswer{200, *section} : WebAnswer{404, ""};
+}
+
+}  // namespace game

@@ -1,0 +1,107 @@
+#include "backend/game_content.h"
+
+#include <algorithm>
+#include <limits>
+#include <set>
+#include <vector>
+
+#include "meta/config/config_id.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/storage/files.h"
+#include "protomodel/all_messages.h"
+#include "protomodel/runtime/json.h"
+
+namespace game {
+namespace {
+
+using protomodel::Map;
+using protomodel::Part;
+using protomodel::rpc::GetConfigRequest;
+using protomodel::rpc::GetConfigResponse;
+
+template <class T>
+void Complete(T&) {}
+template <protomodel::IsMessage M>
+void Complete(M& message);
+template <class T>
+void Complete(Part<T>& part) {
+  if (part) Complete(*part);
+}
+template <class T>
+void Complete(std::vector<Part<T>>& parts) {
+  for (auto& part : parts) Complete(part);
+}
+template <class K, class T>
+void Complete(Map<K, Part<T>>& parts) {
+  for (auto& [key, part] : parts) {
+    if constexpr (std::is_same_v<K, std::string> && requires { part->id = key; })
+      if (part->id.empty()) part->id = key;
+    Complete(part);
+  }
+}
+
+// Fills in what would stand the same in every entry.
+template <protomodel::IsMessage M>
+void Complete(M& message) {
+  if constexpr (requires { message.availabilityParameters.Set(); })
+    if (!message.availabilityParameters)
+      message.availabilityParameters.Set().endTime = std::numeric_limits<std::int64_t>::max();
+  if constexpr (requires { M::VisitFields([](int, std::string_view, auto) {}); })
+    M::VisitFields([&](int, std::string_view, auto field) { Complete(message.*field); });
+}
+
+// The same on every machine and in every run, so that clients' caches stay warm.
+std::string HashOf(std::string_view content) {
+  std::uint64_t hash = 0xCBF29CE484222325u;
+  for (const unsigned char c : content) hash = (hash ^ c) * 0x100000001B3u;
+  return Format("{0:X16}", hash);
+}
+
+}  // namespace
+
+std::filesystem::path GameContentFolder() { return GAME_CONTENT_FOLDER; }
+
+Config LoadGameContent(const std::filesystem::path& folder) {
+  std::set<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::directory_iterator(folder))
+    if (entry.path().extension() == ".json") files.insert(entry.path());
+
+  Config config;
+  for (const auto& file : files) {
+    try {
+      protomodel::Merge(protomodel::Serialize(protomodel::FromJson<Config>(ReadFile(file))), config);
+    } catch (const FormatException&) {
+      throw Exception(Format("There is a mistake in {0}", file.string()), std::current_exception());
+    }
+  }
+  Complete(config);
+  return config;
+}
+
+ConfigSections::ConfigSections(const Config& config) {
+  for (const auto id : ConfigId::All()) {
+    if (!ConfigId::IsSetByConfigId(config, id)) continue;
+    Config section;
+    ConfigId::SetByConfigId(section, config, id);
+    const auto& message = _messages[std::string(id)] = protomodel::Serialize(section);
+    _hashes.Set(id, HashOf(message));
+  }
+}
+
+const std::string* ConfigSections::Find(const std::string& configId, const std::string& hash) const {
+  const auto* const current = _hashes.Find(configId);
+  return current && *current == hash ? &_messages.at(configId) : nullptr;
+}
+
+GetConfigResponse ConfigSections::Answer(const GetConfigRequest& request) const {
+  GetConfigResponse response;
+  response.usedHashesByConfigId = _hashes;
+  response.config.Set();
+  for (const auto& [id, hash] : _hashes)
+    if (std::ranges::find(request.clientConfigHashes, hash) == request.clientConfigHashes.end())
+      protomodel::Merge(_messages.at(id), *response.config);
+  return response;
+}
+
+}  // namespace game

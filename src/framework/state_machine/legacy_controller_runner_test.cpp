@@ -1,0 +1,65 @@
+#include "framework/state_machine/legacy_controller_runner.h"
+
+#include <gmock/gmock.h>
+
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/state_machine/state_machine.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using ::testing::ElementsAre;
+
+std::vector<std::string> s_calls;
+
+// Answers with a state to go to, which nobody may follow.
+class Popup final : public Implements<IStateController<bool>> {
+ public:
+  Task<> OnStart(bool fails, ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    _fails = fails;
+    return CompletedTask();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    co_await NextFrame();
+    s_calls.emplace_back("execute");
+    if (_fails) throw Exception("torn");
+    co_return Next();
+  }
+  Task<> OnDispose(CancellationToken) override {
+    s_calls.emplace_back("dispose");
+    return CompletedTask();
+  }
+  static InstructionPtr Next(bool fails = false) {
+    return StateMachineInstruction::GoTo<Popup>([] { return New<Popup>(); }, fails);
+  }
+
+ private:
+  bool _fails = false;
+};
+
+TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
+  const auto requests = New<LegacyControllerRunner>();
+  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
+
+  CancellationTokenSource end;
+  const auto root = ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
+      New<LegacyControllerRunnerController>(requests));
+  const auto run = RunToDispose(root, {}, end.Token());
+  const auto popup = requests->RunControllerToDispose(Popup::Next());
+  const auto torn = requests->RunControllerToDispose(Popup::Next(true));
+  const auto nowhere = requests->RunControllerToDispose(StateMachineInstruction::GoBack);
+  for (int i = 0; i < 2; ++i) FrameLoop::RunFrame({});
+  popup.Result();
+  EXPECT_TRUE(IsError<InvalidCastException>(nowhere.Error()));
+  EXPECT_TRUE(IsError<ControllerException>(torn.Error()));
+  EXPECT_THAT(s_calls, ElementsAre("execute", "dispose", "execute"));
+
+  end.Cancel();
+  FrameLoop::RunFrame({});
+  run.Result();
+  EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
+}
+
+}  // namespace
+}  // namespace game

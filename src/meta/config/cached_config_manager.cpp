@@ -1,0 +1,180 @@
+#include "meta/config/cached_config_manager.h"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+#include <utility>
+
+#include "framework/logging/log_manager.h"
+#include "meta/config/config_id.h"
+#include "platform/core/stopwatch.h"
+#include "platform/tasks/combine.h"
+#include "protomodel/config/config.h"
+#include "protomodel/rpc/rpc.proto.h"
+
+namespace game {
+namespace {
+
+using HashesByConfigId = protomodel::Map<std::string, std::string>;
+
+const LoggerOf<CachedConfigManager> s_log;
+
+std::string GetStage(ServerType server) {
+  switch (server) {
+    case ServerType::Local: return "test";
+    case ServerType::PreProduction: return "preprod";
+    case ServerType::Production: return "prod";
+    case ServerType::Development:
+    case ServerType::Beta:
+    case ServerType::Custom: return "dev";
+  }
+  throw ArgumentOutOfRangeException(Format("Unknown server type: {0}", server));
+}
+
+bool HasHash(const HashesByConfigId& hashes, std::string_view hash) {
+  return std::ranges::any_of(hashes, [&](const auto& section) { return section.second == hash; });
+}
+
+}  // namespace
+
+// The configuration of one login on its way.
+struct CachedConfigManager::Assembly {
+  std::shared_ptr<Config> config;
+  HashesByConfigId used;
+  HashesByConfigId missing;
+};
+
+CachedConfigManager::CachedConfigManager(std::shared_ptr<ICacheStorage> cacheStorage,
+                                         std::shared_ptr<IRemoteConfigLoader> remoteConfigLoader,
+                                         std::shared_ptr<ServerSettings> settings, GetConfigCall getConfig)
+    : _cacheStorage(std::move(cacheStorage)),
+      _remoteConfigLoader(std::move(remoteConfigLoader)),
+      _settings(std::move(settings)),
+      _getConfig(std::move(getConfig)) {
+  SetUsedHashes({});
+  _initialization = InitializeCatalogAsync();
+}
+
+Task<> CachedConfigManager::InitializeCatalogAsync() {
+  _catalog = co_await _cacheStorage->LoadCatalogAsync();
+  s_log.Information("Catalog initialization completed with {0} entries", _catalog.size());
+}
+
+Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> response) {
+  if (response->usedHashesByConfigId.empty()) {
+    s_log.Information("Client has all actual configs. Server didn't send any config updates");
+    co_return;
+  }
+  co_await _initialization;
+
+  const Stopwatch stopwatch;
+  response->configPartial.Set();
+  const auto assembly =
+      std::make_shared<Assembly>(Assembly{response->configPartial.Hold(), response->usedHashesByConfigId, {}});
+  SetUsedHashes(assembly->used);
+
+  protomodel::Map<std::string, Task<bool>> merges;
+  for (const auto& [configId, hash] : assembly->used) merges.Set(configId, MergeCachedConfig(assembly, configId, hash));
+  for (const auto& [configId, merge] : merges)
+    if (!co_await merge) assembly->missing.Set(configId, assembly->used.At(configId));
+
+  if (!assembly->missing.empty()) co_await LoadMissingConfigsAsync(assembly);
+  if (!assembly->missing.empty()) co_await LoadConfigsViaFallbackAsync(assembly);
+  co_await CleanupUnusedCacheAsync();
+  s_log.Information("ProcessPartialConfig completed in {0} ms", stopwatch.ElapsedMilliseconds());
+}
+
+// False when the section has to come from elsewhere.
+Task<bool> CachedConfigManager::MergeCachedConfig(AssemblyPtr assembly, std::string configId, std::string hash) {
+  if (!ConfigId::IsKnown(configId)) co_return true;  // of a newer backend: nothing here would read it
+  if (!_catalog.contains(hash)) co_return false;
+  const auto cached = co_await _cacheStorage->LoadConfigAsync(hash);
+  if (!cached || !ConfigId::IsSetByConfigId(*cached, configId)) {
+    _catalog.erase(hash);
+    co_return false;
+  }
+  ConfigId::SetByConfigId(*assembly->config, *cached, configId);
+  co_return true;
+}
+
+Task<> CachedConfigManager::LoadMissingConfigsAsync(AssemblyPtr assembly) {
+  s_log.Information("Loading {0} missing configs from CDN", assembly->missing.size());
+  const auto stage = GetStage(_settings->Server());
+  for (const auto& [configId, section] : co_await _remoteConfigLoader->LoadConfigsAsync(assembly->missing, stage)) {
+    if (!assembly->missing.Remove(configId)) continue;
+    ConfigId::SetByConfigId(*assembly->config, *section, configId);
+    s_log.Information("Successfully loaded and cached config {0} from CDN", configId);
+  }
+  co_await SaveNewConfigs(assembly);
+}
+
+Task<> CachedConfigManager::LoadConfigsViaFallbackAsync(AssemblyPtr assembly) {
+  s_log.Information("Fallback: Loading {0} configs using GetConfig RPC", assembly->missing.size());
+  std::vector<std::string> held;
+  for (const auto& [configId, hash] : assembly->used)
+    if (!HasHash(assembly->missing, hash)) held.push_back(hash);
+
+  std::shared_ptr<protomodel::rpc::GetConfigResponse> response;
+  try {
+    response = co_await _getConfig(std::move(held));
+  } catch (const std::exception& error) {
+    s_log.Error("GetConfig fallback failed: " + std::string(error.what()));
+  }
+  if (!response) co_return;
+
+  for (const auto& [configId, hash] : response->usedHashesByConfigId) {
+    const auto* const wanted = assembly->missing.Find(configId);
+    if (!wanted) continue;
+    ConfigId::SetByConfigId(*assembly->config, response->config.OrEmpty(), configId);
+    s_log.Information("Successfully loaded and cached config {0} via GetConfig fallback", configId);
+    // A newer version than the login's serves this run only: the next login will list it, or a newer one still.
+    if (hash == *wanted) assembly->missing.Remove(configId);
+  }
+  co_await SaveNewConfigs(assembly);
+}
+
+// Sections with one hash share an entry, which is written once all of them are there. Nothing is no entry: an empty
+// answer may come from a stranger on the way.
+Task<> CachedConfigManager::SaveNewConfigs(AssemblyPtr assembly) {
+  protomodel::Map<std::string, std::shared_ptr<Config>> entries;
+  for (const auto& [configId, hash] : assembly->used) {
+    if (_catalog.contains(hash) || HasHash(assembly->missing, hash) ||
+        !ConfigId::IsSetByConfigId(*assembly->config, configId))
+      continue;
+    auto& entry = entries[hash];
+    if (!entry) entry = std::make_shared<Config>();
+    ConfigId::SetByConfigId(*entry, *assembly->config, configId);
+  }
+  std::vector<Task<>> saves;
+  for (const auto& [hash, entry] : entries) {
+    _catalog.insert(hash);
+    saves.push_back(_cacheStorage->SaveConfigAsync(hash, entry));
+  }
+  co_await WhenAll(std::move(saves));
+}
+
+Task<> CachedConfigManager::CleanupUnusedCacheAsync() {
+  std::vector<std::string> unused;
+  std::ranges::copy_if(_catalog, std::back_inserter(unused),
+                       [this](const auto& hash) { return !HasHash(_usedHashesByConfigId, hash); });
+  if (unused.empty()) co_return;
+  s_log.Information("Cleaning up {0} unused cached configs", unused.size());
+  co_await WhenAll(StartAll(unused, [this](const auto& hash) { return _cacheStorage->DeleteConfigAsync(hash); }));
+  for (const auto& hash : unused) _catalog.erase(hash);
+  s_log.Information("Cleaned up {0} unused cached configs", unused.size());
+}
+
+Task<> CachedConfigManager::ClearCacheAsync() {
+  co_await _initialization;
+  co_await _cacheStorage->ClearAllAsync();
+  _catalog.clear();
+  SetUsedHashes({});
+}
+
+void CachedConfigManager::SetUsedHashes(HashesByConfigId usedHashesByConfigId) {
+  _usedHashesByConfigId = std::move(usedHashesByConfigId);
+  auto json = nlohmann::ordered_json::object();
+  for (const auto& [configId, hash] : _usedHashesByConfigId) json[configId] = hash;
+  _usedHashesByConfigIdSerialized = json.dump();
+}
+
+}  // namespace game

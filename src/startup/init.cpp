@@ -1,0 +1,66 @@
+#include "startup/init.h"
+
+#include <chrono>
+
+#include "framework/logging/log_manager.h"
+#include "framework/pools/pooling_installer.h"
+#include "platform/core/random.h"
+#include "platform/localisation/localized_text.h"
+#include "platform/scene/component_classes.h"
+#include "platform/ui/plain_looks.h"
+#include "platform/ui/ui_classes.h"
+#include "startup/scenes/map_visuals.h"
+#include "startup/scenes/scene_names.h"
+#include "startup/stand_ins.h"
+#include "ui/widgets/widget_classes.h"
+#include "ui/windows/service_starter.h"
+
+namespace game {
+namespace {
+
+void SeedRandom() {
+  const auto now = std::chrono::system_clock::now().time_since_epoch();
+  Random::Seed(static_cast<std::uint32_t>(std::chrono::duration_cast<std::chrono::milliseconds>(now).count()));
+}
+
+}  // namespace
+
+void RegisterClientClasses() {
+  RegisterUIClasses();
+  SetPlainLooks();
+  LocalizedText::Register();
+  PoolingInstaller::RegisterComponents();
+  RegisterWidgetClasses();
+  RegisterWindowClasses();
+  RegisterSceneObjects();
+  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener,
+                             EmptyScreen>();
+  AssetTypes::Register<AudioBankRefContainer>();
+}
+
+void Init::Visit(Fields& fields) {
+  fields("_starter", _starter);
+  fields("_audioInitializer", _audioInitializer);
+  fields("_introView", _introView);
+  fields("_uiServiceCritical", _uiServiceCritical);
+}
+
+Task<> Init::Run(CancellationToken end) {
+  const auto funnel = New<LoadingFunnelCollectingData>(LoadingFunnelStage::Awake);
+  UnobservedErrors::SetHandler([](const std::exception_ptr& error) {
+    if (!IsCausedByCancellation(error)) LoggerOf<UnobservedErrors>().Error(error, "UnobservedException");
+  });
+  SeedRandom();
+  funnel->StartStage(LoadingFunnelStage::BuildContainer);
+  const auto services = _starter->Build();
+  co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));
+}
+
+Task<> RunClient(CancellationToken end) {
+  RegisterClientClasses();
+  const auto scene = Assets::LoadScene("Scenes/Init", std::string(SceneName::Init));
+  const auto init = (co_await scene)->GetComponentInChildren<Init>();
+  co_await init->Run(end);
+}
+
+}  // namespace game

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "startup/service_starter.h"
+#include "startup/startup_sequence.h"
+
+namespace game {
+
+// Starts the client from the first scene.
+class Init final : public Component {
+ public:
+  Task<> Run(CancellationToken end);  // ends with the client
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<ServiceStarter> _starter;
+  Ref<AudioInitializer> _audioInitializer;
+  Ref<IntroView> _introView;
+  Ref<UIServiceCritical> _uiServiceCritical;
+};
+
+// What the client's scenes and templates name.
+void RegisterClientClasses();
+
+// Opens the first scene and runs the client in it, until the token is cancelled or the game ends by itself.
+Task<> RunClient(CancellationToken end);
+
+}  // namespace game

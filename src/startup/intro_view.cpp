@@ -1,0 +1,61 @@
+#include "startup/intro_view.h"
+
+#include "framework/logging/log_manager.h"
+#include "framework/ui/tween_extensions.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kLongestPreparation = 5s;
+constexpr float kFadeSeconds = 0.3f;
+
+const LoggerOf<IntroView> s_log;
+
+}  // namespace
+
+void IntroView::Visit(Fields& fields) {
+  fields("_canvasGroup", _canvasGroup);
+  fields("_videoPlayer", _videoPlayer);
+  fields("_skipButton", _skipButton);
+}
+
+void IntroView::PrepareAndPlay() {
+  _videoPlayer->Prepared.Subscribe(this, &IntroView::Play);
+  _videoPlayer->Prepare();
+  GiveUpLate().Forget();
+}
+
+void IntroView::Play() {
+  if (_completionSource.Status() != TaskStatus::Pending) return;  // too late
+  _videoPlayer->Play();
+  _videoPlayer->Ended.Subscribe(this, &IntroView::OnFinished);
+  _soundInstance.emplace("event:/Intro/Main");
+  _soundInstance->Play();
+  _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
+}
+
+void IntroView::OnFinished() {
+  _videoPlayer->Ended.Unsubscribe(this, &IntroView::OnFinished);
+  _videoPlayer->Stop();
+  Complete();
+}
+
+// A film that never gets ready doesn't keep anybody from the game.
+Task<> IntroView::GiveUpLate() {
+  co_await DelayRealtime(kLongestPreparation, DestroyToken());
+  if (_soundInstance || _completionSource.Status() != TaskStatus::Pending) co_return;
+  s_log.Warning("The intro isn't ready after {0} s, going on without it", kLongestPreparation.count());
+  Complete();
+}
+
+Task<> IntroView::HideView() {
+  if (_soundInstance) _soundInstance->Stop();
+  co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
+  _videoPlayer->Stop();
+  GetGameObject()->SetActive(false);
+}
+
+}  // namespace game

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+
+#include "platform/media/sound.h"
+#include "platform/media/video_player.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/selectable.h"
+
+namespace game {
+
+// The film that is shown while the client starts. Players may skip it.
+class IntroView final : public Component {
+ public:
+  void PrepareAndPlay();  // returns at once
+  Task<> WaitUntilEnd() const { return _completionSource.Task(); }
+  Task<> HideView();
+
+  void Visit(Fields& fields) override;
+
+ private:
+  void Play();
+  void OnFinished();
+  void Complete() { _completionSource.TrySetResult(); }
+  Task<> GiveUpLate();
+
+  Ref<CanvasGroup> _canvasGroup;
+  Ref<VideoPlayer> _videoPlayer;
+  Ref<Button> _skipButton;
+  TaskCompletionSource<> _completionSource;
+  std::optional<Sound> _soundInstance;
+};
+
+}  // namespace game

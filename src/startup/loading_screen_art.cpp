@@ -1,0 +1,47 @@
+#include "startup/loading_screen_art.h"
+
+#include <algorithm>
+
+#include "framework/logging/log_manager.h"
+#include "platform/storage/player_prefs.h"
+
+namespace game {
+namespace {
+
+const std::string kFallbackAddress = "Init/MainLoadingScreenSpriteLocal.png";
+const std::string kCachedAddressPrefsKey = "MainLoadingScreen_SpriteAdress";
+
+const LoggerOf<MainLoadingScreenSpriteProvider> s_log;
+
+}  // namespace
+
+Task<Ref<Sprite>> MainLoadingScreenSpriteProvider::GetSpriteAsync(CancellationToken token) {
+  auto address = IsActive() ? PlayerPrefs::GetString(kCachedAddressPrefsKey, kFallbackAddress) : kFallbackAddress;
+  if (address != kFallbackAddress && !Exists(address)) {
+    s_log.Warning("Unable to find address [{0}], going to fallback", address);
+    address = kFallbackAddress;
+  }
+  return _assetProvider->LoadAsync<Sprite>(std::move(address), std::move(token));
+}
+
+Task<> MainLoadingScreenSpriteProvider::PreloadAsync(CancellationToken token) {
+  const auto config = IsActive() && _getConfig ? _getConfig() : nullptr;
+  if (!config) co_return;
+  const auto address = config->common ? config->common->loadingScreenSpriteAddress : "";
+  if (address.empty()) co_return s_log.Error("Address is empty");
+  if (!Exists(address)) co_return s_log.Error("Unable to find loading screen sprite address [{0}]", address);
+  if (co_await _assetProvider->GetAssetsDownloadSize(token, {address}) > 0)
+    co_await _assetProvider->PreloadAssetsAsync(nullptr, token, {address});
+  PlayerPrefs::SetString(kCachedAddressPrefsKey, address);
+}
+
+bool MainLoadingScreenSpriteProvider::IsActive() const {
+  return _featureFlags->IsActive("enable_loading_screen_loading");
+}
+
+bool MainLoadingScreenSpriteProvider::Exists(const std::string& address) const {
+  const auto& keys = _assetProvider->GetAllKeys();
+  return std::ranges::find(keys, address) != keys.end();
+}
+
+}  // namespace game

@@ -1,0 +1,26 @@
+// How technical metrics get to the developers' message queue.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "platform/tasks/task.h"
+
+namespace game {
+
+struct MetricsQueueSettings {
+  std::string topicPath = "projects/brackenloft-analytics/topics/kro-rts-live-brackenloft";
+  std::chrono::seconds publishPeriod{10};
+  // Of 32 characters, for the asset with the service account's credentials; both are no part of this repository. The
+  // environment variable GAME_METRICS_KEY sets it.
+  std::string credentialsKey;
+
+  static MetricsQueueSettings FromEnvironment();
+};
+
+// Neither key nor credentials belong into logs.
+Task<std::vector<std::uint8_t>> LoadMetricsCredentials(std::string credentialsKey);
+
+}  // namespace game

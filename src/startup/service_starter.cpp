@@ -1,0 +1,117 @@
+#include "startup/service_starter.h"
+
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/services/application_lifecycle_notifier.h"
+#include "framework/services/corrected_time.h"
+#include "framework/services/device_info.h"
+#include "framework/services/network_http_client.h"
+#include "framework/services/platform_utils.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/storage/data_provider.h"
+#include "meta/config/feature_flags.h"
+#include "meta/config/registration.h"
+#include "meta/config/video_compatibility.h"
+#include "meta/server/meta_server.h"
+#include "meta/tracking/daz_udae_tracker.h"
+#include "net/service/registration.h"
+#include "platform/device/application.h"
+#include "startup/assets/asset_load_tracking.h"
+#include "startup/funnel/loading_funnel.h"
+#include "startup/launch/end_to_end_tests.h"
+#include "startup/launch/first_run.h"
+#include "startup/loading_screen_art.h"
+#include "startup/metrics_queue.h"
+#include "startup/root_game_controller.h"
+#include "startup/scene_loading_screen.h"
+#include "startup/scenes/remote_assets_shadow_loader.h"
+#include "startup/stand_ins.h"
+#include "startup/views/view_loader.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/popups/popups.h"
+#include "ui/screens/screens.h"
+#include "ui/states/background.h"
+#include "ui/states/legacy_state_switcher.h"
+#include "ui/widgets/shader_time.h"
+#include "ui/windows/language_fonts.h"
+#include "ui/windows/service_starter.h"
+
+namespace game {
+namespace {
+
+const LoggerOf<ServiceStarter> s_log;
+
+class WindowCatalogue final : public Implements<IWindowCatalogue> {
+ public:
+  std::string KeyOf(Type windowClass) const override { return UIService::ReferenceOf(windowClass).Address(); }
+};
+
+void RegisterLoggers(ContainerBuilder& builder) {
+  builder.RegisterInstance(LogManager::GetLogger("Global"));
+  builder.RegisterFunction<std::shared_ptr<ILogger>(Type)>(
+      [](Type type) { return LogManager::GetLogger(type.Name()); });
+}
+
+}  // namespace
+
+void ServiceStarter::Configure(ContainerBuilder& builder) const {
+  RegisterStandIns(builder);
+  builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
+  const auto backend = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
+  RegisterRemoteAssets(builder, {.server = backend->Server()});
+  RegisterWindows(builder);
+  RegisterPopups(builder);
+  RegisterScreenParts(builder);
+  RegisterServiceManager(builder, backend);
+  RegisterMetaServer(builder);
+  builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
+      .As<INetworkHttpClient>();
+  RegisterAssetProvider(builder);
+  PoolingInstaller::RegisterDefaultPoolStrategy(builder);
+  RegisterControllersTreePackage(builder);
+  RegisterBackground(builder);
+  builder.Register<LegacyStateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterLoggers(builder);
+  RegisterApplicationLifecycleNotifier(builder);
+  RegisterFeatureFlags(builder);
+  RegisterController<RootGameController>(builder);
+  RegisterController<GlobalShaderTimeUpdateController>(builder);
+  builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterViewLoaderManagers(builder);
+  builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
+  RegisterLegacyControllerRunner(builder);
+  RegisterSceneLoadingScreen(builder);
+  builder.RegisterBuildCallback([](Resolver& services) { GlobalServices::Initialize(SharedOf(&services)); });
+  RegisterVideoCompatibilityInfo(builder);
+  RegisterAssetLoadTracking(builder);
+  RegisterDazUdaeTracker(builder);
+  builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterDeviceInfo(builder);
+  RegisterTimeService(builder);
+  builder.Register<UpdateFontsOnLanguageChangeFacade>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterDataStorage(builder);
+  RegisterCachedConfig(builder);
+  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+  builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
+  RegisterEndToEndTests(builder);
+  RegisterLoadingFunnel(builder);
+  RegisterFirstRunServices(builder);
+}
+
+std::shared_ptr<Resolver> ServiceStarter::Build() {
+  s_log.Information("The services are being put together");
+  ContainerBuilder builder;
+  Configure(builder);
+  _container = builder.Build();
+  s_log.Information("The services are there");
+  return _container;
+}
+
+void ServiceStarter::OnDestroy() {
+  if (!_container) return;
+  const Subscription reset(&GlobalServices::Reset);  // whatever fails before
+  _container->Dispose();
+}
+
+}  // namespace game

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/core/container.h"
+#include "startup/audio_initializer.h"
+
+namespace game {
+
+// Where all services of the client come together. Stands in the first scene, with whose end theirs comes.
+class ServiceStarter final : public Component {
+ public:
+  // Every feature's services, in this order. What comes later stands for what came before.
+  void Configure(ContainerBuilder& builder) const;
+  // Makes the container, which is then the one of GlobalServices.
+  std::shared_ptr<Resolver> Build();
+
+  void Visit(Fields& fields) override { fields("_audioInitializer", _audioInitializer); }
+
+ protected:
+  void OnDestroy() override;
+
+ private:
+  Ref<AudioInitializer> _audioInitializer;
+  std::shared_ptr<Resolver> _container;
+};
+
+}  // namespace game

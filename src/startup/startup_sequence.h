@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/core/container.h"
+#include "startup/audio_initializer.h"
+#include "startup/funnel/loading_funnel.h"
+#include "startup/intro_view.h"
+#include "ui/windows/critical_service.h"
+
+namespace game {
+
+// What the first scene holds for the way into the game.
+struct FirstScene {
+  Ref<AudioInitializer> audio;
+  Ref<IntroView> intro;
+  Ref<UIServiceCritical> criticalWindows;
+};
+
+// Goes step by step from the first scene into the game; the source file begins with the list of steps. Ends with the
+// game, which the token ends. A step that fails ends the way, and the error names it.
+Task<> RunStartup(std::shared_ptr<Resolver> services, FirstScene scene,
+                  std::shared_ptr<LoadingFunnelCollectingData> funnel, CancellationToken end);
+
+}  // namespace game

@@ -1,0 +1,246 @@
+#include <gmock/gmock.h>
+
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "platform/device/application.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
+#include "platform/storage/files.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/storage/temporary_folder.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/label.h"
+#include "protomodel/runtime/json.h"
+#include "startup/init.h"
+#include "startup/launch/end_to_end_tests.h"
+#include "startup/loading_screen_art.h"
+#include "startup/metrics_queue.h"
+#include "startup/scenes/remote_assets_initialization.h"
+#include "startup/scenes/remote_assets_shadow_loader.h"
+#include "startup/stand_ins.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+
+class SilentLog final : public Implements<ILogManager, ILogger> {
+ public:
+  std::shared_ptr<ILogger> GetLogger(const std::string&) override { return SharedOf<ILogger>(this); }
+  std::string GetLogs(std::int64_t) override { return {}; }
+  std::string GetBackupLogs(std::int64_t) override { return {}; }
+  bool IsEnabled(LogLevel) const override { return false; }
+  void Log(LogLevel, const std::string&, const std::exception_ptr&) override {}
+};
+
+class StartupTest : public ::testing::Test {
+ protected:
+  StartupTest() {
+    LogManager::SetImplementation(New<SilentLog>());
+    RegisterClientClasses();
+    Assets::UseFolder(Application::ContentFolder());
+  }
+  ~StartupTest() override {
+    GlobalServices::Reset();
+    Scenes::Clear();
+    FrameLoop::Shutdown();
+  }
+
+  // Frames until then, and how many it took.
+  static int Frames(const std::function<bool()>& isOver, std::chrono::milliseconds length = 16ms) {
+    const auto latest = std::chrono::steady_clock::now() + 20s;  // in real time: files are read beside the frames
+    int count = 0;
+    for (; !isOver(); ++count) {
+      if (std::chrono::steady_clock::now() > latest) throw TimeoutException("It takes too long.");
+      FrameLoop::RunFrame(length);
+    }
+    return count;
+  }
+  template <class T>
+  static auto Finish(const Task<T>& task) {
+    Frames([&] { return task.IsDone(); });
+    return task.Result();
+  }
+};
+
+std::vector<std::string> s_calls;
+std::string s_failing;
+
+Task<> Note(std::string call) {
+  s_calls.push_back(call);
+  co_await NextFrame();
+  if (call == s_failing) throw Exception("no answer");
+}
+
+template <class Service>
+class Noted final : public Implements<Service> {
+ public:
+  Task<> Initialize() override { return Note(Type::Of<Service>().Name()); }
+};
+
+class NotedPreload final : public Implements<IRemoteAssetsNotBlockingShadowLoader> {
+ public:
+  Task<> ShadowPreloadAssets() override { return Note("preload"); }
+};
+
+class NotedMetrics final : public Implements<IAnalyticTechStream> {
+ public:
+  Task<> Initialize() override { return Note("metrics"); }
+
+ private:
+  void SendEvent(MetricEvent metric) override {
+    if (metric.name != "clientAppLoadingTimeOvertime") s_calls.push_back(metric.name);  // time flies in tests
+  }
+};
+
+TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
+  const struct {
+    std::string failing;
+    std::string error;
+    std::vector<std::string> calls;
+  } cases[] = {
+      {"",
+       "",
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "clientAppLoadingTime"}},
+      {"IEndToEndTestsInitialization",  // nobody waits for it
+       "",
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "clientAppLoadingTime"}},
+      {"metrics", "Start-up has failed at the step \"technical metrics\": no answer", {"metrics"}},
+      {"IRemoteAssetsInitialization",
+       "Start-up has failed at the step \"remote assets\": no answer",
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization"}},
+  };
+  for (const auto& [failing, error, calls] : cases) {
+    s_failing = failing;
+    s_calls.clear();
+    const auto scene = Finish(Start([]() -> Task<Ref<GameObject>> {
+      const auto loading = Assets::LoadScene("Scenes/Init", "Init");
+      co_return co_await loading;
+    }));
+    ContainerBuilder builder;
+    scene->GetComponentInChildren<ServiceStarter>()->Configure(builder);
+    builder.Register<NotedMetrics>(Lifetime::Singleton).AsImplementedInterfaces();
+    builder.Register<Noted<IEndToEndTestsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
+    builder.Register<Noted<IRemoteAssetsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
+    builder.Register<NotedPreload>(Lifetime::Singleton).AsImplementedInterfaces();
+    const auto services = builder.Build();
+
+    CancellationTokenSource end;
+    const FirstScene parts{scene->GetComponentInChildren<AudioInitializer>(),
+                           scene->GetComponentInChildren<IntroView>(),
+                           scene->GetComponentInChildren<UIServiceCritical>()};
+    const auto run =
+        RunStartup(services, parts, New<LoadingFunnelCollectingData>(LoadingFunnelStage::BuildContainer), end.Token());
+    const auto stage = services->Resolve<ILoadingStage>();
+    Frames([&] { return run.IsDone() || stage->CurrentLoadingStage == LoadingFunnelStage::AfterRootControllerRun; });
+    if (!run.IsDone()) {
+      const auto screen = Scenes::Active()->GetComponentInChildren<EmptyScreen>();
+      ASSERT_TRUE(screen);
+      EXPECT_THAT(screen->GetComponentInChildren<Label>()->GetText(), HasSubstr(Application::Version()));
+    }
+    end.Cancel();
+    Frames([&] { return run.IsDone(); });
+    EXPECT_EQ(IsCausedByCancellation(run.Error()), error.empty());
+    EXPECT_THAT(MessageOf(run.Error()), HasSubstr(error));
+    EXPECT_EQ(s_calls, calls);
+
+    FrameLoop::Shutdown();
+    services->Dispose();
+    GlobalServices::Reset();
+    Scenes::Clear();
+  }
+}
+
+TEST_F(StartupTest, TheIntroEndsInAnyCase) {
+  const struct {
+    std::string player;
+    int skipAfter;  // tenths of a second
+    int end;
+  } cases[] = {
+      {R"("length": 2)", 0, 21},
+      {R"("length": 2)", 10, 10},
+      {R"("length": 0)", 0, 2},
+      {R"("length": 2, "enabled": false)", 0, 50},  // never gets ready
+  };
+  for (const auto& [player, skipAfter, end] : cases) {
+    const auto intro = Instantiate(LoadTemplate("Intro", Format(R"({{
+      "RectTransform": {{}}, "Canvas": {{}}, "CanvasGroup": {{}}, "Button": {{}}, "VideoPlayer": {{ {0} }},
+      "IntroView": {{ "_canvasGroup": ".", "_videoPlayer": ".", "_skipButton": "." }} }})",
+                                                                player)));
+    const auto view = intro->GetComponent<IntroView>();
+    view->PrepareAndPlay();
+    const auto wait = view->WaitUntilEnd();
+    int frame = 0;
+    const auto taken = Frames(
+        [&] {
+          if (skipAfter && frame++ == skipAfter) intro->GetComponent<Button>()->Clicked.Raise();
+          return wait.IsDone();
+        },
+        100ms);
+    EXPECT_NEAR(taken, end, 1) << player << skipAfter;
+    Finish(view->HideView());
+    EXPECT_FALSE(intro->IsActive());
+  }
+}
+
+class Flags final : public Implements<IFeatureFlags> {
+ public:
+  explicit Flags(bool areOn) : _areOn(areOn) {}
+  bool IsActive(const std::string&) override { return _areOn; }
+  std::vector<std::string> GetActiveFlagIds() override { return {}; }
+
+ private:
+  bool _areOn;
+};
+
+TEST_F(StartupTest, TheLoadingScreenShowsWhatAnEarlierStartHasFound) {
+  const TemporaryFolder folder;
+  const std::string local = "Init/MainLoadingScreenSpriteLocal.png";
+  const std::string key = "MainLoadingScreen_SpriteAdress";
+  create_directory(folder.Path() / "Init");
+  for (const auto* const name : {local.c_str(), "New.png"})
+    copy_file(Application::ContentFolder() / local, folder.Path() / name);
+  Assets::UseFolder(folder.Path());
+  PlayerPrefs::Open(folder.Path() / "preferences.json");
+
+  const struct {
+    bool isOn;
+    std::string stored, configured, shown, storedAfter;
+  } cases[] = {
+      {false, "", "New.png", "MainLoadingScreenSpriteLocal", ""},
+      {true, "", "New.png", "MainLoadingScreenSpriteLocal", "New.png"},
+      {true, "New.png", "", "New", "New.png"},
+      {true, "Gone.png", "Gone.png", "MainLoadingScreenSpriteLocal", "Gone.png"},
+  };
+  for (const auto& [isOn, stored, configured, shown, storedAfter] : cases) {
+    PlayerPrefs::DeleteAll();
+    if (!stored.empty()) PlayerPrefs::SetString(key, stored);
+    const auto config = std::make_shared<protomodel::config::Config>(protomodel::FromJson<protomodel::config::Config>(
+        Format(R"({{"common": {{"loadingScreenSpriteAddress": "{0}"}}}})", configured)));
+    const auto art = New<MainLoadingScreenSpriteProvider>(
+        New<AddressedAssetProvider>(nullptr), [&] { return config; }, New<Flags>(isOn));
+    EXPECT_EQ(Finish(art->GetSpriteAsync({}))->Name(), shown) << stored;
+    Finish(art->PreloadAsync({}));
+    EXPECT_EQ(PlayerPrefs::GetString(key), storedAfter) << stored;
+  }
+}
+
+TEST_F(StartupTest, CredentialsForMetricsNeedTheirKey) {
+  const TemporaryFolder folder;
+  create_directories(folder.Path() / "Assets/Configs");
+  std::string key(32, '\0');
+  for (std::size_t i = 0; i < key.size(); ++i) key[i] = static_cast<char>(i);
+  ReplaceFile(folder.Path() / "Assets/Configs/pubsub.bytes",
+              key.substr(0, 16) + "\xe9\x8b\x50\xda\xff\xee\x0c\x8e\x52\x7b\xba\x78\x59\xe8\x37\x13");
+  Assets::UseFolder(folder.Path());
+  ContainerBuilder builder;
+  builder.RegisterInstance<IAssetProvider>(New<AddressedAssetProvider>(nullptr));
+  GlobalServices::Initialize(builder.Build());
+  EXPECT_THAT(Finish(LoadMetricsCredentials(key)), ElementsAre('a', 'b', 'c'));
+  EXPECT_THROW(Finish(LoadMetricsCredentials(std::string(32, 'x'))), FormatException);
+}
+
+}  // namespace
+}  // namespace game
