@@ -267,58 +267,65 @@ TEST(SquadRecruitmentTest, RefusesWithoutTakingAnything) {
 // Whatever devices send, it concerns only what is the sender's, and what of it can be done is done.
 TEST(SquadCommandTest, ConcernsOnlyTheSendersSquads) {
   const FPVector3 nowhere{FP::kMax, FP::kMin, FP::FromRaw(-7'000'000'000'000)};
-  SquadBattle battle;
-  auto& frame = battle.frame;
-  const auto own = battle.Recruit();
-  const auto gone = battle.Recruit();
-  const auto other = battle.Recruit("rifles", 1);
-  DisbandCommand disband;
-  disband.selected = {gone, other, gone};
-  battle.Send(0, disband);
-  EXPECT_FALSE(frame.IsValid(gone));
-  EXPECT_EQ(battle.Events<EventOnSquadDisband>().size(), 1U);
+  for (const bool keepsPlaces : {true, false}) {
+    SCOPED_TRACE(keepsPlaces);
+    auto config = test::MakeConfig();
+    config.MovementCheats.UseCustomFormationCreation = keepsPlaces;
+    SquadBattle battle(config);
+    auto& frame = battle.frame;
+    const EntityRef own[] = {battle.Recruit(), battle.Recruit()};
+    const auto gone = battle.Recruit();
+    const auto other = battle.Recruit("rifles", 1);
+    DisbandCommand disband;
+    disband.selected = {gone, other, gone};
+    battle.Send(0, disband);
+    EXPECT_FALSE(frame.IsValid(gone));
+    EXPECT_EQ(battle.Events<EventOnSquadDisband>().size(), 1U);
 
-  const auto send = [&](auto command, UnitCommand expected) {
-    SCOPED_TRACE(static_cast<int>(expected));
-    command.selected = {other, {}, gone, own, battle.UnitsOf(own)[0], {-5, 1}, {1 << 30, 3}, own};
-    battle.Send(0, command);
+    const auto send = [&](auto command, UnitCommand expected) {
+      SCOPED_TRACE(static_cast<int>(expected));
+      command.selected = {other, {}, gone, own[0], battle.UnitsOf(own[0])[0], {-5, 1}, {1 << 30, 3}, own[0], own[1]};
+      battle.Send(0, command);
+      battle.Advance(40);
+      EXPECT_EQ(frame.Get<Squad>(other)->activeCommand, UnitCommand::MoveDefensive);
+      for (const auto squad : own) {
+        EXPECT_EQ(frame.Get<Squad>(squad)->activeCommand, expected);
+        EXPECT_TRUE(GetMapSize(frame).Contains(battle.PositionOf(squad).XZ()));
+      }
+      EXPECT_THAT(battle.errors, IsEmpty());
+      battle.errors.clear();
+    };
+    MoveCommand move;
+    move.target = move.lookDirection = nowhere;
+    send(move, UnitCommand::MoveDefensive);
+    move.attackAllowed = true;
+    send(move, UnitCommand::MoveAggressive);
+    AttackOnArea area;
+    area.area = nowhere;
+    send(area, UnitCommand::AttackOnArea);
+    AttackUnit attack;
+    attack.unitRef = gone;
+    send(attack, UnitCommand::AttackOnArea);
+    attack.unitRef = other;
+    send(attack, UnitCommand::Attack);
+    send(StopCommand(), UnitCommand::Stop);
+    GatherIntoCarrierCommand gather;
+    gather.radius = FP::kMax;
+    for (const auto carrier : {own[0], other, gone, battle.UnitsOf(own[0])[0]}) {
+      gather.squadWithCover = carrier;
+      send(gather, UnitCommand::Stop);
+    }
+    send(RetreatCommand(), UnitCommand::Retreat);
+    EXPECT_FALSE(frame.Has<SquadsGroup>(other));
+
+    SetRallyPointCommand rally;
+    rally.point = nowhere;
+    battle.Send(0, rally);
+    const auto astray = battle.Recruit();
     battle.Advance(40);
-    EXPECT_EQ(frame.Get<Squad>(own)->activeCommand, expected);
-    EXPECT_EQ(frame.Get<Squad>(other)->activeCommand, UnitCommand::MoveDefensive);
-    for (const auto unit : battle.UnitsOf(own)) EXPECT_TRUE(GetMapSize(frame).Contains(battle.PositionOf(unit).XZ()));
+    EXPECT_TRUE(GetMapSize(frame).Contains(battle.PositionOf(astray).XZ()));
     EXPECT_THAT(battle.errors, IsEmpty());
-    battle.errors.clear();
-  };
-  MoveCommand move;
-  move.target = move.lookDirection = nowhere;
-  send(move, UnitCommand::MoveDefensive);
-  move.attackAllowed = true;
-  send(move, UnitCommand::MoveAggressive);
-  AttackOnArea area;
-  area.area = nowhere;
-  send(area, UnitCommand::AttackOnArea);
-  AttackUnit attack;
-  attack.unitRef = gone;
-  send(attack, UnitCommand::AttackOnArea);
-  attack.unitRef = other;
-  send(attack, UnitCommand::Attack);
-  send(StopCommand(), UnitCommand::Stop);
-  GatherIntoCarrierCommand gather;
-  gather.radius = FP::kMax;
-  for (const auto carrier : {own, other, gone, battle.UnitsOf(own)[0]}) {
-    gather.squadWithCover = carrier;
-    send(gather, UnitCommand::Stop);
   }
-  send(RetreatCommand(), UnitCommand::Retreat);
-  EXPECT_EQ(frame.Get<SquadsGroup>(other), nullptr);
-
-  SetRallyPointCommand rally;
-  rally.point = nowhere;
-  battle.Send(0, rally);
-  const auto astray = battle.Recruit();
-  battle.Advance(40);
-  EXPECT_TRUE(GetMapSize(frame).Contains(battle.PositionOf(astray).XZ()));
-  EXPECT_THAT(battle.errors, IsEmpty());
 }
 
 TEST(SquadTest, LosesUnitsAndGetsThemBack) {
