@@ -24,4 +24,7 @@ inline FP MaxHealth(const Damageable& damageable) { return damageable.maxHealthB
 // Brings the maximum up to date with all that changes it. The health keeps its share of it, or becomes full.
 void PostInitialize(Frame& frame, EntityRef entity, Damageable& damageable, bool saveHealthRatio);
 
+// The share that ranks and buffs add to the maximum.
+FP CalculateAllHealthBuffs(const Frame& frame, EntityRef entity);
+
 }  // namespace game::simulation

@@ -5,6 +5,7 @@
 
 namespace game::simulation {
 
+enum class HitSide : std::int32_t;
 struct DamageableData;
 struct DeathData;
 
@@ -31,6 +32,8 @@ struct DamageableData : Asset {
   bool criticalDamageImmune = false;
   ColliderTag colliderTag = ColliderTag::Terrain;
   AssetRef<DeathData> deathDataRef;
+
+  FP GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const;  // with its modifiers
   void Visit(Fields& fields);
 };
 

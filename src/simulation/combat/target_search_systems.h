@@ -19,4 +19,7 @@ class DamagerTargetSearchRequestInvalidateSystem : public System {};
 // Answers the requests of this tick.
 class DamagerTargetSearchRequestSystem : public System {};
 
+// Whether it can be attacked at all: it exists, has a place and isn't dead.
+bool IsValidTarget(const Frame& frame, EntityRef target);
+
 }  // namespace game::simulation

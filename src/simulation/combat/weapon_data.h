@@ -1,6 +1,8 @@
 // Configuration of weapons.
 #pragma once
 
+#include <utility>
+
 #include "simulation/combat/projectile.h"
 #include "simulation/model/engine.h"
 
@@ -28,6 +30,8 @@ struct WeaponData : Asset {
   FP AimingDelay = FP::FromRaw(19660);
   FP AimingDelayAngle = 30;  // degrees to turn from which aiming takes time
   FP FireRangeMax;
+
+  std::pair<FP, FP> GetDamageAndArmorPenetration(const Frame& frame, EntityRef owner) const;  // with its modifiers
   void Visit(Fields& fields);
 };
 

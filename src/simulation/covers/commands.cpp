@@ -4,6 +4,9 @@
 
 namespace game::simulation {
 
+// Covers can't be entered yet.
+void MoveToCover(Frame&, PlayerRef, std::span<const EntityRef>, EntityRef) {}
+
 void InCoverCommand::Visit(Fields& fields) {
   AbstractUnitsCommand::Visit(fields);
   fields("coverEntity", coverEntity);

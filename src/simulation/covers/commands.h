@@ -1,6 +1,8 @@
 // Orders about covers, deployment and repair.
 #pragma once
 
+#include <span>
+
 #include "simulation/flow/commands.h"
 #include "simulation/squads/commands.h"
 
@@ -22,5 +24,8 @@ struct RepairSquad : AbstractUnitsCommand {
   EntityRef targetRef;
   void Visit(Fields& fields) override;
 };
+
+// Sends those of the squads that may enter it to the cover.
+void MoveToCover(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, EntityRef cover);
 
 }  // namespace game::simulation

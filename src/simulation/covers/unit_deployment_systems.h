@@ -7,6 +7,8 @@
 
 namespace game::simulation {
 
+struct Squad;
+
 // Ends the changes that are due.
 class UnitDeploymentModeSwitchSystem : public System, public IBattleStateSystem {};
 
@@ -15,5 +17,11 @@ class DeployedSquadDelayedRetreatSystem : public System, public IBattleStateSyst
 
 // Changes units that need no order for it.
 class UnitDeploymentAutoSwitchSystem : public System, public IBattleStateSystem {};
+
+// Of the squad's units that can deploy: whether there are any, and all are so.
+bool IsSquadDeployedOrDeploying(const Frame& frame, const Squad& squad);
+bool IsSquadDeploying(const Frame& frame, const Squad& squad);
+bool IsSquadDeployed(const Frame& frame, const Squad& squad);
+bool CanDeployedSquadRetreat(const Frame& frame, const Squad& squad);
 
 }  // namespace game::simulation

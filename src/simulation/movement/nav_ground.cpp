@@ -1,0 +1,25 @@
+#include "simulation/movement/nav_ground.h"
+
+#include "platform/core/errors.h"
+
+namespace game::simulation {
+namespace {
+
+const char* GetNavMeshSurfaceName(NavMeshSurface surfaceType) {
+  switch (surfaceType) {
+    case NavMeshSurface::Tank: return "NavMeshTank";
+    case NavMeshSurface::Human: return "NavMeshHuman";
+  }
+  throw ArgumentOutOfRangeException("surfaceType");
+}
+
+}  // namespace
+
+NavGround::NavGround(const Frame& frame, const MovableData& data, const PathFinder& finder) {
+  const auto& navigation = NavigationSystem::Of(frame);
+  _mesh = navigation.FindMesh(GetNavMeshSurfaceName(data.navMeshSurface));
+  _navMesh = _mesh >= 0 ? &navigation.MeshAt(_mesh) : nullptr;
+  _regions = navigation.RegionsOf(frame, finder);
+}
+
+}  // namespace game::simulation
