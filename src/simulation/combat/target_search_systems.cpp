@@ -11,4 +11,9 @@ bool IsValidTarget(const Frame& frame, EntityRef target) {
   return frame.IsValid(target) && frame.Has<Transform3D>(target) && (!damageable || IsAlive(*damageable));
 }
 
+// Nothing is told apart yet.
+std::optional<TargetPriorityData::TargetType> CheckTargetType(const Frame&, EntityRef) {
+  return TargetPriorityData::TargetType::Infantry;
+}
+
 }  // namespace game::simulation
