@@ -54,7 +54,7 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
       {"Tiers", R"({"type": "TierData", "data": [{"supplyPerSecond": 2, "teamPoints": 20}]})"},
       {"Settings", R"({"type": "SimulationConfig"})"},
       {"Formations", R"({"type": "FormationData", "groupSize": 30, "formations": [
-          {"type": "HorizontalLine", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 6},
+          {"type": "HorizontalLine", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 4},
           {"type": "Triangle", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 6},
           {"type": "Quad", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 6},
           {"type": "Spiral", "maxDistanceBetweenSquads": 8, "minDistanceBetweenSquads": 8}]})"},
@@ -63,7 +63,8 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
           "moveMaxSpeed": 4, "moveAcceleration": 8, "moveDeceleration": 8, "rotationMaxSpeed": 360,
           "rotationDeceleration": 360, "minDecelerationSpeed": 1}})"},
       {"Units/Soldier/Agent", R"({"type": "NavAgentConfig"})"},
-      {"Units/Soldier/Health", R"({"type": "DamageableData", "maxHealth": 100, "armorFront": 10, "colliderTag": "Human"})"},
+      {"Units/Soldier/Health",
+       R"({"type": "DamageableData", "maxHealth": 100, "armorFront": 10, "colliderTag": "Human"})"},
       {"Units/Rifleman", R"({"type": "EntityPrototype", "components": {"MetaInfo": {"idHashcode": "rifles"},
           "Transform3D": {}, "PathFinder": {"config": "Units/Soldier/Agent"}, "Steering": {},
           "Movable": {"assetMovable": "Units/Soldier/Movement"}, "Unit": {"assetConf": "Units/Soldier"}, "Damager": {},
@@ -74,7 +75,8 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
       {"Squads/Rifles", R"({"type": "EntityPrototype", "components": {"MetaInfo": {"idHashcode": "rifles"},
           "Squad": {"assetConf": "Squads/Rifles/Data"}, "Damageable": {"health": 50, "maxHealthBase": 100}}})"},
       {"Recruits/Rifles", R"({"type": "RecruitConfig", "info": {"idHashcode": "rifles", "tier": 1,
-          "price": {"supply": 40, "time": 5}, "squadAsset": "Squads/Rifles"}})"},
+          "price": {"supply": 40, "time": 5}, "squadAsset": "Squads/Rifles",
+          "descriptionAsset": "Squads/Rifles/Data"}})"},
       {"Recruits/Tank", R"({"type": "RecruitConfig", "info": {"idHashcode": "tank", "tier": 2,
           "squadAsset": "Squads/Rifles"}})"},
       {"Recruits", R"({"type": "RecruiterConfig", "info": {"squads": ["Recruits/Tank", "Recruits/Rifles"]}})"},
@@ -151,7 +153,7 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const 
       entities.empty() ? EntityRef()
                        : entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))];
   const auto number = random.Next(0, 100);
-  switch (random.Next(0, 9)) {
+  switch (random.Next(0, 12)) {
     case 0: {
       ActivateUnitSpawnPointCommand command;
       command.Tag = "guards";
@@ -195,6 +197,26 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const 
     case 7: {
       DestroyDetectionPropsCommand command;
       command.Tag = "tower";
+      return types.Write(command);
+    }
+    case 8: {
+      MoveCommand command;
+      for (int i = 0; i < number % 9; ++i)
+        command.selected.push_back(
+            entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))]);
+      command.target = {number - 50, 0, number % 7 * 20 - 60};
+      command.attackAllowed = number % 2;
+      return types.Write(command);
+    }
+    case 9: {
+      RetreatCommand command;
+      command.selected = entities;
+      return types.Write(command);
+    }
+    case 10: {
+      RecruitSquadCommand command;
+      command.creatorRef = entity;
+      command.squadHash = IdHash("rifles");
       return types.Write(command);
     }
     default: {

@@ -1,13 +1,13 @@
 #include <benchmark/benchmark.h>
 
-#include "simulation/combat/test_field.h"
+#include "simulation/combat/test_firing_range.h"
 
 namespace game::simulation {
 namespace {
 
 // Three hundred soldiers who shoot at each other and don't die.
 void TickOfAFight(benchmark::State& state) {
-  test::Field field;
+  test::FiringRange field;
   for (int i = 0; i < 100; ++i) {
     const auto squad = field.PlaceSquad(i % 2, {i % 10 * 10 - 50, 0, i / 10 * 5 - 60});
     for (const auto unit : field.Units(squad)) {

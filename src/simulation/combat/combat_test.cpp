@@ -9,7 +9,7 @@
 #include "simulation/combat/hits.h"
 #include "simulation/combat/signals.h"
 #include "simulation/combat/targets.h"
-#include "simulation/combat/test_field.h"
+#include "simulation/combat/test_firing_range.h"
 #include "simulation/combat/weapon_data.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/players.h"
@@ -18,7 +18,7 @@
 namespace game::simulation {
 namespace {
 
-using test::Field;
+using test::FiringRange;
 using test::Named;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
@@ -72,7 +72,7 @@ TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {
        [](Frame& frame, EntityRef, CustomHit& hit) { frame.Remove<TeamComponent>(hit.shooterRef); }},
       {"nobody's hit", 80, 30, HitSide::Top, 20, [](Frame&, EntityRef, CustomHit& hit) { hit.shooterRef = {}; }},
   };
-  Field field;
+  FiringRange field;
   for (const auto& [name, initialDamage, penetration, side, health, prepare] : cases) {
     SCOPED_TRACE(name);
     const auto victim = field.Place(1, "Fight/Steel", {});
@@ -90,7 +90,7 @@ TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {
 }
 
 TEST(DamageTest, SquadsShareItAndCoversKeepItOff) {
-  Field field;
+  FiringRange field;
   auto& frame = field.frame;
   const auto squad = field.PlaceSquad(1, {50, 0, 50});
   frame.Get<Damageable>(field.Units(squad)[2])->maxHealthBase = 200;
@@ -141,7 +141,7 @@ TEST(TargetTest, SuitsPrioritiesAndRanges) {
   };
   for (const auto& [name, candidates, priorities, expected] : cases) {
     SCOPED_TRACE(name);
-    Field field;
+    FiringRange field;
     auto& frame = field.frame;
     const auto self = field.Place(0, "Fight/Flesh", {-60, 0, 20});
     std::vector<EntityRef> targets;
@@ -170,7 +170,7 @@ TEST(TurretTest, StopsAtItsLimits) {
                                                                    {0, 30, 60, 45, 45, true},
                                                                    {180, 90, 30, 120, 150, false}}) {
     SCOPED_TRACE(idle * 1000 + target);
-    Field field;
+    FiringRange field;
     TurretData data;
     data.TurretTurnRate = 180;
     data.LimitTraverse = true;
@@ -188,7 +188,7 @@ TEST(TurretTest, StopsAtItsLimits) {
 }
 
 TEST(WeaponTest, SpreadNarrowsWithTheShotsAtATarget) {
-  Field field;
+  FiringRange field;
   const auto& data = *field.frame.Find(Named<WeaponData>("Fight/Spread"));
   const FP expected[] = {10, 8, 6, 4, 2, 2};
   for (std::int32_t shots = 0; shots < 6; ++shots) {
@@ -214,7 +214,7 @@ TEST(WeaponTest, EachKindHurtsInItsWay) {
        {Case{"Fight/Rifle", 30}, Case{"Fight/Flamethrower", 8}, Case{"Fight/Cannon", 30}, Case{"Fight/Artillery", 30},
         Case{"Fight/Artillery", 30, true}, Case{"Fight/Mortar", 30}, Case{"Fight/Rockets", 30}}) {
     SCOPED_TRACE(weapon);
-    Field field;
+    FiringRange field;
     auto& frame = field.frame;
     const auto target = field.Place(1, "Fight/Flesh", {20, 0, distance - 15});
     frame.Set(target, Building{});
@@ -240,7 +240,7 @@ TEST(WeaponTest, EachKindHurtsInItsWay) {
 }
 
 TEST(WeaponTest, KeepsItsTimes) {
-  Field field;
+  FiringRange field;
   for (const auto& [weaponData, shots] :
        {std::pair{"Fight/Rifle", 16}, {"Fight/Mortar", 5}, {"Fight/Flamethrower", 16}}) {
     SCOPED_TRACE(weaponData);
@@ -254,7 +254,7 @@ TEST(WeaponTest, KeepsItsTimes) {
 }
 
 TEST(DetectionTest, LastsAWhileAndMissesTheInvisible) {
-  Field field;
+  FiringRange field;
   auto& frame = field.frame;
   frame.Set(field.Place(0, "Fight/Flesh", {}), ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
   const auto target = field.Place(1, "Fight/Flesh", {55, 0, 0});
@@ -270,7 +270,7 @@ TEST(DetectionTest, LastsAWhileAndMissesTheInvisible) {
 }
 
 TEST(DeathTest, ExplosionsHurtEnemiesAround) {
-  Field field;
+  FiringRange field;
   auto& frame = field.frame;
   const auto own = field.Place(0, "Fight/Flesh", {5, 0, 0});
   const auto near = field.Place(1, "Fight/Flesh", {10, 0, 0});
@@ -295,7 +295,7 @@ TEST(DeathTest, ExplosionsHurtEnemiesAround) {
 }
 
 TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {
-  Field field;
+  FiringRange field;
   const auto victim = field.Place(1, "Fight/Flesh", {5, 0, 0});
   const auto friendly = field.Place(0, "Fight/Flesh", {});
   for (int i = 0; i < 2; ++i)  // the second one would lie on the first one
@@ -307,7 +307,7 @@ TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {
 }
 
 TEST(FightTest, SquadsFightToTheLastUnit) {
-  Field field;
+  FiringRange field;
   auto& frame = field.frame;
   const EntityRef squads[] = {field.PlaceSquad(0, {20, 0, -15}), field.PlaceSquad(1, {20, 0, 15})};
   ASSERT_TRUE(field.AdvanceUntil([&] { return frame.IsValid(squads[0]) != frame.IsValid(squads[1]); }));

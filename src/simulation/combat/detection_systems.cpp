@@ -11,7 +11,6 @@
 #include "simulation/combat/events.h"
 #include "simulation/combat/hits.h"
 #include "simulation/combat/targets.h"
-#include "simulation/economy/capture_point.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
@@ -61,18 +60,6 @@ void ShowBuilding(Frame& frame, EntityRef entity, Highlightable& highlight) {
   highlight.highlighted = true;
   highlight.entityRef = entity;
   frame.Raise<EventOnBuildingHighlighted>(entity);
-}
-
-// The first strategic point of another team; without one, the last of this team.
-FPVector3 GetStrategicPosition(const Frame& frame, std::int32_t teamIdx) {
-  FPVector3 position;
-  for (const auto [entity, point, owner, transform, team] :
-       frame.Filter<VictoryPointsDebiting, PlayerComponent, Transform3D, TeamComponent>()) {
-    if (!owner.value) continue;
-    position = transform.position;
-    if (team.index != teamIdx) break;
-  }
-  return position;
 }
 
 void CreateHighlight(Frame& frame, FPVector3 position, PlayerRef player, std::uint8_t team) {
@@ -212,10 +199,11 @@ void HighlightSystem::OnHit(Frame& frame, CustomHit hit) {
 }
 
 void HighlightBuilding(Frame& frame, const Team& defeated) {
-  const auto point = GetStrategicPosition(frame, defeated.index);
+  const auto* const point = frame.Get<Transform3D>(GetStrategicPoint(frame, defeated.index));
+  const auto position = point ? point->position : FPVector3();
   const auto [own, other] = GetCommandCentersPositions(frame, defeated.index);
-  CreateHighlight(frame, point, PlayerRef(0), 1);
-  CreateHighlight(frame, point, PlayerRef(2 / frame.PlayerCount()), 2);
+  CreateHighlight(frame, position, PlayerRef(0), 1);
+  CreateHighlight(frame, position, PlayerRef(2 / frame.PlayerCount()), 2);
   CreateHighlight(frame, other, PlayerRef(0), 0);
   CreateHighlight(frame, own, PlayerRef(1), 0);
 }

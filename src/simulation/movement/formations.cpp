@@ -110,8 +110,9 @@ class Site {
            });
   }
 
-  bool TryGenerateSpiralFormation(FPVector2 target, FP distance, std::span<FPVector2> places) const {
+  bool TryGenerateSpiralFormation(const Frame& frame, FPVector2 target, std::span<FPVector2> places) const {
     if (!_ground) return false;
+    const auto distance = GetFormationData(frame, FormationType::Spiral).maxDistanceBetweenSquads;
     const auto direction = (target - _transform->position.XZ()).Normalized();
     std::int32_t cell = 0;
     for (auto& place : places) {
@@ -269,8 +270,7 @@ void CreateFormation(Frame& frame, EntityRef leader, std::span<const EntityRef> 
   auto& places = s_scratch.places;
   places.resize(squads.size());
   GenerateFormation(type, GetDistanceBetweenSquads(frame, type, squads), places);
-  const auto spiralDistance = [&] { return GetFormationData(frame, FormationType::Spiral).maxDistanceBetweenSquads; };
-  if (!TryFitFormation(site, type, info, places) && !site.TryGenerateSpiralFormation(target, spiralDistance(), places))
+  if (!TryFitFormation(site, type, info, places) && !site.TryGenerateSpiralFormation(frame, target, places))
     GenerateFormation(type, info.minDistanceBetweenSquads, places);
   SetUpPositions(frame, leader, squads, target, places);
 }

@@ -17,10 +17,10 @@ constexpr FP kDistanceToConsiderWeAreAtDestination = 1;
 constexpr FP kDistanceEpsilon = FP::FromRaw(6553);
 constexpr FP kTargetRecheckTime = 10;
 
-const NavAgentConfig& ConfigOf(const Frame& frame, const PathFinder& finder) {
-  static const NavAgentConfig kDefault;
-  const auto* const config = frame.Find(finder.config);
-  return config ? *config : kDefault;
+bool IsLeader(const Frame& frame, EntityRef entity) {
+  const auto* const unit = frame.Get<Unit>(entity);
+  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  return squad && squad->leader == entity;
 }
 
 // One unit's tick.
@@ -32,7 +32,7 @@ class Step {
 
   void Initialize() {
     const auto position = Clamped(Position());
-    _unit.stats.moveTarget = position;
+    if (!_unit.stats.moveTargetChanged) _unit.stats.moveTarget = position;  // an early order stands
     _unit.transform.position = OnGround(position);
   }
 
@@ -43,7 +43,7 @@ class Step {
     stats.moveTargetChanged = false;
     stats.moveTargetRecheckTimer = kTargetRecheckTime;
     const auto distance = SquaredDistance(target, Position());
-    const auto near = ConfigOf(_unit.frame, _finder).defaultWaypointDetectionDistance;
+    const auto near = GetAgentConfig(_unit.frame, _finder).defaultWaypointDetectionDistance;
     if (distance <= kDistanceEpsilon * kDistanceEpsilon) {
       _finder.Stop();
       return stats.RequestStop();
@@ -120,7 +120,9 @@ class Step {
     auto* const steering = _unit.frame.Get<Steering>(_unit.entity);
     if (!steering) return;
     const auto& data = _data.MovementDataOf(!_unit.stats.moveBackward);
-    *steering = {way, data.GetMoveAcceleration(_unit.frame), data.GetMaxSpeed(_unit.frame, _unit.entity)};
+    // Only leaders keep clear of others, which is dear; without a speed there is nothing to find out.
+    const auto maxSpeed = IsLeader(_unit.frame, _unit.entity) ? data.GetMaxSpeed(_unit.frame, _unit.entity) : 0;
+    *steering = {way, data.GetMoveAcceleration(_unit.frame), maxSpeed};
   }
 
   const MovingUnit _unit;
@@ -172,10 +174,8 @@ void MovableSystem::OnNavMeshMoveAgent(Frame& frame, EntityRef entity, FPVector2
   auto& stats = movable->stats;
   const auto& finder = *frame.Get<PathFinder>(entity);
   const auto waypoint = finder.Waypoint();
-  const auto* const unit = frame.Get<Unit>(entity);
-  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
-  const auto* const data = frame.Find(movable->assetMovable);
-  if (!data || !squad || squad->leader != entity) {
+  const auto* const data = IsLeader(frame, entity) ? frame.Find(movable->assetMovable) : nullptr;
+  if (!data) {
     stats.moveWaypoint = waypoint;
     return;
   }
@@ -184,7 +184,7 @@ void MovableSystem::OnNavMeshMoveAgent(Frame& frame, EntityRef entity, FPVector2
   const auto position = frame.Get<Transform3D>(entity)->position.XZ();
   const auto steered = position + desiredDirection;
   const auto distance = SquaredDistance(steered, waypoint);
-  auto near = ConfigOf(frame, finder).avoidanceRadius;
+  auto near = GetAgentConfig(frame, finder).avoidanceRadius;
   if (cheats.UseStoppingDistanceInsteadOfAvoidanceRadius) near = Max(near, data->GetStoppingDistance(frame, stats));
   auto next = distance > near * near ? steered : waypoint;
   if (cheats.IsNavmeshCorrectionOn) next = NavGround(frame, *data, finder).MoveInto(next, next);

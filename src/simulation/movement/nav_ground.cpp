@@ -1,6 +1,7 @@
 #include "simulation/movement/nav_ground.h"
 
 #include "platform/core/errors.h"
+#include "platform/lockstep/frame.h"
 
 namespace game::simulation {
 namespace {
@@ -20,6 +21,12 @@ NavGround::NavGround(const Frame& frame, const MovableData& data, const PathFind
   _mesh = navigation.FindMesh(GetNavMeshSurfaceName(data.navMeshSurface));
   _navMesh = _mesh >= 0 ? &navigation.MeshAt(_mesh) : nullptr;
   _regions = navigation.RegionsOf(frame, finder);
+}
+
+const NavAgentConfig& GetAgentConfig(const Frame& frame, const PathFinder& finder) {
+  static const NavAgentConfig kDefault;
+  const auto* const config = frame.Find(finder.config);
+  return config ? *config : kDefault;
 }
 
 }  // namespace game::simulation

@@ -27,4 +27,6 @@ class NavGround {
   RegionMask _regions;
 };
 
+const NavAgentConfig& GetAgentConfig(const Frame& frame, const PathFinder& finder);
+
 }  // namespace game::simulation

@@ -4,13 +4,13 @@
 #include <vector>
 
 #include "platform/lockstep/frame.h"
-#include "platform/lockstep/navigation/navigation_system.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/flow/players.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/forbidden_zone.h"
+#include "simulation/movement/nav_ground.h"
 #include "simulation/spatial/circle.h"
 
 namespace game::simulation {
@@ -26,8 +26,7 @@ FP StepOfTurn(std::int32_t steps) { return FP::FromRaw(kRawFullTurn) / steps; }
 std::vector<Circle> FindWhatStandsAround(const Frame& frame) {
   std::vector<Circle> circles;
   for (const auto [entity, finder, transform] : frame.Filter<PathFinder, Transform3D>())
-    if (const auto* const config = frame.Find(finder.config))
-      circles.push_back({transform.position.XZ(), config->avoidanceRadius});
+    circles.push_back({transform.position.XZ(), GetAgentConfig(frame, finder).avoidanceRadius});
   for (const auto [entity, obstacle, transform] : frame.Filter<AvoidanceObstacle, Transform3D>())
     circles.push_back({transform.position.XZ(), obstacle.radius});
   return circles;
@@ -63,7 +62,8 @@ FPVector3 FindFreeSpawnPoint(const Frame& frame, FPVector3 startPosition) {
   const auto start = startPosition.XZ();
   const auto others = FindWhatStandsAround(frame);
   const auto isFree = [&](FPVector2 place) {
-    return std::ranges::none_of(others, [&](const Circle& other) { return other.Intersects(Circle{place, kSquadRadius}); });
+    return std::ranges::none_of(others,
+                                [&](const Circle& other) { return other.Intersects(Circle{place, kSquadRadius}); });
   };
   if (isFree(start)) return FPVector3::FromXZ(start);
   const auto map = GetMapSize(frame);

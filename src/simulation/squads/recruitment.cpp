@@ -201,7 +201,7 @@ EntityRef TryRecruitUnit(Frame& frame, const Recruitment& recruitment) {
   const auto* const recruiter = frame.Get<Recruiter>(creator);
   const auto* const recruit = recruiter ? frame.Resolve(recruiter->recruits).Find(squadHash) : nullptr;
   const auto* const config = recruit ? frame.Find(*recruit) : nullptr;
-  if (!config || !frame.Find(config->info.squadAsset) || !TryGetPlayerState(frame, player)) return {};
+  if (squadHash == 0 || !config || !frame.Find(config->info.squadAsset) || !TryGetPlayerState(frame, player)) return {};
   auto& cooldown = *frame.Resolve(recruiter->recruitCooldowns).Find(squadHash);
   if (cooldown > 0 && !instant) return {};
   // All that can be refused is asked for before it is paid.

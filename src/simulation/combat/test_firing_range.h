@@ -1,4 +1,4 @@
-// For tests: a field where squads and guns shoot at each other by themselves.
+// For tests: a range where squads and guns shoot at each other by themselves.
 #pragma once
 
 #include <memory>
@@ -93,9 +93,9 @@ AssetRef<T> Named(std::string_view path) {
   return {AssetIdOf(path)};
 }
 
-class Field {
+class FiringRange {
  public:
-  Field() {
+  FiringRange() {
     Advance({test::PlayerDataOf(0, test::MakePlayer(1)), test::PlayerDataOf(1, test::MakePlayer(2))});
     while (frame.Globals<Globals>().gameState != GameState::Battle) Advance();
     Set(Collider3D{.shape = Shape3D::Box({500, 1, 500}), .layer = static_cast<std::int32_t>(EngineLayers::Terrain)},
