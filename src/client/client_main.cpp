@@ -43,7 +43,7 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
   auto latestEnd = Clock::time_point::max();
   while (!client.IsDone() && last < latestEnd) {
     if (window && !window->HandleEvents()) s_isAskedToEnd = 1;
-    if (s_isAskedToEnd && !end.IsCancelled()) {
+    if ((s_isAskedToEnd || Application::IsQuitRequested()) && !end.IsCancelled()) {
       latestEnd = last + kLongestGoodbye;
       end.Cancel();
     }

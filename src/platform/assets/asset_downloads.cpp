@@ -44,10 +44,8 @@ void Store(const AssetLocation& location, const std::string& content) {
 }
 
 Task<> Download(AssetLocation location) {
-  const auto response = co_await SendHttp({.url = location.source});
-  if (response.status != 200)
-    throw Exception(Format("The server answers {0} for {1}.", response.status, location.source));
-  co_await RunInBackground([location, content = response.body] { Store(location, content); });
+  auto content = co_await AssetDownloads::Get(location.source);
+  co_await RunInBackground([location, content = std::move(content)] { Store(location, content); });
 }
 
 Task<> DownloadWithNotices(AssetLocation location) {
@@ -83,7 +81,7 @@ class FetchWork final : public detail::AssetWork {
   float Progress() const override { return _status.Fraction(); }
   DownloadStatus Download() const override { return _status; }
   void Wait() override {
-    if (!IsDone()) Fail(std::make_exception_ptr(InvalidOperationException("A download can't end within a call.")));
+    if (!IsDone()) throw DownloadNeededException("A download can't end within a call.");
   }
 
  private:
@@ -104,6 +102,12 @@ class FetchWork final : public detail::AssetWork {
 };
 
 }  // namespace
+
+Task<std::string> AssetDownloads::Get(std::string url, CancellationToken token) {
+  auto response = co_await SendHttp({.url = url}, std::move(token));
+  if (response.status != 200) throw Exception(Format("The server answers {0} for {1}.", response.status, url));
+  co_return std::move(response.body);
+}
 
 std::filesystem::path AssetDownloads::FileOf(const AssetLocation& location) {
   return location.IsRemote() ? Folder() / location.hash : std::filesystem::path(location.source);

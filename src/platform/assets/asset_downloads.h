@@ -2,6 +2,7 @@
 #pragma once
 
 #include <filesystem>
+#include <string>
 #include <vector>
 
 #include "platform/assets/asset_catalogue.h"
@@ -11,6 +12,9 @@ namespace game {
 
 class AssetDownloads {
  public:
+  // What the server has there; anything but a plain answer is an error.
+  static Task<std::string> Get(std::string url, CancellationToken token = {});
+
   // Where the content lies, or will lie.
   static std::filesystem::path FileOf(const AssetLocation& location);
   static bool IsOnDevice(const AssetLocation& location);

@@ -1,7 +1,5 @@
 #include "platform/assets/asset_operation.h"
 
-#include "platform/core/errors.h"
-
 namespace game {
 
 float DownloadStatus::Fraction() const {

@@ -7,6 +7,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "platform/core/errors.h"
 #include "platform/scene/game_object.h"
 #include "platform/tasks/completion_source.h"
 
@@ -24,6 +25,10 @@ struct DownloadStatus {
 class IDownloadProgress : public virtual Object {
  public:
   virtual void Report(const DownloadStatus& status) = 0;
+};
+
+class DownloadNeededException : public Exception {
+  using Exception::Exception;
 };
 
 namespace detail {
@@ -70,7 +75,8 @@ class AssetOperation {
   float Progress() const { return Work().Progress(); }  // from 0 to 1
   DownloadStatus Download() const { return Work().Download(); }
 
-  // Finishes it within this call, unless something has to be downloaded first: then it fails.
+  // Finishes it within this call. Raises a DownloadNeededException when something isn't on this device yet; then the
+  // operation goes on as if nobody had asked.
   void Wait() const { Work().Wait(); }
 
   static constexpr Reference Refers() { return {Type::Of<AssetOperation>(), Type::Of<AssetOperation>()}; }

@@ -14,7 +14,6 @@
 #include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
 #include "platform/graphics/texture.h"
-#include "platform/http/http.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
@@ -86,12 +85,14 @@ class AssetLoad final : public detail::AssetWork {
     if (IsDone()) return;
     try {
       if (_location && !AssetDownloads::IsOnDevice(*_location))
-        throw InvalidOperationException("It has to be downloaded first.");
+        throw DownloadNeededException(Format("\"{0}\" has to be downloaded first.", _file.address));
       const auto draft = _type.begin(_type, _file);
       while (!TryFinish(*draft))
         for (const auto& need : std::vector(_needs)) need->Wait();
+    } catch (const DownloadNeededException&) {
+      throw;
     } catch (...) {
-      End(std::current_exception());
+      Break(std::current_exception());
     }
   }
 
@@ -113,11 +114,11 @@ class AssetLoad final : public detail::AssetWork {
       }
       auto draft = co_await Open();
       while (!IsDone() && !TryFinish(*draft))
-        for (const auto& need : std::vector(_needs)) co_await need->AssetWork::End().Ended();
+        for (const auto& need : std::vector(_needs)) co_await need->End().Ended();
     } catch (...) {
       error = std::current_exception();
     }
-    if (error) End(error);
+    if (error) Break(error);
   }
 
   void Locate() {
@@ -126,13 +127,12 @@ class AssetLoad final : public detail::AssetWork {
       _file.path = AssetDownloads::FileOf(*_location);
       return;
     }
-    const auto* const plain = ComponentClasses::Find(_file.name);
-    if (_type.type != Type::Of<GameObject>() || !plain || !plain->make)
+    if (_type.type != Type::Of<GameObject>() || !ComponentClasses::Find(_file.name))
       throw KeyNotFoundException("There is nothing at this address.");
   }
 
   Task<std::shared_ptr<AssetDraft>> Open() {
-    if (!_location || _location->size < kLargeFile) co_return _type.begin(_type, _file);
+    if (!IsBundle() || _location->size < kLargeFile) co_return _type.begin(_type, _file);
     co_return co_await RunInBackground(
         [type = &_type, file = _file] { return std::shared_ptr<AssetDraft>(type->begin(*type, file)); });
   }
@@ -153,11 +153,15 @@ class AssetLoad final : public detail::AssetWork {
     return true;
   }
 
-  AssetLoad& Need(Type type, const std::string& address) {
+  // One that has failed isn't tried again for this one.
+  const AssetLoad& Need(Type type, const std::string& address) {
+    const auto known = std::ranges::find_if(
+        _needs, [&](const auto& one) { return one->_type.type == type && one->_file.address == address; });
+    if (known != _needs.end()) return **known;
     const auto need = Get(AssetTypes::Get(type), address);
     if (need.get() == this || need->IsWaitingFor(*this))
       throw FormatException(Format("It refers to itself through \"{0}\".", address));
-    if (std::ranges::find(_needs, need) == _needs.end()) _needs.push_back(need);
+    _needs.push_back(need);
     need->Begin();
     return *need;
   }
@@ -169,7 +173,7 @@ class AssetLoad final : public detail::AssetWork {
   }
 
   // The next who asks tries again.
-  void End(const std::exception_ptr& error) {
+  void Break(const std::exception_ptr& error) {
     Forget();
     _needs.clear();
     Fail(std::make_exception_ptr(Exception(
@@ -219,11 +223,14 @@ class SceneLoad final : public detail::AssetWork {
 
  private:
   void Open(const std::string& name) {
-    if (const auto error = _original.Error()) return Fail(error);
-    const auto scene = Scenes::Load(_original.Result());
-    scene->SetName(name);
-    scene->AddComponent<TemplateHold>()->Original = _original;
-    Succeed(scene);
+    try {
+      const auto scene = Scenes::Load(_original.Result());
+      scene->SetName(name);
+      scene->AddComponent<TemplateHold>()->Original = _original;
+      Succeed(scene);
+    } catch (...) {
+      Fail(std::current_exception());
+    }
   }
 
   const AssetHandle<GameObject> _original;
@@ -297,10 +304,9 @@ void Assets::Initialize() {
 }
 
 Task<> Assets::AddCatalogue(std::string url, CancellationToken token) {
-  const auto response = co_await SendHttp({.url = url}, token);
-  if (response.status != 200) throw Exception(Format("The server answers {0} for {1}.", response.status, url));
   Initialize();
-  All().catalogues.push_back(AssetCatalogue::FromJson(response.body, url));
+  const auto json = co_await AssetDownloads::Get(url, std::move(token));
+  All().catalogues.push_back(AssetCatalogue::FromJson(json, url));
   AssetDownloads::Tidy(All().catalogues);
 }
 

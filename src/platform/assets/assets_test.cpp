@@ -11,6 +11,7 @@
 #include "platform/graphics/sprite.h"
 #include "platform/http/test_server.h"
 #include "platform/scene/component_classes.h"
+#include "platform/scene/life_cycle.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
@@ -20,6 +21,7 @@
 namespace game {
 namespace {
 
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
@@ -157,7 +159,7 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
   Write("NoIcon.json", R"({"Card": {"icon": "Icons/Nowhere.png"}})");
   Write("Circle.json", R"({"Card": {"icon": "Icons/Coin.png", "row": "asset:Circle2"}})");
   Write("Circle2.json", R"({"Card": {"row": "asset:Circle"}})");
-  Write("Damaged.png", "PNG?");
+  Write("Damaged.png", "PNG?" + std::string(100'000, ' '));  // is read by another thread
   Write("Damaged.json", R"({"texture": "Damaged.png"})");
   Assets::UseFolder(_folder.Path());
   const struct {
@@ -171,10 +173,13 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
       {"Circle", "It refers to itself through \"Circle\"."},
   };
   _log.clear();
+  const auto objects = detail::AllObjects().size();
   for (const auto& one : cases) EXPECT_THAT(ErrorOf(Assets::Load<Card>(one.address)), HasSubstr(one.message));
   EXPECT_THAT(ErrorOf(Assets::Load<Sprite>("Damaged")), HasSubstr("Damaged isn't a PNG picture"));
-  EXPECT_EQ(std::ranges::count_if(_log, [](const auto& one) { return one[0] == '+'; }),
-            std::ranges::count_if(_log, [](const auto& one) { return one[0] == '-'; }));
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(detail::AllObjects().size(), objects);
+  for (const auto& one : std::vector(_log))
+    if (one[0] == '+') EXPECT_THAT(_log, Contains("-" + one.substr(1)));
 
   // Once it is mended, it can be loaded.
   Write("Broken.json", R"({"Card": {}})");
@@ -218,6 +223,7 @@ TEST_F(AssetsTest, RemoteAssetsComeFromTheNetworkOnce) {
   EXPECT_EQ(Assets::DownloadSize({"False"}), 17);
 
   const auto tank = Assets::Load<Card>("Tank");
+  EXPECT_THROW(tank.Wait(), DownloadNeededException);
   const auto all = Assets::Download({"USA"});
   EXPECT_EQ(ErrorOf(tank) + ErrorOf(all), "");
   EXPECT_EQ(all.Download().DownloadedBytes, 12);

@@ -5,6 +5,7 @@
 #include "platform/core/container.h"
 #include "platform/core/event.h"
 #include "platform/core/format.h"
+#include "platform/core/guid.h"
 #include "platform/core/id_hash.h"
 #include "platform/core/json.h"
 
@@ -122,6 +123,12 @@ class Mixer : public Object {
   std::vector<std::shared_ptr<ISound>> all;
   int number = 0;
 };
+
+TEST(GuidTest, IsRandomText) {
+  EXPECT_THAT(NewGuid(),
+              ::testing::MatchesRegex("[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}"));
+  EXPECT_NE(NewGuid(), NewGuid());
+}
 
 TEST(ContainerTest, InjectsWhatTheConstructorNames) {
   s_disposed.clear();

@@ -3,12 +3,15 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdlib>
 
 #include "platform/core/unobserved_errors.h"
 
 namespace game {
 namespace {
+
+std::atomic<bool> s_isQuitRequested = false;
 
 std::filesystem::path FolderFrom(const char* variable) {
   const char* const value = std::getenv(variable);
@@ -80,6 +83,9 @@ Event<bool>& Application::Focuses() {
   static Event<bool> event;
   return event;
 }
+
+void Application::RequestQuit() { s_isQuitRequested = true; }
+bool Application::IsQuitRequested() { return s_isQuitRequested; }
 
 void Application::Quit() {
   RaiseSafely(Quits());

@@ -31,6 +31,10 @@ class Application {
   static Event<bool>& Pauses();   // true when the application is paused, false when it goes on
   static Event<bool>& Focuses();  // true when it gains the focus, false when it loses it
 
+  // Asks whoever runs the frames to end the application soon.
+  static void RequestQuit();
+  static bool IsQuitRequested();
+
   // The application ends: first services say goodbye, then what keeps files open closes them.
   static void Quit();
   static Event<>& Quits();

@@ -10,6 +10,8 @@
 #include "platform/ui/picture.h"
 #include "platform/ui/screen.h"
 
+#include <SDL_syswm.h>  // last: it brings macros like None
+
 namespace game {
 namespace {
 
@@ -18,11 +20,13 @@ void Frame() { FrameLoop::RunFrame(std::chrono::milliseconds(16)); }
 // A thousand boxes with a label in each. `moves` says whether the list of triangles is another one in every frame.
 void DrawInterface(benchmark::State& state, bool moves) {
   SDL_VideoInit("x11");
-  auto* const window = SDL_CreateWindow("Benchmark", 0, 0, 1920, 1080, SDL_WINDOW_OPENGL);
-  auto* const context = SDL_GL_CreateContext(window);
+  auto* const window = SDL_CreateWindow("Benchmark", 0, 0, 1920, 1080, 0);
+  SDL_SysWMinfo system;
+  SDL_VERSION(&system.version);
+  SDL_GetWindowWMInfo(window, &system);
   {
     Screen::SetSize({1920, 1080});
-    Renderer renderer(1920, 1080);
+    Renderer renderer(system.info.x11.window, 1920, 1080);
     const auto canvas = GameObject::Create("canvas")->AddComponent<Canvas>();
     const auto all = GameObject::Create("all", canvas->GetTransform())->GetTransform()->As<RectTransform>();
     for (int i = 0; i < 1000; ++i) {
@@ -42,12 +46,10 @@ void DrawInterface(benchmark::State& state, bool moves) {
       Frame();
       state.ResumeTiming();
       renderer.Draw();
-      SDL_GL_SwapWindow(window);
     }
     state.counters["quads"] = static_cast<double>(UIPicture::Vertices().size()) / 4;
     Scenes::Clear();
   }
-  SDL_GL_DeleteContext(context);
   SDL_DestroyWindow(window);
   SDL_VideoQuit();
 }

@@ -90,8 +90,7 @@ Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make
     _root.loadPlugin(OGRE_PLUGINS "/RenderSystem_GL3Plus");
     _root.setRenderSystem(_root.getAvailableRenderers().front());
     _root.initialise(false);
-    const Ogre::NameValuePairList options{
-        {"externalWindowHandle", std::to_string(window)}, {"currentGLContext", "true"}, {"externalGLControl", "true"}};
+    const Ogre::NameValuePairList options{{"parentWindowHandle", std::to_string(window)}, {"vsync", "true"}};
     _window = _root.createRenderWindow("Window", static_cast<unsigned>(width), static_cast<unsigned>(height), false,
                                        &options);
     _scene = _root.createSceneManager();
@@ -116,12 +115,18 @@ Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make
 
 Renderer::~Renderer() = default;
 
-void Renderer::FitWindow() {
-  Translated([&] { _window->windowMovedOrResized(); });
+void Renderer::Resize(int width, int height) {
+  Translated([&] {
+    _window->resize(static_cast<unsigned>(width), static_cast<unsigned>(height));
+    _window->windowMovedOrResized();  // now it knows
+  });
 }
 
 void Renderer::Draw() {
-  Translated([&] { Draw(*_window); });
+  Translated([&] {
+    Draw(*_window);
+    _window->swapBuffers();
+  });
 }
 
 std::shared_ptr<Texture> Renderer::Capture() {

@@ -15,12 +15,12 @@ namespace game {
 
 class Renderer {
  public:
-  // For the X window that the current OpenGL context draws on.
+  // Fills an X window of that size.
   Renderer(unsigned long window, int width, int height);
   ~Renderer();
 
-  void FitWindow();  // after it has changed its size
-  void Draw();
+  void Resize(int width, int height);
+  void Draw();                         // and waits for the screen
   std::shared_ptr<Texture> Capture();  // of the screen's size, as of the frame that was made last
 
  private:

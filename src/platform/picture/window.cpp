@@ -30,12 +30,6 @@ void Check(bool isFine) {
   if (!isFine) throw InvalidOperationException(SDL_GetError());
 }
 
-template <class T, class... Arguments>
-std::shared_ptr<T> Hold(T* made, void (*end)(Arguments...)) {
-  Check(made);
-  return {made, end};
-}
-
 // Both count them by their places, but for the last eight.
 Key KeyOf(SDL_Scancode code) {
   constexpr int kDistance = SDL_SCANCODE_LCTRL - static_cast<int>(Key::LeftCtrl);
@@ -109,15 +103,10 @@ std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(ne
 Window::Window(const std::string& title, int width, int height, bool isHidden) {
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
-  const auto flags = SDL_WINDOW_OPENGL | SDL_WINDOW_ALLOW_HIGHDPI |
-                     (isHidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_SHOWN | SDL_WINDOW_RESIZABLE);
+  const auto flags = SDL_WINDOW_ALLOW_HIGHDPI | (isHidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_RESIZABLE);
   constexpr int kAnywhere = SDL_WINDOWPOS_UNDEFINED;
-  _window = Hold(SDL_CreateWindow(title.c_str(), kAnywhere, kAnywhere, width, height, flags), &SDL_DestroyWindow);
-  _context = Hold(SDL_GL_CreateContext(_window.get()), &SDL_GL_DeleteContext);
-  SDL_GL_SetSwapInterval(1);
+  _window = {SDL_CreateWindow(title.c_str(), kAnywhere, kAnywhere, width, height, flags), &SDL_DestroyWindow};
+  Check(_window != nullptr);
   SDL_SysWMinfo system;
   SDL_VERSION(&system.version);
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
@@ -193,16 +182,13 @@ void Window::HandleChange(int change) {
 void Window::FitScreen() {
   int width = 0;
   int height = 0;
-  SDL_GL_GetDrawableSize(_window.get(), &width, &height);  // more than the window's size where pixels are small
-  _renderer->FitWindow();
+  SDL_GetWindowSizeInPixels(_window.get(), &width, &height);  // more than the window's size where pixels are small
+  _renderer->Resize(width, height);
   Screen::SetSize({static_cast<float>(width), static_cast<float>(height)});
 }
 
 void Window::Draw() {
-  if (!(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED))) {
-    _renderer->Draw();
-    SDL_GL_SwapWindow(_window.get());  // waits for the screen
-  }
+  if (!(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED))) _renderer->Draw();
   std::this_thread::sleep_until(_drawn + ShortestFrame());  // where no screen sets the pace
   _drawn = Clock::now();
 }

@@ -43,7 +43,6 @@ class Window {
 
   std::shared_ptr<void> _system;
   std::shared_ptr<SDL_Window> _window;
-  std::shared_ptr<void> _context;
   std::unique_ptr<Renderer> _renderer;
   std::chrono::steady_clock::time_point _drawn;
   bool _isPaused = false;

@@ -100,7 +100,10 @@ class PlainTemplate final : public Fields {
         if (type.reference.handle == Type::Of<AnyRef>())
           *static_cast<AnyRef*>(value) = Make(name, type.reference.target, plain);
         break;
-      case FieldKind::Record: VisitRecord(name + " ", [&] { type.visit(value, *this); }); break;
+      case FieldKind::Record:
+        if (plain) ReadPlain(ParseJson(plain), value, type);
+        VisitRecord(name + " ", [&] { type.visit(value, *this); });
+        break;
       case FieldKind::List: FillList(name, value, type, plain); break;
       case FieldKind::Optional: {
         const auto before = _count;
@@ -159,6 +162,7 @@ class PlainTemplate final : public Fields {
     const bool isNamed = place.size() < hint.size();
     const auto* const concrete =
         isNamed ? ComponentClasses::Find(hint.substr(place.size() + 1)) : ConcreteClass(*wanted);
+    if (isNamed && !concrete) throw FormatException(Format("{0}: There is no class {1}.", name, hint));
     if (place.empty())
       for (const auto& [above, component] : _above)
         if (above == concrete) return LifeCycle::FindPart(*component->GetGameObject(), *wanted);

@@ -10,18 +10,23 @@ namespace game::simulation {
 
 struct InCoverCommand : AbstractUnitsCommand {
   EntityRef coverEntity;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
-struct OutOfCoverCommand : AbstractUnitsCommand {};
+struct OutOfCoverCommand : AbstractUnitsCommand {
+  void Execute(Frame& frame, PlayerRef player) override;
+};
 
 struct SwitchDeploymentModeCommand : AbstractUnitsCommand {
   bool deployed = false;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
 struct RepairSquad : AbstractUnitsCommand {
   EntityRef targetRef;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 

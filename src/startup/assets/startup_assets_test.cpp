@@ -55,6 +55,7 @@ class StartupAssetsTest : public ::testing::Test {
   }
   ~StartupAssetsTest() override {
     AddressedUnloader::Instance().UnloadAll();
+    FrameLoop::RunFrame({});
     Scenes::Clear();
   }
 

@@ -47,6 +47,7 @@ class ViewLoaderTest : public ::testing::Test {
   }
   ~ViewLoaderTest() override {
     container->Dispose();
+    FrameLoop::RunFrame({});
     Scenes::Clear();
   }
 

@@ -30,7 +30,7 @@ Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
   GetGameObject()->SetActive(true);
   co_await UIService::OpenSpawnedWindowRaw(WindowType(), this, isAnimated);
-  if (RunOutOfUiServiceHistory()) co_return;
+  if (RunOutOfUiServiceHistory() || !Shown()) co_return;
   const auto current = UIService::TryGetCurrentWindow();
   if (!current || !current->Shown()) co_return;
   if (NeedBlackBackground() && !current->NeedBlackBackground()) co_return;

@@ -9,8 +9,10 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "protomodel/performance/performanceConfig.proto.h"
+#include "ui/windows/blur_screenshot.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/fade_screen.h"
+#include "ui/windows/language_fonts.h"
 #include "ui/windows/ui_object.h"
 
 namespace game {
@@ -78,15 +80,15 @@ void RegisterWindows(ContainerBuilder& builder) {
           [](Resolver&) { return SharedOf(&*GameObject::Create("UIContainerInjected")->AddComponent<UIContainer>()); })
       .As<IUIContainer>();
   builder.Register<UIServiceStarterInitializer>(Lifetime::Singleton);
+  builder.Register<UpdateFontsOnLanguageChangeFacade>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 void RegisterWindowClasses() {
-  ComponentClasses::Register<UIWindow, UIBlackBackground, UIButton, UIBackButton, UINotificator, UINumericNotificator,
-                             UIButtonWithNumericNotificator, UIObject, UIWindowAnimationBase, UIWindowAnimator,
-                             UIWindowCanvasDeactivate, UIWindowFade, UIWindowSubAnimationDelayer, UIFadeScreen,
-                             OnShowFadeCallComponent, OnCloseFadeCallComponent, UIWindowCritical, UIServiceCritical,
-                             UIServiceStarter>();
-  AssetTypes::Register<UIWindows, CriticalUIWindows, UIWindowFadeSettings>();
+  ComponentClasses::Register<UIWindow, UIBlackBackground, UIBackButton, UIObject, UIWindowAnimationBase,
+                             UIWindowAnimator, UIWindowCanvasDeactivate, UIWindowFade, UIWindowSubAnimationDelayer,
+                             UIFadeScreen, OnShowFadeCallComponent, OnCloseFadeCallComponent, UIBlurScreenshot,
+                             UIWindowCritical, UIServiceCritical, UIServiceStarter>();
+  AssetTypes::Register<UIWindows, CriticalUIWindows, UIWindowFadeSettings, UpdateFontsOnLanguageChangeConfig>();
 }
 
 }  // namespace game

@@ -115,7 +115,7 @@ Task<> UIService::Switch(Type windowType, bool isAnimated, std::string source) {
 }
 
 Ref<UIWindow> UIService::TryGetLoadedWindow(Type windowType) {
-  const auto* const loaded = Get().FindLoaded(windowType);
+  const auto* const loaded = s_instance ? s_instance->FindLoaded(windowType) : nullptr;
   return loaded ? loaded->window : nullptr;
 }
 
@@ -208,7 +208,7 @@ Task<Ref<UIWindow>> UIService::OpenOnTop(Type windowType, bool isAnimated, std::
       event.windowType = windowType;
       event.window = window;
     });
-  if (window->_fadesOnShow) co_await Fade(&IFadeScreen::Hide);
+  if (window->_fadesOnShow) co_await Succeeds(Fade(&IFadeScreen::Hide), windowType.Name());
   co_await placing;
   s_log.Information("{{DAZUDA_EVENT}}: {0}, START", windowType.Name());
   co_return window;
@@ -263,6 +263,7 @@ Task<> UIService::OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnima
     std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
     co_await showing;
   }
+  if (!window || !window->Shown()) co_return;  // closed meanwhile
   FindAndMapUIObjects(window->GetTransform());
   co_await NextFrame();
   operation.End();
@@ -289,11 +290,11 @@ Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
   const auto window = co_await GetWindow(windowType);
   if (isCovered) window->kept = false;  // it was for the popup above it
   const bool fades = window->_fadesOnClose;
-  if (fades) co_await Fade(&IFadeScreen::Show);
+  if (fades) co_await Succeeds(Fade(&IFadeScreen::Show), name);
   const auto closing = TakeAway(windowType, window, isAnimated, isByClass);
   co_await closing.Ended();
   operation.End();
-  if (fades) co_await Fade(&IFadeScreen::Hide);
+  if (fades) co_await Succeeds(Fade(&IFadeScreen::Hide), name);
   co_await closing;
   if (isByClass)
     s_log.Information("[{0}] was closed", name);

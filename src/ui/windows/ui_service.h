@@ -67,7 +67,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
     const auto window = TryGetLoadedWindow(Type::Of<T>());
     return window ? window->template As<T>() : nullptr;
   }
-  static Ref<UIWindow> TryGetLoadedWindow(Type windowType);
+  static Ref<UIWindow> TryGetLoadedWindow(Type windowType);  // none without a service, too
 
   // Lets go of a window that isn't open, with the next opening or closing.
   static void UnloadWindow(Type windowType);

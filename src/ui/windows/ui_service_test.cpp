@@ -12,6 +12,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
+#include "ui/widgets/widget_classes.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/service_starter.h"
@@ -72,20 +73,26 @@ struct Notice final : RawLightUIWindow<Notice> {
   bool RunOutOfUiServiceHistory() const override { return true; }
 };
 
-class SilentLog final : public Implements<ILogManager, ILogger> {
+// Ten thousand steps would say a lot. Loggers are made when they are first used, so this stands before all tests.
+class QuietLogs final : public ::testing::Environment, public Implements<ILogManager, ILogger> {
  public:
-  std::shared_ptr<ILogger> GetLogger(const std::string&) override { return SharedOf<ILogger>(this); }
+  void SetUp() override { LogManager::SetImplementation(New<QuietLogs>()); }
+  std::shared_ptr<ILogger> GetLogger(const std::string& category) override {
+    const bool isQuiet = category == "UIService" || category == "UIWindow";
+    return isQuiet ? SharedOf<ILogger>(this) : DefaultEngineLogManager().GetLogger(category);
+  }
   std::string GetLogs(std::int64_t) override { return {}; }
   std::string GetBackupLogs(std::int64_t) override { return {}; }
   bool IsEnabled(LogLevel) const override { return false; }
   void Log(LogLevel, const std::string&, const std::exception_ptr&) override {}
 };
+const auto* const s_quietLogs = ::testing::AddGlobalTestEnvironment(new QuietLogs);
 
 class UIServiceTest : public ::testing::Test {
  protected:
   UIServiceTest() {
-    LogManager::SetImplementation(New<SilentLog>());
     RegisterUIClasses();
+    RegisterWidgetClasses();
     RegisterWindowClasses();
     SetPlainLooks();
     ComponentClasses::Register<Home, Shop, Troops, Offer, Reward, Question, Notice>();
@@ -117,7 +124,8 @@ class UIServiceTest : public ::testing::Test {
                                                             std::make_shared<UIElementActivityChanged>(),
                                                             std::make_shared<UIElementHiddenStateChanged>(),
                                                             std::make_shared<UIElementInteractiveStateChanged>()};
-    _service = New<UIService>(_container, _blocker, New<Dispatcher<IUIControllerEvent>>(events), [] { return 5; });
+    _service = New<UIService>(_container, _blocker, New<Dispatcher<IUIControllerEvent>>(events),
+                              [this] { return _generations; });
     Finish(_service->InitWindows(windows));
   }
   ~UIServiceTest() override {
@@ -125,7 +133,6 @@ class UIServiceTest : public ::testing::Test {
     s_plan = {};
     _service = nullptr;
     Scenes::Clear();
-    LogManager::SetImplementation(nullptr);
   }
 
   static std::string Seen() {
@@ -144,6 +151,7 @@ class UIServiceTest : public ::testing::Test {
   Ref<Transform> _container;
   Ref<Canvas> _blocker;
   std::shared_ptr<UIService> _service;
+  int _generations = 5;
 };
 
 // What the service should come to, worked out in the plainest way.
@@ -304,6 +312,83 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
     if (isDimmed) {
       ASSERT_EQ(background->GetTransform()->Parent(), UIService::TryGetCurrentWindow()->GetTransform());
       ASSERT_EQ(background->GetTransform()->SiblingIndex(), 0);
+    }
+  }
+}
+
+TEST_F(UIServiceTest, WindowsHearInTurn) {
+  Finish(UIService::OpenWindow<Home>(true));
+  s_calls.clear();
+  const auto offer = Finish(UIService::OpenWindow<Offer>(true, "MainMenu"));
+  EXPECT_EQ(offer->Source(), "MainMenu");
+  EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("Offer before show", "Offer show"));
+  Finish(UIService::CloseCurrentWindow(true));
+  EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("Offer before close", "Home focus", "Home before show",
+                                                      "Home show", "Offer before hide", "Offer hide", "Offer close"));
+  Finish(UIService::OpenWindow<Troops>(true));
+  EXPECT_THAT(std::exchange(s_calls, {}),
+              ElementsAre("Troops before show", "Troops show", "Home before hide", "Home hide"));
+}
+
+TEST_F(UIServiceTest, OldWindowsAreUnloaded) {
+  _generations = 1;
+  for (const auto type : {Type::Of<Shop>(), Type::Of<Troops>(), Type::Of<Home>(), Type::Of<Offer>()}) {
+    Finish(UIService::OpenWindow(type, false));
+    if (type != Type::Of<Home>()) Finish(UIService::CloseCurrentWindow(false));
+    if (type == Type::Of<Troops>()) UIService::TryGetLoadedWindow(type)->SetUsedInState(true);
+  }
+  EXPECT_FALSE(UIService::TryGetLoadedWindow<Shop>());
+  EXPECT_TRUE(UIService::TryGetLoadedWindow<Troops>());
+  UIService::TryGetLoadedWindow<Troops>()->SetUsedInState(false);
+  UIService::UnloadWindow(Type::Of<Home>());   // it is open
+  UIService::UnloadWindow(Type::Of<Offer>());  // and this one is wanted again before it goes
+  const auto offer = Finish(UIService::OpenWindow<Offer>(false));
+  FrameLoop::RunFrame(20ms);
+  EXPECT_TRUE(offer && UIService::TryGetLoadedWindow<Home>());
+  EXPECT_FALSE(UIService::TryGetLoadedWindow<Troops>());
+}
+
+TEST_F(UIServiceTest, ElementsFollowTheirId) {
+  constexpr auto kShop = UIElementId::MainMenu_ShopBtn;
+  const auto button = GameObject::Create<RectTransform>("Shop")->AddComponent<UIButton>();
+  const auto element = button->GetGameObject()->AddComponent<UIObject>();
+  element->UpdateId(kShop);
+  EXPECT_EQ(UIService::TryGetUIObject(kShop), element);
+  UIService::HideUIElement(kShop);
+  UIService::HideUIElement(kShop);
+  EXPECT_FALSE(element->GetGameObject()->IsActive());
+  const auto later = GameObject::Create<RectTransform>("Later")->AddComponent<UIObject>();
+  later->UpdateId(kShop);
+  EXPECT_FALSE(later->GetGameObject()->IsActive());
+  UIService::ShowUIElement(kShop);
+  EXPECT_TRUE(element->GetGameObject()->IsActive() && later->GetGameObject()->IsActive());
+
+  const auto locked = std::array{kShop};
+  UIService::SetInteractUIElements(locked, false);
+  button->SetInteractable(true);
+  FrameLoop::RunFrame(20ms);
+  EXPECT_FALSE(button->Interactable());
+  UIService::SetInteractUIElements(locked, true);
+  Destroy(element->GetGameObject());
+  FrameLoop::RunFrame(20ms);
+  EXPECT_EQ(UIService::TryGetUIObject(kShop), later);
+  EXPECT_EQ(ToString(UIElementId::BootCamp_Reward1), "BootCamp_Reward1");
+}
+
+// A state may end while its window is still appearing, and the next one may want it back.
+TEST_F(UIServiceTest, OfOverlappingAnimationsTheLastOneCounts) {
+  const auto window = Finish(UIService::PreloadWindow<Troops>());
+  const auto fade = window->GetComponent<UIWindowFade>();
+  const auto group = window->GetComponent<CanvasGroup>();
+  for (const bool isShownInTheEnd : {true, false}) {
+    for (int frames = 0; frames < 15; ++frames) {
+      fade->PlayShowAnimation(isShownInTheEnd).Forget();
+      if (isShownInTheEnd) fade->PlayHideAnimation(true).Forget();
+      for (int i = 0; i < frames; ++i) FrameLoop::RunFrame(20ms);
+      (isShownInTheEnd ? fade->PlayShowAnimation(true) : fade->PlayHideAnimation(true)).Forget();
+      for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
+      EXPECT_EQ(group->Alpha(), isShownInTheEnd ? 1 : 0);
+      EXPECT_EQ(window->GetComponent<Canvas>()->IsActiveAndEnabled(), isShownInTheEnd);
     }
   }
 }

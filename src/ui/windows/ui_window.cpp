@@ -70,21 +70,24 @@ void UIWindow::RunClose() {
 }
 
 Task<> UIWindow::Show(bool isAnimated) {
+  const auto turn = ++_turn;
   if (_animation) {
     co_await _animation->PlayShowAnimation(isAnimated);
   } else {
     co_await RunBeforeShow();
+    if (turn != _turn) co_return;
     _canvas->SetEnabled(true);
     GetGameObject()->SetActive(true);
     co_await RunShow();
   }
-  _shown = true;
+  if (turn == _turn) _shown = true;
 }
 
 Task<> UIWindow::Hide(bool isAnimated) {
+  const auto turn = ++_turn;
   if (_animation) {
     co_await _animation->PlayHideAnimation(isAnimated);
-    _shown = false;
+    if (turn == _turn) _shown = false;
   } else {
     OnBeforeHide();
     _shown = false;
@@ -95,6 +98,7 @@ Task<> UIWindow::Hide(bool isAnimated) {
 }
 
 Task<> UIWindow::ShowNow() {
+  ++_turn;
   _shown = true;
   if (_animation) return _animation->ShowNow();
   _canvas->SetEnabled(true);
@@ -103,6 +107,7 @@ Task<> UIWindow::ShowNow() {
 }
 
 void UIWindow::HideNow() {
+  ++_turn;
   _shown = false;
   if (_animation)
     _animation->HideNow();

@@ -79,6 +79,7 @@ class UIWindow : public Component {
   bool _fadesOnShow = false;
   bool _fadesOnClose = false;
   bool _shown = false;
+  int _turn = 0;  // counts shows and hides: of two that overlap the later one counts
   bool _isUsedInState = false;
   std::string _source;
   Ref<UIWindowAnimationBase> _animation;

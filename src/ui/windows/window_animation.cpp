@@ -22,23 +22,39 @@ Task<> Fade(Ref<CanvasGroup> group, float alpha, float seconds, CancellationToke
 
 }  // namespace
 
+CancellationToken UIWindowAnimationBase::Begin(const CancellationToken& token) {
+  _running.Cancel();
+  _running = CancellationTokenSource(token);
+  return _running.Token();
+}
+
 Task<> UIWindowAnimationBase::PlayShowAnimation(bool isAnimated, CancellationToken token) {
+  const auto running = Begin(token);
   co_await OnBeforeShow.Raise();
+  if (running.IsCancelled()) co_return;
   GetCanvas()->SetEnabled(true);
-  co_await WaitPatiently(PlayShowAnimationInternal(isAnimated, std::move(token)));
-  co_await OnShow.Raise();
+  co_await WaitPatiently(PlayShowAnimationInternal(isAnimated, running));
+  if (!running.IsCancelled()) co_await OnShow.Raise();
 }
 
 Task<> UIWindowAnimationBase::PlayHideAnimation(bool isAnimated) {
+  const auto running = Begin({});
   OnBeforeHide.Raise();
-  co_await WaitPatiently(PlayHideAnimationInternal(isAnimated));
+  co_await WaitPatiently(PlayHideAnimationInternal(isAnimated, running));
+  if (running.IsCancelled()) co_return;
   OnHide.Raise();
   GetCanvas()->SetEnabled(false);
 }
 
 Task<> UIWindowAnimationBase::ShowNow() {
+  const auto running = Begin({});
   GetCanvas()->SetEnabled(true);
-  return WaitPatiently(PlayShowAnimationInternal(false, {}));
+  return WaitPatiently(PlayShowAnimationInternal(false, running));
+}
+
+void UIWindowAnimationBase::HideNow() {
+  _running.Cancel();
+  GetCanvas()->SetEnabled(false);
 }
 
 void UIWindowAnimator::VisitAnimation(AnimationEvents& events) {
@@ -52,16 +68,16 @@ void UIWindowAnimator::StartAnimation(bool isShowing, bool isAnimated) {
   animator->SetBool(kIsShowing, isShowing);
 }
 
-Task<> UIWindowAnimator::PlayShowAnimationInternal(bool isAnimated, CancellationToken /*token*/) {
+Task<> UIWindowAnimator::PlayShowAnimationInternal(bool isAnimated, CancellationToken token) {
   GetGameObject()->SetActive(true);
   StartAnimation(true, isAnimated);
-  co_await WaitUntil([this] { return _shown; });
+  co_await WaitUntil([this, token] { return _shown || token.IsCancelled(); });
 }
 
-Task<> UIWindowAnimator::PlayHideAnimationInternal(bool isAnimated) {
+Task<> UIWindowAnimator::PlayHideAnimationInternal(bool isAnimated, CancellationToken token) {
   StartAnimation(false, isAnimated);
-  co_await WaitUntil([this] { return !_shown; });
-  GetGameObject()->SetActive(false);
+  co_await WaitUntil([this, token] { return !_shown || token.IsCancelled(); });
+  if (!token.IsCancelled()) GetGameObject()->SetActive(false);
 }
 
 Task<> UIWindowCanvasDeactivate::PlayShowAnimationInternal(bool /*isAnimated*/, CancellationToken /*token*/) {
@@ -69,7 +85,7 @@ Task<> UIWindowCanvasDeactivate::PlayShowAnimationInternal(bool /*isAnimated*/, 
   return CompletedTask();
 }
 
-Task<> UIWindowCanvasDeactivate::PlayHideAnimationInternal(bool /*isAnimated*/) {
+Task<> UIWindowCanvasDeactivate::PlayHideAnimationInternal(bool /*isAnimated*/, CancellationToken /*token*/) {
   GetComponent<GraphicRaycaster>()->SetEnabled(false);
   return CompletedTask();
 }
@@ -106,10 +122,11 @@ Task<> UIWindowFade::PlayShowAnimationInternal(bool isAnimated, CancellationToke
   SetReacting(true);
 }
 
-Task<> UIWindowFade::PlayHideAnimationInternal(bool isAnimated) {
+Task<> UIWindowFade::PlayHideAnimationInternal(bool isAnimated, CancellationToken token) {
   SetReacting(false);
   if (isAnimated && GetGameObject()->IsActiveInHierarchy())
-    co_await Fade(_canvasGroup, 0, _fadeSettings ? _fadeSettings->HideTime : UIWindowFadeSettings().HideTime);
+    co_await Fade(_canvasGroup, 0, _fadeSettings ? _fadeSettings->HideTime : UIWindowFadeSettings().HideTime, token);
+  if (token.IsCancelled()) co_return;
   _canvasGroup->SetAlpha(0);
   SetActiveFast(GetGameObject(), false);
 }
@@ -135,10 +152,10 @@ Task<> UIWindowSubAnimationDelayer::ShowLater(bool isAnimated, CancellationToken
   co_await _animation->PlayShowAnimation(isAnimated, token);
 }
 
-Task<> UIWindowSubAnimationDelayer::PlayHideAnimationInternal(bool isAnimated) {
+Task<> UIWindowSubAnimationDelayer::PlayHideAnimationInternal(bool isAnimated, CancellationToken token) {
   _pending.Cancel();
   co_await _animation->PlayHideAnimation(isAnimated);
-  SetActiveFast(GetGameObject(), false);
+  if (!token.IsCancelled()) SetActiveFast(GetGameObject(), false);
 }
 
 }  // namespace game

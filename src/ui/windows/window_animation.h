@@ -8,7 +8,8 @@
 
 namespace game {
 
-// Shows and hides the canvas beside it. The window's own steps are subscribed to the events.
+// Shows and hides the canvas beside it: of two that overlap the later one counts. The window's own steps are subscribed
+// to the events.
 class UIWindowAnimationBase : public UIBehaviour {
  public:
   using Needs = Components<Canvas>;
@@ -23,13 +24,19 @@ class UIWindowAnimationBase : public UIBehaviour {
   Task<> PlayHideAnimation(bool isAnimated);
   // The end looks, whatever the window's own steps have done.
   Task<> ShowNow();
-  void HideNow() { GetCanvas()->SetEnabled(false); }
+  void HideNow();
 
   Ref<Canvas> GetCanvas() const { return GetComponent<Canvas>(); }
 
  protected:
+  // The token is cancelled when another one begins: then the end look is no longer theirs.
   virtual Task<> PlayShowAnimationInternal(bool /*isAnimated*/, CancellationToken) { return CompletedTask(); }
-  virtual Task<> PlayHideAnimationInternal(bool /*isAnimated*/) { return CompletedTask(); }
+  virtual Task<> PlayHideAnimationInternal(bool /*isAnimated*/, CancellationToken) { return CompletedTask(); }
+
+ private:
+  CancellationToken Begin(const CancellationToken& token);
+
+  CancellationTokenSource _running;
 };
 
 // By an animator, whose clips say when they have ended.
@@ -43,7 +50,7 @@ class UIWindowAnimator final : public UIWindowAnimationBase, public Implements<I
 
  protected:
   Task<> PlayShowAnimationInternal(bool isAnimated, CancellationToken token) override;
-  Task<> PlayHideAnimationInternal(bool isAnimated) override;
+  Task<> PlayHideAnimationInternal(bool isAnimated, CancellationToken token) override;
 
  private:
   void StartAnimation(bool isShowing, bool isAnimated);
@@ -58,7 +65,7 @@ class UIWindowCanvasDeactivate final : public UIWindowAnimationBase {
 
  protected:
   Task<> PlayShowAnimationInternal(bool isAnimated, CancellationToken token) override;
-  Task<> PlayHideAnimationInternal(bool isAnimated) override;
+  Task<> PlayHideAnimationInternal(bool isAnimated, CancellationToken token) override;
 };
 
 struct UIWindowFadeSettings {
@@ -76,7 +83,7 @@ class UIWindowFade final : public UIWindowAnimationBase {
  protected:
   void OnWake() override;
   Task<> PlayShowAnimationInternal(bool isAnimated, CancellationToken token) override;
-  Task<> PlayHideAnimationInternal(bool isAnimated) override;
+  Task<> PlayHideAnimationInternal(bool isAnimated, CancellationToken token) override;
 
  private:
   void SetReacting(bool isReacting);
@@ -93,7 +100,7 @@ class UIWindowSubAnimationDelayer final : public UIWindowAnimationBase {
 
  protected:
   Task<> PlayShowAnimationInternal(bool isAnimated, CancellationToken token) override;
-  Task<> PlayHideAnimationInternal(bool isAnimated) override;
+  Task<> PlayHideAnimationInternal(bool isAnimated, CancellationToken token) override;
 
  private:
   Task<> ShowLater(bool isAnimated, CancellationToken token);

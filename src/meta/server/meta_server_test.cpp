@@ -1,0 +1,239 @@
+#include "meta/server/meta_server.h"
+
+#include <gmock/gmock.h>
+
+#include "meta/server/test_meta.h"
+#include "platform/core/format.h"
+#include "platform/tasks/completion_source.h"
+#include "protomodel/all_messages.h"
+
+namespace game {
+namespace {
+
+using protomodel::config::Config;
+using protomodel::player::Profile;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using LoginStatus = LoginResponse::LoginResult;
+
+class MetaServerTest : public ::testing::Test {
+ protected:
+  MetaServerTest() {
+    _meta.client->answer = [this](const RpcRequest&) -> FakeRpcClient::Answer {
+      return _isSilent ? std::nullopt : std::optional(protomodel::Any::Pack(rpc::SaveClientResponse()));
+    };
+  }
+
+  void Initialize(std::function<Task<>()> task = nullptr) {
+    _meta.meta->Initialize(std::move(task));
+    MetaServer::Subscribe<AuthenticatedEvent>(_listener.get(), [this](const AuthenticatedEvent&) { Note("login"); });
+    MetaServer::Subscribe<ProfileChangedEvent>(_listener.get(), [this](const ProfileChangedEvent& event) {
+      Note(Format("profile {0}", event.profile->clientInfo->battlesBot));
+    });
+    MetaServer::Subscribe<UpdateRequiredEvent>(_listener.get(), [this](const UpdateRequiredEvent&) { Note("update"); });
+    MetaServer::Subscribe<DisconnectedEvent>(_listener.get(), [this](const DisconnectedEvent&) { Note("lost"); });
+  }
+
+  // Logs in as a player of whom the backend keeps this number.
+  void Login(int battlesBot) {
+    Profile profile;
+    profile.clientInfo.Set().battlesBot = battlesBot;
+    _meta.SetLogin(profile, {});
+    const auto connected = MetaServer::Connect();
+    ASSERT_TRUE(connected.IsDone());
+    ASSERT_TRUE(connected.Result().isConnected);
+  }
+
+  void Note(std::string event) { _events.push_back(std::move(event)); }
+  std::vector<std::string> TakeEvents() { return std::exchange(_events, {}); }
+
+  // The numbers that the backend was told in the next seconds.
+  std::vector<int> Saves(int seconds) {
+    _meta.client->requests.clear();
+    TestMeta::Frames(seconds);
+    std::vector<int> saves;
+    for (const auto& [method, request] : _meta.client->requests)
+      if (method == RpcMethod::SaveClient)
+        saves.push_back(request.Unpack<rpc::SaveClientRequest>()->clientInfo->battlesBot);
+    return saves;
+  }
+
+  class Listener final : public Object {};
+
+  TestMeta _meta;
+  std::shared_ptr<Object> _listener = New<Listener>();
+  std::vector<std::string> _events;
+  bool _isSilent = false;
+};
+
+ClientInfoEdit Set(int battlesBot) {
+  return [battlesBot](protomodel::player::ClientInfo& info) { info.battlesBot = battlesBot; };
+}
+
+TEST_F(MetaServerTest, IsThereAfterInitialize) {
+  EXPECT_THROW(MetaServer::Profile(), NotInitializedException);
+  EXPECT_THROW(MetaServer::SetDeckIndex(1).Result(), NotInitializedException);
+  EXPECT_EQ(MetaServer::ProfileThatAvailableAfterInitialize(), nullptr);
+  EXPECT_FALSE(MetaServer::IsAuthenticated());
+  _meta.meta->Initialize();
+  EXPECT_EQ(MetaServer::Profile(), nullptr);
+  EXPECT_EQ(MetaServer::Config(), nullptr);
+  MetaServer::ModifyClientInfo(Set(1));  // nobody to edit
+  EXPECT_THROW(MetaServer::DoubleMatchReward({}).Result(), InvalidOperationException);
+}
+
+TEST_F(MetaServerTest, ConnectsUntilTheBackendAnswers) {
+  protomodel::rpc::RpcError maintenance;
+  maintenance.type = protomodel::rpc::RpcErrorType::Maintenance;
+  const auto inMaintenance = std::make_shared<ServerException>(maintenance);
+  const struct {
+    std::optional<LoginStatus> login;
+    bool hasConfig;
+    std::shared_ptr<const ServerException> error;
+    std::optional<ConnectResult> result;  // none when it goes on
+  } cases[] = {
+      {LoginStatus::UnsupportedVersion, false, nullptr, ConnectResult::UnsupportedVersion},
+      {LoginStatus::VersionDowngrade, false, nullptr, ConnectResult::VersionDowngrade},
+      {static_cast<LoginStatus>(9), false, nullptr, ConnectResult::WrongCredentials},
+      {std::nullopt, false, inMaintenance, ConnectResult::Maintenance},
+      {std::nullopt, false, nullptr, std::nullopt},
+      {LoginStatus::WrongCredentials, false, nullptr, std::nullopt},
+      {LoginStatus::Success, false, nullptr, std::nullopt},
+      {LoginStatus::Success, true, nullptr, ConnectResult::Success},
+  };
+  _meta.meta->Initialize();
+  for (const auto& [login, hasConfig, error, result] : cases) {
+    auto& response = _meta.client->login.response;
+    response = login ? std::make_shared<LoginResponse>() : nullptr;
+    if (login) response->result = *login;
+    if (hasConfig) response->configPartial.Set();
+    _meta.client->login.stats.Exception = error;
+    const auto connected = MetaServer::Connect();
+    ASSERT_EQ(connected.IsDone(), result.has_value()) << (login ? ToString(*login) : "none");
+    if (!result) {
+      response = std::make_shared<LoginResponse>();
+      response->result = LoginStatus::UnsupportedVersion;
+      TestMeta::Frames(2);
+      EXPECT_FALSE(connected.IsDone());
+      TestMeta::Frames(2);
+    }
+    EXPECT_EQ(connected.Result().result, result.value_or(ConnectResult::UnsupportedVersion));
+    EXPECT_EQ(connected.Result().isConnected, result == ConnectResult::Success);
+  }
+}
+
+TEST_F(MetaServerTest, TellsOfLogins) {
+  TaskCompletionSource<> first;
+  int runs = 0;
+  Initialize([&]() -> Task<> { return ++runs == 1 ? first.Task() : CompletedTask(); });
+  Login(1);
+  EXPECT_THAT(TakeEvents(), IsEmpty());
+  first.TrySetException(std::make_exception_ptr(InvalidOperationException("The shop is closed")));
+  EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 1"));
+
+  _meta.client->Disconnect();
+  EXPECT_THAT(TakeEvents(), ElementsAre("lost"));
+  Login(2);  // as the same player: the client knows better
+  Login(3);
+  EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 1", "login", "profile 1"));
+  EXPECT_EQ(runs, 2);
+
+  MetaServer::Disconnect();
+  TakeEvents();
+  Login(4);
+  EXPECT_THAT(TakeEvents(), ElementsAre("login", "profile 4"));
+}
+
+TEST_F(MetaServerTest, SavesEditsTogether) {
+  Initialize();
+  Login(0);
+  EXPECT_THAT(Saves(5), IsEmpty());
+
+  MetaServer::ModifyClientInfo(Set(1));
+  const auto saved = MetaServer::ModifyClientInfoAsync(Set(2), {});
+  CancellationTokenSource impatient;
+  const auto given = MetaServer::ModifyClientInfoAsync(Set(3), impatient.Token());
+  impatient.Cancel();
+  EXPECT_EQ(given.Status(), TaskStatus::Succeeded);
+  EXPECT_FALSE(saved.IsDone());
+  EXPECT_THAT(Saves(5), ElementsAre(3));
+  EXPECT_EQ(saved.Status(), TaskStatus::Succeeded);
+
+  _isSilent = true;
+  const auto unsaved = MetaServer::ModifyClientInfoAsync(Set(4), {});
+  EXPECT_THAT(Saves(2), ElementsAre(4, 4));
+  EXPECT_EQ(unsaved.Status(), TaskStatus::Succeeded);
+  _isSilent = false;
+  EXPECT_THAT(Saves(5), ElementsAre(4));
+}
+
+// An edit never reaches the account of the next player.
+TEST_F(MetaServerTest, DropsEditsWhenThePlayerChanges) {
+  Initialize();
+  Login(1);
+  const auto dropped = MetaServer::ModifyClientInfoAsync(Set(2), {});
+  MetaServer::Disconnect();
+  EXPECT_EQ(dropped.Status(), TaskStatus::Succeeded);
+  MetaServer::ModifyClientInfo(Set(3));
+  EXPECT_THAT(Saves(5), IsEmpty());
+  Login(7);
+  EXPECT_THAT(Saves(5), ::testing::Each(7));
+}
+
+TEST_F(MetaServerTest, TakesInPushes) {
+  Initialize();
+  Login(1);
+  std::string seen;
+  MetaServer::Subscribe<FriendAddedInfo>(_listener.get(), [&](const FriendAddedInfo& event) {
+    seen += "friend " + event.friendPreview->Id() + " " + MetaServer::Profile()->Id();
+  });
+  MetaServer::Subscribe<LobbyChangedEvent>(_listener.get(), [&](const LobbyChangedEvent& event) {
+    seen += Format(" lobby {0} {1}", event.lobby->id, event.maxWaitingTimeSec);
+  });
+  TakeEvents();
+
+  rpc::UpdateEvent update;
+  _meta.client->Push(RpcMethod::Update, update);
+  EXPECT_THAT(TakeEvents(), IsEmpty());
+  update.profile.Set().info.Set().id = "me";
+  update.profile->clientInfo.Set().battlesBot = 5;
+  _meta.client->Push(RpcMethod::Update, update);
+  EXPECT_THAT(TakeEvents(), ElementsAre("profile 1"));
+
+  rpc::FriendAddedEvent added;
+  added.friendPreview.Set().id = "you";
+  _meta.client->Push(RpcMethod::FriendAdded, added);
+  rpc::LobbyChangedEvent lobby;
+  lobby.lobby.Set().id = "team";
+  lobby.maxWaitingTime = 30;
+  _meta.client->Push(RpcMethod::LobbyChanged, lobby);
+  EXPECT_EQ(seen, "friend you me lobby team 30");
+}
+
+// Knows a player without any network.
+class Substitute final : public Implements<IServer> {
+ public:
+  std::shared_ptr<protomodel::player::Profile> Profile() const override { return profile; }
+  std::shared_ptr<protomodel::config::Config> Config() const override { return nullptr; }
+  Task<std::shared_ptr<void>> Send(RpcRequest request, int) override {
+    rpc::SetNationResponse response;
+    response.result = rpc::SetNationResponse::Result::Success;
+    response.profile.Set().info.Set().id = "me";
+    co_return request.response.read(protomodel::Serialize(response));
+  }
+  void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> changed) override { profile = changed; }
+  void ModifyClientInfo(const ClientInfoEdit&) override {}
+  Task<> ModifyClientInfoAsync(ClientInfoEdit, CancellationToken) override { return CompletedTask(); }
+  void ResetFetchedProfileState() override {}
+
+  std::shared_ptr<protomodel::player::Profile> profile;
+};
+
+TEST_F(MetaServerTest, RunsOverASubstitute) {
+  _meta.meta->Initialize(New<Substitute>());
+  EXPECT_TRUE(MetaServer::SetNation({}).Result());
+  EXPECT_EQ(MetaServer::Profile()->Id(), "me");
+}
+
+}  // namespace
+}  // namespace game

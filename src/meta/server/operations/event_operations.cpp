@@ -1,0 +1,206 @@
+#include "meta/server/operations/event_operations.h"
+
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+
+#include "meta/server/operations/operation.h"
+#include "net/calls/event_calls.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/social/social.proto.h"
+
+namespace game {
+namespace {
+
+using EventInfo = ItemSource::InGameEventInfo;
+using EventType = ItemSource::InGameEventType;
+using SourceType = ItemSource::SourceType;
+
+const LoggerOf<RemoteServer> s_log;
+
+ItemSource FromSprint(std::string eventId, int currentPoints) {
+  return {.gainedSourceType = SourceType::SprintEventReward,
+          .sourceInGameEventInfo =
+              EventInfo{EventType::SprintEvent, std::move(eventId), {}, std::to_string(currentPoints)}};
+}
+
+// The end of the purchase of some openings, which are announced together.
+template <class Response>
+EventOperations::Openings TakeOpenings(const Answer<Response>& answer, EventType type, std::string eventId,
+                                       int attempts) {
+  EventOperations::Openings openings{answer.IsSuccess(), {}};
+  Items all;
+  if (answer.IsSuccess()) {
+    for (const auto& opening : answer->openings) {
+      openings.items.push_back(ParseTokens(opening->addedItems));
+      all.insert(all.end(), openings.items.back().begin(), openings.items.back().end());
+    }
+  }
+  RaiseProfileChanged();
+  RaiseItemsGained(all, {.gainedSourceType = SourceType::GachaEventReward,
+                         .sourceInGameEventInfo = EventInfo{type, std::move(eventId), std::to_string(attempts), {}}});
+  return openings;
+}
+
+// Without what is neither a letter, a digit nor white space. None when there are more than 256 characters, as the
+// backend counts them.
+std::optional<std::string> CleanComment(const std::string& dirty) {
+  const auto comment = icu::UnicodeString::fromUTF8(dirty);
+  if (comment.length() > 256) return std::nullopt;
+  icu::UnicodeString clean;
+  for (std::int32_t i = 0; i < comment.length(); ++i) {
+    const auto character = comment[i];
+    if (u_isalpha(character) || u_isdigit(character) || u_isUWhiteSpace(character)) clean.append(character);
+  }
+  std::string text;
+  return clean.toUTF8String(text);
+}
+
+}  // namespace
+
+Task<bool> EventOperations::UpdateInGameEventsCollection(
+    std::vector<std::shared_ptr<protomodel::events::InGameEvent>> items) {
+  protomodel::Map<std::string, protomodel::Part<protomodel::events::InGameEvent>> newEvents;
+  for (const auto& item : items) {
+    if (newEvents.Find(item->id)) throw DuplicateKeyException(Format("There are two new events {0}.", item->id));
+    newEvents.Set(item->id, item);
+  }
+  const auto answer =
+      co_await Ask(calls::UpdateEventsCollection, CurrentProfile()->eventsCollection.Hold(), std::move(newEvents));
+  if (answer.IsRefused()) s_log.Error("Unable to update events collection: ({0})", answer->result);
+  if (!answer.IsSuccess()) co_return false;
+  RaiseProfileChanged();
+  MetaServer::Raise<InGameEventGeneratedEvent>(std::move(items));
+  co_return true;
+}
+
+Task<Rewards<bool>> EventOperations::TakeSprintReward(std::string eventId, int points, int currentPoints,
+                                                      bool isPremium) {
+  const auto answer = co_await Ask(calls::TakeSprintReward, eventId, points, isPremium);
+  if (answer.IsRefused())
+    s_log.Error("Unable to take a reward for the {1} stage of the {2} event: {0}", answer->result, points, eventId);
+  co_return TakeRewards(answer, FromSprint(eventId, currentPoints));
+}
+
+Task<Rewards<bool>> EventOperations::TakeAllSprintRewards(std::string eventId, int currentPoints) {
+  const auto answer = co_await Ask(calls::TakeAllSprintRewards, eventId);
+  if (answer.IsRefused())
+    s_log.Error("Unable to take available rewards of the {1} event: {0}", answer->result, eventId);
+  co_return TakeRewards(answer, FromSprint(eventId, currentPoints));
+}
+
+Task<EventOperations::Openings> EventOperations::BuyGacha(std::string eventId, int count, int currentStep) {
+  const auto answer = co_await Ask(calls::BuyGacha, eventId, count);
+  if (answer.IsRefused())
+    s_log.Error("Unable to buy gacha of the event {1} (openings count = {2}): {0}", answer->result, eventId, count);
+  co_return TakeOpenings(answer, EventType::GachaEvent, eventId, count + currentStep);
+}
+
+Task<EventOperations::Openings> EventOperations::BuyDraw(std::string eventId, int count, bool adsWatched,
+                                                         int currentStep) {
+  const auto answer = co_await Ask(calls::BuyDraw, eventId, count, adsWatched);
+  if (answer.IsRefused())
+    s_log.Error("Unable to buy draw of the event {0} (openings count = {1}, adsWatched = {2}): {3}", eventId, count,
+                adsWatched, answer->result);
+  co_return TakeOpenings(answer, EventType::DrawEvent, eventId, count + currentStep);
+}
+
+Task<std::optional<std::vector<std::string>>> EventOperations::GetSelectableFeaturedItems(std::string eventId) {
+  const auto answer = co_await Ask(calls::GetSelectableFeaturedItems, eventId);
+  if (answer.IsRefused())
+    s_log.Error("Unable to get selectable featured items of the event {0}: {1}", eventId, answer->result);
+  if (!answer.IsSuccess()) co_return std::nullopt;
+  co_return std::move(answer->items);
+}
+
+Task<bool> EventOperations::SelectFeaturedItem(std::string eventId, std::string itemId) {
+  const auto answer = co_await Ask(calls::SelectFeaturedItem, eventId, itemId);
+  if (answer.IsRefused())
+    s_log.Error("Unable to select featured item {0} of the event {1}: {2}", itemId, eventId, answer->result);
+  co_return answer.IsSuccess();
+}
+
+Task<Purchased> EventOperations::PurchaseEventPass(std::string passId, std::string receipt) {
+  const auto store = MetaServer::GetCurrentStoreFromReceipt(receipt);
+  const auto answer = co_await Ask(calls::PurchaseEventPass, passId, receipt, store);
+  if (answer.IsRefused()) s_log.Warning("Unable to buy event pass ({0}): {1}", answer->result, answer->cause);
+  RaiseProfileChanged();
+  co_return ToPurchased(answer);
+}
+
+Task<rpc::ChangeNicknameResponse::Result> EventOperations::ChangeProfileName(std::string newValue) {
+  const auto answer = co_await Ask(calls::ChangeNickname, newValue);
+  RaiseProfileChanged();
+  co_return answer.Result();
+}
+
+Task<> EventOperations::ResetProfileName() {
+  co_await Ask(calls::ResetNickname);
+  RaiseProfileChanged();
+}
+
+Task<std::vector<std::string>> EventOperations::GetBadWordsList() {
+  co_return (co_await Ask(calls::GetWordsBlacklist)).ResponseOr().words;
+}
+
+Task<rpc::ChangeCustomizationResult> EventOperations::ChangeProfileAvatar(std::string avatarId) {
+  const auto answer = co_await Ask(calls::ChangeProfileAvatar, avatarId);
+  RaiseProfileChanged();
+  co_return answer.Result();
+}
+
+Task<rpc::ChangeCustomizationResult> EventOperations::ChangeProfileFrame(std::string frameId) {
+  const auto answer = co_await Ask(calls::ChangeProfileFrame, frameId);
+  RaiseProfileChanged();
+  co_return answer.Result();
+}
+
+Task<> EventOperations::MarkProfileAvatarsAsOld(std::vector<std::string> avatarIds) {
+  co_await Ask(calls::MarkProfileAvatarsAsOld, std::move(avatarIds));
+  RaiseProfileChanged();
+}
+
+Task<> EventOperations::MarkProfileFramesAsOld(std::vector<std::string> frameIds) {
+  co_await Ask(calls::MarkProfileFramesAsOld, std::move(frameIds));
+  RaiseProfileChanged();
+}
+
+Task<std::shared_ptr<rpc::BindSocialNetworkResponse>> EventOperations::BindSocialNetwork(
+    protomodel::social::SocialNetwork socialNetwork) {
+  co_return (co_await Ask(calls::BindSocialNetwork, std::move(socialNetwork))).response;
+}
+
+Task<bool> EventOperations::UnbindSocialNetwork(protomodel::social::SocialNetwork) {
+  co_return (co_await Ask(calls::UnbindSocialNetwork)).IsSuccess();
+}
+
+Task<std::optional<std::string>> EventOperations::CreateCodeLink() {
+  const auto answer = co_await Ask(calls::CreateCodeLink);
+  if (answer.IsRefused()) s_log.Error("Failed to create code link");
+  if (!answer) co_return std::nullopt;
+  co_return answer->link;
+}
+
+Task<rpc::ActivateCodeLinkResponse> EventOperations::ActivateCodeLink(std::string link) {
+  co_return (co_await Ask(calls::ActivateCodeLink, link)).ResponseOr();
+}
+
+Task<std::shared_ptr<protomodel::player::Profile>> EventOperations::FindPlayerProfileById(std::string playerId) {
+  const auto answer = co_await Ask(calls::FindPlayerProfileById, playerId);
+  co_return answer.IsSuccess() ? answer->profile.Hold() : nullptr;
+}
+
+Task<std::shared_ptr<protomodel::player::Profile>> EventOperations::FindPlayerProfileByTag(std::string playerTag) {
+  const auto answer = co_await Ask(calls::FindPlayerProfileByTag, playerTag);
+  co_return answer.IsSuccess() ? answer->profile.Hold() : nullptr;
+}
+
+Task<rpc::SendPlayerReportResponse::Result> EventOperations::SendPlayerReport(
+    std::string reportedPlayerId, std::vector<protomodel::common::PlayerReportType> reportTypes,
+    std::string dirtyComment) {
+  const auto comment = CleanComment(dirtyComment);
+  if (!comment) co_return rpc::SendPlayerReportResponse::Result::Failed;
+  co_return (co_await Ask(calls::SendPlayerReport, reportedPlayerId, std::move(reportTypes), *comment)).Result();
+}
+
+}  // namespace game

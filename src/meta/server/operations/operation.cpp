@@ -1,0 +1,48 @@
+#include "meta/server/operations/operation.h"
+
+#include "meta/items/item_parser.h"
+#include "platform/core/text.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+
+namespace game {
+
+std::shared_ptr<protomodel::player::Profile> CurrentProfile() {
+  if (auto profile = MetaServer::Profile()) return profile;
+  throw InvalidOperationException("There is no profile before the first login.");
+}
+
+std::shared_ptr<protomodel::config::Config> CurrentConfig() {
+  if (auto config = MetaServer::Config()) return config;
+  throw InvalidOperationException("There is no configuration before the first login.");
+}
+
+Items ParseTokens(const std::vector<std::string>& tokens) {
+  Items items;
+  const auto config = CurrentConfig();
+  items.reserve(tokens.size());
+  for (const auto& token : tokens) {
+    if (IsBlank(token)) continue;
+    if (auto item = ItemParser::TryParseToken(token, *config)) items.push_back(std::move(item));
+  }
+  return items;
+}
+
+Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use, ProfileOf profileOf) {
+  const auto server = MetaServer::Instance()->Server();
+  const auto token = request.options.token;
+  auto response = co_await server->Send(std::move(request), retries);
+  if (!response || token.IsCancelled()) co_return nullptr;
+  if (use != ProfileUse::Never) server->ApplyServerProfile(profileOf(response, use == ProfileUse::OnSuccess));
+  co_return response;
+}
+
+void RaiseProfileChanged() {
+  if (const auto profile = MetaServer::Profile()) MetaServer::Raise<ProfileChangedEvent>(profile);
+}
+
+void RaiseItemsGained(const Items& items, ItemSource source) {
+  if (!items.empty()) MetaServer::Raise<ItemGainedEvent>(items, std::move(source));
+}
+
+}  // namespace game

@@ -1,0 +1,123 @@
+// What the operations of the meta-game are written with:
+//
+//   const auto answer = co_await Ask(calls::SetNation, nation);
+//   if (answer.IsRefused()) s_log.Error("Unable to process nation setting: {0}", answer->result);
+//   RaiseProfileChanged();
+//   co_return answer.IsSuccess();
+#pragma once
+
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "net/calls/service_call.h"
+
+namespace game {
+
+class RemoteServer;  // all operations log under its name
+
+// Those of the player who has logged in. Before that they raise an InvalidOperationException.
+std::shared_ptr<protomodel::player::Profile> CurrentProfile();
+std::shared_ptr<protomodel::config::Config> CurrentConfig();
+
+// The items that the backend has written as tokens, one each.
+Items ParseTokens(const std::vector<std::string>& tokens);
+
+// What came back, with its profile already taken over.
+template <class Response>
+struct Answer {
+  std::shared_ptr<Response> response;  // none when there was no answer
+
+  explicit operator bool() const { return response != nullptr; }
+  Response* operator->() const { return response.get(); }
+
+  bool IsSuccess() const {
+    if constexpr (requires { response->result; })
+      return response && response->result == decltype(response->result)::Success;
+    else
+      return response != nullptr;
+  }
+  bool IsRefused() const { return response && !IsSuccess(); }
+
+  // 0, a failure, without an answer.
+  auto Result() const { return response ? response->result : decltype(response->result){}; }
+
+  // Those of a success.
+  game::Items Items() const { return IsSuccess() ? ParseTokens(response->addedItems) : game::Items(); }
+
+  // The response itself, or the other one without an answer.
+  Response ResponseOr(Response other = {}) const { return response ? std::move(*response) : std::move(other); }
+};
+
+// A call on its way, to be awaited at once.
+template <class Response>
+class Asked {
+ public:
+  explicit Asked(Task<std::shared_ptr<void>> response) : _response(std::move(response)) {}
+
+  auto operator co_await() && {
+    using Wait = Task<std::shared_ptr<void>>::Wait;
+    struct TypedWait : Wait {
+      using Wait::Wait;
+      Answer<Response> await_resume() { return {std::static_pointer_cast<Response>(Wait::await_resume())}; }
+    };
+    return TypedWait(std::move(_response));
+  }
+
+ private:
+  Task<std::shared_ptr<void>> _response;
+};
+
+// The profile in a response; none when there is none, or when it is wanted of a success only.
+using ProfileOf = std::shared_ptr<protomodel::player::Profile> (*)(const std::shared_ptr<void>& response,
+                                                                   bool isOfSuccess);
+
+template <class Response>
+std::shared_ptr<protomodel::player::Profile> GetProfileOf(const std::shared_ptr<void>& response, bool isOfSuccess) {
+  const Answer<Response> answer{std::static_pointer_cast<Response>(response)};
+  if constexpr (requires { answer->profile; })
+    if (!isOfSuccess || answer.IsSuccess()) return answer->profile.Hold();
+  return nullptr;
+}
+
+Task<std::shared_ptr<void>> Send(RpcRequest request, int retries, ProfileUse use, ProfileOf profileOf);
+
+// Makes the call with a message, or with the caller's values.
+template <class Request, class Response, auto... Fields>
+Asked<Response> AskWith(const ServiceCall<Request, Response, Fields...>& call, const Request& message,
+                        CancellationToken token = {}) {
+  auto request = call.Request(message, std::move(token));
+  return Asked<Response>(Send(std::move(request), call.retries, call.profile, &GetProfileOf<Response>));
+}
+template <class Request, class Response, auto... Fields>
+Asked<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, FieldValue<Fields>... values) {
+  return AskWith(call, call.Message(std::move(values)...));
+}
+
+// Events that most operations raise; none without a profile or items.
+void RaiseProfileChanged();
+void RaiseItemsGained(const Items& items, ItemSource source);
+
+// The end of an operation that brings items, which are announced.
+template <class Response>
+Rewards<bool> TakeRewards(const Answer<Response>& answer, ItemSource source) {
+  Rewards<bool> rewards{answer.IsSuccess(), answer.Items()};
+  RaiseProfileChanged();
+  RaiseItemsGained(rewards.items, std::move(source));
+  return rewards;
+}
+
+// The end of a purchase. The results of all purchases go by the same names.
+template <class Response>
+Purchased ToPurchased(const Answer<Response>& answer) {
+  if (!answer) return {};
+  Purchased purchased{
+      ParseEnum<PurchaseResult>(ToString(answer->result)).value_or(PurchaseResult::Failed), {}, answer->test};
+  if constexpr (requires { answer->addedItems; }) purchased.items = answer.Items();
+  return purchased;
+}
+
+}  // namespace game

@@ -1,0 +1,201 @@
+#include "meta/server/remote_server.h"
+
+#include <utility>
+
+#include "framework/logging/log_manager.h"
+#include "meta/rules/rules.h"
+#include "net/calls/match_calls.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/config/config.h"
+#include "protomodel/lobby/lobby.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/player/profile_preview.h"
+
+namespace game {
+namespace {
+
+const LoggerOf<RemoteServer> s_log;
+
+}  // namespace
+
+RemoteServer::RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
+                           std::shared_ptr<ServiceManager> services, std::chrono::nanoseconds savePeriod,
+                           std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks)
+    : _events(std::move(events)),
+      _timeService(std::move(timeService)),
+      _services(std::move(services)),
+      _taskAfterLogin(std::move(taskToRunAfterLoginButBeforeCallbacks)) {
+  _subscriptions.push_back(FrameLoop::AddListener(
+      FramePhase::Update, [this, savePeriod, next = GameTime::RealSinceStart() + savePeriod]() mutable {
+        if (GameTime::RealSinceStart() < next) return;
+        next = GameTime::RealSinceStart() + savePeriod;
+        InternalUpdate().Forget();
+      }));
+  ListenToLogins();
+  ListenToPushes();
+}
+
+// Raises an event and says so in the log.
+template <class E, class... Values>
+void RemoteServer::Invoke(Values... values) {
+  s_log.Information("Invoke {0}", Type::Of<E>().Name());
+  Raise<E>(*_events, std::move(values)...);
+}
+
+void RemoteServer::ListenToLogins() {
+  _services->OnAuthenticatedSuccess.Subscribe(this, &RemoteServer::OnAuthenticated);
+  _services->OnAuthenticationDeclined.Subscribe(this, &RemoteServer::OnAuthenticationDeclined);
+  _services->OnRegisterDeclined.Subscribe(this, &RemoteServer::OnAuthenticationDeclined);
+  const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
+  keep(_services->OnConnectionFail.Subscribe([this](const ClientException&) { Invoke<DisconnectedEvent>(); }));
+  keep(_services->OnServerMaintenance.Subscribe([this](std::int64_t ends) { Invoke<MaintenanceEvent>(ends); }));
+  keep(_services->OnDisconnected.Subscribe([this] { Invoke<DisconnectedEvent>(); }));
+  keep(_services->OnErrorReceived.Subscribe(
+      [this](protomodel::rpc::RpcErrorType type) { Invoke<ServerErrorReceivedEvent>(type); }));
+}
+
+void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
+  ApplyServerProfile(response->profile.Hold());
+  if (response->configPartial) _config = response->configPartial.Hold();
+  if (!_config) {
+    s_log.Error("[Config] Config is null! User cannot start the game");
+    return;
+  }
+  _timeService->SynchronizeWithServerResponseTime(response->time);
+  AnnounceLogin(std::move(response)).Forget();
+}
+
+void RemoteServer::OnAuthenticationDeclined(const std::shared_ptr<LoginResponse>& response) {
+  using Result = LoginResponse::LoginResult;
+  if (response->result == Result::UnsupportedVersion || response->result == Result::VersionDowngrade)
+    Invoke<UpdateRequiredEvent>();
+}
+
+Task<> RemoteServer::AnnounceLogin(std::shared_ptr<LoginResponse> response) {
+  if (const auto start = _taskAfterLogin) {
+    const auto task = start();
+    co_await task.Ended();
+    if (const auto error = task.Error())
+      s_log.Error(error, "The task after the login failed. It runs again after the next one");
+    else
+      _taskAfterLogin = nullptr;
+  }
+  Invoke<AuthenticatedEvent>(_profile, _config, response->lobby.Hold());
+  if (response->profile) Invoke<ProfileChangedEvent>(_profile);
+}
+
+void RemoteServer::ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) {
+  if (!profile || profile == _profile) return;
+  if (_profile && _fetchedServerProfile) profile->clientInfo = protomodel::Part(_profile->clientInfo);  // a copy
+  _profile = std::move(profile);
+  _fetchedServerProfile = true;
+}
+
+void RemoteServer::ResetFetchedProfileState() {
+  _fetchedServerProfile = false;
+  std::exchange(_account, {}).Cancel();
+  if (const auto save = std::exchange(_activeSaveRequest, nullptr)) save->TrySetResult();
+}
+
+Task<std::shared_ptr<void>> RemoteServer::Send(RpcRequest request, int retries) {
+  const auto account = _account.Token();
+  CancellationTokenSource call(request.options.token);
+  const auto link = account.Register([&call] { call.Cancel(); });
+  request.options.token = call.Token();
+  auto response = co_await _services->SendRequest(std::move(request), retries);
+  co_return account.IsCancelled() ? nullptr : response;
+}
+
+void RemoteServer::ModifyClientInfo(const ClientInfoEdit& action) {
+  if (!_profile) {
+    s_log.Error("The client's part of the profile can't be edited before the first login");
+    return;
+  }
+  if (action) action(_profile->clientInfo.Set());
+  if (!_activeSaveRequest) _activeSaveRequest = std::make_shared<SaveRequest>();
+}
+
+Task<> RemoteServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) {
+  ModifyClientInfo(action);
+  if (!_activeSaveRequest) co_return;
+  const auto saved = WithCancellation(_activeSaveRequest->Task(), token);
+  co_await saved.Ended();
+  const auto error = saved.Error();
+  if (IsCancellation(error))
+    s_log.Error("Save profile awaiting was cancelled");
+  else if (error)
+    s_log.Error(error, "Save profile awaiting error");
+}
+
+Task<> RemoteServer::InternalUpdate() {
+  if (!_fetchedServerProfile || !_config) co_return;
+  co_await OffersOps::UpdateTimers();
+  co_await SaveClient();
+}
+
+Task<> RemoteServer::SaveClient() {
+  const auto save = std::exchange(_activeSaveRequest, nullptr);
+  if (!save) co_return;
+  const auto account = _account.Token();
+  const auto message = calls::SaveClient.Message(_profile->clientInfo);
+  const auto sent = Send(calls::SaveClient.Request(message), calls::SaveClient.retries);
+  co_await sent.Ended();
+  const auto error = sent.Error();
+  if (error) s_log.Error(error, "The client's part of the profile can't be saved");
+  const bool isAnswered = !error && sent.Result();
+  if (!isAnswered && !account.IsCancelled() && !_activeSaveRequest)
+    _activeSaveRequest = std::make_shared<SaveRequest>();
+  save->TrySetResult();
+}
+
+// The transport keeps its handlers for longer than this server may live.
+template <class Push, class Handler>
+void RemoteServer::On(RpcMethod method, Handler handler) {
+  _services->RegisterServerEvent<Push>(method, [server = WeakSelf(), handler](const std::shared_ptr<Push>& push) {
+    if (const auto alive = server.lock()) handler(*push);
+  });
+}
+
+void RemoteServer::ListenToPushes() {
+  namespace rpc = protomodel::rpc;
+  On<rpc::UpdateEvent>(RpcMethod::Update, [this](const auto& push) {
+    if (!push.profile) return;
+    ApplyServerProfile(push.profile.Hold());
+    Raise<ProfileChangedEvent>(*_events, _profile);
+  });
+  On<rpc::FriendInviteReceivedEvent>(RpcMethod::FriendInviteReceived, [this](const auto& push) {
+    Raise<FriendInviteReceivedInfo>(*_events, push.senderProfile.Hold());
+  });
+  On<rpc::FriendAddedEvent>(RpcMethod::FriendAdded, [this](const auto& push) {
+    ApplyServerProfile(push.profile.Hold());
+    Raise<FriendAddedInfo>(*_events, push.friendPreview.Hold());
+  });
+  On<rpc::FriendRemovedEvent>(RpcMethod::FriendRemoved, [this](const auto& push) {
+    ApplyServerProfile(push.profile.Hold());
+    Raise<FriendRemovedInfo>(*_events, push.formerFriendId);
+  });
+  On<rpc::TeamInviteReceivedEvent>(RpcMethod::TeamInviteReceived, [this](const auto& push) {
+    Raise<TeamInviteReceivedInfo>(*_events, push.teamId, push.senderProfile.Hold());
+  });
+  On<rpc::TeamInviteAppliedEvent>(RpcMethod::TeamInviteApplied, [this](const auto& push) {
+    Raise<TeamInviteAppliedInfo>(*_events, push.profileWhoApplied.Hold(), push.lobby.Hold());
+  });
+  On<rpc::TeamInviteDeclinedEvent>(RpcMethod::TeamInviteDeclined, [this](const auto& push) {
+    Raise<TeamInviteDeclinedInfo>(*_events, push.profileWhoDeclined.Hold());
+  });
+  On<rpc::CustomMatchInviteReceivedEvent>(RpcMethod::CustomMatchInviteReceived, [this](const auto& push) {
+    Raise<CustomMatchInviteReceived>(*_events, push.roomId, push.battleMode, push.senderProfilePreview.Hold());
+  });
+  On<rpc::LobbyChangedEvent>(RpcMethod::LobbyChanged, [this](const auto& push) {
+    Raise<LobbyChangedEvent>(*_events, push.lobby.Hold(), push.maxWaitingTime);
+  });
+  On<rpc::LobbyRemovedEvent>(RpcMethod::LobbyRemoved, [this](const auto&) { Raise<LobbyRemovedEvent>(*_events); });
+  On<rpc::MatchFoundEvent>(RpcMethod::MatchFound, [this](const auto& push) {
+    Raise<MatchFoundInfo>(*_events, push.roomName, push.roomMasterId, push.roomRegion);
+  });
+  On<rpc::MatchSearchTimedOutEvent>(RpcMethod::MatchSearchTimedOut,
+                                    [this](const auto&) { Raise<MatchSearchTimedOutInfo>(*_events); });
+}
+
+}  // namespace game

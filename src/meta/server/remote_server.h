@@ -1,0 +1,63 @@
+// The client's own road to the backend, and what it knows of the player.
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <vector>
+
+#include "framework/time/time_service.h"
+#include "meta/events/meta_events.h"
+#include "meta/server/i_server.h"
+#include "net/service/service_manager.h"
+#include "platform/tasks/completion_source.h"
+
+namespace game {
+
+// Tells the meta-game of logins, of lost connections and of what the backend pushes. Edits of the client's part of the
+// profile are sent together, once a period.
+class RemoteServer final : public Implements<IServer> {
+ public:
+  // The first login is told to the meta-game once the task has ended.
+  RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
+               std::shared_ptr<ServiceManager> services, std::chrono::nanoseconds savePeriod,
+               std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks);
+
+  std::shared_ptr<protomodel::player::Profile> Profile() const override { return _profile; }
+  std::shared_ptr<protomodel::config::Config> Config() const override { return _config; }
+  Task<std::shared_ptr<void>> Send(RpcRequest request, int retries) override;
+  void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) override;
+  void ModifyClientInfo(const ClientInfoEdit& action) override;
+  Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) override;
+  void ResetFetchedProfileState() override;
+
+ private:
+  using SaveRequest = TaskCompletionSource<>;
+
+  void ListenToLogins();
+  void ListenToPushes();
+  void OnAuthenticated(std::shared_ptr<LoginResponse> response);
+  void OnAuthenticationDeclined(const std::shared_ptr<LoginResponse>& response);
+  Task<> AnnounceLogin(std::shared_ptr<LoginResponse> response);
+  template <class E, class... Values>
+  void Invoke(Values... values);
+  template <class Push, class Handler>
+  void On(RpcMethod method, Handler handler);
+
+  Task<> InternalUpdate();
+  Task<> SaveClient();
+
+  std::shared_ptr<MetaEventBus> _events;
+  std::shared_ptr<ITimeService> _timeService;
+  std::shared_ptr<ServiceManager> _services;
+  std::function<Task<>()> _taskAfterLogin;  // none once it has succeeded
+
+  std::shared_ptr<protomodel::player::Profile> _profile;
+  std::shared_ptr<protomodel::config::Config> _config;
+  bool _fetchedServerProfile = false;
+  CancellationTokenSource _account;  // cancelled when another one may come
+
+  std::shared_ptr<SaveRequest> _activeSaveRequest;  // of edits that no save has taken along yet
+  std::vector<Subscription> _subscriptions;
+};
+
+}  // namespace game

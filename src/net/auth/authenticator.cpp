@@ -1,0 +1,198 @@
+#include "net/auth/authenticator.h"
+
+#include <utility>
+
+#include "framework/logging/log_manager.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
+#include "platform/device/application.h"
+#include "platform/logging/console.h"
+#include "platform/storage/player_prefs.h"
+#include "protomodel/common/common.proto.h"
+#include "protomodel/rpc/rpc.proto.h"
+
+namespace game {
+namespace {
+
+using protomodel::Any;
+using protomodel::common::ClientPlatform;
+using protomodel::rpc::SignInRequest;
+using protomodel::rpc::SignUpRequest;
+using Result = LoginResponse::LoginResult;
+
+const LoggerOf<Authenticator> s_log;
+
+void LogSuccess(std::string_view call) { Console::Log("Server \"<color=green>{0}</color>\" call successful.", call); }
+void LogFail(std::string_view call, std::string_view cause) {
+  Console::Log("Server \"<color=red>{0}</color>\" call failed: {1}", call, cause);
+}
+
+ClientPlatform Platform() {
+  switch (Application::Platform()) {
+    case RuntimePlatform::Android: return ClientPlatform::Android;
+    case RuntimePlatform::IPhone: return ClientPlatform::Ios;
+    default: return ClientPlatform::Standalone;
+  }
+}
+
+}  // namespace
+
+Authenticator::Authenticator(std::shared_ptr<ICredentialStore> credentials, std::shared_ptr<IConfigCache> configs,
+                             std::shared_ptr<IDeviceInfo> device, std::shared_ptr<ServerSettings> settings)
+    : _credentials(std::move(credentials)),
+      _configs(std::move(configs)),
+      _device(std::move(device)),
+      _settings(std::move(settings)) {}
+
+protomodel::rpc::ClientInfo Authenticator::GetClientInfo() const {
+  const auto system = _device->GetNumericOsVersion();
+  protomodel::rpc::ClientInfo info;
+  info.version = _settings->Version();
+  info.platform = Platform();
+  info.platformVersion = Application::Version();
+  info.simVersion = Build.simVersion;
+  info.store = Build.store;
+  info.branch = Build.branch;
+  info.deviceName = _device->GetDeviceModelName();
+  info.deviceRamMb = _device->GetSystemMemory() / 1'000'000;
+  info.opSystemVersionMajor = system.Major;
+  info.opSystemVersionMinor = system.Minor;
+  info.crashedLastSession = Build.crashedLastSession;
+  return info;
+}
+
+std::string Authenticator::PlayerId() { return Read(_playerId); }
+
+void Authenticator::ChangeAuthenticationData(const std::string& playerId, const std::string& secret) {
+  Write(_playerId, playerId);
+  Write(_secret, secret);
+}
+
+void Authenticator::Reset() {
+  Store(_playerId, "");
+  Store(_secret, "");
+  Console::Log("Credentials have been cleared");
+}
+
+void Authenticator::SetAuthenticatedNetworks(std::vector<SocialNetwork> networks, NetworkGetter networkToRegister) {
+  _authenticatedNetworks = std::move(networks);
+  _networkToRegister = std::move(networkToRegister);
+}
+
+Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationClient> client) {
+  _isOtherPlayer = false;
+  const auto unlocked = _credentials->Unlock();
+  co_await unlocked.Ended();
+  if (const auto error = unlocked.Error()) {  // signing up now would leave the player's account behind
+    const ClientException failure(ClientException::Code::AuthenticationFailed, "The credentials can't be read", error);
+    const auto login = LoginResult::Failure(ServerException(std::make_exception_ptr(failure)));
+    s_log.Error(error, "The credentials can't be read");
+    OnAuthenticationFail.Raise(*login.stats.Exception);
+    co_return login;
+  }
+  const auto login = co_await LogIn(client);
+  if (login.response && login.response->result == Result::Success) {
+    const auto last = std::exchange(_lastPlayerId, PlayerId());
+    _isOtherPlayer = !last.empty() && last != _lastPlayerId;
+  }
+  co_return login;
+}
+
+Task<LoginResult> Authenticator::LogIn(std::shared_ptr<IAuthenticationClient> client) {
+  if (!Read(_playerId).empty() && !Read(_secret).empty()) return LoginWithProfileId(client);
+  return _authenticatedNetworks.empty() ? RegisterNewAccount(client) : LoginWithSocial(client);
+}
+
+Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticationClient> client) {
+  SignInRequest request;
+  request.playerId = Read(_playerId);
+  request.secret = Read(_secret);
+  request.info = GetClientInfo();
+  request.reconnect = _authenticatedBefore;
+  request.configHashes = _configs->Hashes();
+  const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));
+  if (IsSuccess(login, "SignIn", OnAuthenticationDecline)) {
+    _authenticatedBefore = true;
+  } else if (login.response && login.response->result == Result::WrongCredentials) {
+    _playerId.held.clear();
+    _secret.held.clear();
+    Reset();
+    if (_authenticatedBefore) Application::RequestQuit();
+  }
+  co_return login;
+}
+
+Task<LoginResult> Authenticator::LoginWithSocial(std::shared_ptr<IAuthenticationClient> client) {
+  const auto network = _authenticatedNetworks.front();
+  SignInRequest request;
+  request.network = network;
+  request.info = GetClientInfo();
+  request.configHashes = _configs->Hashes();
+  const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));
+  // Only an answer uses the network up: without it the next attempt would sign up, though the player has an account.
+  if (login.response) std::erase(_authenticatedNetworks, network);
+  if (IsSuccess(login, "SignIn", OnAuthenticationDecline) && !IsBlank(login.response->playerId) &&
+      !IsBlank(login.response->secret))
+    ChangeAuthenticationData(login.response->playerId, login.response->secret);
+  co_return login;
+}
+
+Task<LoginResult> Authenticator::RegisterNewAccount(std::shared_ptr<IAuthenticationClient> client) {
+  SignUpRequest request;
+  request.info = GetClientInfo();
+  if (_networkToRegister)
+    if (const auto network = co_await _networkToRegister()) request.networkToBind = *network;
+  const auto login = co_await client->SendAuthentication(RpcMethod::SignUp, Any::Pack(request));
+  if (IsSuccess(login, "SignUp", OnRegistrationDecline))
+    ChangeAuthenticationData(login.response->playerId, login.response->secret);
+  co_return login;
+}
+
+bool Authenticator::IsSuccess(const LoginResult& login, std::string_view call,
+                              Event<std::shared_ptr<LoginResponse>>& declined) {
+  if (!login.response) {
+    if (const auto& error = login.stats.Exception) {
+      LogFail(call, error->Message());
+      OnAuthenticationFail.Raise(*error);
+    }
+    return false;
+  }
+  if (login.response->result != Result::Success) {
+    LogFail(call, ToString(login.response->result));
+    declined.Raise(login.response);
+    return false;
+  }
+  LogSuccess(call);
+  return true;
+}
+
+std::string Authenticator::KeyOf(const Credential& credential) const {
+  return Format("{0}{1}", credential.name, _settings->Server());
+}
+
+const std::string& Authenticator::Read(Credential& credential) {
+  if (!credential.held.empty()) return credential.held;
+  const auto key = KeyOf(credential);
+  if (const auto unprotected = PlayerPrefs::GetString(key); !unprotected.empty()) {  // as earlier clients kept it
+    Store(credential, unprotected);
+    PlayerPrefs::DeleteKey(key);
+  }
+  credential.held = _credentials->Get(key);
+  return credential.held;
+}
+
+void Authenticator::Write(Credential& credential, const std::string& value) {
+  credential.held = value;
+  Store(credential, value);
+}
+
+// A store that fails must not fail the login: the account lasts as long as the client runs.
+void Authenticator::Store(const Credential& credential, const std::string& value) {
+  try {
+    _credentials->Set(KeyOf(credential), value);
+  } catch (const std::exception&) {
+    s_log.Error(std::current_exception(), "The credentials can't be stored");
+  }
+}
+
+}  // namespace game

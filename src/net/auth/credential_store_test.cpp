@@ -1,0 +1,74 @@
+#include "net/auth/credential_store.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "platform/core/errors.h"
+#include "platform/storage/files.h"
+#include "platform/storage/temporary_folder.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+// A keyring that works, stays locked or isn't there.
+struct FakeKeyring {
+  std::map<std::string, std::string> texts;
+  bool isLocked = false;
+  bool isMissing = false;
+
+  Keyring Functions() {
+    return {[this](const std::string& place) -> std::optional<std::string> {
+              if (isMissing) throw Exception("No keyring");
+              return isLocked || !texts.contains(place) ? std::nullopt : std::optional(texts[place]);
+            },
+            [this](const std::string& place, const std::string& text) {
+              if (isMissing) throw Exception("No keyring");
+              texts[place] = text;
+            }};
+  }
+};
+
+bool Unlock(ICredentialStore& store) {
+  const auto task = store.Unlock();
+  while (!task.IsDone()) FrameLoop::RunFrame(std::chrono::milliseconds(1));
+  return !task.Error();
+}
+
+TEST(CredentialStoreTest, StaysWhereItBegan) {
+  const struct {
+    bool beginsWithKeyring;
+    bool hasKeyringLater;
+    bool isReadable;
+  } cases[] = {{true, true, true}, {true, false, false}, {false, true, true}, {false, false, true}};
+  for (const auto& [beginsWithKeyring, hasKeyringLater, isReadable] : cases) {
+    const TemporaryFolder folder;
+    FakeKeyring keyring;
+    keyring.isMissing = !beginsWithKeyring;
+    const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
+    first->Set("early", "1");
+    ASSERT_TRUE(Unlock(*first));
+    first->Set("late", "hush-hush");
+
+    const auto file = folder.Path() / "credentials.json";
+    EXPECT_EQ(ReadFile(file).find("hush") != std::string::npos, !beginsWithKeyring);
+    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
+
+    keyring.isMissing = !hasKeyringLater;
+    const auto second = OpenCredentialStore(folder.Path(), keyring.Functions());
+    EXPECT_EQ(Unlock(*second), isReadable);
+    EXPECT_EQ(second->Get("early") + second->Get("late"), isReadable ? "1hush-hush" : "");
+    if (!isReadable) {  // and once the keyring is back, so is the account
+      keyring.isMissing = false;
+      keyring.isLocked = true;
+      EXPECT_FALSE(Unlock(*second));
+      keyring.isLocked = false;
+      EXPECT_TRUE(Unlock(*second));
+      EXPECT_EQ(second->Get("late"), "hush-hush");
+    }
+  }
+}
+
+}  // namespace
+}  // namespace game

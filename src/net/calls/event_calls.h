@@ -1,0 +1,67 @@
+// In-game events, the player's name and look, social accounts, and what one does about other players.
+#pragma once
+
+#include "net/calls/service_call.h"
+#include "protomodel/rpc/rpc.proto.h"
+
+namespace game::calls {
+
+using namespace protomodel::rpc;  // NOLINT: rows name little else
+
+constexpr auto UpdateEventsCollection =
+    Call<UpdateEventsCollectionResponse, &UpdateEventsCollectionRequest::collection,
+         &UpdateEventsCollectionRequest::newEvents>(RpcMethod::UpdateEventsCollection);
+constexpr auto TakeSprintReward =
+    Call<TakeSprintRewardResponse, &TakeSprintRewardRequest::eventId, &TakeSprintRewardRequest::points,
+         &TakeSprintRewardRequest::isPremium>(RpcMethod::TakeSprintReward);
+constexpr auto TakeAllSprintRewards =
+    Call<TakeAllSprintRewardsResponse, &TakeAllSprintRewardsRequest::eventId>(RpcMethod::TakeAllSprintRewards);
+constexpr auto BuyGacha =
+    Call<BuyGachaResponse, &BuyGachaRequest::eventId, &BuyGachaRequest::openings>(RpcMethod::BuyGacha);
+constexpr auto GetSelectableFeaturedItems =
+    Call<GetSelectableFeaturedItemsResponse, &GetSelectableFeaturedItemsRequest::eventId>(
+        RpcMethod::GetSelectableFeaturedItems);
+constexpr auto SelectFeaturedItem =
+    Call<SelectFeaturedItemResponse, &SelectFeaturedItemRequest::eventId, &SelectFeaturedItemRequest::itemId>(
+        RpcMethod::SelectFeaturedItem);
+constexpr auto BuyDraw =
+    Call<BuyDrawResponse, &BuyDrawRequest::eventId, &BuyDrawRequest::openings, &BuyDrawRequest::adsWatched>(
+        RpcMethod::BuyDraw);
+constexpr auto PurchaseEventPass =
+    Call<PurchaseEventPassResponse, &PurchaseEventPassRequest::eventId, &PurchaseEventPassRequest::receipt,
+         &PurchaseEventPassRequest::store>(RpcMethod::PurchaseEventPass);
+
+constexpr auto ChangeNickname =
+    Call<ChangeNicknameResponse, &ChangeNicknameRequest::newNickname>(RpcMethod::ChangeNickname)
+        .TakingProfile(ProfileUse::OnSuccess);
+constexpr auto ResetNickname = Call<ResetNicknameResponse, ResetNicknameRequest>(RpcMethod::ResetNickname);
+constexpr auto GetWordsBlacklist =
+    Call<GetWordsBlacklistResponse, GetWordsBlacklistRequest>(RpcMethod::GetWordsBlacklist);
+constexpr auto ChangeProfileAvatar =
+    Call<ChangeProfileAvatarResponse, &ChangeProfileAvatarRequest::avatarId>(RpcMethod::ChangeProfileAvatar);
+constexpr auto ChangeProfileFrame =
+    Call<ChangeProfileFrameResponse, &ChangeProfileFrameRequest::frameId>(RpcMethod::ChangeProfileFrame);
+constexpr auto MarkProfileAvatarsAsOld =
+    Call<MarkProfileAvatarsAsOldResponse, &MarkProfileAvatarsAsOldRequest::avatarIds>(
+        RpcMethod::MarkProfileAvatarsAsOld);
+constexpr auto MarkProfileFramesAsOld =
+    Call<MarkProfileFramesAsOldResponse, &MarkProfileFramesAsOldRequest::frameIds>(RpcMethod::MarkProfileFramesAsOld);
+
+constexpr auto BindSocialNetwork =
+    Call<BindSocialNetworkResponse, &BindSocialNetworkRequest::network>(RpcMethod::BindSocialNetwork)
+        .TakingProfile(ProfileUse::Never);
+constexpr auto UnbindSocialNetwork =
+    Call<UnbindSocialNetworkResponse, UnbindSocialNetworkRequest>(RpcMethod::UnbindSocialNetwork);
+constexpr auto CreateCodeLink = Call<CreateCodeLinkResponse, Empty>(RpcMethod::CreateCodeLink).Retried();
+constexpr auto ActivateCodeLink =
+    Call<ActivateCodeLinkResponse, &ActivateCodeLinkRequest::link>(RpcMethod::ActivateCodeLink).Retried();
+
+constexpr auto FindPlayerProfileById =
+    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerById).TakingProfile(ProfileUse::Never);
+constexpr auto FindPlayerProfileByTag =
+    Call<FindPlayerResponse, &FindPlayerRequest::id>(RpcMethod::FindPlayerByTag).TakingProfile(ProfileUse::Never);
+constexpr auto SendPlayerReport =
+    Call<SendPlayerReportResponse, &SendPlayerReportRequest::reportedPlayer, &SendPlayerReportRequest::reportTypes,
+         &SendPlayerReportRequest::comment>(RpcMethod::SendPlayerReport);
+
+}  // namespace game::calls

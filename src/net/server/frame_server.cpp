@@ -1,0 +1,243 @@
+#include "net/server/frame_server.h"
+
+#include <grpcpp/generic/async_generic_service.h>
+#include <grpcpp/server.h>
+#include <grpcpp/server_builder.h>
+
+#include <deque>
+#include <mutex>
+#include <set>
+#include <thread>
+
+#include "net/websocket/asio.h"
+#include "net/websocket/frame_codec.h"
+#include "platform/core/errors.h"
+
+namespace game {
+namespace {
+
+namespace http = beast::http;
+namespace websocket = beast::websocket;
+using asio::ip::tcp;
+using Handlers = FrameServer::Handlers;
+
+// What all connections report to. Its thread runs the handlers.
+struct Reports {
+  Handlers handlers;
+  asio::io_context thread{1};
+
+  void Received(const ClientConnection& client, Frame frame) {
+    asio::post(thread, [this, client, frame = std::move(frame)] { handlers.received(client, frame); });
+  }
+  void Ended(const ClientConnection& client) {
+    if (handlers.ended) asio::post(thread, [this, client] { handlers.ended(client); });
+  }
+};
+
+class GrpcConnection final : public IClientConnection,
+                             public grpc::ServerGenericBidiReactor,
+                             public std::enable_shared_from_this<GrpcConnection> {
+ public:
+  static GrpcConnection* Make(Reports& reports) {
+    const auto connection = std::make_shared<GrpcConnection>(reports);
+    connection->_self = connection;
+    connection->StartRead(&connection->_incoming);
+    return connection.get();
+  }
+  explicit GrpcConnection(Reports& reports) : _reports(reports) {}
+
+  void Send(const Frame& frame) override { SendBytes(protomodel::Serialize(frame)); }
+
+  void SendBytes(std::string message) override {
+    const std::lock_guard lock(_mutex);
+    const grpc::Slice slice(message);
+    if (!_isClosing) _outgoing.emplace_back(&slice, 1);
+    if (_outgoing.size() == 1 && !_isClosing) StartWrite(&_outgoing.front());
+  }
+
+  void Close() override {
+    const std::lock_guard lock(_mutex);
+    if (std::exchange(_isClosing, true)) return;
+    if (_outgoing.empty()) End(grpc::Status::OK);
+  }
+
+  void Cut() override {
+    const std::lock_guard lock(_mutex);
+    _isClosing = true;
+    End({grpc::StatusCode::UNAVAILABLE, "The connection was cut"});
+  }
+
+ private:
+  void OnReadDone(bool isOk) override {
+    if (!isOk) return Close();
+    try {
+      grpc::Slice slice;
+      if (!_incoming.DumpToSingleSlice(&slice).ok()) throw FormatException("The message can't be unpacked.");
+      const std::string_view bytes(reinterpret_cast<const char*>(slice.begin()), slice.size());
+      _reports.Received(shared_from_this(), protomodel::Parse<Frame>(bytes));
+      StartRead(&_incoming);
+    } catch (const FormatException&) {
+      Cut();
+    }
+  }
+
+  void OnWriteDone(bool isOk) override {
+    const std::lock_guard lock(_mutex);
+    _outgoing.pop_front();
+    if (isOk && !_outgoing.empty() && !_hasEnded)
+      StartWrite(&_outgoing.front());
+    else if (_isClosing)
+      End(grpc::Status::OK);
+  }
+
+  void OnCancel() override { Cut(); }
+
+  void OnDone() override {
+    _reports.Ended(shared_from_this());
+    _self.reset();
+  }
+
+  void End(const grpc::Status& status) {
+    if (!std::exchange(_hasEnded, true)) Finish(status);
+  }
+
+  Reports& _reports;
+  std::shared_ptr<GrpcConnection> _self;
+  grpc::ByteBuffer _incoming;
+  std::mutex _mutex;
+  std::deque<grpc::ByteBuffer> _outgoing;  // the first one is on its way
+  bool _isClosing = false;
+  bool _hasEnded = false;
+};
+
+class GrpcService final : public grpc::CallbackGenericService {
+ public:
+  explicit GrpcService(Reports& reports) : _reports(reports) {}
+  grpc::ServerGenericBidiReactor* CreateReactor(grpc::GenericCallbackServerContext*) override {
+    return GrpcConnection::Make(_reports);
+  }
+
+ private:
+  Reports& _reports;
+};
+
+// Runs on the server's thread, whoever calls.
+class WebConnection final : public IClientConnection, public std::enable_shared_from_this<WebConnection> {
+ public:
+  WebConnection(Reports& reports, beast::tcp_stream stream) : _reports(reports), _socket(std::move(stream)) {}
+
+  void Send(const Frame& frame) override { SendBytes(ToWebMessage(frame)); }
+  void SendBytes(std::string message) override { Enqueue(std::move(message)); }
+  void Close() override { Enqueue(std::nullopt); }
+  void Cut() override {
+    asio::post(_reports.thread, [self = shared_from_this()] { beast::get_lowest_layer(self->_socket).close(); });
+  }
+
+  asio::awaitable<void> Serve(http::request<http::string_body> request) {
+    co_await _socket.async_accept(request, asio::use_awaitable);
+    _socket.binary(true);
+    try {
+      for (beast::flat_buffer buffer;; buffer.clear()) {
+        co_await _socket.async_read(buffer, asio::use_awaitable);
+        const auto data = buffer.cdata();
+        const auto frame = FromWebMessage({static_cast<const char*>(data.data()), data.size()});
+        if (frame) _reports.Received(shared_from_this(), *frame);
+      }
+    } catch (const std::exception&) {  // closed by either side, or no frame
+    }
+    _reports.Ended(shared_from_this());
+  }
+
+ private:
+  void Enqueue(std::optional<std::string> message) {
+    asio::post(_reports.thread, [self = shared_from_this(), message = std::move(message)] {
+      self->_outgoing.push_back(message);
+      if (self->_outgoing.size() == 1) self->WriteNext();
+    });
+  }
+
+  void WriteNext() {
+    const auto& message = _outgoing.front();
+    if (!message) return _socket.async_close(websocket::close_code::normal, [self = shared_from_this()](auto) {});
+    _socket.async_write(asio::buffer(*message), [self = shared_from_this()](const auto& error, std::size_t) {
+      self->_outgoing.pop_front();
+      if (!error && !self->_outgoing.empty()) self->WriteNext();
+    });
+  }
+
+  Reports& _reports;
+  websocket::stream<beast::tcp_stream> _socket;
+  std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; none closes
+};
+
+asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
+  try {
+    beast::flat_buffer buffer;
+    http::request<http::string_body> request;
+    co_await http::async_read(stream, buffer, request, asio::use_awaitable);
+    if (websocket::is_upgrade(request)) {
+      const auto connection = std::make_shared<WebConnection>(reports, std::move(stream));
+      co_await connection->Serve(std::move(request));
+    } else {
+      const auto answer =
+          reports.handlers.get ? reports.handlers.get(std::string(request.target())) : WebAnswer{404, ""};
+      http::response<http::string_body> response(static_cast<http::status>(answer.status), request.version());
+      response.keep_alive(false);
+      response.body() = answer.body;
+      response.prepare_payload();
+      co_await http::async_write(stream, response, asio::use_awaitable);
+    }
+  } catch (const std::exception&) {  // the client has gone
+  }
+}
+
+asio::awaitable<void> Listen(Reports& reports, tcp::acceptor& acceptor) {
+  for (;;)
+    asio::co_spawn(reports.thread,
+                   ServeWeb(reports, beast::tcp_stream(co_await acceptor.async_accept(asio::use_awaitable))),
+                   asio::detached);
+}
+
+}  // namespace
+
+class FrameServer::Implementation {
+ public:
+  Implementation(Handlers handlers, int grpcPort, int webPort)
+      : _reports{std::move(handlers)},
+        _service(_reports),
+        _acceptor(_reports.thread, {asio::ip::address_v4::loopback(), static_cast<unsigned short>(webPort)}) {
+    grpc::ServerBuilder builder;
+    builder.AddListeningPort("127.0.0.1:" + std::to_string(grpcPort), grpc::InsecureServerCredentials(), &_grpcPort);
+    builder.RegisterCallbackGenericService(&_service);
+    _server = builder.BuildAndStart();
+    if (!_server || _grpcPort == 0) throw InvalidOperationException("The port is taken.");
+    asio::co_spawn(_reports.thread, Listen(_reports, _acceptor), asio::detached);
+    _thread = std::thread([this] { _reports.thread.run(); });
+  }
+
+  ~Implementation() {
+    _server->Shutdown(std::chrono::system_clock::now());
+    _server->Wait();
+    _reports.thread.stop();
+    _thread.join();
+  }
+
+  int GrpcPort() const { return _grpcPort; }
+  int WebPort() const { return _acceptor.local_endpoint().port(); }
+
+ private:
+  Reports _reports;
+  GrpcService _service;
+  tcp::acceptor _acceptor;
+  int _grpcPort = 0;
+  std::unique_ptr<grpc::Server> _server;
+  std::thread _thread;
+};
+
+FrameServer::FrameServer(Handlers handlers, int grpcPort, int webPort)
+    : _implementation(std::make_unique<Implementation>(std::move(handlers), grpcPort, webPort)) {}
+FrameServer::~FrameServer() = default;
+int FrameServer::GrpcPort() const { return _implementation->GrpcPort(); }
+int FrameServer::WebPort() const { return _implementation->WebPort(); }
+
+}  // namespace game

@@ -1,0 +1,54 @@
+// The backend's end of both transports and of its web addresses, for stand-ins and tests. On the loopback address.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "protomodel/grpc/service.proto.h"
+#include "protomodel/runtime/well_known.h"
+
+namespace game {
+
+using protomodel::grpc::Frame;
+
+// One connected client. What is sent to a client that has gone is dropped. From any thread.
+class IClientConnection {
+ public:
+  virtual ~IClientConnection() = default;
+  virtual void Send(const Frame& frame) = 0;
+  virtual void SendBytes(std::string message) = 0;  // whatever they are
+  virtual void Close() = 0;                         // says goodbye behind what was sent
+  virtual void Cut() = 0;                           // at once, as a failure
+};
+using ClientConnection = std::shared_ptr<IClientConnection>;
+
+struct WebAnswer {
+  int status = 200;
+  std::string body;
+};
+
+class FrameServer final {
+ public:
+  // Called one at a time on the server's thread.
+  struct Handlers {
+    // Payloads that came over a websocket name no type: Parse their value.
+    std::function<void(const ClientConnection& client, const Frame& frame)> received;
+    std::function<void(const ClientConnection& client)> ended = nullptr;
+    std::function<WebAnswer(const std::string& path)> get = nullptr;  // of an HTTP request
+  };
+
+  // Takes free ports where none are given.
+  explicit FrameServer(Handlers handlers, int grpcPort = 0, int webPort = 0);
+  FrameServer(const FrameServer&) = delete;
+  ~FrameServer();  // cuts all connections
+
+  int GrpcPort() const;
+  int WebPort() const;  // of the websocket and of HTTP
+
+ private:
+  class Implementation;
+  std::unique_ptr<Implementation> _implementation;
+};
+
+}  // namespace game

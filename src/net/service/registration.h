@@ -1,0 +1,13 @@
+#pragma once
+
+#include <memory>
+
+#include "net/settings/server_settings.h"
+#include "platform/core/container.h"
+
+namespace game {
+
+// The service manager with all that it stands on. Somebody else registers the IConfigCache and the IDeviceInfo.
+void RegisterServiceManager(ContainerBuilder& builder, std::shared_ptr<ServerSettings> settings);
+
+}  // namespace game

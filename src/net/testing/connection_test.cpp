@@ -1,0 +1,381 @@
+#include <gmock/gmock.h>
+
+#include <atomic>
+
+#include "net/testing/test_client.h"
+#include "platform/core/format.h"
+#include "platform/core/json.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using namespace protomodel::rpc;
+using protomodel::Any;
+using protomodel::grpc::FrameType;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+template <class T>
+Frame Answer(const Frame& request, const T& message, FrameType type = FrameType::Rpc) {
+  Frame answer;
+  answer.payload = Any::Pack(message);
+  answer.type = type;
+  answer.method = request.method;
+  answer.sequence = request.sequence;
+  return answer;
+}
+
+Frame Refusal(const Frame& request, RpcErrorType type) {
+  RpcError error;
+  error.type = type;
+  return Answer(request, error, FrameType::Error);
+}
+
+// A backend that knows logins and SetNation, and misbehaves as it is told.
+class Backend {
+ public:
+  using Reaction = std::function<void(const ClientConnection& client, const Frame& request)>;
+
+  Backend() { Start(); }
+
+  void Start() {
+    FrameServer::Handlers handlers;
+    handlers.received = [this](const ClientConnection& client, const Frame& request) { Receive(client, request); };
+    handlers.get = [this](const std::string&) {
+      const std::lock_guard lock(_mutex);
+      return WebAnswer{200, _status};
+    };
+    _server = std::make_unique<FrameServer>(handlers, _grpcPort, _webPort);
+    _grpcPort = _server->GrpcPort();
+    _webPort = _server->WebPort();
+  }
+  void Stop() { _server = nullptr; }
+
+  // What it does with the next requests of the method, one after the other; then it answers properly again.
+  void Expect(RpcMethod method, std::vector<Reaction> reactions) {
+    const std::lock_guard lock(_mutex);
+    for (auto& reaction : reactions) _reactions.emplace(method, std::move(reaction));
+  }
+  void SetStatus(std::string status) {
+    const std::lock_guard lock(_mutex);
+    _status = std::move(status);
+  }
+  std::vector<RpcMethod> Received() {  // without pings
+    const std::lock_guard lock(_mutex);
+    return _received;
+  }
+
+  ServerSettings Settings(bool useGrpc, ConnectionSettings connection = {}) const {
+    connection.useGrpc = useGrpc;
+    connection.connectionTimeoutInSeconds = 10;
+    connection.callTimeoutInSeconds = 10;
+    const auto text = Format(R"({{"_localUrl": "ws://127.0.0.1:{0}", "_masterLocalUrl": "http://127.0.0.1:{0}",
+                                 "_localGrpcUrl": "http://127.0.0.1:{1}"}})",
+                             _webPort, _grpcPort);
+    auto settings = FromJson<ServerSettings>(text);
+    settings.SetConnection(connection);
+    return settings;
+  }
+
+  static void Respond(const ClientConnection& client, const Frame& request) {
+    if (request.method == RpcMethod::SignIn || request.method == RpcMethod::SignUp) {
+      LoginResponse login;
+      login.playerId = "player";
+      login.secret = "hush-hush";
+      client->Send(Answer(request, login));
+    } else if (request.method == RpcMethod::Ping) {
+      client->Send(Answer(request, PingMessage()));
+    } else if (request.method == RpcMethod::SetNation) {
+      SetNationResponse response;
+      response.result = SetNationResponse::Result::Success;
+      client->Send(Answer(request, response));
+    }
+  }
+
+ private:
+  void Receive(const ClientConnection& client, const Frame& request) {
+    Reaction reaction = &Respond;
+    {
+      const std::lock_guard lock(_mutex);
+      if (request.method != RpcMethod::Ping) _received.push_back(request.method);
+      if (const auto planned = _reactions.find(request.method); planned != _reactions.end())
+        reaction = _reactions.extract(planned).mapped();
+    }
+    reaction(client, request);
+  }
+
+  std::mutex _mutex;
+  std::multimap<RpcMethod, Reaction> _reactions;
+  std::vector<RpcMethod> _received;
+  std::string _status = "{}";
+  int _grpcPort = 0;
+  int _webPort = 0;
+  std::unique_ptr<FrameServer> _server;
+};
+
+// What a backend or a network may do to a request.
+void Ignore(const ClientConnection&, const Frame&) {}
+void Cut(const ClientConnection& client, const Frame&) { client->Cut(); }
+void Close(const ClientConnection& client, const Frame&) { client->Close(); }
+void AnswerAndCut(const ClientConnection& client, const Frame& request) {
+  Backend::Respond(client, request);
+  client->Cut();
+}
+void SendNoise(const ClientConnection& client, const Frame& request) {
+  client->SendBytes("\xFF\xFF\xFF\xFF\xFF\xFF noise");
+  Backend::Respond(client, request);
+}
+void AnswerOtherCall(const ClientConnection& client, const Frame& request) {
+  auto other = Answer(request, SetDeckResponse());
+  other.method = RpcMethod::SetDeck;
+  client->Send(other);
+  Backend::Respond(client, request);
+}
+void AnswerUnreadably(const ClientConnection& client, const Frame& request) {
+  auto answer = Answer(request, SetNationResponse());
+  answer.payload->value = "\xFF";
+  client->Send(answer);
+}
+void Refuse(const ClientConnection& client, const Frame& request) {
+  client->Send(Refusal(request, RpcErrorType::Technical));
+}
+
+enum class Road { Grpc, WebSocket };
+
+class ConnectionTest : public ::testing::TestWithParam<Road> {
+ protected:
+  ConnectionTest() { TestLog::Install().Clear(); }
+  ~ConnectionTest() override {
+    if (HasFailure()) std::puts(TestLog::Install().Text().c_str());
+  }
+
+  ServerSettings Settings(ConnectionSettings connection = {}) const {
+    return backend.Settings(GetParam() == Road::Grpc, connection);
+  }
+  static auto SetNation(const TestClient& client, CallOptions options = {}) {
+    return client.services->Send<SetNationResponse>(RpcMethod::SetNation, SetNationRequest(), std::move(options));
+  }
+
+  Backend backend;
+};
+
+INSTANTIATE_TEST_SUITE_P(Roads, ConnectionTest, ::testing::Values(Road::Grpc, Road::WebSocket),
+                         [](const auto& info) { return ToString(info.param); });
+
+TEST_P(ConnectionTest, CallsEndWhateverHappens) {
+  const struct {
+    const char* name;
+    Backend::Reaction reaction;
+    const char* failure;  // over gRPC; empty for an answer
+    bool isSentAgain;     // over the websocket
+  } cases[] = {
+      {"answer", &Backend::Respond, "", false},
+      {"noise", &SendNoise, "", false},
+      {"answer to another call", &AnswerOtherCall, "", false},
+      {"answer and cut", &AnswerAndCut, "", false},
+      {"refusal", &Refuse, "Error type: Technical. Description:", false},
+      {"unreadable answer", &AnswerUnreadably, "none", false},
+      {"silence", &Ignore, "Timeout: No answer", true},
+      {"cut", &Cut, "ReceiveFailed: Read job cancelled", true},
+      {"clean end", &Close, "ReceiveFailed: Read job cancelled", true},
+  };
+  const TestClient client(Settings());
+  std::string failure;
+  const auto watcher = client.services->OnRequestFinished.Subscribe([&](const RpcStats& stats) {
+    if (stats.Path == "SetNation") failure = stats.Exception ? stats.Exception->Message() : "none";
+  });
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    ASSERT_TRUE(client.Connect());
+    backend.Expect(RpcMethod::SetNation, {one.reaction});
+    const auto call = SetNation(client);
+    ASSERT_TRUE(client.RunUntil([&] { return call.IsDone(); }));
+    const bool isAnswered = !*one.failure || (one.isSentAgain && GetParam() == Road::WebSocket);
+    EXPECT_EQ(call.Result() != nullptr, isAnswered);
+    if (!isAnswered && GetParam() == Road::Grpc) EXPECT_EQ(failure, one.failure);
+    // Whatever it was, the next call finds a way.
+    EXPECT_TRUE(client.Finish(SetNation(client)));
+  }
+}
+
+TEST_P(ConnectionTest, LogsInAtLast) {
+  const struct {
+    const char* name;
+    std::vector<Backend::Reaction> reactions;
+  } cases[] = {{"cut", {&Cut, &Cut}},   {"clean end", {&Close}}, {"silence", {&Ignore}},
+               {"noise", {&SendNoise}}, {"refusal", {&Refuse}},  {"cut behind the answer", {&AnswerAndCut}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TestClient client(Settings());
+    backend.Expect(RpcMethod::SignUp, one.reactions);
+    const auto early = SetNation(client);  // waits for the login
+    EXPECT_TRUE(client.Connect());
+    ASSERT_TRUE(client.RunUntil([&] { return early.IsDone(); }));
+    EXPECT_TRUE(early.Result());
+    EXPECT_EQ(client.credentials->values["PlayerIdLocal"], "player");
+  }
+  EXPECT_THAT(TestLog::Install().Text(), Not(HasSubstr("hush-hush")));
+}
+
+TEST_P(ConnectionTest, CallsOfAnAbsentBackendWait) {
+  backend.Stop();
+  const TestClient client(Settings());
+  CancellationTokenSource change;
+  const auto connection = client.services->ConnectImmediate();
+  const auto cancelled = SetNation(client, {.token = change.Token()});
+  const auto kept = SetNation(client);
+  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 20s; });
+  change.Cancel();
+  EXPECT_FALSE(cancelled.Result());
+  EXPECT_FALSE(kept.IsDone());
+  backend.Start();
+  EXPECT_TRUE(client.Connect());
+  EXPECT_TRUE(client.Finish(kept));
+  EXPECT_THAT(backend.Received(), ElementsAre(RpcMethod::SignUp, RpcMethod::SetNation));
+}
+
+// Two devices on one account: the one that is told stays out, until its player says otherwise.
+TEST_P(ConnectionTest, ConcurrentAccessEndsTheConnection) {
+  const TestClient client(Settings());
+  ASSERT_TRUE(client.Connect());
+  backend.Expect(RpcMethod::SetNation, {[](const ClientConnection& connection, const Frame& request) {
+                   connection->Send(Refusal(request, RpcErrorType::ConcurrentAccess));
+                 }});
+  std::vector<std::string> events;
+  const auto errors =
+      client.services->OnErrorReceived.Subscribe([&](RpcErrorType type) { events.push_back(ToString(type)); });
+  const auto disconnects = client.services->OnDisconnected.Subscribe([&] { events.push_back("disconnected"); });
+  EXPECT_FALSE(client.Finish(SetNation(client)));
+  const auto waiting = SetNation(client);
+  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 20s; });
+  EXPECT_FALSE(client.transport->IsAuthenticated());
+  EXPECT_THAT(events, ElementsAre("ConcurrentAccess", "disconnected"));
+  EXPECT_TRUE(client.Connect());
+  EXPECT_TRUE(client.Finish(SetNation(client)));
+}
+
+TEST_P(ConnectionTest, MaintenanceIsToldAndEnds) {
+  backend.SetStatus(R"({"mode": 1, "maintenanceEnds": 77})");
+  const TestClient client(Settings({.masterCheckEnabled = true, .masterCallTimeout = 5, .masterCallAttempts = 2}));
+  std::int64_t ends = 0;
+  const auto told = client.services->OnServerMaintenance.Subscribe([&](std::int64_t time) { ends = time; });
+  const auto connection = client.Finish(client.services->ConnectImmediate());
+  EXPECT_FALSE(connection.isConnected);
+  EXPECT_EQ(connection.stats.Exception->ErrorType(), RpcErrorType::Maintenance);
+  EXPECT_EQ(ends, 77);
+  backend.SetStatus("{}");
+  FrameLoop::RunFrame(300s);  // the answer is kept for so long
+  EXPECT_TRUE(client.Connect());
+}
+
+TEST_P(ConnectionTest, DeclinedVersionsAreAnswered) {
+  const TestClient client(Settings());
+  backend.Expect(RpcMethod::SignUp, {[](const ClientConnection& connection, const Frame& request) {
+                   LoginResponse login;
+                   login.result = LoginResponse::LoginResult::UnsupportedVersion;
+                   connection->Send(Answer(request, login));
+                 }});
+  const auto connection = client.Finish(client.services->ConnectImmediate());
+  ASSERT_TRUE(connection.response);
+  EXPECT_EQ(connection.response->result, LoginResponse::LoginResult::UnsupportedVersion);
+  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 10s; });
+  EXPECT_THAT(backend.Received(), ElementsAre(RpcMethod::SignUp));
+}
+
+// Completing the configuration may need calls itself, and may fail.
+TEST_P(ConnectionTest, LoginsWaitForTheirConfiguration) {
+  const TestClient client(Settings());
+  int attempts = 0;
+  client.configs->complete = [&]() -> Task<> {
+    return Start([&]() -> Task<> {
+      const auto answer = co_await SetNation(client);
+      if (++attempts == 1) throw InvalidOperationException("No configuration");
+      EXPECT_TRUE(answer);
+    });
+  };
+  int logins = 0;
+  const auto counter = client.services->OnAuthenticatedSuccess.Subscribe([&](const auto&) { ++logins; });
+  EXPECT_TRUE(client.Connect());
+  EXPECT_EQ(attempts, 2);
+  EXPECT_EQ(logins, 1);
+}
+
+TEST_P(ConnectionTest, TakesServerEvents) {
+  const TestClient client(Settings());
+  std::vector<std::int64_t> seen;
+  for (const int factor : {1, 100})  // the second handler is refused
+    client.services->RegisterServerEvent<PingMessage>(
+        RpcMethod::Update, [&, factor](const auto& message) { seen.push_back(factor * message->timestamp); });
+  backend.Expect(RpcMethod::SetNation, {[](const ClientConnection& connection, const Frame& request) {
+                   PingMessage news;
+                   news.timestamp = 5;
+                   auto event = Answer(request, news, FrameType::Event);
+                   event.method = RpcMethod::Update;
+                   connection->Send(event);
+                   event.method = RpcMethod::TeamInviteReceived;  // nobody listens
+                   connection->Send(event);
+                   Backend::Respond(connection, request);
+                 }});
+  ASSERT_TRUE(client.Connect());
+  EXPECT_TRUE(client.Finish(SetNation(client)));
+  EXPECT_THAT(seen, ElementsAre(5));
+  EXPECT_THAT(TestLog::Install().Text(), HasSubstr("Duplicate server event handlers for Update!"));
+}
+
+// A network may fall silent without closing anything. Pings notice it.
+TEST(GrpcClientTest, SilenceEndsTheConnection) {
+  TestLog::Install();
+  Backend backend;
+  const TestClient client(backend.Settings(true));
+  ASSERT_TRUE(client.Connect());
+  backend.Expect(RpcMethod::Ping, std::vector<Backend::Reaction>(1000, &Ignore));
+  bool isDisconnected = false;
+  const auto watcher = client.services->OnDisconnected.Subscribe([&] { isDisconnected = true; });
+  EXPECT_TRUE(client.RunUntil([&] { return isDisconnected; }));
+  EXPECT_TRUE(client.RunUntil([&] { return client.transport->IsAuthenticated(); }));
+}
+
+// What one player has left unsent isn't sent for the next.
+TEST_P(ConnectionTest, PlayersAreKeptApart) {
+  const TestClient client(Settings());
+  ASSERT_TRUE(client.Connect());
+  const auto disconnected = [&] { return !client.transport->IsAuthenticated(); };
+  for (const bool isOther : {false, true}) {
+    client.services->Disconnect();
+    ASSERT_TRUE(client.RunUntil(disconnected));
+    const auto left = SetNation(client);
+    if (isOther) client.authenticator->ChangeAuthenticationData("other", "secret");
+    EXPECT_TRUE(client.Connect());
+    ASSERT_TRUE(client.RunUntil([&] { return left.IsDone(); }));
+    EXPECT_EQ(left.Result() == nullptr, isOther);
+  }
+}
+
+Task<> CallOften(std::shared_ptr<ServiceManager> services, int count, std::shared_ptr<int> answers) {
+  while (count > 0) {
+    const auto answer = co_await services->Send<SetNationResponse>(RpcMethod::SetNation, SetNationRequest());
+    if (answer) --count, ++*answers;
+  }
+}
+
+TEST_P(ConnectionTest, OutlivesManyRestartsUnderLoad) {
+  const TestClient client(Settings());
+  ASSERT_TRUE(client.Connect());
+  const auto answers = std::make_shared<int>(0);
+  constexpr int kCallers = 50;
+  constexpr int kCalls = 40;
+  for (int i = 0; i < kCallers; ++i) CallOften(client.services, kCalls, answers).Forget();
+  for (int restarts = 0; restarts < 8; ++restarts) {
+    const int before = *answers;
+    client.RunUntil([&] { return *answers >= std::min(before + 100, kCallers * kCalls); });
+    backend.Stop();
+    client.RunUntil([end = GameTime::FrameCount() + restarts] { return GameTime::FrameCount() >= end; });
+    backend.Start();
+  }
+  EXPECT_TRUE(client.RunUntil([&] { return *answers == kCallers * kCalls; })) << *answers;
+}
+
+}  // namespace
+}  // namespace game

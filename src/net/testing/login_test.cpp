@@ -1,0 +1,185 @@
+#include <gmock/gmock.h>
+
+#include "net/testing/test_client.h"
+#include "net/transport/fake_rpc_client.h"
+#include "platform/core/format.h"
+#include "platform/device/application.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using namespace protomodel::rpc;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using Result = LoginResponse::LoginResult;
+
+// Answers logins as planned and notes who asked.
+class LoginServer final : public Implements<IAuthenticationClient> {
+ public:
+  struct Answer {
+    std::optional<Result> result;  // none for no answer
+    std::string playerId = "new";
+    std::string secret = "new secret";
+  };
+
+  Task<LoginResult> SendAuthentication(RpcMethod method, protomodel::Any request) override {
+    if (method == RpcMethod::SignUp) {
+      asked.emplace_back("sign up");
+    } else {
+      const auto signIn = request.Unpack<SignInRequest>();
+      asked.push_back(signIn->network ? "network " + signIn->network->id
+                                      : Format("{0}{1}", signIn->playerId, signIn->reconnect ? " again" : ""));
+      EXPECT_THAT(signIn->configHashes, ElementsAre("hash"));
+    }
+    const auto answer = answers.at(asked.size() - 1);
+    const ClientException silence(ClientException::Code::Timeout, "No answer");
+    if (!answer.result) co_return LoginResult::Failure(ServerException(std::make_exception_ptr(silence)));
+    auto response = std::make_shared<LoginResponse>();
+    response->result = *answer.result;
+    response->playerId = answer.playerId;
+    response->secret = answer.secret;
+    co_return LoginResult{response, RpcStats()};
+  }
+
+  std::vector<Answer> answers;
+  std::vector<std::string> asked;
+};
+
+TEST(AuthenticatorTest, FindsTheWayIn) {
+  constexpr auto kOk = Result::Success;
+  constexpr auto kDeclined = Result::UnsupportedVersion;
+  constexpr auto kWrong = Result::WrongCredentials;
+  const struct {
+    const char* name;
+    std::string playerId, secret;  // stored
+    std::vector<std::string> networks;
+    std::vector<LoginServer::Answer> answers;
+    std::vector<std::string> asked;
+    std::string playerIdAfterwards;
+  } cases[] = {
+      {"a known player", "old", "s", {"a"}, {{kOk}, {kOk}}, {"old", "old again"}, "old"},
+      {"an id without a secret", "old", "", {}, {{kOk}}, {"sign up"}, "new"},
+      {"networks in their order",
+       "",
+       "",
+       {"a", "b"},
+       {{kDeclined}, {kDeclined}, {kOk}},
+       {"network a", "network b", "sign up"},
+       "new"},
+      {"a network without an answer is kept", "", "", {"a"}, {{}, {kOk}}, {"network a", "network a"}, "new"},
+      {"a network's account without a secret", "", "", {"a"}, {{kOk, "new", " "}}, {"network a"}, ""},
+      {"wrong credentials are forgotten", "old", "s", {}, {{kWrong}, {kOk}}, {"old", "sign up"}, "new"},
+      {"silence changes nothing", "old", "s", {}, {{}, {kOk}}, {"old", "old"}, "old"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const auto credentials = New<MemoryCredentials>();
+    credentials->values = {{"PlayerIdLocal", one.playerId}, {"SecretLocal", one.secret}};
+    const auto authenticator = New<Authenticator>(credentials, New<FakeConfigCache>(), New<StandaloneDeviceInfo>(),
+                                                  std::make_shared<ServerSettings>());
+    std::vector<SocialNetwork> networks(one.networks.size());
+    for (std::size_t i = 0; i < networks.size(); ++i) networks[i].id = one.networks[i];
+    authenticator->SetAuthenticatedNetworks(networks, nullptr);
+    const auto server = New<LoginServer>();
+    server->answers = one.answers;
+    for (std::size_t i = 0; i < one.answers.size(); ++i) authenticator->Authenticate(server).Result();
+    EXPECT_EQ(server->asked, one.asked);
+    EXPECT_EQ(credentials->values["PlayerIdLocal"], one.playerIdAfterwards);
+  }
+}
+
+TEST(AuthenticatorTest, ALockedStoreIsNotAnEmptyOne) {
+  const auto credentials = New<MemoryCredentials>();
+  credentials->unlock = []() -> Task<> {
+    throw InvalidOperationException("Locked");
+    co_return;
+  };
+  const auto authenticator = New<Authenticator>(credentials, New<FakeConfigCache>(), New<StandaloneDeviceInfo>(),
+                                                std::make_shared<ServerSettings>());
+  const auto server = New<LoginServer>();
+  const auto login = authenticator->Authenticate(server).Result();
+  EXPECT_TRUE(login.stats.Exception->Is(ClientException::Code::AuthenticationFailed));
+  EXPECT_TRUE(server->asked.empty());
+}
+
+class ServiceManagerTest : public ::testing::Test {
+ protected:
+  ServiceManagerTest() { TestLog::Install().Clear(); }
+  ~ServiceManagerTest() override { services->Dispose(); }
+
+  Task<std::shared_ptr<SetNationResponse>> SetNation(int retries) const {
+    return services->SendWithRetry<SetNationResponse>(RpcMethod::SetNation, SetNationRequest(), retries);
+  }
+
+  std::shared_ptr<ServerSettings> settings = std::make_shared<ServerSettings>();
+  std::shared_ptr<FakeRpcClient> client = New<FakeRpcClient>();
+  std::shared_ptr<ServiceManager> services = New<ServiceManager>(
+      client,
+      New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(), New<StandaloneDeviceInfo>(), settings),
+      settings);
+};
+
+TEST_F(ServiceManagerTest, FailuresAreToldByTheirKind) {
+  const struct {
+    RpcErrorType type;
+    const char* log;
+    std::vector<std::string> events;
+  } cases[] = {
+      {RpcErrorType::Unknown, "Unknown error for method <color=red>\"SetNation\"</color> error: why", {"Unknown"}},
+      {RpcErrorType::ConcurrentAccess,
+       "Concurrent access. Last method was <color=orange>\"SetNation\"</color> error: why",
+       {"disconnected", "ConcurrentAccess"}},
+      {RpcErrorType::Maintenance,
+       "Maintenance. Last method was <color=orange>\"SetNation\"</color> error: why",
+       {"maintenance until 9", "Maintenance"}},
+      {static_cast<RpcErrorType>(66), "Unknown rpc exception type: Error [66]: why", {"66"}},
+  };
+  std::vector<std::string> events;
+  const auto errors = services->OnErrorReceived.Subscribe([&](RpcErrorType type) { events.push_back(ToString(type)); });
+  const auto maintenances = services->OnServerMaintenance.Subscribe(
+      [&](std::int64_t ends) { events.push_back(Format("maintenance until {0}", ends)); });
+  const auto disconnects = services->OnDisconnected.Subscribe([&] { events.emplace_back("disconnected"); });
+  for (const auto& one : cases) {
+    services->ConnectImmediate().Result();
+    events.clear();
+    client->answer = [&](const RpcRequest&) -> FakeRpcClient::Answer {
+      RpcError error;
+      error.type = one.type;
+      error.description = "why";
+      error.maintenanceEnds = 9;
+      throw ServerException(error);
+    };
+    EXPECT_FALSE(SetNation(0).Result());
+    EXPECT_THAT(TestLog::Install().Text(), HasSubstr(one.log));
+    EXPECT_EQ(events, one.events);
+    EXPECT_EQ(client->isReconnectDisabled, one.type == RpcErrorType::ConcurrentAccess);
+    client->isReconnectDisabled = false;
+  }
+}
+
+TEST_F(ServiceManagerTest, RepeatsARequestUntilThereIsAResponse) {
+  const struct {
+    int failures;
+    std::size_t requests;
+  } cases[] = {{0, 1}, {2, 3}, {99, 6}};
+  for (const auto& [failures, requests] : cases) {
+    client->requests.clear();
+    client->answer = [&, left = failures](const RpcRequest&) mutable -> FakeRpcClient::Answer {
+      if (left-- > 0) return std::nullopt;
+      return protomodel::Any::Pack(SetNationResponse());
+    };
+    const auto call = SetNation(5);
+    for (int i = 0; i < 10; ++i) {
+      EXPECT_LE(client->requests.size(), 1U + static_cast<std::size_t>(i) / 2);  // a second apart
+      FrameLoop::RunFrame(500ms);
+    }
+    FrameLoop::RunFrame(500ms);
+    EXPECT_EQ(client->requests.size(), requests);
+    EXPECT_EQ(call.Result() != nullptr, failures < 6);
+    for (const auto& request : client->requests) EXPECT_EQ(request.second, client->requests.front().second);
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,50 @@
+#include "net/transport/network_reachability.h"
+
+#include <ifaddrs.h>
+#include <net/if.h>
+#include <sys/socket.h>
+
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+bool IsThisDevice(std::string_view address) {
+  const auto scheme = address.find("://");
+  if (scheme != std::string_view::npos) address.remove_prefix(scheme + 3);
+  return address.starts_with("127.") || address.starts_with("localhost") || address.starts_with("[::1]");
+}
+
+}  // namespace
+
+NetworkReachability InternetReachability() {
+  ifaddrs* interfaces = nullptr;
+  if (getifaddrs(&interfaces) != 0) return NetworkReachability::ViaLocalAreaNetwork;  // not known: let it be tried
+  auto result = NetworkReachability::NotReachable;
+  for (const auto* one = interfaces; one; one = one->ifa_next) {
+    constexpr unsigned kNeeded = IFF_UP | IFF_RUNNING;
+    const bool hasAddress =
+        one->ifa_addr && (one->ifa_addr->sa_family == AF_INET || one->ifa_addr->sa_family == AF_INET6);
+    if (hasAddress && (one->ifa_flags & (kNeeded | IFF_LOOPBACK)) == kNeeded)
+      result = NetworkReachability::ViaLocalAreaNetwork;
+  }
+  freeifaddrs(interfaces);
+  return result;
+}
+
+NetworkReachabilityChecker::NetworkReachabilityChecker(std::string_view address)
+    : _report(IsThisDevice(address) ? [] { return NetworkReachability::ViaLocalAreaNetwork; } : &InternetReachability) {
+}
+
+bool NetworkReachabilityChecker::IsNetworkReachable() {
+  const auto now = GameTime::RealSinceStart();
+  if (_cached == NetworkReachability::NotReachable || now - _lastCheck >= 5s) {
+    _cached = _report();
+    _lastCheck = now;
+  }
+  return _cached != NetworkReachability::NotReachable;
+}
+
+}  // namespace game

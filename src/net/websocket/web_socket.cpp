@@ -1,0 +1,253 @@
+#include "net/websocket/web_socket.h"
+
+#include <boost/asio/ssl.hpp>
+#include <boost/beast/ssl.hpp>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "net/websocket/asio.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
+
+namespace game {
+namespace {
+
+namespace http = beast::http;
+namespace websocket = beast::websocket;
+using asio::use_awaitable;
+using asio::ip::tcp;
+using Event = WebSocket::Event;
+using Kind = Event::Kind;
+
+constexpr std::size_t kLargestMessage = 40 << 20;
+constexpr std::size_t kSmallestMessage = 6;
+constexpr std::chrono::seconds kLongestSilence{30};  // the library asks for a sign of life after half of it
+
+struct Address {
+  explicit Address(std::string_view url) {
+    if (const auto scheme = url.find("://"); scheme != std::string_view::npos) {
+      isSecure = url.starts_with("wss") || url.starts_with("https");
+      url.remove_prefix(scheme + 3);
+    }
+    const auto end = url.find('/');
+    if (end != std::string_view::npos) path = url.substr(end);
+    const auto authority = url.substr(0, end);
+    const auto colon = authority.rfind(':');
+    host = authority.substr(0, colon);
+    port = colon != std::string_view::npos ? authority.substr(colon + 1) : isSecure ? "443" : "80";
+  }
+
+  bool isSecure = false;
+  std::string host;
+  std::string port;
+  std::string path = "/";
+};
+
+// What a connection tells the owner of the socket, until it is forgotten.
+class Report {
+ public:
+  void Add(Kind kind, std::string text) {
+    const std::lock_guard lock(_mutex);
+    _isOpen = kind != Kind::Closed && (_isOpen || kind == Kind::Opened);
+    _hasEnded = kind == Kind::Closed;
+    _events.push_back({kind, std::move(text)});
+  }
+  std::vector<Event> Take() {
+    const std::lock_guard lock(_mutex);
+    return std::exchange(_events, {});
+  }
+  bool IsOpen() const {
+    const std::lock_guard lock(_mutex);
+    return _isOpen;
+  }
+  bool HasEnded() const {
+    const std::lock_guard lock(_mutex);
+    return _hasEnded;
+  }
+
+ private:
+  mutable std::mutex _mutex;
+  std::vector<Event> _events;
+  bool _isOpen = false;
+  bool _hasEnded = false;
+};
+
+// One connection. Runs on the socket's thread.
+class Connection {
+ public:
+  virtual ~Connection() = default;
+  virtual asio::awaitable<void> Run() = 0;
+  virtual void Send(std::string message) = 0;
+  virtual void Ping() = 0;
+  virtual void Close() = 0;
+};
+
+template <class Stream>
+class ConnectionOver final : public Connection, public std::enable_shared_from_this<ConnectionOver<Stream>> {
+ public:
+  template <class... Arguments>
+  ConnectionOver(Address server, std::string proxy, std::shared_ptr<Report> report, Arguments&... arguments)
+      : _server(std::move(server)), _proxy(std::move(proxy)), _report(std::move(report)), _socket(arguments...) {}
+
+  asio::awaitable<void> Run() override {
+    const auto self = this->shared_from_this();
+    try {
+      co_await Open();
+      _report->Add(Kind::Opened, "");
+      WriteNext();
+      for (;;) {
+        beast::flat_buffer buffer;
+        co_await _socket.async_read(buffer, use_awaitable);
+        const bool isExpected = _socket.got_binary() && buffer.size() >= kSmallestMessage;
+        _report->Add(isExpected ? Kind::Message : Kind::UnexpectedMessage, beast::buffers_to_string(buffer.data()));
+      }
+    } catch (const boost::system::system_error& error) {
+      const auto& reason = _socket.reason();
+      _report->Add(Kind::Closed, Format("code={0} clean={1} reason={2}", static_cast<int>(reason.code),
+                                        error.code() == websocket::error::closed,
+                                        reason.reason.empty() ? error.what() : reason.reason.c_str()));
+    }
+  }
+
+  void Send(std::string message) override {
+    _outgoing.push_back(std::move(message));
+    if (_outgoing.size() == 1 && _socket.is_open()) WriteNext();
+  }
+
+  void Ping() override {
+    if (!_socket.is_open() || std::exchange(_isPinging, true)) return;
+    _socket.async_ping({}, [self = this->shared_from_this()](auto) { self->_isPinging = false; });
+  }
+
+  void Close() override {
+    if (_socket.is_open())
+      _socket.async_close(websocket::close_code::normal, [self = this->shared_from_this()](auto) {});
+    else
+      beast::get_lowest_layer(_socket).close();
+  }
+
+ private:
+  asio::awaitable<void> Open() {
+    auto& connection = beast::get_lowest_layer(_socket);
+    const auto target = IsBlank(_proxy) ? _server : Address(_proxy);
+    tcp::resolver resolver(co_await asio::this_coro::executor);
+    connection.expires_after(kLongestSilence);
+    co_await connection.async_connect(co_await resolver.async_resolve(target.host, target.port, use_awaitable),
+                                      use_awaitable);
+    if (!IsBlank(_proxy)) co_await AskProxy(connection);
+    if constexpr (requires { _socket.next_layer().async_handshake(asio::ssl::stream_base::client, use_awaitable); }) {
+      auto& secure = _socket.next_layer();
+      SSL_set_tlsext_host_name(secure.native_handle(), _server.host.c_str());
+      secure.set_verify_callback(asio::ssl::host_name_verification(_server.host));
+      co_await secure.async_handshake(asio::ssl::stream_base::client, use_awaitable);
+    }
+    connection.expires_never();  // the websocket has its own limits
+    _socket.set_option(websocket::stream_base::timeout{kLongestSilence, kLongestSilence, true});
+    _socket.read_message_max(kLargestMessage);
+    _socket.binary(true);
+    co_await _socket.async_handshake(_server.host + ":" + _server.port, _server.path, use_awaitable);
+  }
+
+  asio::awaitable<void> AskProxy(beast::tcp_stream& connection) {
+    const auto target = _server.host + ":" + _server.port;
+    http::request<http::empty_body> request(http::verb::connect, target, 11);
+    request.set(http::field::host, target);
+    co_await http::async_write(connection, request, use_awaitable);
+    beast::flat_buffer buffer;
+    http::response_parser<http::empty_body> answer;
+    answer.skip(true);
+    co_await http::async_read_header(connection, buffer, answer, use_awaitable);
+    if (answer.get().result() != http::status::ok) throw boost::system::system_error(http::error::bad_status);
+  }
+
+  void WriteNext() {
+    if (_outgoing.empty()) return;
+    _socket.async_write(asio::buffer(_outgoing.front()), [self = this->shared_from_this()](auto error, std::size_t) {
+      self->_outgoing.pop_front();
+      if (!error) self->WriteNext();  // the reader hears of errors
+    });
+  }
+
+  const Address _server;
+  const std::string _proxy;
+  const std::shared_ptr<Report> _report;
+  websocket::stream<Stream> _socket;
+  std::deque<std::string> _outgoing;  // the first one is on its way
+  bool _isPinging = false;
+};
+
+}  // namespace
+
+class WebSocket::Implementation {
+ public:
+  Implementation(const std::string& url, std::string proxy) : _server(url), _proxy(std::move(proxy)) {
+    _security.set_default_verify_paths();
+    _security.set_verify_mode(asio::ssl::verify_peer);
+  }
+
+  ~Implementation() {
+    _context.stop();
+    _thread.join();
+  }
+
+  void Connect() {
+    const std::lock_guard lock(_mutex);
+    if (_connection && !_report->HasEnded()) return;
+    _report = std::make_shared<Report>();
+    if (_server.isSecure)
+      _connection = std::make_shared<ConnectionOver<beast::ssl_stream<beast::tcp_stream>>>(_server, _proxy, _report,
+                                                                                           _context, _security);
+    else
+      _connection = std::make_shared<ConnectionOver<beast::tcp_stream>>(_server, _proxy, _report, _context);
+    asio::co_spawn(_context, _connection->Run(), asio::detached);
+  }
+
+  // Has the connection do something on its thread.
+  template <class Function>
+  void Do(Function function) {
+    const std::lock_guard lock(_mutex);
+    if (_connection)
+      asio::post(_context,
+                 [connection = _connection, function = std::move(function)]() mutable { function(*connection); });
+  }
+
+  void Close() {
+    Do([](Connection& connection) { connection.Close(); });
+    const std::lock_guard lock(_mutex);
+    _connection = nullptr;
+    _report = std::make_shared<Report>();
+  }
+
+  const std::shared_ptr<Report>& CurrentReport() const { return _report; }
+
+ private:
+  const Address _server;
+  const std::string _proxy;
+  asio::ssl::context _security{asio::ssl::context::tls_client};
+  asio::io_context _context{1};
+  asio::executor_work_guard<asio::io_context::executor_type> _work = asio::make_work_guard(_context);
+  std::mutex _mutex;  // pings come from elsewhere
+  std::shared_ptr<Connection> _connection;
+  std::shared_ptr<Report> _report = std::make_shared<Report>();
+  std::thread _thread{[this] { _context.run(); }};
+};
+
+WebSocket::WebSocket(const std::string& url, const std::string& proxy)
+    : _implementation(std::make_unique<Implementation>(url, proxy)) {}
+WebSocket::~WebSocket() = default;
+
+void WebSocket::Connect() { _implementation->Connect(); }
+void WebSocket::Send(std::string message) {
+  _implementation->Do(
+      [message = std::move(message)](Connection& connection) mutable { connection.Send(std::move(message)); });
+}
+void WebSocket::Ping() {
+  _implementation->Do([](Connection& connection) { connection.Ping(); });
+}
+void WebSocket::Close() { _implementation->Close(); }
+bool WebSocket::IsOpen() const { return _implementation->CurrentReport()->IsOpen(); }
+std::vector<WebSocket::Event> WebSocket::TakeEvents() { return _implementation->CurrentReport()->Take(); }
+
+}  // namespace game

@@ -1,0 +1,351 @@
+#include "net/websocket/web_socket_client.h"
+
+#include <utility>
+#include <vector>
+
+#include "framework/logging/log_manager.h"
+#include "platform/core/format.h"
+#include "platform/core/random.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/rpc/rpc.proto.h"
+
+namespace game {
+namespace {
+
+using protomodel::grpc::FrameType;
+using protomodel::rpc::RpcError;
+using Code = ClientException::Code;
+
+const LoggerOf<WebSocketClient> s_log;
+
+bool IsOver(float seconds, float limit) { return limit > 0 && seconds > limit; }
+
+}  // namespace
+
+WebSocketClient::WebSocketClient(std::shared_ptr<Authenticator> authenticator,
+                                 std::shared_ptr<MasterServerCaller> masterServer,
+                                 std::shared_ptr<ServerSettings> settings)
+    : _authenticator(std::move(authenticator)),
+      _masterServer(std::move(masterServer)),
+      _settings(settings->Connection()),
+      _host(settings->ServerUrl().value_or("")),
+      _socket(_host, settings->CustomProxyUrl),
+      _network(_host) {
+  s_log.Information("Was initialized with host {0}", _host);
+}
+
+void WebSocketClient::SetState(State state) {
+  const auto now = std::chrono::steady_clock::now();
+  const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(now - _stateStart).count();
+  s_log.Information("State {0} was for {1} ms. Transition to {2}", _state.load(), elapsed, state);
+  _state = state;
+  _stateStart = now;
+}
+
+void WebSocketClient::Update(float seconds) {
+  for (const auto& event : _socket.TakeEvents()) Handle(event);
+  if (_cooldownTimer > 0)
+    _cooldownTimer -= seconds;
+  else
+    Act(seconds);
+}
+
+void WebSocketClient::Act(float seconds) {
+  switch (_state.load()) {
+    case State::Closed: return Reconnect();
+    case State::Opened:
+      if (_authenticating) return;
+      Authenticate().Forget();
+      SetState(State::ConnectedAuthenticating);
+      return WriteLogin();
+    case State::Connecting:
+      _connectionTimer += seconds;
+      if (!IsOver(_connectionTimer, static_cast<float>(_settings.connectionTimeoutInSeconds))) return;
+      _descriptionOfError = Format("Connection timed out. _connectionTimeoutInSeconds: {0} _connectionTimer: {1}",
+                                   _settings.connectionTimeoutInSeconds, _connectionTimer);
+      return CloseSocket(Code::Timeout);
+    case State::ConnectedAuthenticating: return WriteLogin();
+    case State::ConnectedWaitingAuthenticationResult: return WaitForLogin(seconds);
+    case State::ConnectedAuthenticated: return ExchangeCalls(seconds);
+    case State::ConnectionFailed:
+    case State::AuthenticationFailed: return Fail();
+    case State::Close: return CloseSocket();
+  }
+}
+
+void WebSocketClient::Reconnect() {
+  if (_isReconnectDisabled || _connecting || _checkingStatus || (_scheduled.empty() && _waiting.empty())) return;
+  Connect().Forget();
+}
+
+void WebSocketClient::WriteLogin() {
+  if (_requestClose) {
+    SetState(State::AuthenticationFailed);
+    Fail();
+  } else if (_loginCall) {  // otherwise it is still being made
+    Write(*_loginCall);
+    _loginTimer = 0;
+    SetState(State::ConnectedWaitingAuthenticationResult);
+  }
+}
+
+void WebSocketClient::WaitForLogin(float seconds) {
+  _loginTimer += seconds;
+  if (_requestClose) {
+    _descriptionOfError = Format("Connection close requested during {0}", _state.load());
+    CloseSocket();
+  } else if (IsOver(_loginTimer, 2 * static_cast<float>(_settings.callTimeoutInSeconds))) {
+    Fail(Code::AuthenticationTimeout);
+  }
+}
+
+void WebSocketClient::ExchangeCalls(float seconds) {
+  if (!_network.IsNetworkReachable()) {
+    _descriptionOfError = "Network is not reachable";
+    SetState(State::ConnectionFailed);
+    return Fail();
+  }
+  if (_requestClose) {
+    _descriptionOfError = Format("Connection close requested during {0}", _state.load());
+    AbortCalls();
+    return CloseSocket();
+  }
+  for (const auto& call : std::exchange(_scheduled, {})) {
+    if (call->IsDone()) continue;  // its caller gave up
+    Write(*call);
+    _waiting[call->Sequence()] = {call};
+  }
+  for (auto& [sequence, waiting] : _waiting) waiting.seconds += seconds;
+  ResendWaitingCalls(false);
+}
+
+// Connecting
+
+Task<LoginResult> WebSocketClient::Connect() {
+  if (!_network.IsNetworkReachable()) co_return LoginResult();
+  _isReconnectDisabled = false;
+  _checkingStatus = true;  // and stays so during a maintenance: only another Connect tries again
+  const auto status = co_await _masterServer->GetStatus();
+  if (status->mode == ServerStatus::Mode::Maintenance) {
+    OnMaintenance.Raise(*status);
+    co_return LoginResult::Failure(ServerException::Maintenance(status->maintenanceEnds));
+  }
+  _checkingStatus = false;
+  if (IsAuthenticated()) co_return LoginResult::Failure(ServerException(Error(Code::AlreadyConnected)));
+  if (_state != State::Closed) co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
+  _connecting = true;
+  const auto login = Authenticate();
+  if (_state == State::Connecting) {
+    _socket.Connect();
+    if (_socket.IsOpen()) SetState(State::ConnectedAuthenticating);
+  }
+  co_await login.Ended();
+  _connecting = false;
+  co_return login.Result();
+}
+
+Task<> WebSocketClient::ConnectToSocketInAdvance() {
+  if (!_network.IsNetworkReachable()) co_return;
+  const auto status = co_await _masterServer->GetStatus();
+  if (status->mode != ServerStatus::Mode::Maintenance) _socket.Connect();
+}
+
+Task<LoginResult> WebSocketClient::Authenticate() {
+  SetState(State::Connecting);
+  const int attempt = ++_attempts;
+  _connectionTimer = 0;
+  _requestClose = false;
+  _authenticating = true;
+  const auto authentication = _authenticator->Authenticate(SharedOf(this));
+  co_await authentication.Ended();
+  _authenticating = false;
+  if (const auto error = authentication.Error()) {
+    s_log.Error(error, "The login has failed");
+    if (_state != State::Closed) SetState(State::AuthenticationFailed);
+    co_return LoginResult::Failure(ServerException(Error(Code::AuthenticationFailed, error)));
+  }
+  const auto login = authentication.Result();
+  if (!login.response || login.response->result != LoginResponse::LoginResult::Success) {
+    if (_state != State::Closed) SetState(State::AuthenticationFailed);
+    co_return login;
+  }
+  if (_authenticator->IsOtherPlayer()) AbortCalls();
+  SetState(State::ConnectedAuthenticated);
+  ResendWaitingCalls(true);
+
+  const auto config = _authenticator->CompleteConfig(login.response);
+  co_await config.Ended();
+  const bool isCurrent = IsAuthenticated() && attempt == _attempts;
+  if (const auto error = config.Error()) {
+    s_log.Error(error, "The login's configuration can't be completed");
+    if (isCurrent) Fail();
+  }
+  if (config.Error() || !isCurrent) co_return LoginResult::Failure(ServerException(Error(Code::Close, config.Error())));
+  OnAuthenticationSuccess.Raise(login.response);
+  co_return login;
+}
+
+Task<LoginResult> WebSocketClient::SendAuthentication(RpcMethod method, protomodel::Any request) {
+  const auto call = PendingCall::Make({method, std::move(request), MessageReader::Of<LoginResponse>()}, ++_sequence);
+  if (_state == State::Closed)
+    call->Fail(Error(Code::Close));  // while the login was being made
+  else
+    _loginCall = call;
+  const auto result = co_await Finish(call);
+  co_return {std::static_pointer_cast<LoginResponse>(result.response), result.stats};
+}
+
+void WebSocketClient::Close(bool disableReconnect) {
+  _isReconnectDisabled = disableReconnect;
+  _requestClose = true;
+}
+
+void WebSocketClient::Disconnect() {
+  _isReconnectDisabled = true;
+  CloseSocket();
+}
+
+void WebSocketClient::Fail(Code code) {
+  CloseSocket(code);
+  SetUpCooldown();
+}
+
+void WebSocketClient::CloseSocket(Code code) {
+  SetState(State::Closed);
+  _requestClose = false;
+  _socket.Close();
+  if (!_scheduled.empty() || !_waiting.empty()) SetUpCooldown();
+  if (const auto login = std::exchange(_loginCall, nullptr)) login->Fail(Error(code));
+  OnDisconnect.Raise();
+}
+
+void WebSocketClient::SetUpCooldown() { _cooldownTimer = static_cast<float>(Random::Between(2, 4)); }
+
+std::exception_ptr WebSocketClient::Error(Code code, std::exception_ptr inner) const {
+  const auto context = Format("{0} Error:{1}", _descriptionOfError, _lastOnErrorMessage);
+  return std::make_exception_ptr(ClientException(code, context, std::move(inner)));
+}
+
+// Messages
+
+void WebSocketClient::Handle(const WebSocket::Event& event) {
+  switch (event.kind) {
+    case WebSocket::Event::Kind::Opened:
+      s_log.Information("OnOpen (State={0})", _state.load());
+      if (_state != State::Closed) SetState(State::ConnectedAuthenticating);
+      break;
+    case WebSocket::Event::Kind::Closed:
+      _descriptionOfError = Format("OnClose: state={0} {1}", _state.load(), event.text);
+      s_log.Information(_descriptionOfError);
+      if (_state == State::Connecting)
+        SetState(State::ConnectionFailed);
+      else if (_state == State::ConnectedAuthenticating || _state == State::ConnectedWaitingAuthenticationResult)
+        SetState(State::AuthenticationFailed);
+      else
+        SetState(State::Close);
+      break;
+    case WebSocket::Event::Kind::UnexpectedMessage:
+      _lastOnErrorMessage = "Unexpected WebSocket frame received";
+      s_log.Error(_lastOnErrorMessage);
+      break;
+    case WebSocket::Event::Kind::Message: try { Receive(event.text);
+      } catch (const std::exception&) {
+        s_log.Error(std::current_exception(), "An exception occurred during ReceiveMessage");
+      }
+      break;
+  }
+}
+
+void WebSocketClient::Receive(const std::string& message) {
+  const auto frame = FromWebMessage(message);
+  if (_settings.logTracingEnabled)
+    s_log.Information("ReceiveFrame: length = {0} bytes{1}", message.size(), frame ? "" : ", unknown frame");
+  if (!frame || (frame->type != FrameType::Event && frame->method == RpcMethod::Ping)) return;
+  if (frame->type == FrameType::Event) return _events.Handle(frame->method, "", frame->payload->value);
+  if (_loginCall && (frame->method == RpcMethod::SignIn || frame->method == RpcMethod::SignUp))
+    return ReceiveAnswer(*std::exchange(_loginCall, nullptr), *frame, message.size());
+  const auto found = _waiting.find(frame->sequence);
+  if (found != _waiting.end() && found->second.call->Method() == frame->method) {
+    const auto call = _waiting.extract(found).mapped().call;
+    ReceiveAnswer(*call, *frame, message.size());
+  } else if (_settings.logTracingEnabled) {
+    s_log.Warning("ReceiveFrame: unexpected RPC response");
+  }
+}
+
+void WebSocketClient::ReceiveAnswer(PendingCall& call, const Frame& frame, std::size_t size) {
+  const auto& body = frame.payload->value;
+  std::shared_ptr<void> response;
+  try {
+    if (frame.type == FrameType::Error) return call.Refuse(protomodel::Parse<RpcError>(body));
+    response = call.Read(body, size);
+  } catch (const FormatException&) {
+    const ClientException error(Code::ReceiveFailed, "", std::current_exception());
+    return call.Fail(std::make_exception_ptr(error));
+  }
+  call.Answer(response);
+}
+
+void WebSocketClient::Write(PendingCall& call) {
+  Frame frame;
+  frame.payload = call.Message();
+  frame.method = call.Method();
+  frame.sequence = call.Sequence();
+  auto message = ToWebMessage(frame);
+  call.MarkWritten(message.size());
+  _socket.Send(std::move(message));
+}
+
+// Those without an answer in time, or all that were written to an earlier connection.
+void WebSocketClient::ResendWaitingCalls(bool all) {
+  for (auto i = _waiting.begin(); i != _waiting.end();) {
+    const auto& [call, seconds] = i->second;
+    const float timeout = call->Timeout() < 0 ? static_cast<float>(_settings.callTimeoutInSeconds) : call->Timeout();
+    if (!all && !IsOver(seconds, timeout)) {
+      ++i;
+      continue;
+    }
+    if (!all) s_log.Warning("Server \"<color=red>{0}</color>\" call timed out. Retrying...", call->Method());
+    _scheduled.push_back(call);
+    i = _waiting.erase(i);
+  }
+}
+
+// Whoever is told may send again, so the lists are settled first.
+void WebSocketClient::AbortCalls() {
+  const auto error = Error(Code::Close);
+  const auto waiting = std::exchange(_waiting, {});
+  const auto scheduled = std::exchange(_scheduled, {});
+  for (const auto& [sequence, one] : waiting) one.call->Fail(error);
+  for (const auto& call : scheduled) call->Fail(error);
+}
+
+// Calls
+
+Task<RpcResult<void>> WebSocketClient::Send(RpcRequest request) {
+  const auto call = PendingCall::Make(std::move(request), ++_sequence);
+  _scheduled.push_back(call);
+  if (_settings.logTracingEnabled)
+    s_log.Information("Enqueuing call {0} (sequence={1})", call->Method(), call->Sequence());
+  return Finish(call);
+}
+
+Task<RpcResult<void>> WebSocketClient::Finish(std::shared_ptr<PendingCall> call) {
+  auto result = co_await call->Result();
+  if (const auto& exception = result.stats.Exception; exception && exception->Inner())
+    s_log.Warning("Server(client side issue) \"<color=red>{0}</color>\" call failed: {1}", call->Method(),
+                  exception->Inner());
+  OnRequestFinished.Raise(result.stats);
+  co_return result;
+}
+
+void WebSocketClient::RegisterEvent(RpcMethod method, MessageReader reader,
+                                    std::function<void(std::shared_ptr<void>)> onEvent) {
+  _events.Register(method, reader, std::move(onEvent));
+}
+
+void WebSocketClient::Ping() {
+  if (IsAuthenticated()) _socket.Ping();
+}
+
+}  // namespace game

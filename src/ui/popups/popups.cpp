@@ -1,0 +1,24 @@
+#include "ui/popups/popups.h"
+
+#include "platform/scene/component_classes.h"
+#include "ui/popups/confirmation.h"
+#include "ui/popups/critical_popups.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/popups/popup_message.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/vertical_buttons.h"
+
+namespace game {
+
+void RegisterPopups(ContainerBuilder& builder) {
+  ComponentClasses::Register<LoadingScreenMainUIWindowCritical, UILoadingScreenMainWidget, IdVersionView,
+                             MaintenancePopup, UpdateRequiredPopup, NotEnoughRAMPopup, WidgetPopupInfo,
+                             ConcurrentAccessPopup, PayForPurchaseUIWindow, ConfirmPurchaseUIWindow,
+                             ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical>();
+  RegisterConfirmation(builder);
+  RegisterPopupMessage(builder);
+  RegisterSomethingWentWrong(builder);
+  RegisterUniversalVerticslButtons(builder);
+}
+
+}  // namespace game
