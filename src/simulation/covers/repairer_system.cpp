@@ -20,8 +20,6 @@
 namespace game::simulation {
 namespace {
 
-bool IsDamaged(const Damageable& damageable) { return damageable.health < MaxHealth(damageable); }
-
 Buff GetBuff(const Frame& frame, EntityRef entity, const RepairerData& data) {
   Buff buff{.timeLeft = Min(data.repairEffectTime, data.repairReloadDelay)};
   buff.effects[0] = data.repairEffect;
