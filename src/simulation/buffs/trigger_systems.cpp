@@ -81,9 +81,9 @@ const T* Require(const Frame& frame, EntityRef entity, const char* what) {
 template <class Trigger, class Condition>
 void Fire(Frame& frame, bool conditional, const Condition& holds) {
   for (const auto [entity, link] : frame.Filter<TriggerLink>()) {
-    if (!frame.IsValid(link.TriggerComponentRef) || !frame.IsValid(link.TargetRef)) continue;
-    const auto* const trigger = frame.Get<Trigger>(link.TriggerComponentRef);
-    if (trigger && holds(link.TargetRef, *trigger))
+    const auto* const trigger = frame.Get<Trigger>(link.TriggerComponentRef);  // first, as it leaves out most links
+    if (trigger && frame.IsValid(link.TriggerComponentRef) && frame.IsValid(link.TargetRef) &&
+        holds(link.TargetRef, *trigger))
       frame.Signal(&ISignalOnTriggerFire::OnTriggerFire, link.TargetRef, link.TriggerComponentRef, conditional);
   }
 }
@@ -116,15 +116,20 @@ std::int32_t CapturedBy(const Frame& frame, EntityRef pointRef, bool isStrategic
   return isCaptured ? team->index : 0;
 }
 
+bool IsHuman(const Frame& frame, const Damageable& damageable) {
+  const auto* const data = frame.Find(damageable.assetRef);
+  return data && data->colliderTag == ColliderTag::Human;
+}
+
 // Soldiers are healed, everything else is repaired.
 void FilterHealEffects(const Frame& frame, EntityRef targetRef, std::span<Effect> effects) {
   const auto* const damageable = frame.Get<Damageable>(targetRef);
   if (!damageable) return frame.Log(Severity::Error, Format("Can't resolve damageable. [{0}]", targetRef));
-  const auto* const data = frame.Find(damageable->assetRef);
-  const bool isHuman = data && data->colliderTag == ColliderTag::Human;
-  const auto useless = isHuman ? EffectType::RelativeRepairPerSec : EffectType::RelativeHealPerSec;
-  for (auto& effect : effects)
-    if (effect.type == useless) effect.type = EffectType::None;
+  for (auto& effect : effects) {
+    const bool isHeal = effect.type == EffectType::RelativeHealPerSec;
+    const bool isRepair = effect.type == EffectType::RelativeRepairPerSec;
+    if ((isHeal || isRepair) && isHeal != IsHuman(frame, *damageable)) effect.type = EffectType::None;
+  }
 }
 
 }  // namespace
