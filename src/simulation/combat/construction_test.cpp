@@ -71,18 +71,19 @@ TEST_F(ConstructionTest, GrowsKeepsItsDamageAndBeginsToWork) {
   field.Run(0.95_fp);
   EXPECT_TRUE(IsNear(share(), 0.55_fp)) << ToString(share());
   EXPECT_FALSE(frame.Get<Damager>(building)->enabled);
-  EXPECT_FALSE(frame.Get<TeamPointsHolder>(building)->enabled);
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 20);
   damageable.health -= full / 5;
   field.Run(1.1_fp);
   EXPECT_TRUE(IsNear(share(), 0.8_fp)) << ToString(share());
   EXPECT_TRUE(frame.Get<Building>(building)->isBuilt);
-  EXPECT_TRUE(frame.Get<TeamPointsHolder>(building)->enabled);
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 25) << "it gives room for squads";
   EXPECT_FALSE(frame.Has<Damager>(building)) << "its data gives it no weapons";
 
   damageable.health = 0;
   field.Advance();
   EXPECT_FALSE(frame.IsValid(building));
   EXPECT_FALSE(Standing());
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 20);
 }
 
 TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {

@@ -10,6 +10,7 @@
 #include "simulation/covers/unit_deployment_data.h"
 #include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/economy/test_field.h"
+#include "simulation/model/markers.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
@@ -28,7 +29,7 @@ class CoversTest : public ::testing::Test {
     frame.Set(house, PlayerComponent{});
     frame.Set(house, TeamComponent{});
     frame.Set(house, Damageable{.health = 10, .maxHealthBase = 10});
-    Cover cover{.squadCapacity = 1};
+    Cover cover{.coverData = {AssetIdOf("Field/House")}, .squadCapacity = 1};
     const auto doors = frame.Allocate(cover.entryPoints);
     doors.Add({-5, 0, 0});
     doors.Add({5, 0, 0});
@@ -83,6 +84,7 @@ TEST_F(CoversTest, SquadsGoInAndOut) {
   field.Advance();
   EXPECT_FALSE(frame.IsValid(house));
   EXPECT_FALSE(frame.IsValid(squad)) << "it falls with the house";
+  EXPECT_TRUE(field.Find<MapObject>({20, 1, 20})) << "the ruin";
 }
 
 TEST_F(CoversTest, UnitsDeployAndPackUpToRetreat) {

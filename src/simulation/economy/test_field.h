@@ -65,6 +65,8 @@ inline std::shared_ptr<const BattleRules> FieldRules() {
           "prototype": "Field/Bunker/Entity", "cost": 40, "buildingTime": 2, "reconstructionTime": 4})"},
       {"Field/Truck/Data", R"({"type": "SquadData", "UnitType": "LightVehicle", "Units": ["Units/Rifleman"]})"},
       {"Field/Truck", R"({"type": "EntityPrototype", "components": {"Squad": {"assetConf": "Field/Truck/Data"}}})"},
+      {"Field/Ruin", R"({"type": "EntityPrototype", "components": {"MapObject": {}, "Transform3D": {}}})"},
+      {"Field/House", R"({"type": "CoverData", "brokenCover": "Field/Ruin", "defaultDamageAbsorption": 0.5})"},
       {"Field/Modes", R"({"type": "UnitDeploymentData", "deploymentTimeSeconds": 1,
           "defaultMode": {"isManualDeployEnabled": true, "movementSettings": {"movableDataRef":
           "Units/Soldier/Movement"}}, "deployedMode": {"isManualDeployEnabled": true, "movementSettings":
