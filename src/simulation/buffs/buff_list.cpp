@@ -95,6 +95,11 @@ FP BuffList::GetEffectValue(const Frame& frame, EffectType type, std::optional<b
   throw ArgumentOutOfRangeException("type");
 }
 
+FP GetEffectValue(const Frame& frame, EntityRef entity, EffectType type, FP otherwise) {
+  const auto* const buffs = frame.Get<BuffList>(entity);
+  return buffs ? buffs->GetEffectValue(frame, type) : otherwise;
+}
+
 bool IsEffectApplied(const Frame& frame, ListRef<Buff> buffs, EffectType type) {
   return std::ranges::any_of(frame.Resolve(buffs), [&](const Buff& buff) { return buff.Find(type) != nullptr; });
 }

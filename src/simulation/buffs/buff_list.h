@@ -41,6 +41,9 @@ struct BuffImmunityList {
   void Visit(Fields& fields);
 };
 
+// Of the entity's buffs; where it has no list of them, the other value.
+FP GetEffectValue(const Frame& frame, EntityRef entity, EffectType type, FP otherwise);
+
 // Whether a buff of the list has such an effect, also one that doesn't count yet.
 bool IsEffectApplied(const Frame& frame, ListRef<Buff> buffs, EffectType type);
 bool IsTargetInvisible(const Frame& frame, EntityRef entity);

@@ -5,10 +5,10 @@
 
 namespace game::simulation {
 
-enum class HitSide : std::int32_t;
 struct DamageableData;
 struct DeathData;
 
+enum class HitSide : std::int32_t;
 enum class ColliderTag : std::int32_t { Terrain, Building, Human, Vehicle };
 
 struct Damageable {
@@ -33,7 +33,9 @@ struct DamageableData : Asset {
   ColliderTag colliderTag = ColliderTag::Terrain;
   AssetRef<DeathData> deathDataRef;
 
-  FP GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const;  // with its modifiers
+  // With all that changes them.
+  FP GetMaxHealth(const Frame& frame, EntityRef entity) const;
+  FP GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const;
   void Visit(Fields& fields);
 };
 

@@ -9,7 +9,7 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/detection.h"
-#include "simulation/combat/target_search_systems.h"
+#include "simulation/combat/targets.h"
 #include "simulation/flow/teams.h"
 #include "simulation/skills/general.h"
 #include "simulation/skills/modifiers.h"
@@ -19,8 +19,6 @@
 
 namespace game::simulation {
 namespace {
-
-bool IsDamaged(const Damageable& damageable) { return damageable.health < MaxHealth(damageable); }
 
 Buff GetBuff(const Frame& frame, EntityRef entity, const RepairerData& data) {
   Buff buff{.timeLeft = Min(data.repairEffectTime, data.repairReloadDelay)};
@@ -137,7 +135,7 @@ EntityRef SearchRepairTarget(const Frame& frame, EntityRef self, const RepairTar
         !ArePlayersInSameTeam(frame, player->value, owner.value) || !IsDamaged(damageable) ||
         !IsVehicle(frame, entity) || !IsValidRepairTarget(frame, entity))
       continue;
-    const auto type = CheckTargetType(frame, entity);
+    const auto type = CheckRepairTargetType(frame, entity);
     if (!type) continue;
     const auto row = std::ranges::find(repairPriority, *type, &TargetPriorityData::PriorityData::TargetType);
     const Candidate candidate{entity, squaredDistance, row == repairPriority.end() ? -1 : row->Priority};

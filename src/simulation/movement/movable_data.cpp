@@ -26,9 +26,12 @@ FP BuffFactor(const Frame& frame, EntityRef entity, EffectType type) {
   return buffs ? buffs->GetEffectValue(frame, type) : 1;
 }
 
-// At full rate, to the side where the direction lies.
-FP FullRotation(FPVector3 direction, int sign, FP speedMax) {
-  return Abs(direction.x) > kAngleTolerance ? speedMax * sign * Sign(direction.x) : 0;
+// Upright, with the front to this direction of length 1. Of both parts the larger one is found first.
+FPQuaternion FacingTo(FPVector2 front) {
+  const auto larger = Sqrt((1 + Abs(front.y)) / 2);
+  const auto smaller = front.x / (larger * 2);
+  if (front.y >= 0) return {0, smaller, 0, larger};
+  return {0, larger * Sign(front.x), 0, Abs(smaller)};
 }
 
 }  // namespace
@@ -77,51 +80,44 @@ void MovableData::ChangeMoveSpeed(const MovingUnit& unit, FP speedDesired) const
   speed = MoveTowards(speed, speedDesired, unit.frame.DeltaTime() * rate);
 }
 
-void MovableData::RotateToLookDirection(const MovingUnit& unit) const { Rotate(unit, unit.stats.lookDirection, true); }
-
-void MovableData::RotateToPoint(const MovingUnit& unit, FPVector2 point) const {
-  Rotate(unit, point - unit.transform.position.XZ(), !unit.stats.moveBackward);
+FP MovableData::RotateToLookDirection(const MovingUnit& unit) const {
+  return Rotate(unit, unit.stats.lookDirection, true);
 }
 
-void MovableData::Rotate(const MovingUnit& unit, FPVector2 direction, bool forward) const {
-  auto& rotationSpeed = unit.stats.movement.rotationSpeed;
-  if (direction == FPVector2()) {
+FP MovableData::RotateToPoint(const MovingUnit& unit, FPVector2 point) const {
+  return Rotate(unit, point - unit.transform.position.XZ(), !unit.stats.moveBackward);
+}
+
+FP MovableData::Rotate(const MovingUnit& unit, FPVector2 direction, bool forward) const {
+  auto& [moveSpeed, maxFactor, rotationSpeed] = unit.stats.movement;
+  const FP sign = forward ? 1 : -1;
+  const auto wanted = direction.Normalized() * sign;
+  const auto front = unit.transform.Forward().XZ();
+  const auto side = Cross(wanted, front);  // above 0 to the right
+  const auto angle = Atan2Degrees(Abs(side), Dot(wanted, front));
+  if (wanted == FPVector2() || (moveSpeed == 0 && angle <= kAngleTolerance)) {
     rotationSpeed = 0;
-    return;
+    return angle;
   }
-  const auto heading = FPVector3::FromXZ(direction.Normalized());
-  const auto local = (unit.transform.rotation.Inverse() * heading).Normalized();
+
   const auto& data = MovementDataOf(forward);
   const auto dt = unit.frame.DeltaTime();
-  const auto sign = forward ? 1 : -1;
-  const auto [current, max] = GetCurrentAndMaxRotationSpeed(
-      local, sign, rotationSpeed, data.GetRotationMaxSpeed(unit.frame, unit.entity), dt * data.rotationDeceleration);
-  rotationSpeed = current;
-  const auto desired = FPQuaternion::LookRotation(heading * sign);
-  if (!TryStopRotationAtPoint(unit, desired))
-    unit.transform.rotation = RotateTowards(unit.transform.rotation, desired, dt * max);
+  const auto speedMax = data.GetRotationMaxSpeed(unit.frame, unit.entity);
+  auto possible = dt * speedMax;
+  if (IsAtFullRotation(angle)) {
+    rotationSpeed = Abs(side) > kAngleTolerance ? speedMax * Sign(side) : 0;
+  } else {
+    // As fast as in the last tick, while that becomes less and less.
+    possible = dt * Abs(rotationSpeed);
+    const auto slow = angle > 1 ? speedMax * sign * kSlowMaxRotation : 0;
+    rotationSpeed = MoveTowards(rotationSpeed, slow, dt * data.rotationDeceleration);
+  }
+  const bool isEnough = angle <= possible;
+  unit.transform.rotation = FacingTo(isEnough ? wanted : RotateOnAngle(front, possible * Sign(side)));
+  return isEnough ? 0 : angle - possible;
 }
 
-// Close to its heading a vehicle turns as fast as it did in the last tick, while that becomes less and less.
-MovableData::Turn MovableData::GetCurrentAndMaxRotationSpeed(FPVector3 direction, int sign, FP rotationSpeed,
-                                                             FP speedMax, FP maxChange) const {
-  const auto angle = AngleDegrees(direction, FPVector3::Forward() * sign);
-  if (angle >= kAngleForDecelerationRotation) return {FullRotation(direction, sign, speedMax), speedMax};
-  const auto slow = angle > 1 ? speedMax * sign * kSlowMaxRotation : 0;
-  return {MoveTowards(rotationSpeed, slow, maxChange), Abs(rotationSpeed)};
-}
-
-bool MovableData::TryStopRotationAtPoint(const MovingUnit& unit, FPQuaternion rotation) const {
-  auto& movement = unit.stats.movement;
-  if (movement.moveSpeed != 0 || AngleDegrees(unit.transform.rotation, rotation) > kAngleTolerance) return false;
-  movement.rotationSpeed = 0;
-  return true;
-}
-
-MovableData::Turn HumanMovableData::GetCurrentAndMaxRotationSpeed(FPVector3 direction, int sign, FP, FP speedMax,
-                                                                  FP) const {
-  return {FullRotation(direction, sign, speedMax), speedMax};
-}
+bool MovableData::IsAtFullRotation(FP angle) const { return angle >= kAngleForDecelerationRotation; }
 
 bool WheeledMovableData::IsCanMoveBackward(const Transform3D& transform, FPVector2 target) const {
   const auto way = target - transform.position.XZ();

@@ -49,26 +49,21 @@ struct MovableData : Asset {
 
   const MovementData& MovementDataOf(bool isForward) const { return isForward ? forwardMovement : backwardMovement; }
   FP GetStoppingDistance(const Frame& frame, const MovableStats& stats) const;
-  void RotateToLookDirection(const MovingUnit& unit) const;
-  void RotateToPoint(const MovingUnit& unit, FPVector2 point) const;
+  // All turns of this tick answer how many degrees are left. In reverse the back is turned to the point.
+  FP RotateToLookDirection(const MovingUnit& unit) const;
+  FP RotateToPoint(const MovingUnit& unit, FPVector2 point) const;
   void Visit(Fields& fields);
 
  protected:
-  // In degrees a second: the new speed, and how far the unit may turn now.
-  struct Turn {
-    FP current, max;
-  };
-  // `direction` is seen from the unit; `sign` is -1 when its back is to point there.
-  virtual Turn GetCurrentAndMaxRotationSpeed(FPVector3 direction, int sign, FP rotationSpeed, FP speedMax,
-                                             FP maxChange) const;
-  virtual bool TryStopRotationAtPoint(const MovingUnit& unit, FPQuaternion rotation) const;
+  // Whether the unit turns as fast as it can with so many degrees to go; otherwise it slows down.
+  virtual bool IsAtFullRotation(FP angle) const;
 
-  void RotateToMoveDirection(const MovingUnit& unit) const { RotateToPoint(unit, unit.stats.moveWaypoint); }
+  FP RotateToMoveDirection(const MovingUnit& unit) const { return RotateToPoint(unit, unit.stats.moveWaypoint); }
   void ChangeMoveSpeed(const MovingUnit& unit, FP speedDesired) const;
   FP GetMoveMaxSpeed(const MovingUnit& unit) const;
 
  private:
-  void Rotate(const MovingUnit& unit, FPVector2 direction, bool forward) const;
+  FP Rotate(const MovingUnit& unit, FPVector2 direction, bool forward) const;
 };
 
 struct HumanMovableData : MovableData {
@@ -80,9 +75,7 @@ struct HumanMovableData : MovableData {
   void Visit(Fields& fields);
 
  protected:
-  Turn GetCurrentAndMaxRotationSpeed(FPVector3 direction, int sign, FP rotationSpeed, FP speedMax,
-                                     FP maxChange) const override;
-  bool TryStopRotationAtPoint(const MovingUnit&, FPQuaternion) const override { return false; }
+  bool IsAtFullRotation(FP) const override { return true; }
 
  private:
   void MoveForward(const MovingUnit& unit) const;
@@ -100,8 +93,8 @@ struct WheeledMovableData : MovableData {
   void Visit(Fields& fields);
 
  private:
-  void MoveForward(const MovingUnit& unit) const;
-  void MoveBackward(const MovingUnit& unit) const;
+  void MoveForward(const MovingUnit& unit, FP angle) const;
+  void MoveBackward(const MovingUnit& unit, FP angle) const;
   bool IsSharpTurnAhead(const MovingUnit& unit) const;
   bool IsWillStopInNavMeshHole(const MovingUnit& unit) const;
   bool IsObstacleNear(const MovingUnit& unit, bool forward) const;

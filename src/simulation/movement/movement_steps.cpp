@@ -27,13 +27,6 @@ FPVector3 PositionAhead(const MovingUnit& unit, FP distance) {
   return unit.transform.position + unit.transform.Forward() * distance;
 }
 
-// In degrees, between the unit's front or back and its waypoint.
-FP AngleToWaypoint(const MovingUnit& unit, bool forward) {
-  const auto way = unit.stats.moveWaypoint - unit.transform.position.XZ();
-  const auto axis = unit.transform.Forward();
-  return AngleDegrees(FPVector3::FromXZ(way), forward ? axis : -axis);
-}
-
 bool IsFollower(const MovingUnit& unit) {
   const auto* const component = unit.frame.Get<Unit>(unit.entity);
   const auto* const squad = component ? unit.frame.Get<Squad>(component->squad) : nullptr;
@@ -64,8 +57,7 @@ FPVector3 HumanMovableData::CalcNewPosition(const MovingUnit& unit) const {
 }
 
 void HumanMovableData::MoveForward(const MovingUnit& unit) const {
-  RotateToMoveDirection(unit);
-  const auto angle = AngleToWaypoint(unit, true);
+  const auto angle = RotateToMoveDirection(unit);
   if (unit.stats.movement.moveSpeed == 0 && angle > kAngleOnTargetRotateOnPlace) return;
 
   const auto distance = Distance(unit.stats.moveWaypoint, unit.transform.position.XZ());
@@ -84,13 +76,13 @@ FPVector3 WheeledMovableData::CalcNewPosition(const MovingUnit& unit) const {
   auto& stats = unit.stats;
   if (stats.state == State::Moving) {
     if (stats.moveBackward && IsObstacleNear(unit, false)) stats.moveBackward = false;
-    RotateToMoveDirection(unit);
+    const auto angle = RotateToMoveDirection(unit);
     if (stats.moveBackward)
-      MoveBackward(unit);
+      MoveBackward(unit, angle);
     else if (IsWillStopInNavMeshHole(unit) || IsObstacleNear(unit, true))
       ChangeMoveSpeed(unit, forwardMovement.minDecelerationSpeed);
     else
-      MoveForward(unit);
+      MoveForward(unit, angle);
   } else {
     stats.moveBackward = false;
     ChangeMoveSpeed(unit, 0);
@@ -98,9 +90,8 @@ FPVector3 WheeledMovableData::CalcNewPosition(const MovingUnit& unit) const {
   return PositionAhead(unit, stats.movement.moveSpeed * unit.frame.DeltaTime());
 }
 
-void WheeledMovableData::MoveForward(const MovingUnit& unit) const {
+void WheeledMovableData::MoveForward(const MovingUnit& unit, FP angle) const {
   const auto& stats = unit.stats;
-  const auto angle = AngleToWaypoint(unit, true);
   const auto stoppingDistance = GetStoppingDistance(unit.frame, stats);
   const bool isClose =
       stoppingDistance * stoppingDistance >= SquaredDistance(unit.transform.position.XZ(), stats.moveWaypoint);
@@ -112,13 +103,13 @@ void WheeledMovableData::MoveForward(const MovingUnit& unit) const {
   ChangeMoveSpeed(unit, GetMoveMaxSpeed(unit) * factor);
 }
 
-void WheeledMovableData::MoveBackward(const MovingUnit& unit) const {
+void WheeledMovableData::MoveBackward(const MovingUnit& unit, FP angle) const {
   const auto& stats = unit.stats;
   const auto stoppingDistance = GetStoppingDistance(unit.frame, stats);
   const bool isClose =
       stoppingDistance * stoppingDistance >= SquaredDistance(unit.transform.position.XZ(), stats.moveWaypoint);
   if (isClose && stats.moveWaypoint == stats.moveTarget) return ChangeMoveSpeed(unit, 0);
-  const bool isTurning = AngleToWaypoint(unit, false) > angleOnTargetBeforeDeceleration;
+  const bool isTurning = angle > angleOnTargetBeforeDeceleration;
   ChangeMoveSpeed(unit, isTurning ? -backwardMovement.minDecelerationSpeed
                                   : -(GetMoveMaxSpeed(unit) * stats.movement.moveSpeedMaxFactor));
 }

@@ -6,7 +6,7 @@
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/target_search_systems.h"
+#include "simulation/combat/targets.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment.h"

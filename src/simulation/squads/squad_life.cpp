@@ -7,7 +7,7 @@
 #include "simulation/combat/building.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/target_search_systems.h"
+#include "simulation/combat/targets.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/statistics.h"
 #include "simulation/movement/movable.h"
