@@ -3,11 +3,11 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/combat/building_data.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/damager.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
+#include "simulation/combat/hits.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/resource_system.h"
@@ -185,7 +185,7 @@ EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, F
 }
 
 void DestroyBuilding(Frame& frame, EntityRef building) {
-  frame.Set(frame.Create(), CustomHit{.victimRef = building, .isCriticalHit = true, .isOneShotHit = true});
+  CreateHitEntity(frame, {.victimRef = building, .isCriticalHit = true, .isOneShotHit = true});
 }
 
 void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction) {

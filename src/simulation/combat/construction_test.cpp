@@ -112,7 +112,13 @@ TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
   EXPECT_EQ(Spent(), 0) << "hardly any time has passed";
   Order(0, "tower");
   field.Run(4.1_fp);
-  EXPECT_EQ(frame.Get<Building>(Standing())->assetConf.id, AssetIdOf("Field/Tower"));
+  const auto tower = Standing();
+  EXPECT_EQ(frame.Get<Building>(tower)->assetConf.id, AssetIdOf("Field/Tower"));
+  EXPECT_EQ(frame.Resolve(frame.Get<Damager>(tower)->weapons).Count(), 1);
+  EXPECT_EQ(frame.Get<Damager>(tower)->agroRange, 25);
+  DestroyBuilding(frame, tower);
+  field.Run(0.1_fp);
+  EXPECT_FALSE(frame.IsValid(tower));
 }
 
 TEST_F(ConstructionTest, HeadquartersStayWhereTheyFell) {

@@ -128,11 +128,17 @@ TEST_F(CoversTest, RepairsWhatIsNearInQuietTimes) {
   damage(field.Spawn(1, at(4), "Field/Truck"));  // the enemy's
   damage(field.Spawn(0, at(5)));                 // no vehicle
   const auto truck = damage(field.Spawn(0, at(20), "Field/Truck"));
-  damage(field.Spawn(0, at(25), "Field/Truck"));
+  const auto tank = damage(field.Spawn(0, at(25), "Field/Tank"));
   const auto search = RepairTargetSearchParams::Default(frame, test::kAside, engineer, repairer);
   EXPECT_EQ(SearchRepairTarget(frame, engineer, search, {}), truck);
 
-  repairer.SetTarget(frame, truck);
+  using enum TargetPriorityData::TargetType;
+  const TargetPriorityData::PriorityData priorities[] = {{LightVehicle, 1}, {HeavyVehicle, 2}};
+  frame.Get<Transform3D>(truck)->position = at(2);
+  EXPECT_EQ(SearchRepairTarget(frame, engineer, search, priorities), truck) << "the tank is out of reach";
+  frame.Get<Transform3D>(tank)->position = at(4);
+  EXPECT_EQ(SearchRepairTarget(frame, engineer, search, priorities), tank);
+
   auto& squad = *frame.Get<Squad>(frame.Get<Unit>(engineer)->squad);
   const struct {
     int distance;
@@ -140,6 +146,7 @@ TEST_F(CoversTest, RepairsWhatIsNearInQuietTimes) {
     bool repairs;
   } cases[] = {{20, 9, false}, {4, 0.5_fp, false}, {4, 9, true}};
   field.Run(2);
+  repairer.SetTarget(frame, truck);
   for (const auto& [distance, quietFor, repairs] : cases) {
     frame.Get<Transform3D>(truck)->position = at(distance);
     squad.lastFireTime = frame.GameTime() - quietFor;
