@@ -138,7 +138,9 @@ inline RuntimePlayer MakePlayer(std::uint8_t team) {
   card.idHash = IdHash("rifles");
   card.skinIdHash = 2;
   card.idModifierHash = 3;
-  card.skills.push_back({.IdHash = 4, .TriggerType = CardSkillTriggerType::Always, .Effects = {{.value = 0.5_fp}}});
+  card.skills.push_back({.IdHash = 4,
+                         .TriggerType = CardSkillTriggerType::Always,
+                         .Effects = {{.value = 0.5_fp, .type = EffectType::BlackMark}}});
   return player;
 }
 
