@@ -114,6 +114,29 @@ TEST_F(CoversTest, UnitsDeployAndPackUpToRetreat) {
   EXPECT_FALSE(movable.disabled);
 }
 
+TEST_F(CoversTest, UnitsPackUpByThemselvesWhenABuffTellsThem) {
+  const auto unit = UnitOf(field.Spawn(0, test::kAside), 0);
+  frame.Set(unit, UnitDeployment{.settings = {AssetIdOf("Field/Modes/Automatic")}, .deployed = true});
+  const auto& deployment = *frame.Get<UnitDeployment>(unit);
+  auto& health = frame.Get<Damageable>(unit)->health;
+  const auto full = health;
+  const auto buffs = frame.Get<BuffList>(unit)->conditionalBuffs;
+  const Effect effect{.type = EffectType::SwitchDeployment};
+  const struct {
+    bool hasBuff, isWhole;
+    int ticks;
+    bool deployed;
+  } steps[] = {{false, true, 1, true}, {true, true, 15, true},  {false, true, 1, true},
+               {true, true, 15, true}, {true, false, 50, true}, {true, true, 10, false}};
+  for (const auto& [hasBuff, isWhole, ticks, deployed] : steps) {
+    frame.Resolve(buffs).Clear();
+    if (hasBuff) AddNewBuff(frame, buffs, {&effect, 1});
+    health = isWhole ? full : full / 2;
+    for (int i = 0; i < ticks; ++i) frame.FindSystem<UnitDeploymentAutoSwitchSystem>()->Update(frame);
+    EXPECT_EQ(deployment.deployed, deployed) << ticks;
+  }
+}
+
 TEST_F(CoversTest, RepairsWhatIsNearInQuietTimes) {
   const auto engineer = UnitOf(field.Spawn(0, test::kAside), 0);
   frame.Set(engineer, Repairer{.assetConfig = {AssetIdOf("Field/Repair")}});

@@ -76,6 +76,8 @@ inline std::shared_ptr<const BattleRules> FieldRules() {
           "defaultMode": {"isManualDeployEnabled": true, "movementSettings": {"movableDataRef":
           "Units/Soldier/Movement"}}, "deployedMode": {"isManualDeployEnabled": true, "movementSettings":
           {"disabled": true}, "unitDataAssetRef": "Units/Soldier"}})"},
+      {"Field/Modes/Automatic", R"({"type": "UnitDeploymentData", "deploymentTimeSeconds": 1, "defaultMode":
+          {"requirements": {"deployCooldown": 1, "requiredMaxHealth": true}}})"},
       {"Field/Repair", R"({"type": "RepairerData", "repairEffect": {"type": "RelativeRepairPerSec", "value": 0.1},
           "repairEffectTime": 5, "repairReloadDelay": 3, "repairRadius": 5, "repairDamageLockdown": 1,
           "autoRepairRange": 30})"},
