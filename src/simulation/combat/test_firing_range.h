@@ -30,7 +30,7 @@ inline std::vector<std::pair<const char*, std::string>> SquadOf(const char* cons
                                                                 std::string_view units) {
   return {
       {paths[0], Replaced(R"({"type": "EntityPrototype", "components": {
-              "Unit": {"assetConf": "Fight/UnitData"}, "ViewRange": {"assetRef": "Fight/Eyes"},
+              "MetaInfo": {"idHashcode": "rifles"}, "Unit": {"assetConf": "Fight/UnitData"}, "ViewRange": {"assetRef": "Fight/Eyes"},
               "Damageable": {"assetRef": "Fight/Flesh"}, "Collider3D": {"shape": {"type": "Box", "extents": [1, 2, 1]}},
               "Damager": {"automatic": true, "weaponSpawns": [{"assetConf": "Fight/Turret", "weaponAssetConf": "WEAPON",
                   "turretLength": 1}]}}})",
