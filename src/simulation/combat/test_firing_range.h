@@ -62,6 +62,8 @@ inline const std::shared_ptr<const BattleRules>& FightRules() {
         {"Fight/Shell", R"({"type": "EntityPrototype", "components": {"Projectile": {}}})"},
         {"Fight/Turret", R"({"type": "ArtilleryTurretData", "TurretTurnRate": 360, "BarrelTurnRate": 360,
             "TargetingAngleErrorMax": 1, "BarrelMinAngleMortar": -80, "BarrelMaxAngleMortar": -50})"},
+        {"Fight/Turret/Rear", R"({"type": "TurretData", "TurretTurnRate": 360, "BarrelTurnRate": 360,
+            "TargetingAngleErrorMax": 1, "LimitTraverse": true, "LeftTraverse": 45, "RightTraverse": 45})"},
         {"Fight/Eyes", R"({"type": "ViewRangeData", "radius": 60})"},
         {"Fight/UnitData", R"({"type": "SoldierData", "AgroRange": 50})"},
         {"Fight/Flesh", R"({"type": "DamageableData", "maxHealth": 100, "colliderTag": "Human"})"},

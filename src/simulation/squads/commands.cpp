@@ -10,7 +10,7 @@
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment.h"
-#include "simulation/flow/players.h"
+#include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/movement_controller.h"
 #include "simulation/movement/position_utils.h"
@@ -114,7 +114,8 @@ void GatherIntoCarrierCommand::Execute(Frame& frame, PlayerRef player) {
   const auto* const transform = frame.Get<Transform3D>(squadWithCover);
   const auto units = carrier ? frame.Resolve(carrier->units) : List<EntityRef>();
   const auto* const cover = units.Count() > 0 ? frame.Get<Cover>(units[0]) : nullptr;
-  if (!transform || !cover) return;
+  const auto* const owner = frame.Get<PlayerComponent>(squadWithCover);
+  if (!transform || !cover || !owner || !ArePlayersInSameTeam(frame, player, owner->value)) return;
   auto squads = FindSquadsAround(frame, player, transform->position, radius);
   const auto free = std::max(cover->squadCapacity - frame.Resolve(cover->squad).Count(), 0);
   squads.resize(std::min(squads.size(), static_cast<std::size_t>(free)));

@@ -5,7 +5,7 @@
 #include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/signals.h"
-#include "simulation/covers/commands.h"
+#include "simulation/covers/cover.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/position_utils.h"
@@ -326,6 +326,37 @@ TEST(SquadCommandTest, ConcernsOnlyTheSendersSquads) {
     EXPECT_TRUE(GetMapSize(frame).Contains(battle.PositionOf(astray).XZ()));
     EXPECT_THAT(battle.errors, IsEmpty());
   }
+}
+
+TEST(SquadTest, RidesInACarrier) {
+  SquadBattle battle;
+  auto& frame = battle.frame;
+  const auto carrier = battle.Recruit();
+  const auto vehicle = battle.UnitsOf(carrier)[0];
+  frame.Set(vehicle, Cover{.squadCapacity = 1});
+  frame.Allocate(frame.Get<Cover>(vehicle)->entryPoints).Add({0, 0, -2});
+  const EntityRef squads[] = {battle.Recruit(), battle.Recruit()};
+  for (const auto squad : squads) frame.Set(squad, Coverable{});
+  GatherIntoCarrierCommand gather;
+  gather.squadWithCover = carrier;
+  gather.radius = 60;
+  battle.Send(1, gather);
+  EXPECT_THAT(battle.Events<EventOnGatherIntoCarrierCalled>(), IsEmpty()) << "it isn't theirs";
+  battle.Send(0, gather);
+  EXPECT_EQ(frame.Get<Squad>(squads[0])->activeCommand, UnitCommand::InCover);
+  EXPECT_EQ(frame.Get<Squad>(squads[0])->activeCommandTarget, vehicle);
+  EXPECT_EQ(frame.Get<Squad>(squads[1])->activeCommand, UnitCommand::MoveDefensive) << "there is room for one";
+
+  frame.Resolve(frame.Get<Cover>(vehicle)->squad).Add(squads[0]);
+  *frame.Get<Coverable>(squads[0]) = {vehicle, true};
+  MoveCommand move;
+  move.selected = {carrier};
+  move.target = {20, 0, 20};
+  battle.Send(0, move);
+  while (frame.Number() % 30 != 10) battle.Advance();
+  const auto& transform = *frame.Get<Transform3D>(vehicle);
+  for (const auto unit : battle.UnitsOf(squads[0])) EXPECT_EQ(battle.PositionOf(unit), transform.position);
+  EXPECT_EQ(frame.Get<Squad>(squads[0])->activeCommandPosition, transform.ToWorld({0, 0, -2}));
 }
 
 TEST(SquadTest, LosesUnitsAndGetsThemBack) {
