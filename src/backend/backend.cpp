@@ -2,7 +2,8 @@
 
 #include <utility>
 
-#include "framework/time/time_service.h"
+#include "backend/daily_quests.h"
+#include "net/calls/match_calls.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "protomodel/rpc/rpcBase.proto.h"
@@ -17,112 +18,166 @@ using protomodel::grpc::FrameType;
 // Ends a call with an error in place of a response.
 class RefusalException : public Exception {
  public:
-  RefusalException(RpcErrorType type, const std::string& description) : Exception(description), _type(type) {}
-  RpcErrorType Type() const { return _type; }
+  RefusalException(RpcErrorType type, const std::string& description, std::int64_t maintenanceEnds = 0)
+      : Exception(description) {
+    _error.type = type;
+    _error.description = description;
+    _error.maintenanceEnds = maintenanceEnds;
+  }
+  const RpcError& Error() const { return _error; }
 
  private:
-  RpcErrorType _type;
+  RpcError _error;
 };
+
+Frame EventFrame(RpcMethod method, const Any& event) {
+  Frame frame;
+  frame.type = FrameType::Event;
+  frame.method = method;
+  frame.payload = event;
+  return frame;
+}
 
 }  // namespace
 
 Backend::Backend(const Options& options)
-    : _config(LoadGameContent(options.content)),
+    : _searchTime(options.searchTime),
+      _config(LoadGameContent(options.content)),
       _sections(_config),
       _web(_sections),
       _players(options.players),
-      _handlers(MakeHandlers()),
+      _push([this](const Player& player, RpcMethod method, const Any& event) {
+        if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
+      }),
+      _answers(MakeAnswers()),
       _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                .ended = [this](const auto& client) { Forget(client); },
                .get = [this](const std::string& path) { return _web.Get(path); }},
               options.grpcPort, options.webPort) {}
 
-// A function of a player and a request that gives the response. Afterwards the player is saved.
-template <class Request, class Function>
-Backend::Handler Backend::On(Function answer) {
-  return [this, answer](Player& player, std::string_view request) {
-    const auto response = answer(player, protomodel::Parse<Request>(request));
-    _players.Save(player);
-    return Any::Pack(response);
-  };
+Answers Backend::MakeAnswers() {
+  Answers answers(_players);
+  answers.On(calls::GetConfig, [this](const Player&, const auto& request, auto& response) {
+    response = _sections.Answer(request);
+    return true;
+  });
+  answers.On(calls::DeleteProfile, [this](Player& player, const auto&...) {
+    _players.Delete(player);
+    return true;
+  });
+  AddMatchAnswers(_config, answers);
+  AddCollectionAnswers(_config, answers);
+  AddShopAnswers(_config, answers);
+  AddQuestAnswers(_config, answers);
+  AddEventAnswers(_config, _players, answers);
+  AddFriendAnswers(_players, _push, answers);
+  AddTeamAnswers(_players, _push, answers);
+  return answers;
 }
 
-Backend::Handlers Backend::MakeHandlers() {
-  return {
-      {RpcMethod::GetProfile, On<Empty>([](Player& player, const Empty&) {
-         ProfileResponse response;
-         response.profile = player.profile;
-         return response;
-       })},
-      {RpcMethod::GetConfig,
-       On<GetConfigRequest>([this](Player&, const GetConfigRequest& request) { return _sections.Answer(request); })},
-      {RpcMethod::SaveClient, On<SaveClientRequest>([](Player& player, const SaveClientRequest& request) {
-         player.profile.clientInfo = request.clientInfo;
-         SaveClientResponse response;
-         response.result = SaveClientResponse::Result::Success;
-         return response;
-       })},
-  };
+void Backend::SetTrouble(Trouble trouble) {
+  const std::lock_guard lock(_mutex);
+  _trouble = trouble;
+  if (trouble == Trouble::None)
+    for (const auto& [client, frame] : std::exchange(_late, {})) client->Send(frame);
+}
+
+void Backend::SendEvent(const std::string& playerId, RpcMethod method, const Any& event) {
+  const std::lock_guard lock(_mutex);
+  if (const auto client = ClientOf(_players.Find(playerId))) Reply(client, EventFrame(method, event));
 }
 
 void Backend::Receive(const ClientConnection& client, Frame frame) {
+  const std::lock_guard lock(_mutex);
   const auto request = std::move(frame.payload.Set().value);
   try {
     frame.payload = Answer(client, frame.method, request);
   } catch (const Exception& error) {
     const auto* const refusal = dynamic_cast<const RefusalException*>(&error);
-    RpcError answer;
-    answer.type = refusal ? refusal->Type() : RpcErrorType::Technical;
-    answer.description = error.Message();
     frame.type = FrameType::Error;
-    frame.payload = Any::Pack(answer);
+    frame.payload =
+        Any::Pack(refusal ? refusal->Error() : RefusalException(RpcErrorType::Technical, error.Message()).Error());
   }
-  client->Send(frame);
+  Reply(client, frame);
+  StartBattles(_searchTime, _players, _push);  // clients ping all the time
+  for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
+}
+
+void Backend::Reply(const ClientConnection& client, const Frame& frame) {
+  switch (_trouble) {
+    case Trouble::Late: _late.emplace_back(client, frame); break;
+    case Trouble::Silent: break;
+    case Trouble::Cut: client->Cut(); break;
+    default: client->Send(frame);
+  }
 }
 
 Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::string_view request) {
+  const auto status = _web.Status();
+  if (status.mode == ServerStatus::Mode::Maintenance)
+    throw RefusalException(RpcErrorType::Maintenance, "The backend is in maintenance.", status.maintenanceEnds);
+  if (_trouble == Trouble::Refused) throw RefusalException(RpcErrorType::Technical, "The backend is in trouble.");
+
   switch (method) {
-    case RpcMethod::SignUp: return Any::Pack(LogIn(client, _players.Create(_config)));
+    case RpcMethod::SignUp: {
+      const auto signUp = protomodel::Parse<SignUpRequest>(request);
+      return Any::Pack(LogIn(client, signUp.info.OrEmpty(), _players.Create(_config)));
+    }
     case RpcMethod::SignIn: return Any::Pack(SignIn(client, protomodel::Parse<SignInRequest>(request)));
     case RpcMethod::Ping: return Any::Pack(protomodel::Parse<PingMessage>(request));
     default: break;
   }
   auto& player = PlayerOf(client);
-  const auto handler = _handlers.find(method);
-  if (handler == _handlers.end())
-    throw RefusalException(RpcErrorType::InvalidRequest, Format("{0} isn't played yet.", method));
-  return handler->second(player, request);
+  const auto* const answer = _answers.Find(method);
+  if (!answer) throw RefusalException(RpcErrorType::InvalidRequest, Format("There is no call {0}.", method));
+  return (*answer)(player, request);
 }
 
 LoginResponse Backend::SignIn(const ClientConnection& client, const SignInRequest& request) {
   auto* const player = _players.Find(request.playerId);
-  if (player && player->secret == request.secret) return LogIn(client, *player);
+  if (player && player->secret == request.secret) return LogIn(client, request.info.OrEmpty(), *player);
   LoginResponse response;
   response.result = LoginResponse::LoginResult::WrongCredentials;
   return response;
 }
 
-LoginResponse Backend::LogIn(const ClientConnection& client, Player& player) {
+LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& info, Player& player) {
   _clients[client] = &player;
   _latest[&player] = client;
+  player.status = protomodel::player::PlayerStatus::Online;
+  player.profile.info->simVersion = info.simVersion;
+  RenewDailyQuests(_config, player.profile);
+  _players.Save(player);
+
   LoginResponse response;
   response.playerId = player.id;
   response.secret = player.secret;
   response.profile = player.profile;
   response.usedHashesByConfigId = _sections.Hashes();
-  response.time = ToEpochMilli(DeviceClock::UtcNow());
+  response.time = Now();
+  if (player.lobby) response.lobby = *player.lobby;
   return response;
 }
 
 void Backend::Forget(const ClientConnection& client) {
-  std::erase_if(_latest, [&](const auto& login) { return login.second == client; });
-  _clients.erase(client);
+  const std::lock_guard lock(_mutex);
+  const auto login = _clients.extract(client);
+  if (!login || ClientOf(login.mapped()) != client) return;  // the player goes on elsewhere
+  auto& player = *login.mapped();
+  _latest.erase(&player);
+  player.status = protomodel::player::PlayerStatus::Offline;
+  player.searchedBattle = {};
+}
+
+ClientConnection Backend::ClientOf(const Player* player) const {
+  const auto latest = _latest.find(player);
+  return latest != _latest.end() ? latest->second : nullptr;
 }
 
 Player& Backend::PlayerOf(const ClientConnection& client) {
   const auto found = _clients.find(client);
   if (found == _clients.end()) throw RefusalException(RpcErrorType::NotAuthenticated, "Nobody is logged in here.");
-  if (_latest[found->second] != client)
+  if (ClientOf(found->second) != client)
     throw RefusalException(RpcErrorType::ConcurrentAccess, "The player has logged in elsewhere.");
   return *found->second;
 }

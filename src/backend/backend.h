@@ -1,12 +1,17 @@
 // The stand-in for the game's backend: a server for real clients, on the loopback address.
 #pragma once
 
+#include <chrono>
+#include <cstdint>
 #include <filesystem>
-#include <functional>
 #include <map>
+#include <mutex>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "backend/answers.h"
 #include "backend/config_web.h"
 #include "backend/players.h"
 #include "net/server/frame_server.h"
@@ -14,45 +19,60 @@
 
 namespace game {
 
-using protomodel::rpc::LoginResponse;
-using protomodel::rpc::RpcMethod;
-
 class Backend final {
  public:
   struct Options {
     std::filesystem::path players;  // the folder of the accounts
     std::filesystem::path content = GameContentFolder();
-    int grpcPort = 0;  // free ports where none are given
-    int webPort = 0;   // of the websocket and of HTTP
+    int grpcPort = 0;                            // free ports where none are given
+    int webPort = 0;                             // of the websocket and of HTTP
+    std::chrono::milliseconds searchTime{3000};  // until an opponent is found
   };
   explicit Backend(const Options& options);
 
   int GrpcPort() const { return _server.GrpcPort(); }
   int WebPort() const { return _server.WebPort(); }
+
+  // For tests, and from any thread. In maintenance every call is refused.
   void SetStatus(ServerStatus status) { _web.SetStatus(status); }
+  // What becomes of all calls, logins among them, until Trouble::None. All but refused ones are carried out.
+  enum class Trouble : std::uint8_t {
+    None,
+    Late,  // until then
+    Silent,
+    Cut,  // the connection ends in place of an answer
+    Refused
+  };
+  void SetTrouble(Trouble trouble);
+  void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
 
  private:
-  using Handler = std::function<protomodel::Any(Player& player, std::string_view request)>;
-  using Handlers = std::map<RpcMethod, Handler>;
-  Handlers MakeHandlers();
-  template <class Request, class Function>
-  Handler On(Function answer);
+  Answers MakeAnswers();
 
   void Receive(const ClientConnection& client, Frame frame);
   void Forget(const ClientConnection& client);
+  void Reply(const ClientConnection& client, const Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
-  LoginResponse LogIn(const ClientConnection& client, Player& player);
+  LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
+  ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; none when that is gone
   Player& PlayerOf(const ClientConnection& client);
 
+  const std::chrono::milliseconds _searchTime;
   const Config _config;
   const ConfigSections _sections;
   ConfigWeb _web;
+
+  std::mutex _mutex;  // of all below
   Players _players;
-  const Handlers _handlers;  // of players who are logged in
   std::map<ClientConnection, Player*> _clients;
-  std::map<const Player*, ClientConnection> _latest;  // where the player has logged in last
-  FrameServer _server;                                // ends first: the others are used on its thread
+  std::map<const Player*, ClientConnection> _latest;
+  std::vector<std::pair<ClientConnection, Frame>> _events;  // follow the answer to the call that has raised them
+  Trouble _trouble = Trouble::None;
+  std::vector<std::pair<ClientConnection, Frame>> _late;
+  const Push _push;
+  const Answers _answers;
+  FrameServer _server;  // ends first: the others are used on its thread
 };
 
 }  // namespace game

@@ -5,7 +5,10 @@
 #include <functional>
 #include <map>
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <thread>
+#include <tuple>
+#include <utility>
 
 #include "backend/backend.h"
 #include "framework/locators/global_services.h"
@@ -15,14 +18,24 @@
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "net/calls/collection_calls.h"
+#include "net/calls/event_calls.h"
+#include "net/calls/friend_calls.h"
+#include "net/calls/match_calls.h"
+#include "net/calls/quest_calls.h"
+#include "net/calls/shop_calls.h"
 #include "net/service/registration.h"
+#include "net/service/service_manager.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/runtime/json.h"
 
@@ -31,12 +44,15 @@ namespace {
 
 using ::testing::HasSubstr;
 
+// Game time goes faster than the clock.
+void RunFrame() {
+  FrameLoop::RunFrame(std::chrono::milliseconds(100));
+  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+}
+
 template <class T>
 T Finish(const Task<T>& task) {
-  while (!task.IsDone()) {
-    FrameLoop::RunFrame(std::chrono::milliseconds(100));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
+  while (!task.IsDone()) RunFrame();
   return task.Result();
 }
 
@@ -120,16 +136,17 @@ class BackendTest : public ::testing::Test {
     std::map<std::string, std::string> _values;
   };
 
-  // Runs from its making on. What a device keeps is in the folder and in the credentials.
-  class Client {
+  // A device, with all that lies between a call and the network. What it keeps is in the folder and in the credentials.
+  class Device {
    public:
-    Client(const Backend& backend, int configPort, const std::filesystem::path& folder,
-           const std::shared_ptr<ICredentialStore>& credentials) {
+    Device(const Backend& backend, int configPort, const std::filesystem::path& folder,
+           const std::shared_ptr<ICredentialStore>& credentials, bool isFirst = false)
+        : _isFirst(isFirst) {
       ContainerBuilder builder;
       RegisterServiceManager(builder, std::make_shared<ServerSettings>(FromJson<ServerSettings>(Format(
                                           R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_retryDelaySeconds": 0.1,
                                                "_localGrpcUrl": "127.0.0.1:{1}", "_savePeriodSeconds": 0.1,
-                                               "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 30}}}})",
+                                               "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 150}}}})",
                                           configPort, backend.GrpcPort()))));
       RegisterCachedConfig(builder);
       RegisterMetaServer(builder);
@@ -138,15 +155,30 @@ class BackendTest : public ::testing::Test {
       builder.RegisterInstance<ICacheStorage>(New<LocalCacheStorage>(folder));
       builder.RegisterInstance<ITimeService>(New<Clock>());
       _container = builder.Build();
-      GlobalServices::Initialize(_container);
-      _container->Resolve<MetaServer>()->Initialize([] { return CompletedTask(); });
-      EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
+      if (_isFirst) GlobalServices::Initialize(_container);
     }
-    Client(const Client&) = delete;
-    ~Client() {
+    Device(const Device&) = delete;
+    ~Device() {
       _container->Dispose();
       for (int i = 0; i < 3; ++i) FrameLoop::RunFrame({});  // the connection says goodbye
-      GlobalServices::Reset();
+      if (_isFirst) GlobalServices::Reset();
+    }
+
+    template <class T>
+    std::shared_ptr<T> Get() const {
+      return _container->Resolve<T>();
+    }
+
+    // The response to a single attempt; none when there was none.
+    template <class Request, class Response, auto... Fields>
+    std::shared_ptr<Response> Send(const ServiceCall<Request, Response, Fields...>& call,
+                                   const Request& request = {}) const {
+      return std::static_pointer_cast<Response>(Finish(Get<ServiceManager>()->SendRequest(call.Request(request), 0)));
+    }
+    template <class Request, class Response, auto... Fields>
+    std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
+                                  FieldValue<Fields>... values) const {
+      return Send(call, call.Message(std::move(values)...));
     }
 
    private:
@@ -157,8 +189,27 @@ class BackendTest : public ::testing::Test {
       void UpdateActualBootTime(std::int64_t) override {}
       void SynchronizeWithServerResponseTime(std::int64_t) override {}
     };
+    const bool _isFirst;
     std::shared_ptr<Resolver> _container;
   };
+
+  // The one with the whole meta-game: MetaServer's functions are its own.
+  class Client : public Device {
+   public:
+    Client(const Backend& backend, int configPort, const std::filesystem::path& folder,
+           const std::shared_ptr<ICredentialStore>& credentials)
+        : Device(backend, configPort, folder, credentials, true) {
+      Get<MetaServer>()->Initialize([] { return CompletedTask(); });
+      EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
+    }
+  };
+
+  // Frames until it is so, or to the limit.
+  static bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::seconds(10)) {
+    const auto end = std::chrono::steady_clock::now() + limit;
+    while (!isSo() && std::chrono::steady_clock::now() < end) RunFrame();
+    return isSo();
+  }
 
   static constexpr int kNobody = 1;  // no server has this port
 
@@ -188,6 +239,173 @@ TEST_F(BackendTest, TheConfigurationComesWithoutTheWebToo) {
   const Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, kNobody, folder.Path(), New<Credentials>());
   EXPECT_EQ(*MetaServer::Config(), config);
+}
+
+TEST_F(BackendTest, EveryCallHasAnAnswerOfItsOwn) {
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  const auto expectAnswer = [&](const auto& call) { EXPECT_TRUE(client.Send(call)) << ToString(call.method); };
+  const auto expectAnswers = [&](const auto&... rows) { (expectAnswer(rows), ...); };
+  using namespace calls;
+  expectAnswers(GetProfile, calls::GetConfig, SaveClient, BeginMatch, LoseMatch, WinMatch, CompleteTutorialBattle,
+                DoubleMatchReward, GetMatch, GetMatchPreviews);
+  expectAnswers(SetDeck, SetNation, SetDeckIndex, ChangeDeckSet, BatchLevelUpCard, BatchLevelUpGeneral, LevelUpMastery,
+                BatchSkillUpgrade, SetSkill, ApplyTemporarySkill, ApplyUnitSkin, BuyUnitSkin);
+  expectAnswers(Purchase, RefreshDailyOffers, UpdateOfferCollection, PurchaseOffer, CreatePaymentLink, GetProductsPrice,
+                InitSteamPurchase, FinalizeSteamPurchase, ExchangeCurrency, ConsumeAndGetAvailableJokers,
+                ConvertJokersToCards, PurchaseJokerOffer, ConsumeAndGetAvailableMasteryJokers, ConvertMasteryJokers,
+                OneTimeReward, CollectSteamDlcReward, CollectRatingReward, CollectGrowthFundReward,
+                CollectAllGrowthFundRewards, PurchaseGrowthFund);
+  expectAnswers(TakeDailyQuestLootbox, TakeDailyQuestReward, MarkAllDailyQuestsAsOld, RefreshDailyQuests,
+                SkipDailyQuest, TakeMarathonDayReward, TakeMarathonQuestReward, CollectDailyReward,
+                EmptyTheHornOfPlenty, MarkMailAsRead, PurchaseBattlePass, BuyBattlePassLevel, TakeBattlePassReward,
+                TakeAllBattlePassRewards, TakeWeeklyQuestReward, RefreshBattlePass, MarkWeeklyQuestsAsOld,
+                GetLeaderboardsStatuses);
+  expectAnswers(UpdateEventsCollection, TakeSprintReward, TakeAllSprintRewards, BuyGacha, GetSelectableFeaturedItems,
+                SelectFeaturedItem, BuyDraw, PurchaseEventPass, ChangeNickname, ResetNickname, GetWordsBlacklist,
+                ChangeProfileAvatar, ChangeProfileFrame, MarkProfileAvatarsAsOld, MarkProfileFramesAsOld,
+                BindSocialNetwork, UnbindSocialNetwork, CreateCodeLink, ActivateCodeLink, FindPlayerProfileById,
+                FindPlayerProfileByTag, SendPlayerReport);
+  expectAnswers(SendFriendInvite, ApplyFriendInvite, DeclineFriendInvite, GetFriendOutcomingInvites,
+                GetFriendIncomingInvites, GetFriendIncomingInvitesAmount, RemoveFriend, GetFriendsList,
+                GetFullFriendsInfo, ChangePlayerStatus, GetPlayerStatus, GetPlayersStatuses, GetPlayersProfilePreviews,
+                SendTeamInvite, ApplyTeamInvite, DeclineTeamInvite, SendCustomMatchInvite, RemoveLobbyMember,
+                ChangeLobbyMemberStatus, StartGameSearch, StopGameSearch, ChangeMap, ChangeMaster, GetLobbyInfo,
+                StartSoloGameSearching, StopSoloGameSearching);
+  expectAnswers(DeleteProfile);
+}
+
+// The last event of each class.
+template <class... Events>
+class Heard final : public virtual Object {
+ public:
+  Heard() {
+    (MetaServer::Subscribe<Events>(this,
+                                   [this](const Events& event) { std::get<std::optional<Events>>(_events) = event; }),
+     ...);
+  }
+  template <class E>
+  const std::optional<E>& Last() const {
+    return std::get<std::optional<E>>(_events);
+  }
+
+ private:
+  std::tuple<std::optional<Events>...> _events;
+};
+
+TEST_F(BackendTest, TwoPlayersMeet) {
+  using protomodel::lobbymember::LobbyMemberStatus;
+  const Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<Credentials>());
+  const auto login = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response;
+  const auto annaId = MetaServer::Profile()->Id();
+  const auto borisId = login->playerId;
+  const auto heard = New<Heard<FriendInviteReceivedInfo, TeamInviteAppliedInfo, LobbyChangedEvent, MatchFoundInfo>>();
+  std::string room;
+  boris.Get<ServiceManager>()->RegisterServerEvent<rpc::MatchFoundEvent>(
+      RpcMethod::MatchFound, [&](const auto& event) { room = event->roomName; });
+
+  const auto found = boris.Ask(calls::FindPlayerProfileByTag, MetaServer::Profile()->Tag());
+  ASSERT_TRUE(found->profile);
+  EXPECT_EQ(boris.Ask(calls::SendFriendInvite, found->profile->Id())->result,
+            rpc::SendFriendInviteResponse::Result::Success);
+  ASSERT_TRUE(WaitFor([&] { return heard->Last<FriendInviteReceivedInfo>().has_value(); }));
+  EXPECT_EQ(heard->Last<FriendInviteReceivedInfo>()->profile->Id(), borisId);
+  EXPECT_EQ(Finish(MetaServer::ApplyFriendInvite(borisId)), rpc::ApplyFriendInviteResponse::Result::Success);
+  EXPECT_TRUE(MetaServer::Profile()->gameInfo->friends.Find(borisId));
+  EXPECT_EQ(boris.Ask(calls::GetFriendsList)->statuses.Get(annaId), protomodel::player::PlayerStatus::Online);
+
+  const auto invite = Finish(MetaServer::SendTeamInvite(borisId, {}));
+  EXPECT_EQ(invite.result, rpc::SendTeamInviteResponse::Result::Success);
+  EXPECT_EQ(boris.Ask(calls::ApplyTeamInvite, invite.teamId, annaId, {})->result,
+            rpc::ApplyTeamInviteResponse::Result::Success);
+  ASSERT_TRUE(WaitFor([&] { return heard->Last<TeamInviteAppliedInfo>().has_value(); }));
+  EXPECT_EQ(heard->Last<TeamInviteAppliedInfo>()->lobby->members.size(), 2u);
+  Finish(MetaServer::ChangeLobbyMemberStatus(LobbyMemberStatus::Ready));
+  boris.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  EXPECT_TRUE(WaitFor(
+      [&] { return heard->Last<LobbyChangedEvent>()->lobby->status == protomodel::lobby::LobbyStatus::Ready; }));
+  EXPECT_EQ(Finish(MetaServer::StartGameSearch()).result, rpc::StartGameSearchResponse::Result::Success);
+  ASSERT_TRUE(WaitFor([&] { return heard->Last<MatchFoundInfo>() && !room.empty(); }));
+  EXPECT_EQ(heard->Last<MatchFoundInfo>()->roomName, room);
+}
+
+TEST_F(BackendTest, AVictoryIsRewardedOnce) {
+  using protomodel::common::CurrencyId;
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  protomodel::requests::MatchState state;
+  state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
+  protomodel::requests::MatchStatistics statistics;
+  statistics.won = true;
+  statistics.createdUnitsAmount = statistics.killedUnitsAmount = statistics.createdBuildingAmount = 20;
+  const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); };
+  const auto before = coins();
+
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  const auto outcome = Finish(MetaServer::WinMatch(statistics, state, false, 1));
+  EXPECT_GT(outcome.playerRatingDelta, 0);
+  EXPECT_EQ(outcome.items.size(), 1u);
+  EXPECT_GT(coins(), before);
+  EXPECT_TRUE(Finish(MetaServer::WinMatch(statistics, state, false, 1)).items.empty());
+
+  int taken = 0;
+  for (const auto& [id, quest] : MetaServer::Profile()->dailyQuestsSession->quests)
+    if (Finish(MetaServer::TakeDailyQuestReward(id)).result) ++taken;
+  EXPECT_GE(taken, 2);
+  const auto lootbox = Finish(MetaServer::TakeDailyQuestLootboxByIndex(0));
+  EXPECT_TRUE(lootbox.result);
+  EXPECT_GT(lootbox.items.size(), 1u);
+
+  const auto rich = coins();
+  EXPECT_TRUE(Finish(MetaServer::BatchLevelUpCard("usa_infantry", {protomodel::cards::UpgradeAction::SubLevelUpCard})));
+  EXPECT_LT(coins(), rich);
+  EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1)).result, PurchaseResult::Success);
+  EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
+}
+
+TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {
+  const Backend backend({.players = folder.Path() / "players"});
+  const auto credentials = New<Credentials>();
+  const Client first(backend, backend.WebPort(), folder.Path(), credentials);
+  const auto heard = New<Heard<ServerErrorReceivedEvent>>();
+  const Device second(backend, backend.WebPort(), folder.Path() / "second", credentials);
+  EXPECT_EQ(Finish(second.Get<ServiceManager>()->ConnectImmediate()).response->playerId, MetaServer::Profile()->Id());
+
+  EXPECT_FALSE(Finish(MetaServer::GetProfile()));
+  ASSERT_TRUE(heard->Last<ServerErrorReceivedEvent>());
+  EXPECT_EQ(heard->Last<ServerErrorReceivedEvent>()->errorType, rpc::RpcErrorType::ConcurrentAccess);
+  const auto isIn = [&] { return first.Get<IRpcClient>()->IsAuthenticated(); };
+  EXPECT_TRUE(WaitFor([&] { return !isIn(); }));
+  EXPECT_FALSE(WaitFor(isIn, std::chrono::milliseconds(300)));
+  EXPECT_TRUE(second.Send(calls::GetProfile));
+  EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
+  EXPECT_TRUE(Finish(MetaServer::GetProfile()));
+}
+
+TEST_F(BackendTest, AMatchBeginsOnceThroughEveryTrouble) {
+  using Trouble = Backend::Trouble;
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  int begun = 0;
+  const auto begin = [&](const std::function<void(bool)>& setTrouble) {
+    setTrouble(true);
+    const auto match = MetaServer::BeginMatch({}, {});
+    EXPECT_FALSE(WaitFor([&] { return match.IsDone(); }, std::chrono::milliseconds(300))) << begun;
+    setTrouble(false);
+    EXPECT_TRUE(Finish(match));
+    EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesStarted, ++begun);
+  };
+  for (const auto trouble : {Trouble::Late, Trouble::Silent, Trouble::Cut, Trouble::Refused})
+    begin([&](bool isOn) { backend.SetTrouble(isOn ? trouble : Trouble::None); });
+  begin([&](bool isOn) { backend.SetStatus({.mode = isOn ? ServerStatus::Mode::Maintenance : ServerStatus().mode}); });
+
+  rpc::UpdateEvent update;
+  update.profile = *MetaServer::Profile();
+  update.profile->info->name = "Somebody";
+  backend.SendEvent(MetaServer::Profile()->Id(), RpcMethod::Update, protomodel::Any::Pack(update));
+  EXPECT_TRUE(WaitFor([] { return MetaServer::Profile()->Name() == "Somebody"; }));
 }
 
 TEST_F(BackendTest, TheWebSideKnowsItsAddresses) {

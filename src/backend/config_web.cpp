@@ -11,6 +11,11 @@ void ConfigWeb::SetStatus(ServerStatus status) {
   _status = status;
 }
 
+ServerStatus ConfigWeb::Status() const {
+  const std::lock_guard lock(_mutex);
+  return _status;
+}
+
 WebAnswer ConfigWeb::Get(std::string_view path) const {
   std::istringstream parts{std::string(path)};
   std::string root, kind, stage, configId, hash;
@@ -19,10 +24,7 @@ WebAnswer ConfigWeb::Get(std::string_view path) const {
   std::getline(parts, stage, '/');
   std::getline(parts, configId, '/');
   std::getline(parts, hash);
-  if (kind == "status") {
-    const std::lock_guard lock(_mutex);
-    return {200, ToJson(_status)};
-  }
+  if (kind == "status") return {200, ToJson(Status())};
   const auto* const section = kind == "configs" ? _sections.Find(configId, hash) : nullptr;
   return section ? WebAnswer{200, *section} : WebAnswer{404, ""};
 }

@@ -18,6 +18,7 @@ class ConfigWeb {
   explicit ConfigWeb(const ConfigSections& sections) : _sections(sections) {}
 
   void SetStatus(ServerStatus status);
+  ServerStatus Status() const;
   WebAnswer Get(std::string_view path) const;
 
  private:

@@ -76,6 +76,12 @@ Config LoadGameContent(const std::filesystem::path& folder) {
     }
   }
   Complete(config);
+  const auto addSteps = [&](const auto& quests) {
+    for (const auto& [questId, quest] : quests)
+      for (const auto& [id, step] : quest->steps) config.questSteps.Set(id, step);
+  };
+  addSteps(config.quests);
+  addSteps(config.dailyQuests);
   return config;
 }
 

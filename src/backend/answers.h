@@ -1,0 +1,109 @@
+// What the stand-in backend says to players who are logged in. Each family of calls has a source file of its own, in
+// the order of the client's tables.
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#include "backend/players.h"
+#include "net/calls/service_call.h"
+
+namespace game {
+
+class Answers {
+ public:
+  explicit Answers(const Players& players) : _players(players) {}
+
+  // Answers a call with a function of the player, the request and the response, which it fills in. It returns the
+  // response's result, or whether the call succeeds; when it doesn't, the profile stays as it was. The profile is saved
+  // and put into the response by itself.
+  template <class Request, class Response, auto... Fields, class Function>
+  void On(const ServiceCall<Request, Response, Fields...>& call, Function answer);
+
+  // Says no to all requests, with an empty response.
+  template <class... Calls>
+  void Refuse(const Calls&... calls) {
+    (On(calls, [](const auto&...) { return false; }), ...);
+  }
+
+  // None when nothing answers the method.
+  using Handler = std::function<protomodel::Any(Player& player, std::string_view request)>;
+  const Handler* Find(RpcMethod method) const;
+
+ private:
+  // What a call does to a profile. It is undone unless the call succeeds.
+  class Change {
+   public:
+    Change(Player& player, const Players& players) : _player(player), _players(players), _before(player.profile) {}
+    Change(const Change&) = delete;
+    ~Change();
+    void Keep();
+
+   private:
+    Player& _player;
+    const Players& _players;
+    Profile _before;
+    bool _isKept = false;
+  };
+
+  const Players& _players;
+  std::map<RpcMethod, Handler> _handlers;
+};
+
+// Sends an event to a player who is there.
+using Push = std::function<void(const Player& player, RpcMethod method, const protomodel::Any& event)>;
+
+void AddMatchAnswers(const Config& config, Answers& answers);
+void AddCollectionAnswers(const Config& config, Answers& answers);
+void AddShopAnswers(const Config& config, Answers& answers);
+void AddQuestAnswers(const Config& config, Answers& answers);
+void AddEventAnswers(const Config& config, Players& players, Answers& answers);
+void AddFriendAnswers(Players& players, const Push& push, Answers& answers);
+void AddTeamAnswers(Players& players, const Push& push, Answers& answers);
+
+// Sends teams to a battle who have searched for so long, and any two who search alone. Whoever is missing there is
+// played by the clients.
+void StartBattles(std::chrono::milliseconds searchTime, Players& players, const Push& push);
+
+template <class Request, class Response, auto... Fields, class Function>
+void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {
+  struct Last {
+    std::string key;
+    Response response;
+  };
+  _handlers[call.method] = [&players = _players, answer, lastByPlayer = std::map<const Player*, Last>()](
+                               Player& player, std::string_view bytes) mutable {
+    const auto request = protomodel::Parse<Request>(bytes);
+    std::string key;
+    if constexpr (requires { request.idempotenceKey; }) key = request.idempotenceKey;
+    auto& last = lastByPlayer[&player];
+    if (key.empty() || key != last.key) {  // a repeated request gets its answer once more, and does nothing
+      last = {};
+      Change change(player, players);
+      const auto outcome = answer(player, request, last.response);
+      bool isSuccess{};
+      if constexpr (requires { last.response.result; }) {
+        using Result = decltype(last.response.result);
+        if constexpr (std::is_same_v<decltype(outcome), const bool>)
+          last.response.result = outcome ? Result::Success : Result{};
+        else
+          last.response.result = outcome;
+        isSuccess = last.response.result == Result::Success;
+      } else {
+        isSuccess = outcome;
+      }
+      if (isSuccess) change.Keep();
+      last.key = key;
+    }
+    auto response = last.response;
+    if constexpr (requires { response.profile; })
+      if (!response.profile) response.profile = player.profile;
+    return protomodel::Any::Pack(response);
+  };
+}
+
+}  // namespace game

@@ -1,0 +1,125 @@
+#include "backend/answers.h"
+#include "net/calls/friend_calls.h"
+
+namespace game {
+namespace {
+
+using namespace protomodel::rpc;
+using protomodel::Any;
+
+void AddFriend(const std::string& id, Profile& profile) {
+  auto& entry = profile.gameInfo->friends[id].Set();
+  entry.id = id;
+  entry.since = Now();
+}
+
+void AddFriends(Players& players, const Push& push, Answers& answers) {
+  answers.On(calls::SendFriendInvite, [&](const Player& player, const auto& request, const auto&) {
+    using Result = SendFriendInviteResponse::Result;
+    auto* const other = players.Find(request.id);
+    if (!other || other == &player) return Result::Failed;
+    if (player.profile.gameInfo->friends.Find(other->id)) return Result::AlreadyAdded;
+    if (!other->invitations.insert(player.id).second) return Result::AlreadyInvited;
+    FriendInviteReceivedEvent event;
+    event.senderProfile = Preview(player.profile);
+    push(*other, RpcMethod::FriendInviteReceived, Any::Pack(event));
+    return Result::Success;
+  });
+  answers.On(calls::ApplyFriendInvite, [&](Player& player, const auto& request, const auto&) {
+    using Result = ApplyFriendInviteResponse::Result;
+    if (player.invitations.erase(request.id) == 0) return Result::InviteDoesntExist;
+    auto& other = *players.Find(request.id);
+    other.invitations.erase(player.id);
+    AddFriend(other.id, player.profile);
+    AddFriend(player.id, other.profile);
+    players.Save(other);
+    FriendAddedEvent event;
+    event.friendPreview = Preview(player.profile);
+    event.profile = other.profile;
+    push(other, RpcMethod::FriendAdded, Any::Pack(event));
+    return Result::Success;
+  });
+  answers.On(calls::DeclineFriendInvite,
+             [](Player& player, const auto& request, const auto&) { return player.invitations.erase(request.id) > 0; });
+  answers.On(calls::RemoveFriend, [&](Player& player, const auto& request, const auto&) {
+    using Result = RemoveFriendResponse::Result;
+    if (!player.profile.gameInfo->friends.Remove(request.id)) return Result::NotSuchFriend;
+    auto* const other = players.Find(request.id);
+    if (!other) return Result::Success;  // the account is deleted
+    other->profile.gameInfo->friends.Remove(player.id);
+    players.Save(*other);
+    FriendRemovedEvent event;
+    event.formerFriendId = player.id;
+    event.profile = other->profile;
+    push(*other, RpcMethod::FriendRemoved, Any::Pack(event));
+    return Result::Success;
+  });
+
+  answers.On(calls::GetFriendOutcomingInvites, [&](const Player& player, const auto&, auto& response) {
+    for (const auto& [id, other] : players.All())
+      if (other.invitations.contains(player.id)) response.profiles.push_back(Preview(other.profile));
+    return true;
+  });
+  answers.On(calls::GetFriendIncomingInvites, [&](const Player& player, const auto&, auto& response) {
+    for (const auto& id : player.invitations) response.profiles.push_back(Preview(players.Find(id)->profile));
+    return true;
+  });
+  answers.On(calls::GetFriendIncomingInvitesAmount, [](const Player& player, const auto&, auto& response) {
+    response.amount = static_cast<int>(player.invitations.size());
+    return true;
+  });
+  answers.On(calls::GetFriendsList, [&](const Player& player, const auto&, auto& response) {
+    for (const auto& [id, other] : players.All()) {
+      if (!player.profile.gameInfo->friends.Find(id)) continue;
+      response.profiles.push_back(Preview(other.profile));
+      response.statuses.Set(id, other.status);
+    }
+    return true;
+  });
+  answers.On(calls::GetFullFriendsInfo, [&](const Player& player, const auto&, auto& response) {
+    for (const auto& [id, other] : players.All()) {
+      if (player.invitations.contains(id)) response.incomingInvitesProfiles.Set(id, Preview(other.profile));
+      if (other.invitations.contains(player.id)) response.outcomingInvitesProfiles.Set(id, Preview(other.profile));
+      if (!player.profile.gameInfo->friends.Find(id)) continue;
+      auto& entry = response.friends[id].Set();
+      entry.profile = Preview(other.profile);
+      entry.status = other.status;
+    }
+    return true;
+  });
+}
+
+void AddStatuses(Players& players, Answers& answers) {
+  answers.On(calls::ChangePlayerStatus, [](Player& player, const auto& request, const auto&) {
+    player.status = request.status;
+    return true;
+  });
+  answers.On(calls::GetPlayerStatus, [&](const Player&, const auto& request, auto& response) {
+    const auto* const player = players.Find(request.playerId);
+    if (player) response.status = player->status;
+    return player != nullptr;
+  });
+  answers.On(calls::GetPlayersStatuses, [&](const Player&, const auto& request, auto& response) {
+    for (const auto& id : request.playerIds)
+      if (const auto* const player = players.Find(id)) response.statuses.Set(id, player->status);
+    return true;
+  });
+  answers.On(calls::GetPlayersProfilePreviews, [&](const Player&, const auto& request, auto& response) {
+    for (const auto& id : request.playerIds) {
+      const auto* const player = players.Find(id);
+      if (!player) continue;
+      response.profiles.Set(id, Preview(player->profile));
+      response.statuses.Set(id, player->status);
+    }
+    return true;
+  });
+}
+
+}  // namespace
+
+void AddFriendAnswers(Players& players, const Push& push, Answers& answers) {
+  AddFriends(players, push, answers);
+  AddStatuses(players, answers);
+}
+
+}  // namespace game

@@ -1,0 +1,212 @@
+#include <utility>
+
+#include "backend/answers.h"
+#include "net/calls/friend_calls.h"
+#include "platform/core/guid.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
+#include "protomodel/matchmaking/matchmaking.proto.h"
+
+namespace game {
+namespace {
+
+using namespace protomodel::rpc;
+using protomodel::Any;
+using protomodel::lobby::Lobby;
+using protomodel::lobby::LobbyStatus;
+using protomodel::lobbymember::LobbyMemberStatus;
+using protomodel::player::PlayerStatus;
+using protomodel::requests::BattleMode;
+
+constexpr std::size_t kTeam = 2;
+constexpr int kSearchSeconds = 30;  // as players see it
+
+void SetStatus(LobbyStatus status, Lobby& lobby) {
+  lobby.status = status;
+  lobby.modified = std::max(Now(), lobby.modified + 1);  // by which clients tell changes
+}
+
+void AddMember(const std::string& id, Lobby& lobby) {
+  auto& member = lobby.members.emplace_back().Set();
+  member.id = id;
+  member.status = LobbyMemberStatus::NotReady;
+}
+
+// The team of a player who has accepted an invitation.
+void Join(Player& player, Player& inviter) {
+  auto& lobby = inviter.lobby;
+  if (!lobby) {
+    lobby = std::make_shared<Lobby>();
+    lobby->id = lobby->masterId = inviter.id;
+    lobby->created = Now();
+    lobby->battleMode = BattleMode::PvpMode2X2;
+    AddMember(inviter.id, *lobby);
+  }
+  AddMember(player.id, *lobby);
+  SetStatus(LobbyStatus::NotReady, *lobby);
+  player.lobby = lobby;
+}
+
+void AddInvitations(Players& players, const Push& push, Answers& answers) {
+  answers.On(calls::SendTeamInvite, [&](const Player& player, const auto& request, auto& response) {
+    using Result = SendTeamInviteResponse::Result;
+    const auto* const other = players.Find(request.id);
+    if (!other || other == &player) return Result::Failed;
+    response.receiverProfile = Preview(other->profile);
+    response.receiverStatus = other->status;
+    if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
+    if (other->searchedBattle != BattleMode::None) return Result::ReceiverInSearch;
+    response.teamId = player.lobby ? player.lobby->id : player.id;
+    TeamInviteReceivedEvent event;
+    event.senderProfile = Preview(player.profile);
+    event.teamId = response.teamId;
+    push(*other, RpcMethod::TeamInviteReceived, Any::Pack(event));
+    return Result::Success;
+  });
+  answers.On(calls::ApplyTeamInvite, [&](Player& player, const auto& request, auto& response) {
+    using Result = ApplyTeamInviteResponse::Result;
+    auto* const inviter = players.Find(request.senderId);
+    if (!inviter || inviter == &player || inviter->status == PlayerStatus::Offline) return Result::Failed;
+    if (player.lobby) return player.lobby == inviter->lobby ? Result::AlreadyInLobby : Result::AlreadyInDifferentLobby;
+    if (inviter->lobby && inviter->lobby->members.size() == kTeam) return Result::LobbyIsFull;
+    Join(player, *inviter);
+    response.senderPreview = Preview(inviter->profile);
+    response.lobby = *player.lobby;
+    TeamInviteAppliedEvent event;
+    event.profileWhoApplied = Preview(player.profile);
+    event.lobby = *player.lobby;
+    push(*inviter, RpcMethod::TeamInviteApplied, Any::Pack(event));
+    return Result::Success;
+  });
+  answers.On(calls::DeclineTeamInvite, [&](const Player& player, const auto& request, const auto&) {
+    const auto* const inviter = players.Find(request.senderId);
+    if (!inviter) return false;
+    TeamInviteDeclinedEvent event;
+    event.profileWhoDeclined = Preview(player.profile);
+    push(*inviter, RpcMethod::TeamInviteDeclined, Any::Pack(event));
+    return true;
+  });
+  answers.On(calls::SendCustomMatchInvite, [&](const Player& player, const auto& request, const auto&) {
+    using Result = SendCustomMatchInviteResponse::Result;
+    const auto* const other = players.Find(request.playerId);
+    if (!other) return Result::Failed;
+    if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
+    CustomMatchInviteReceivedEvent event;
+    event.roomId = request.roomId;
+    event.battleMode = request.battleMode;
+    event.senderProfilePreview = Preview(player.profile);
+    push(*other, RpcMethod::CustomMatchInviteReceived, Any::Pack(event));
+    return Result::Success;
+  });
+}
+
+void AddLobby(Players& players, const Push& push, Answers& answers) {
+  const auto tellOthers = [&](const Player& player, RpcMethod method, const auto& event) {
+    for (const auto& member : player.lobby->members)
+      if (member->id != player.id) push(*players.Find(member->id), method, Any::Pack(event));
+  };
+  // Answers with the player's lobby. A function changes it before and returns whether it has.
+  const auto onChange = [&](const auto& call, bool isForMaster, auto change) {
+    answers.On(call, [=](const Player& player, const auto& request, auto& response) {
+      if (!player.lobby) return false;
+      auto& lobby = *player.lobby;
+      const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
+      response.lobby = lobby;
+      if (!isChanged) return false;
+      LobbyChangedEvent event;
+      event.lobby = lobby;
+      if constexpr (requires { response.maxWaitingTime; })
+        event.maxWaitingTime = response.maxWaitingTime = kSearchSeconds;
+      tellOthers(player, RpcMethod::LobbyChanged, event);
+      return true;
+    });
+  };
+
+  onChange(calls::ChangeLobbyMemberStatus, false, [](const Player& player, const auto& request, Lobby& lobby) {
+    const bool isAfterBattle = lobby.status == LobbyStatus::Battle;
+    bool areReady = true;
+    for (auto& member : lobby.members) {
+      if (isAfterBattle) member->status = LobbyMemberStatus::NotReady;
+      if (member->id == player.id) member->status = request.newStatus;
+      areReady = areReady && member->status == LobbyMemberStatus::Ready;
+    }
+    SetStatus(areReady ? LobbyStatus::Ready : LobbyStatus::NotReady, lobby);
+    return true;
+  });
+  onChange(calls::ChangeMap, true, [](const Player&, const auto& request, Lobby& lobby) {
+    lobby.mapId = request.mapId;
+    SetStatus(lobby.status, lobby);
+    return true;
+  });
+  onChange(calls::ChangeMaster, true, [](const Player&, const auto& request, Lobby& lobby) {
+    if (std::ranges::none_of(lobby.members, [&](const auto& one) { return one->id == request.masterId; })) return false;
+    lobby.masterId = request.masterId;
+    SetStatus(lobby.status, lobby);
+    return true;
+  });
+  onChange(calls::StartGameSearch, true, [](const Player&, const auto&, Lobby& lobby) {
+    SetStatus(LobbyStatus::Searching, lobby);
+    return true;
+  });
+  onChange(calls::StopGameSearch, true, [](const Player&, const auto&, Lobby& lobby) {
+    if (lobby.status != LobbyStatus::Searching) return false;
+    SetStatus(LobbyStatus::NotReady, lobby);
+    return true;
+  });
+  answers.On(calls::GetLobbyInfo, [](const Player& player, const auto&, auto& response) {
+    if (player.lobby) response.lobby = *player.lobby;
+    return player.lobby != nullptr;
+  });
+  // A team of one is none.
+  answers.On(calls::RemoveLobbyMember, [=, &players](const Player& player, const auto& request, const auto&) {
+    const auto lobby = player.lobby;
+    if (!lobby || (request.playerId != player.id && lobby->masterId != player.id)) return false;
+    tellOthers(player, RpcMethod::LobbyRemoved, LobbyRemovedEvent());
+    for (const auto& member : lobby->members) players.Find(member->id)->lobby = nullptr;
+    return true;
+  });
+
+  answers.On(calls::StartSoloGameSearching, [](Player& player, const auto& request, const auto&) {
+    player.searchedBattle = request.battleMode;
+    player.searchedSince = Now();
+    return request.battleMode != BattleMode::None;
+  });
+  answers.On(calls::StopSoloGameSearching, [](Player& player, const auto&...) {
+    return std::exchange(player.searchedBattle, BattleMode::None) != BattleMode::None;
+  });
+}
+
+}  // namespace
+
+void AddTeamAnswers(Players& players, const Push& push, Answers& answers) {
+  AddInvitations(players, push, answers);
+  AddLobby(players, push, answers);
+}
+
+void StartBattles(std::chrono::milliseconds searchTime, Players& players, const Push& push) {
+  const auto isOver = [&](std::int64_t since) { return Now() - since >= searchTime.count(); };
+  const auto start = [&](const std::string& masterId, const std::vector<std::string>& ids) {
+    MatchFoundEvent event;
+    event.roomName = NewGuid();
+    event.roomMasterId = masterId;
+    event.roomRegion = protomodel::matchmaking::MatchmakingRegion::EU;
+    for (const auto& id : ids) push(*players.Find(id), RpcMethod::MatchFound, Any::Pack(event));
+  };
+  std::map<BattleMode, Player*> waiting;
+  for (auto& [id, player] : players.All()) {
+    if (const auto lobby = player.lobby; lobby && lobby->masterId == id) {
+      if (lobby->status != LobbyStatus::Searching || !isOver(lobby->modified)) continue;
+      std::vector<std::string> ids;
+      for (const auto& member : lobby->members) ids.push_back(member->id);
+      start(id, ids);
+      SetStatus(LobbyStatus::Battle, *lobby);  // seen after the battle: a change now would end the search
+    } else if (!player.lobby && player.searchedBattle != BattleMode::None && isOver(player.searchedSince)) {
+      const auto [opponent, isAlone] = waiting.try_emplace(player.searchedBattle, &player);
+      if (isAlone) continue;
+      start(id, {id, opponent->second->id});
+      player.searchedBattle = opponent->second->searchedBattle = BattleMode::None;
+      waiting.erase(opponent);
+    }
+  }
+}
+
+}  // namespace game
