@@ -120,7 +120,8 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
       co_return co_await loading;
     }));
     ContainerBuilder builder;
-    scene->GetComponentInChildren<ServiceStarter>()->Configure(builder);
+    scene->GetComponentInChildren<ServiceStarter>()->Configure(builder, std::make_shared<ServerSettings>());
+    builder.RegisterInstance<IRpcClient>(New<FakeRpcClient>());
     builder.Register<NotedMetrics>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<Noted<IEndToEndTestsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<Noted<IRemoteAssetsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
