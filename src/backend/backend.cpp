@@ -97,13 +97,16 @@ void Backend::SendEvent(const std::string& playerId, RpcMethod method, const Any
 void Backend::Receive(const ClientConnection& client, Frame frame) {
   const std::lock_guard lock(_mutex);
   const auto request = std::move(frame.payload.Set().value);
+  const auto refuse = [&](const RpcError& error) {
+    frame.type = FrameType::Error;
+    frame.payload = Any::Pack(error);
+  };
   try {
     frame.payload = Answer(client, frame.method, request);
-  } catch (const Exception& error) {
-    const auto* const refusal = dynamic_cast<const RefusalException*>(&error);
-    frame.type = FrameType::Error;
-    frame.payload =
-        Any::Pack(refusal ? refusal->Error() : RefusalException(RpcErrorType::Technical, error.Message()).Error());
+  } catch (const RefusalException& refusal) {
+    refuse(refusal.Error());
+  } catch (const std::exception&) {
+    refuse(RefusalException(RpcErrorType::Technical, MessageOf(std::current_exception())).Error());
   }
   Reply(client, frame);
   StartBattles(_searchTime, _players, _push);  // clients ping all the time

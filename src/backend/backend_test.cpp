@@ -137,17 +137,19 @@ class BackendTest : public ::testing::Test {
   };
 
   // A device, with all that lies between a call and the network. What it keeps is in the folder and in the credentials.
+  // The first one uses gRPC, the others a websocket.
   class Device {
    public:
     Device(const Backend& backend, int configPort, const std::filesystem::path& folder,
            const std::shared_ptr<ICredentialStore>& credentials, bool isFirst = false)
         : _isFirst(isFirst) {
       ContainerBuilder builder;
-      RegisterServiceManager(builder, std::make_shared<ServerSettings>(FromJson<ServerSettings>(Format(
-                                          R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_retryDelaySeconds": 0.1,
-                                               "_localGrpcUrl": "127.0.0.1:{1}", "_savePeriodSeconds": 0.1,
-                                               "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 150}}}})",
-                                          configPort, backend.GrpcPort()))));
+      const auto settings = Format(
+          R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_retryDelaySeconds": 0.1, "_savePeriodSeconds": 0.1,
+               "_localGrpcUrl": "127.0.0.1:{1}", "_localUrl": "ws://127.0.0.1:{2}",
+               "_connection": {{"useGrpc": {3}, "callTimeoutInSeconds": 150, "connectionTimeoutInSeconds": 150}}}})",
+          configPort, backend.GrpcPort(), backend.WebPort(), isFirst ? "true" : "false");
+      RegisterServiceManager(builder, std::make_shared<ServerSettings>(FromJson<ServerSettings>(settings)));
       RegisterCachedConfig(builder);
       RegisterMetaServer(builder);
       RegisterDeviceInfo(builder);
@@ -297,12 +299,12 @@ TEST_F(BackendTest, TwoPlayersMeet) {
   using protomodel::lobbymember::LobbyMemberStatus;
   const Backend backend({.players = folder.Path() / "players", .searchTime = {}});
   const Client anna(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  std::string room;  // as Boris hears of it
   const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<Credentials>());
   const auto login = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response;
   const auto annaId = MetaServer::Profile()->Id();
   const auto borisId = login->playerId;
   const auto heard = New<Heard<FriendInviteReceivedInfo, TeamInviteAppliedInfo, LobbyChangedEvent, MatchFoundInfo>>();
-  std::string room;
   boris.Get<ServiceManager>()->RegisterServerEvent<rpc::MatchFoundEvent>(
       RpcMethod::MatchFound, [&](const auto& event) { room = event->roomName; });
 

@@ -43,7 +43,7 @@ using protomodel::rpc::LoginResponse;
 constexpr Nation kNations[] = {Nation::Germany, Nation::USSR, Nation::USA, Nation::UK, Nation::Japan};
 
 std::minstd_rand& Chance() {
-  static std::minstd_rand s_chance(std::random_device{}());
+  thread_local std::minstd_rand s_chance(std::random_device{}());
   return s_chance;
 }
 

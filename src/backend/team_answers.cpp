@@ -149,6 +149,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
   });
   onChange(calls::StopGameSearch, true, [](const Player&, const auto&, Lobby& lobby) {
     if (lobby.status != LobbyStatus::Searching) return false;
+    for (auto& member : lobby.members) member->status = LobbyMemberStatus::NotReady;
     SetStatus(LobbyStatus::NotReady, lobby);
     return true;
   });
