@@ -2,8 +2,8 @@
 //
 //   game_backend [--data FOLDER] [--port PORT] [--maintenance MINUTES] [--oldest-version VERSION] [--while-locked FILE]
 //
-// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one. With a file, it ends when
-// nobody has that locked any more.
+// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one. With a file, it ends
+// when nobody has that locked any more.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>

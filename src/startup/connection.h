@@ -48,7 +48,9 @@ class ServerErrorController final : public Implements<ISimpleController> {
   explicit ServerErrorController(std::shared_ptr<ServiceManager> services) : _services(std::move(services)) {}
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken) override;
-  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override { return FromResult(EmptyPayloadType()); }
+  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    return FromResult(EmptyPayloadType());
+  }
   Task<> OnStop(CancellationToken) override;
 
  private:

@@ -34,8 +34,8 @@ void RegisterClientClasses() {
   RegisterWidgetClasses();
   RegisterWindowClasses();
   RegisterSceneObjects();
-  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener,
-                             EmptyScreen, ReconnectMetaWidget>();
+  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener, EmptyScreen,
+                             ReconnectMetaWidget>();
   AssetTypes::Register<AudioBankRefContainer>();
 }
 

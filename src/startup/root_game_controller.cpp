@@ -21,8 +21,7 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
   RunForever<UpdateBootTimeController, GlobalShaderTimeUpdateController, LegacyControllerRunnerController,
-             ServerErrorController>(
-      children, _objectResolver);
+             ServerErrorController>(children, _objectResolver);
 
   const auto first =
       payload.isLobby ? GoTo<RootLobbyState>(_objectResolver, {}) : GoTo<RootBattleState>(_objectResolver);

@@ -10,11 +10,13 @@
 
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/logging/log_manager.h"
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/services/network_http_client.h"
 #include "framework/services/platform_utils.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/tracking/daz_udae_tracker.h"
+#include "net/service/service_manager.h"
 #include "net/transport/master_server_caller.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
@@ -165,7 +167,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {RuntimeConfigBuilderInit, {{"battle configuration"}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
-      {MetaServerInitialize, {{"meta server", &S::InitializeMetaServer}, {"mail"}, {"friends"}, {"subscription"}, {"keys"}, {"card caches"}}},
+      {MetaServerInitialize,
+       {{"meta server", &S::InitializeMetaServer}, {"mail"}, {"friends"}, {"subscription"}, {"keys"}, {"card caches"}}},
       {LoadAudio,
        {{"asset pack"},
         {"volumes"},
@@ -177,7 +180,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"loading bar", &S::ShowLoadingScreen},
         {"other critical windows",
          [](S& startup) { return startup._scene.criticalWindows->PrewarmAllNotSpawnedWindows(); }}}},
-      {AfterTutorialControllerInit, {{"play time", &S::CountPlayTime}, {"profanity filter"}, {"tutorial finger"}, {"feature control"}}},
+      {AfterTutorialControllerInit,
+       {{"play time", &S::CountPlayTime}, {"profanity filter"}, {"tutorial finger"}, {"feature control"}}},
       {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
       {TermsOfService, {{"terms of service"}}},
       {AppTrackingInit},

@@ -2,6 +2,7 @@
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "net/transport/fake_rpc_client.h"
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
