@@ -43,9 +43,7 @@ void ReconnectMetaWidget::OnWake() {
   MetaServer::Instance()->Services()->OnAuthenticatedFail.Subscribe(this, &ReconnectMetaWidget::OnLoginFailed);
   MetaServer::Subscribe<DisconnectedEvent>(this, &ReconnectMetaWidget::OnDisconnected);
   MetaServer::Subscribe<AuthenticatedEvent>(this, &ReconnectMetaWidget::OnAuthenticated);
-  MetaServer::Subscribe<MaintenanceEvent>(this, [](const MaintenanceEvent& event) {
-    MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
-  });
+  MetaServer::Subscribe<MaintenanceEvent>(this, &ReconnectMetaWidget::OnMaintenance);
   MetaServer::Subscribe<UpdateRequiredEvent>(
       this, [](const UpdateRequiredEvent&) { UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget(); });
 }
@@ -54,10 +52,23 @@ void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() != RpcErrorType::Maintenance) Show();
 }
 
+// Only another login tells when it is over.
+void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
+  MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
+  const auto& services = MetaServer::Instance()->Services();
+  if (!services->IsDisconnected()) services->Disconnect();
+}
+
 void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
   if (!_isCanReconnect) return;
-  if (!_reconnect || _reconnect.IsDone()) _reconnect = ConnectUntilLetIn();
+  Reconnect().Forget();
   if (!SceneName::IsBattleScene(Scenes::Active()->Name())) Show();
+}
+
+Task<> ReconnectMetaWidget::Reconnect() {
+  if (std::exchange(_isReconnecting, true)) co_return;
+  const Subscription end([this] { _isReconnecting = false; });
+  co_await ConnectUntilLetIn();
 }
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {

@@ -33,13 +33,15 @@ class ReconnectMetaWidget final : public Component {
 
  private:
   void OnLoginFailed(const ServerException& error);
+  void OnMaintenance(const MaintenanceEvent& event);
   void OnDisconnected(const DisconnectedEvent& event);
+  Task<> Reconnect();
   void OnAuthenticated(const AuthenticatedEvent& event);
 
   Ref<GameObject> _connectionLostSignal;
   Ref<GameObject> _connectionLostPlate;
   bool _isCanReconnect = true;
-  Task<> _reconnect;
+  bool _isReconnecting = false;
 };
 
 // Keeps the client out once the account is in use on another device, until the player wants it back.

@@ -122,7 +122,10 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
     }));
     ContainerBuilder builder;
     scene->GetComponentInChildren<ServiceStarter>()->Configure(builder, std::make_shared<ServerSettings>());
-    builder.RegisterInstance<IRpcClient>(New<FakeRpcClient>());
+    const auto backend = New<FakeRpcClient>();
+    backend->login.response->profile.Set().info.Set();
+    backend->login.response->configPartial.Set();
+    builder.RegisterInstance<IRpcClient>(backend);
     builder.Register<NotedMetrics>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<Noted<IEndToEndTestsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<Noted<IRemoteAssetsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
