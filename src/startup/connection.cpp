@@ -18,8 +18,13 @@ using protomodel::rpc::RpcErrorType;
 constexpr auto kPauseAfterRefusal = 5s;
 
 template <class Window>
-void HideIfShown() {
-  if (UIServiceCritical::Get<Window>()->Shown().value_or(false)) UIServiceCritical::Hide<Window>(true).Forget();
+bool IsShown() {
+  return UIServiceCritical::Get<Window>()->Shown().value_or(false);
+}
+
+template <class... Windows>
+void HideAll() {
+  ((IsShown<Windows>() ? UIServiceCritical::Hide<Windows>(true).Forget() : void()), ...);
 }
 
 }  // namespace
@@ -44,16 +49,23 @@ void ReconnectMetaWidget::OnWake() {
   MetaServer::Subscribe<DisconnectedEvent>(this, &ReconnectMetaWidget::OnDisconnected);
   MetaServer::Subscribe<AuthenticatedEvent>(this, &ReconnectMetaWidget::OnAuthenticated);
   MetaServer::Subscribe<MaintenanceEvent>(this, &ReconnectMetaWidget::OnMaintenance);
-  MetaServer::Subscribe<UpdateRequiredEvent>(
-      this, [](const UpdateRequiredEvent&) { UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget(); });
+  MetaServer::Subscribe<UpdateRequiredEvent>(this, &ReconnectMetaWidget::OnUpdateRequired);
 }
 
 void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
-  if (error.ErrorType() != RpcErrorType::Maintenance) Show();
+  if (error.ErrorType() == RpcErrorType::Maintenance) return;
+  HideAll<MaintenancePopup, UpdateRequiredPopup>();
+  Show();
+}
+
+void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup>();
+  UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
 }
 
 // Only another login tells when it is over.
 void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
+  HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
   MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
   const auto& services = MetaServer::Instance()->Services();
   if (!services->IsDisconnected()) services->Disconnect();
@@ -62,7 +74,7 @@ void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
 void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
   if (!_isCanReconnect) return;
   Reconnect().Forget();
-  if (!SceneName::IsBattleScene(Scenes::Active()->Name())) Show();
+  if (!IsShown<MaintenancePopup>() && !SceneName::IsBattleScene(Scenes::Active()->Name())) Show();
 }
 
 Task<> ReconnectMetaWidget::Reconnect() {
@@ -72,13 +84,11 @@ Task<> ReconnectMetaWidget::Reconnect() {
 }
 
 void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
-  HideIfShown<ReconnectMetaUIWindowCritical>();
-  HideIfShown<MaintenancePopup>();
-  HideIfShown<UpdateRequiredPopup>();
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
 }
 
 void ReconnectMetaWidget::Show() {
-  if (IsActiveAndEnabled() && _connectionLostSignal->IsActive()) return;
+  if (IsShown<ReconnectMetaUIWindowCritical>()) return;
   UIServiceCritical::Show<ReconnectMetaUIWindowCritical>(true).Forget();
   Clear();  // their appearance begins anew
   _connectionLostSignal->SetActive(true);

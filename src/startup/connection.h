@@ -33,6 +33,7 @@ class ReconnectMetaWidget final : public Component {
 
  private:
   void OnLoginFailed(const ServerException& error);
+  void OnUpdateRequired(const UpdateRequiredEvent& event);
   void OnMaintenance(const MaintenanceEvent& event);
   void OnDisconnected(const DisconnectedEvent& event);
   Task<> Reconnect();
