@@ -61,17 +61,17 @@ std::optional<Options> ParseOptions(std::span<char*> arguments) {
   Options options;
   for (std::size_t i = 0; i < arguments.size(); ++i) {
     const std::string_view name = arguments[i];
-    const std::string_view value = i + 1 < arguments.size() ? arguments[i + 1] : "";
     if (name == "--headless") {
       options.isHeadless = true;
       continue;
     }
-    if (name == "--data")
+    const std::string_view value = ++i < arguments.size() ? arguments[i] : "";
+    if (name == "--data" && !value.empty())
       options.data = value;
-    else if (name == "--backend")
-      options.backend = ParseAddress(value);
-    if (name == "--data" ? value.empty() : !(name == "--backend" && options.backend)) return {};
-    ++i;
+    else if (const auto address = ParseAddress(value); name == "--backend" && address)
+      options.backend = address;
+    else
+      return {};
   }
   return options;
 }

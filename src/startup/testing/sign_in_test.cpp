@@ -35,8 +35,9 @@ class SignInTest : public ::testing::Test {
   ~SignInTest() override {
     _end.Cancel();
     FrameLoop::Shutdown();
-    Scenes::Clear();
+    if (_services) _services->Dispose();
     GlobalServices::Reset();
+    Scenes::Clear();
     FrameLoop::Shutdown();
   }
 
