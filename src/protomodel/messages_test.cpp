@@ -89,6 +89,13 @@ TEST(MessagesTest, BrokenBytesAreErrors) {
   }
 }
 
+// Six megabytes of empty parts would become a multiple of what a phone can spare.
+TEST(MessagesTest, DontSwellWithoutLimit) {
+  std::string bytes;
+  for (int i = 0; i < 3'000'000; ++i) bytes += {'\x12', '\0'};
+  EXPECT_THROW(Parse<player::inventory::ItemListConfig>(bytes), game::FormatException);
+}
+
 TEST(MessagesTest, AreEqualByTheirFields) {
   const auto make = [](auto change) {
     player::Profile profile;

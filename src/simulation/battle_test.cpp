@@ -165,7 +165,7 @@ TEST(BattleTest, PlayersTakeTheirPlaces) {
   const auto& team = GetPlayerTeam(frame, second);
   EXPECT_EQ(GetInitializedPlayerCount(team), 2);
   EXPECT_EQ(team.slots[1].player, second);
-  EXPECT_EQ(team.state.victoryPoints, 1000);
+  EXPECT_EQ(team.state.initialVictoryPoints, 1000);
   EXPECT_EQ(frame.Get<PlayerComponent>(team.state.headquartersRef)->value, PlayerRef(0));
   EXPECT_EQ(frame.Get<Transform3D>(team.state.headquartersRef)->position.y, 1);
   EXPECT_GT(battle.State().distanceBetweenHQs, 99);
@@ -425,7 +425,7 @@ TEST(NeedTest, HoldsOrNot) {
       {R"({"needType": "CheckGameState", "gameState": "Battle", "not": true})", false},
       {R"({"needType": "CheckBattleTime", "comparison": "LessOrEqual", "value": 2})", true},
       {R"({"needType": "CheckBattleTime", "comparison": "Greater", "value": 2})", false},
-      {R"({"needType": "VictoryPoints", "value": 1000})", true},
+      {R"({"needType": "VictoryPoints", "comparison": "Less", "value": 1000})", true},
       {R"({"needType": "PlayerTier", "comparison": "Less", "value": 1})", false},
       {R"({"needType": "CheckChance", "comparison": "Less", "value": 100})", true},
       {R"({"needType": "SupplyPointsDiff", "value": 0})", true},

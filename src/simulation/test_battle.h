@@ -13,6 +13,7 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/scenario/commands.h"
+#include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
 
 namespace game::simulation::test {
@@ -45,7 +46,7 @@ inline std::string EntitiesOf(std::string_view team, std::string_view z) {
   return Replaced(Replaced(entities, "TEAM", team), "Z", z);
 }
 
-inline std::shared_ptr<const AssetDatabase> LoadAssets() {
+inline std::shared_ptr<AssetDatabase> LoadAssets() {
   auto assets = MakeAssetDatabase();
   const std::pair<const char*, std::string> all[] = {
       {"Players", R"({"type": "InitialPlayerState", "supply": 100, "victoryPoints": 1000})"},
@@ -53,11 +54,30 @@ inline std::shared_ptr<const AssetDatabase> LoadAssets() {
           "tutorialProtectedTreshold": 10, "thresholdsByTeams": [{"teamIndex": 2, "threshold": 5}]})"},
       {"Tiers", R"({"type": "TierData", "data": [{"supplyPerSecond": 2, "teamPoints": 20}]})"},
       {"Settings", R"({"type": "SimulationConfig"})"},
-      {"Squads/Rifles/Data", R"({"type": "SquadData", "UnitType": "Infantry", "metaConnector": {"id": "rifles"}})"},
+      {"Formations", R"({"type": "FormationData", "groupSize": 30, "formations": [
+          {"type": "HorizontalLine", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 4},
+          {"type": "Triangle", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 6},
+          {"type": "Quad", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 6},
+          {"type": "Spiral", "maxDistanceBetweenSquads": 8, "minDistanceBetweenSquads": 8}]})"},
+      {"Units/Soldier", R"({"type": "SoldierData", "AgroRange": 20})"},
+      {"Units/Soldier/Movement", R"({"type": "HumanMovableData", "navMeshSurface": "Human", "forwardMovement": {
+          "moveMaxSpeed": 4, "moveAcceleration": 8, "moveDeceleration": 8, "rotationMaxSpeed": 360,
+          "rotationDeceleration": 360, "minDecelerationSpeed": 1}})"},
+      {"Units/Soldier/Agent", R"({"type": "NavAgentConfig"})"},
+      {"Units/Soldier/Health",
+       R"({"type": "DamageableData", "maxHealth": 100, "armorFront": 10, "colliderTag": "Human"})"},
+      {"Units/Rifleman", R"({"type": "EntityPrototype", "components": {"MetaInfo": {"idHashcode": "rifles"},
+          "Transform3D": {}, "PathFinder": {"config": "Units/Soldier/Agent"}, "Steering": {},
+          "Movable": {"assetMovable": "Units/Soldier/Movement"}, "Unit": {"assetConf": "Units/Soldier"}, "Damager": {},
+          "Damageable": {"assetRef": "Units/Soldier/Health", "health": 100, "maxHealthBase": 100},
+          "Collider3D": {"shape": {"type": "Sphere", "radius": 0.5}, "layer": 14}}})"},
+      {"Squads/Rifles/Data", R"({"type": "SquadData", "UnitType": "Infantry", "metaConnector": {"id": "rifles"},
+          "Units": ["Units/Rifleman", "Units/Rifleman", "Units/Rifleman"], "TeamPointsCost": 3})"},
       {"Squads/Rifles", R"({"type": "EntityPrototype", "components": {"MetaInfo": {"idHashcode": "rifles"},
           "Squad": {"assetConf": "Squads/Rifles/Data"}, "Damageable": {"health": 50, "maxHealthBase": 100}}})"},
       {"Recruits/Rifles", R"({"type": "RecruitConfig", "info": {"idHashcode": "rifles", "tier": 1,
-          "price": {"supply": 40, "time": 5}, "squadAsset": "Squads/Rifles"}})"},
+          "price": {"supply": 40, "time": 5}, "squadAsset": "Squads/Rifles",
+          "descriptionAsset": "Squads/Rifles/Data"}})"},
       {"Recruits/Tank", R"({"type": "RecruitConfig", "info": {"idHashcode": "tank", "tier": 2,
           "squadAsset": "Squads/Rifles"}})"},
       {"Recruits", R"({"type": "RecruiterConfig", "info": {"squads": ["Recruits/Tank", "Recruits/Rifles"]}})"},
@@ -71,10 +91,14 @@ inline std::shared_ptr<const AssetDatabase> LoadAssets() {
           "prototype": "Buildings/Bunker/Entity"})"},
       {"Construction", R"({"type": "ConstructionData", "availableBuildings": ["Buildings/Bunker"],
           "headquartersInfo": {"headquartersRef": "Buildings/Base", "hqPillboxRef": "Buildings/Bunker"}})"},
-      {"Skills/Barrage", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "barrage"}})"},
+      {"Skills/Barrage", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "barrage"}, "duration": 2,
+          "period": 1, "targetType": "Aim", "projectileInfo": {"projectile": "Skills/Barrage/Shell", "damage": 5},
+          "Zone": {"form": "Circle", "radius": 9}})"},
+      {"Skills/Barrage/Shell", R"({"type": "EntityPrototype", "components": {"Projectile": {}}})"},
       {"Skills", R"({"type": "SkillsContainer", "info": [{"skillConnector": {"id": "barrage"},
           "refSkillData": "Skills/Barrage"}]})"},
-      {"Map", R"({"type": "Map", "geometry": {"size": 128, "regions": ["fence"], "navMeshes": [{"name": "Human"}],
+      {"Map", R"({"type": "Map", "geometry": {"size": 128, "regions": ["fence"], 
+          "navMeshes": [{"name": "NavMeshHuman"}, {"name": "NavMeshTank"}],
           "colliders": [{"name": "fence", "tag": "DamageableProp", "shape": {"type": "Box", "extents": [9, 2, 1]}}]},
           "entities": [)" +
                   EntitiesOf("1", "-50") + "," + EntitiesOf("2", "50") + "]}"},
@@ -91,6 +115,7 @@ inline RuntimeConfig MakeConfig(std::int32_t seed = 1) {
   config.initialPlayerStateRef = {AssetIdOf("Players")};
   config.victoryPointData = {AssetIdOf("VictoryPoints")};
   config.skillsContainer = {AssetIdOf("Skills")};
+  config.formationDataRef = {AssetIdOf("Formations")};
   config.mapSize = 128;
   config.mapGroundLevel = 1;
   config.teamCount = 2;
@@ -117,7 +142,9 @@ inline RuntimePlayer MakePlayer(std::uint8_t team) {
   card.idHash = IdHash("rifles");
   card.skinIdHash = 2;
   card.idModifierHash = 3;
-  card.skills.push_back({.IdHash = 4, .TriggerType = CardSkillTriggerType::Always, .Effects = {{.value = 0.5_fp}}});
+  card.skills.push_back({.IdHash = 4,
+                         .TriggerType = CardSkillTriggerType::Always,
+                         .Effects = {{.value = 0.5_fp, .type = EffectType::BlackMark}}});
   return player;
 }
 
@@ -132,7 +159,7 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const 
       entities.empty() ? EntityRef()
                        : entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))];
   const auto number = random.Next(0, 100);
-  switch (random.Next(0, 9)) {
+  switch (random.Next(0, 14)) {
     case 0: {
       ActivateUnitSpawnPointCommand command;
       command.Tag = "guards";
@@ -176,6 +203,37 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const 
     case 7: {
       DestroyDetectionPropsCommand command;
       command.Tag = "tower";
+      return types.Write(command);
+    }
+    case 8: {
+      MoveCommand command;
+      for (int i = 0; i < number % 9; ++i)
+        command.selected.push_back(
+            entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))]);
+      command.target = {number - 50, 0, number % 7 * 20 - 60};
+      command.attackAllowed = number % 2;
+      return types.Write(command);
+    }
+    case 9: {
+      RetreatCommand command;
+      command.selected = entities;
+      return types.Write(command);
+    }
+    case 10: {
+      RecruitSquadCommand command;
+      command.creatorRef = entity;
+      command.squadHash = IdHash("rifles");
+      return types.Write(command);
+    }
+    case 11: {
+      ActivateSkillCommand command;
+      command.skillHashCode = IdHash("barrage");
+      command.skillInput = {.position = {number, 0, number - 50}, .targetRef = entity};
+      return types.Write(command);
+    }
+    case 12: {
+      ActivateSquadSkillCommand command;
+      command.entityRef = entity;
       return types.Write(command);
     }
     default: {

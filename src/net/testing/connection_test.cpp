@@ -236,6 +236,19 @@ TEST_P(ConnectionTest, CallsOfAnAbsentBackendWait) {
   EXPECT_THAT(backend.Received(), ElementsAre(RpcMethod::SignUp, RpcMethod::SetNation));
 }
 
+TEST_P(ConnectionTest, MayBeClosedAtAnyMoment) {
+  for (int frames = 0; frames < 12; ++frames) {
+    SCOPED_TRACE(frames);
+    const TestClient client(Settings());
+    const auto connection = client.services->ConnectImmediate();
+    client.RunUntil([end = GameTime::FrameCount() + frames] { return GameTime::FrameCount() >= end; });
+    client.services->Disconnect();
+    EXPECT_TRUE(client.RunUntil([&] { return connection.IsDone(); }));
+    EXPECT_TRUE(client.Connect());
+    EXPECT_TRUE(client.Finish(SetNation(client)));
+  }
+}
+
 // Two devices on one account: the one that is told stays out, until its player says otherwise.
 TEST_P(ConnectionTest, ConcurrentAccessEndsTheConnection) {
   const TestClient client(Settings());

@@ -95,6 +95,7 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
     const auto self = this->shared_from_this();
     try {
       co_await Open();
+      if (_isClosed) co_return;
       _report->Add(Kind::Opened, "");
       WriteNext();
       for (;;) {
@@ -122,6 +123,7 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
   }
 
   void Close() override {
+    _isClosed = true;
     if (_socket.is_open())
       _socket.async_close(websocket::close_code::normal, [self = this->shared_from_this()](auto) {});
     else
@@ -176,6 +178,7 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
   websocket::stream<Stream> _socket;
   std::deque<std::string> _outgoing;  // the first one is on its way
   bool _isPinging = false;
+  bool _isClosed = false;  // by the owner, also before it was open
 };
 
 }  // namespace

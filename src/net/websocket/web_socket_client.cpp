@@ -131,7 +131,8 @@ Task<LoginResult> WebSocketClient::Connect() {
     co_return LoginResult::Failure(ServerException::Maintenance(status->maintenanceEnds));
   }
   _checkingStatus = false;
-  if (IsAuthenticated()) co_return LoginResult::Failure(ServerException(Error(Code::AlreadyConnected)));
+  if (IsAuthenticated() && !_requestClose)
+    co_return LoginResult::Failure(ServerException(Error(Code::AlreadyConnected)));
   if (_state != State::Closed) co_return LoginResult::Failure(ServerException(Error(Code::TooManyConnectionRequests)));
   _connecting = true;
   const auto login = Authenticate();

@@ -62,9 +62,14 @@ void ReadValue(Reader& reader, MapKey<K>& key) {
     ReadValue(reader, key.value);
 }
 template <class T>
+T& MakePart(Reader& reader, Part<T>& part) {
+  if (!part) reader.Claim(sizeof(T) + 2 * sizeof(std::shared_ptr<T>));
+  return part.Set();
+}
+template <class T>
 void ReadValue(Reader& reader, Part<T>& part) {
   auto nested = reader.Nested();
-  Read(nested, part.Set(), T::kType);
+  Read(nested, MakePart(reader, part), T::kType);
 }
 
 template <IsNumber T>
@@ -178,7 +183,8 @@ struct Codec<Map<K, V>> {
     if (type != WireType::Bytes) return false;
     MapKey<K> key;
     V value{};
-    if constexpr (requires { value.Set(); }) value.Set();  // an entry without a value holds an empty message
+    if constexpr (requires { value.Set(); })
+      MakePart(reader, value);  // an entry without a value holds an empty message
     for (auto entry = reader.Nested(); !entry.AtEnd();) {
       const auto tag = entry.ReadTag();
       if (tag == Tag(1, kWireType<K>))

@@ -38,6 +38,7 @@ bool IsUtf8(std::string_view text) {
 }  // namespace
 
 void Reader::RaiseTruncated() { Raise("A message ends within a value."); }
+void Reader::RaiseTooLarge() { Raise("A message has too many parts."); }
 
 std::uint64_t Reader::LongVarint() {
   std::uint64_t value = 0;
@@ -76,13 +77,6 @@ std::string_view Reader::Text() {
 
 void Reader::Descend() {
   if (--_levels < 0) Raise("A message is nested too deeply.");
-}
-
-Reader Reader::Nested() {
-  Reader nested(Bytes());
-  nested._levels = _levels;
-  nested.Descend();
-  return nested;
 }
 
 void Reader::Skip(Tag tag) {

@@ -29,6 +29,7 @@ struct Tag {
 class Reader {
  public:
   explicit Reader(std::string_view bytes) : _at(bytes.data()), _end(bytes.data() + bytes.size()) {}
+  Reader(const Reader&) = delete;
 
   bool AtEnd() const { return _at == _end; }
   const char* Position() const { return _at; }
@@ -49,13 +50,25 @@ class Reader {
     return {Take(size), size};
   }
   std::string_view Text();  // checked to be UTF-8
-  // A reader of the message that stands here.
-  Reader Nested();
+  // A reader of the message that stands here, which must end first.
+  Reader Nested() { return Reader(*this, Bytes()); }
 
   // Passes over the value behind the tag.
   void Skip(Tag tag);
 
+  // Accounts for a part that is made. Two bytes can ask for hundreds: what would swell beyond all reason is refused.
+  void Claim(std::size_t memory) {
+    if (memory > *_room) RaiseTooLarge();
+    *_room -= memory;
+  }
+
  private:
+  Reader(Reader& outer, std::string_view bytes) : Reader(bytes) {
+    _room = outer._room;
+    _levels = outer._levels;
+    Descend();
+  }
+
   std::size_t Length();
   std::uint64_t LongVarint();
   std::uint32_t ShortVarint();  // of at most five bytes
@@ -65,10 +78,13 @@ class Reader {
     return std::exchange(_at, _at + size);
   }
   [[noreturn]] static void RaiseTruncated();
+  [[noreturn]] static void RaiseTooLarge();
 
   const char* _at;
   const char* _end;
-  int _levels = 100;  // as deep as messages may still be nested
+  std::size_t _ownRoom = 256 << 20;
+  std::size_t* _room = &_ownRoom;  // that of the outermost message
+  int _levels = 100;               // as deep as messages may still be nested
 };
 
 // Writes a message from its last byte to its first: the length of a part is known when it is needed.

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <array>
+#include <optional>
+#include <span>
 
 #include "simulation/buffs/effect.h"
 
@@ -12,15 +14,22 @@ struct Buff {
 
   std::array<Effect, kMostEffects> effects;  // from the first slot on
   FP timeLeft;
-  FP timeStart;  // the battle time from which it counts
-  Bool32 IsSkill;
-  Bool32 IsGeneralSkill;
+  FP timeStart;           // the battle time from which it counts
+  Bool32 IsSkill;         // of a card
+  Bool32 IsGeneralSkill;  // of a general
+
+  const Effect* Find(EffectType type) const;  // the first one, or none
   void Visit(Fields& fields);
 };
 
 struct BuffList {
   ListRef<Buff> conditionalBuffs;  // of this tick
   ListRef<Buff> timedBuffs;
+
+  // What all effects of this type come to that count now, see Combination. Either of all buffs, or only of those that
+  // come from skills of cards, or only of the others.
+  FP GetEffectValue(const Frame& frame, EffectType type, std::optional<bool> isSkill = {}) const;
+
   void Prepare(Frame& frame);
   void Visit(Fields& fields);
 };
@@ -31,5 +40,22 @@ struct BuffImmunityList {
   void Prepare(Frame& frame);
   void Visit(Fields& fields);
 };
+
+// Of the entity's buffs; where it has no list of them, the other value.
+FP GetEffectValue(const Frame& frame, EntityRef entity, EffectType type, FP otherwise);
+
+// Whether a buff of the list has such an effect, also one that doesn't count yet.
+bool IsEffectApplied(const Frame& frame, ListRef<Buff> buffs, EffectType type);
+bool IsTargetInvisible(const Frame& frame, EntityRef entity);
+bool IsTargetDetectingInvisibility(const Frame& frame, EntityRef entity);
+
+// All of them say whether the buff was added: a list has room for so many only.
+
+// The effects take the buff's slots; empty ones are left out.
+bool AddNewBuff(Frame& frame, ListRef<Buff> buffs, std::span<const Effect> effects, Buff buff = {});
+bool AddWithCheck(Frame& frame, ListRef<Buff> buffs, const Buff& buff);
+// For some seconds from a battle time on. Without a duration it goes into the list of this tick, and the answer is no.
+bool AddTimedBuff(Frame& frame, const BuffList& receiver, std::span<const Effect> effects, FP duration,
+                  FP activationTime, bool isGeneralSkill = false);
 
 }  // namespace game::simulation

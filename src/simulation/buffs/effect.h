@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 
 #include "simulation/model/engine.h"
 
@@ -52,7 +53,26 @@ struct Effect {
   EffectType type = EffectType::None;
   TargetType targetType = TargetType::All;
   std::array<std::uint8_t, 6> reserved{};
+
+  // With nobody on either side it reaches nothing.
+  bool IsSuitableTarget(PlayerRef owner, PlayerRef target, bool isSameTeam) const;
+  bool IsHealEffect() const;
+  bool IsAbsolute() const;        // the value itself is the bonus; of other effects it is what the value has over 1
+  bool IsEffectPositive() const;  // for whoever has it; raises an error for types that have no value
+  std::string ToString() const;
   void Visit(Fields& fields);
 };
+
+// How the effects of one type become one value.
+enum class Combination : std::uint8_t {
+  Refused,           // never; asking for it is an error
+  Presence,          // only whether there is one counts: the value is 0
+  Product,           // 1 without any
+  Sum,               // 0 without any
+  Greatest,          // of the timed buffs; -1 without any
+  Smallest,          // likewise
+  SmallestOfEither,  // likewise, and where those have none, of the buffs of this tick
+};
+Combination CombinationOf(EffectType type);
 
 }  // namespace game::simulation

@@ -43,7 +43,7 @@ struct BuildingConstructor {
 struct ConstructionPoint {
   EntityRef construction;  // the building that stands there
   ConstructionType constructionsFilter = ConstructionType::None;
-  CapturePointId capturePointId{};  // the point that it belongs to
+  CapturePointId capturePointId = CapturePointId::none;  // the point that it belongs to
   std::int32_t zoneRadius = 0;
   void Visit(Fields& fields);
 };

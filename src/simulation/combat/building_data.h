@@ -17,6 +17,14 @@ struct BuildingData : Asset {
   FP vicinityRadius;
   AssetRef<EntityPrototype> prototype;
   std::int32_t cost = 0;
+
+  // In seconds; the share is that of its health with which its construction begins.
+  virtual FP GetBuildingTime() const { return 0; }
+  virtual FP GetStartHealthPercent() const { return 1; }
+  virtual FP GetReconstructionTime() const { return 0; }
+  // Gives a finished building what the data names beside its prototype.
+  virtual void ApplyBuildingDataDependencies(Frame&, EntityRef) const {}
+
   void Visit(Fields& fields);
 };
 
@@ -26,15 +34,23 @@ struct CommonBuildingData : BuildingData {
   FP buildingTime;
   FP startHealthPercent = FP::FromRaw(655);  // when its construction begins
   FP reconstructionTime;
+
+  FP GetBuildingTime() const override { return buildingTime; }
+  FP GetStartHealthPercent() const override { return startHealthPercent; }
+  FP GetReconstructionTime() const override { return reconstructionTime; }
+
   void Visit(Fields& fields);
 };
 
-// A building that shoots.
+// A building that shoots. What its data doesn't name stays as the prototype has it; without weapons it shoots no more.
 struct ArmedBuildingData : CommonBuildingData {
   AssetRef<DamageableData> damageableData;
   std::vector<TurretSpawn> weaponsSpawns;
   AssetRef<TargetPriorityData> attackPriority;
   AssetRef<ViewRangeData> viewRangeDataRef;
+
+  void ApplyBuildingDataDependencies(Frame& frame, EntityRef building) const override;
+
   void Visit(Fields& fields);
 };
 struct PillboxBuildingData : ArmedBuildingData {};
@@ -50,6 +66,9 @@ struct ConstructionData : Asset {
     std::int32_t startTime = 0;
     std::int32_t stepTime = 0;
     std::int32_t numberOfSteps = 0;
+
+    std::int32_t GetPrice(std::int32_t playTimeSec) const;
+    std::int32_t CurrentStep(std::int32_t playTimeSec) const;
     void Visit(Fields& fields);
   };
   struct HeadquartersInfo {

@@ -8,6 +8,7 @@ namespace game::simulation {
 struct DamageableData;
 struct DeathData;
 
+enum class HitSide : std::int32_t;
 enum class ColliderTag : std::int32_t { Terrain, Building, Human, Vehicle };
 
 struct Damageable {
@@ -31,6 +32,10 @@ struct DamageableData : Asset {
   bool criticalDamageImmune = false;
   ColliderTag colliderTag = ColliderTag::Terrain;
   AssetRef<DeathData> deathDataRef;
+
+  // With all that changes them.
+  FP GetMaxHealth(const Frame& frame, EntityRef entity) const;
+  FP GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const;
   void Visit(Fields& fields);
 };
 

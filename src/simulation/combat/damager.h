@@ -1,6 +1,8 @@
 // Entities that shoot, and their search for targets.
 #pragma once
 
+#include <span>
+
 #include "simulation/combat/turret.h"
 #include "simulation/model/engine.h"
 #include "simulation/model/flags.h"
@@ -8,6 +10,15 @@
 namespace game::simulation {
 
 struct TargetPriorityData;
+
+enum class DamagerClearTargetOptions : std::int32_t {
+  Damager = 1,
+  MainWeapon = 2,
+  SubWeapon = 4,
+  Weapons = 6,
+  All = 7
+};
+constexpr bool IsFlags(DamagerClearTargetOptions) { return true; }
 
 // Shoots either at an entity or at a place.
 struct Damager {
@@ -27,17 +38,23 @@ struct Damager {
   Bool32 ignoreLineOfSightOnFire;
   Bool32 lineOfSightCheckFromSelf;  // and not from the target
   std::int32_t reserved = 0;
+
+  FP GetFireRange(const Frame& frame) const;  // of the main weapon
+  void CalculateAgroRangeFromWeapon(const Frame& frame) { agroRange = GetFireRange(frame); }
+  bool IsTargetInSight(const Frame& frame) const;  // or can be shot at all the same
+
+  void SetTarget(const Frame& frame, EntityRef newTarget);
+  void SetTarget(FPVector3 areaPoint);
+  void ClearTarget(Frame& frame, DamagerClearTargetOptions options);
+  void UpdateWeaponsTarget(Frame& frame, bool mainWeaponOnly) const;  // the weapons take over its target
+
+  // The new weapons come with ReInitializeWeapons.
+  void ReplaceWeaponSpawns(Frame& frame, std::span<const TurretSpawn> spawns);
+  void ReInitializeWeapons(Frame& frame, EntityRef self);
+  void DestroyWeapons(Frame& frame) const;
+
   void Visit(Fields& fields);
 };
-
-enum class DamagerClearTargetOptions : std::int32_t {
-  Damager = 1,
-  MainWeapon = 2,
-  SubWeapon = 4,
-  Weapons = 6,
-  All = 7
-};
-constexpr bool IsFlags(DamagerClearTargetOptions) { return true; }
 
 // On an entity that needs a target, until somebody takes the result.
 struct DamagerTargetSearchRequest {
@@ -53,6 +70,8 @@ struct DamagerTargetSearchRequest {
   Bool32 ignoreLineOfSight;
   Bool32 lineOfSightCheckedFromSelf;
   Bool32 lazyUpdate;  // it has been searched for once, and isn't in every tick any more
+
+  static DamagerTargetSearchRequest Default(EntityRef unit, EntityRef transform, const Damager& damager, FP range);
   void Visit(Fields& fields);
 };
 

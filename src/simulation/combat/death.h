@@ -27,6 +27,8 @@ struct DeathData : Asset {
   simulation::DeathType DeathType = simulation::DeathType::Default;
   bool applyOnlyOnSquadDeath = false;  // once, and not for each unit
   PlayerTarget playerTarget = PlayerTarget::Enemy;
+
+  virtual void ProcessDeath(Frame& frame, PlayerRef player, EntityRef dying) const;
   void Visit(Fields& fields);
 };
 
@@ -36,6 +38,8 @@ struct ExplosiveDeathData : DeathData {
   FP damage;
   FP armorPierce;
   FP criticalChance;
+
+  void ProcessDeath(Frame& frame, PlayerRef player, EntityRef dying) const override;
   void Visit(Fields& fields);
 };
 
@@ -45,6 +49,8 @@ struct ExplosiveData : Asset {
   bool waitForDelay = false;
   FP delay;
   AssetRef<VoidZoneData> viewRangeVoidZoneToSpawnBeforeDestruction;
+
+  FP GetDamageRadius(const Frame& frame, EntityRef unit) const;  // with its modifiers
   void Visit(Fields& fields);
 };
 

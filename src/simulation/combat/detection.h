@@ -29,6 +29,15 @@ struct ViewRange {
   AssetRef<ViewRangeData> assetRef;
   std::array<FP, 2> detected;  // by team: seconds for which it still sees the entity; -1 while it can't
   FP occupyRadius;
+
+  // Teams count from 1; everything is detected by none.
+  FP GetDetectionTimeout(std::int32_t teamIdx) const { return detected.at(static_cast<std::size_t>(teamIdx) - 1); }
+  void AddDetection(std::int32_t teamIdx, FP seconds) { detected.at(static_cast<std::size_t>(teamIdx) - 1) = seconds; }
+  bool IsDetectedBy(std::int32_t teamIdx) const {
+    return teamIdx < 1 || (GetDetectionTimeout(teamIdx) > 0 && GetDetectionTimeout(teamIdx) != FP::kMax);
+  }
+  bool IsDetectedBy(const Frame& frame, PlayerRef player) const;  // not by players who aren't there yet
+
   void Visit(Fields& fields);
 };
 

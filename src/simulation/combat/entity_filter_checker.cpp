@@ -17,7 +17,7 @@ bool CheckHealth(const Frame& frame, EntityRef entity, const EntityFilterData& f
   if (const auto* const squad = frame.Get<Squad>(entity))
     ratio = squad->health / squad->maxHealth;
   else if (const auto* const damageable = frame.Get<Damageable>(entity))
-    ratio = Abs(damageable->health / MaxHealth(*damageable));
+    ratio = HealthRatio(*damageable);
   else
     return false;
   if (!IsDefined(filter.comparison)) throw ArgumentOutOfRangeException("comparison");

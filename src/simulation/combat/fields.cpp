@@ -113,7 +113,6 @@ void CustomHit::Visit(Fields& fields) {
   fields("isCriticalHit", isCriticalHit);
   fields("isOneShotHit", isOneShotHit);
   fields("effectType", effectType);
-  fields("damageType", damageType);
 }
 
 void DamageAreaData::Visit(Fields& fields) {
@@ -433,13 +432,14 @@ void WeaponData::Visit(Fields& fields) {
 }
 
 void FlamethrowerData::Visit(Fields& fields) {
+  WeaponData::Visit(fields);
   fields("FireRangeWidth", FireRangeWidth);
   fields("FireTimeMin", FireTimeMin);
   fields("FireTimeMax", FireTimeMax);
   fields("voidZoneDataRef", voidZoneDataRef);
 }
 
-void MortarData::Visit(Fields& fields) {
+void ProjectileWeaponData::Visit(Fields& fields) {
   WeaponData::Visit(fields);
   fields("ProjectileData", ProjectileData);
   fields("Projectile", Projectile);
@@ -447,19 +447,13 @@ void MortarData::Visit(Fields& fields) {
 }
 
 void CannonData::Visit(Fields& fields) {
-  WeaponData::Visit(fields);
-  fields("ProjectileData", ProjectileData);
-  fields("Projectile", Projectile);
+  ProjectileWeaponData::Visit(fields);
   fields("ProjectileMaxSpeed", ProjectileMaxSpeed);
-  fields("showAOE", showAOE);
 }
 
 void RocketLauncherData::Visit(Fields& fields) {
-  WeaponData::Visit(fields);
-  fields("ProjectileData", ProjectileData);
-  fields("Projectile", Projectile);
+  ProjectileWeaponData::Visit(fields);
   fields("ProjectileMaxSpeed", ProjectileMaxSpeed);
-  fields("showAOE", showAOE);
   fields("firePointPositions", firePointPositions);
 }
 

@@ -24,6 +24,8 @@ struct ProjectileData {
   Bool32 spawnVoidZoneOnlyOnTargetDeath;
   VoidZoneSpawnTarget voidZoneSpawnTargets = VoidZoneSpawnTarget::All;
   std::int32_t reserved = 0;
+
+  FP GetDamageRadiusWithModifier(const Frame& frame, EntityRef shooter) const;
   void Visit(Fields& fields);
 };
 
@@ -45,5 +47,9 @@ struct Projectile {
   Bool32 ignoreViewObstacles;
   void Visit(Fields& fields);
 };
+
+// The velocity at which something flies from the start to the target; gravity counts downwards. Of the two arcs that
+// lead there the low or the high one. Out of reach, it is a direction only.
+FPVector3 GetProjectileVelocity(FPVector3 start, FPVector3 target, FP speed, FP gravity, bool lowAngle);
 
 }  // namespace game::simulation

@@ -8,9 +8,15 @@
 namespace game::simulation {
 
 // Asks physics what stands in the way of projectiles.
-class ProjectileHitSystem : public System {};
+class ProjectileHitSystem : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
-// Moves projectiles and lets them hit.
-class ProjectileSystem : public System, public IBattleStateSystem {};
+// Moves projectiles and lets them hit. Their own side, and whoever evades them, they fly through.
+class ProjectileSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
 }  // namespace game::simulation

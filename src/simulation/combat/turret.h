@@ -18,6 +18,12 @@ struct Turret {
   FPQuaternion identityLocalRotation;  // at rest
   Transform3D localTransform3D;
   Transform3D parentTransform3D;  // as it was last looked up
+
+  FPVector3 WorldPosition() const { return parentTransform3D.ToWorld(localTransform3D.position); }
+  FPQuaternion WorldRotation() const { return parentTransform3D.rotation * localTransform3D.rotation; }
+  FPVector3 FirePointWorldPosition() const;
+  // Looks up the parent, and takes the turret's entity along.
+  void UpdateTransform(Frame& frame, EntityRef self);
   void Visit(Fields& fields);
 };
 
@@ -44,7 +50,25 @@ struct TurretData : Asset {
   FP TargetingAngleErrorMax;  // within which it is on target
   FP BarrelMinAngle;          // for a target beside it
   FP BarrelMaxAngle;          // for one at the end of its range
+
+  struct Aim {
+    bool isOnTarget;
+    FP angle;  // that the turret still has to turn
+  };
+  // Both turn as far as they can in this tick.
+  Aim RotateToTarget(const Frame& frame, Turret& turret, FPVector3 aimPoint, FP fireRange, bool isMortarMode) const;
+  void RotateToIdle(const Frame& frame, Turret& turret) const;
+
   void Visit(Fields& fields);
+
+ protected:
+  struct BarrelAngles {
+    FP near, far;
+  };
+  virtual BarrelAngles GetBarrelAngles(bool /*isMortarMode*/) const { return {BarrelMinAngle, BarrelMaxAngle}; }
+
+ private:
+  void RotateTurret(Turret& turret, FPQuaternion goal, FP maxAngle) const;
 };
 
 // A turret that can also shoot over what hides the target.
@@ -52,6 +76,9 @@ struct ArtilleryTurretData : TurretData {
   FP BarrelMinAngleMortar;
   FP BarrelMaxAngleMortar;
   void Visit(Fields& fields);
+
+ protected:
+  BarrelAngles GetBarrelAngles(bool isMortarMode) const override;
 };
 
 }  // namespace game::simulation

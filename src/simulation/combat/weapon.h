@@ -18,6 +18,11 @@ struct WeaponStats {
   Bool32 isPreparedToFire;
   Bool32 shadowReloading;  // on the quiet, because nobody needs it now
   std::int32_t reserved = 0;
+
+  void InterruptShadowReload() {
+    if (shadowReloading) currentReloadTime = 0;
+    shadowReloading = false;
+  }
   void Visit(Fields& fields);
 };
 
@@ -36,7 +41,17 @@ struct Weapon {
   Bool32 targetChanged;
   Bool32 checkParabola;  // may shoot over what hides the target
   Bool32 highAngleMode;  // and does so now
+
+  void SetTarget(EntityRef newTarget);
+  void SetTarget(EntityRef newTarget, FPVector3 position);  // without a target it shoots at the position
+  void ClearTarget();
+  FP GetFireRange(const Frame& frame) const;
+  void OnShot() { ++sightedShots; }
+
   void Visit(Fields& fields);
+
+ private:
+  void SetTarget(EntityRef newTarget, bool isOther, FPVector3 position);
 };
 
 }  // namespace game::simulation

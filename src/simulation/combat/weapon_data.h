@@ -1,10 +1,20 @@
-// Configuration of weapons.
+// Configuration of weapons, and how each kind shoots.
 #pragma once
 
+#include <optional>
+#include <vector>
+
+#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/projectile.h"
-#include "simulation/model/engine.h"
+#include "simulation/combat/weapon.h"
+
+namespace game::lockstep {
+struct Hit;
+}
 
 namespace game::simulation {
+
+struct Turret;
 
 struct WeaponData : Asset {
   FP Damage;
@@ -14,13 +24,11 @@ struct WeaponData : Asset {
   FP CriticalArmorPierce;
   bool mayMiss = false;
   FP OneShotChance;
-
   // How far shots go astray, at a distance of 100; less and less with the shots at one target
   FP horizontalSpread;
   FP verticalSpread;
   std::int32_t sightingShoots = 0;
   FP sightedSpreadModifier = 1;
-
   FP FireRateMax;  // seconds between two shots
   FP ReloadTimeMax;
   std::int32_t ClipAmmoMax = 0;
@@ -28,48 +36,137 @@ struct WeaponData : Asset {
   FP AimingDelay = FP::FromRaw(19660);
   FP AimingDelayAngle = 30;  // degrees to turn from which aiming takes time
   FP FireRangeMax;
+
+  // What these numbers come to in the hands of an owner: with his card, rank and buffs.
+  struct Power {
+    FP damage, penetration;
+  };
+  FP GetFireRange(const Frame& frame, EntityRef owner) const;
+  FP GetNextShootDelay(const Frame& frame, EntityRef owner) const;
+  FP GetReloadTimeModified(const Frame& frame, EntityRef owner) const;
+  FP GetCriticalChance(const Frame& frame, EntityRef owner) const;
+  Power GetDamageAndArmorPenetration(const Frame& frame, EntityRef owner) const;
+  Power GetCriticalDamageAndArmorPenetration(const Frame& frame, EntityRef owner) const;
+
+  // Where a shot goes that is aimed into this direction. The length stays.
+  FPVector3 DeviatedFiringDirection(Frame& frame, const Weapon& weapon, FPVector3 direction) const;
+  // Draws whether it is a critical one.
+  CustomHit MakeHit(Frame& frame, EntityRef shooter, EntityRef victim, FPVector3 point, HitSide side) const;
+
+  virtual DamageType AnimationDamageType() const = 0;
+  virtual void OnInit(Weapon& weapon) const { weapon.data.currentClipAmmo = ClipAmmoMax; }
+  // One tick: reloads, waits and fires. Says whether it fired.
+  virtual bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const;
+  void ReloadStart(Frame& frame, Weapon& weapon, bool shadowReload) const;
+
   void Visit(Fields& fields);
+
+ protected:
+  virtual void Fire(Frame& frame, Weapon& weapon) const = 0;
+  // A shot met something.
+  virtual void OnHit(Frame& /*frame*/, const Weapon& /*weapon*/, const Hit& /*hit*/) const {}
+
+  bool IsReadyToFire(Frame& frame, Weapon& weapon, bool aimedOnTarget) const;
+  void Shoot(Frame& frame, Weapon& weapon) const;
+  // With the muzzle within somebody else, the shot hits him at once.
+  bool TryHitPointBlank(Frame& frame, const Weapon& weapon, FPVector3 firePoint) const;
 };
 
-struct SmallArmsData : WeaponData {};
+// Hits at once whatever comes first on the line of fire.
+struct SmallArmsData : WeaponData {
+  DamageType AnimationDamageType() const override { return DamageType::Bullet; }
+
+ protected:
+  void Fire(Frame& frame, Weapon& weapon) const override;
+  void OnHit(Frame& frame, const Weapon& weapon, const Hit& hit) const override;
+};
+
 struct RifleData : SmallArmsData {};
 struct MachinegunData : SmallArmsData {};
 
+// Burns all that is before it. It has no clip, but grows too hot.
 struct FlamethrowerData : SmallArmsData {
   FP FireRangeWidth = 1;
-  FP FireTimeMin = 1.5_fp;
+  FP FireTimeMin = 1.5_fp;  // for which it goes on without a target, and grows to its full length
   FP FireTimeMax = 3;
-  AssetRef<VoidZoneData> voidZoneDataRef;
+  AssetRef<VoidZoneData> voidZoneDataRef;  // around its target
+
+  DamageType AnimationDamageType() const override { return DamageType::Fire; }
+  bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const override;
   void Visit(Fields& fields);
+
+ protected:
+  void Fire(Frame& frame, Weapon& weapon) const override;
+
+ private:
+  void CoolDown(Frame& frame, Weapon& weapon) const;
+  void SpawnFireAtTarget(Frame& frame, const Weapon& weapon) const;
 };
 
-struct MortarData : WeaponData {
+// What all have in common that launch a projectile.
+struct ProjectileWeaponData : WeaponData {
   simulation::ProjectileData ProjectileData;
   AssetRef<EntityPrototype> Projectile;
-  bool showAOE = false;
+  bool showAOE = false;  // to the player who aims
+
+  DamageType AnimationDamageType() const override { return DamageType::Explosion; }
   void Visit(Fields& fields);
+
+ protected:
+  struct Launch {
+    FP speed;
+    bool lowAngle = true;
+    std::optional<bool> ignoreViewObstacles;  // none for what the prototype says
+  };
+  virtual Launch GetLaunch(const Frame& frame, const Weapon& weapon, const Turret& turret, FP gravity) const = 0;
+  virtual FPVector3 GetFirePoint(const Weapon& weapon, Turret& turret) const;
+  virtual bool HasCriticalPower() const { return true; }  // or the prototype's
+
+  void Fire(Frame& frame, Weapon& weapon) const override;
+  void OnHit(Frame& frame, const Weapon& weapon, const Hit& hit) const override;
 };
 
-struct CannonData : WeaponData {
-  simulation::ProjectileData ProjectileData;
-  AssetRef<EntityPrototype> Projectile;
+struct CannonData : ProjectileWeaponData {
   FP ProjectileMaxSpeed;
-  bool showAOE = false;
   void Visit(Fields& fields);
-};
-struct ArtilleryCannonData : CannonData {};
 
-struct RocketLauncherData : WeaponData {
-  simulation::ProjectileData ProjectileData;
-  AssetRef<EntityPrototype> Projectile;
+ protected:
+  Launch GetLaunch(const Frame& frame, const Weapon& weapon, const Turret& turret, FP gravity) const override;
+};
+
+// With its barrel raised it fires as a mortar.
+struct ArtilleryCannonData : CannonData {
+ protected:
+  Launch GetLaunch(const Frame& frame, const Weapon& weapon, const Turret& turret, FP gravity) const override;
+};
+
+// Begins without ammunition, and prepares each shot.
+struct MortarData : ProjectileWeaponData {
+  void OnInit(Weapon&) const override {}
+  bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const override;
+
+ protected:
+  Launch GetLaunch(const Frame& frame, const Weapon& weapon, const Turret& turret, FP gravity) const override;
+};
+
+struct RocketLauncherData : ProjectileWeaponData {
   FP ProjectileMaxSpeed;
-  bool showAOE = false;
-  std::vector<FPVector3> firePointPositions;  // of its tubes
+  std::vector<FPVector3> firePointPositions;  // of its tubes; it begins with the last one
   void Visit(Fields& fields);
+
+ protected:
+  Launch GetLaunch(const Frame& frame, const Weapon& weapon, const Turret& turret, FP gravity) const override;
+  FPVector3 GetFirePoint(const Weapon& weapon, Turret& turret) const override;
+  bool HasCriticalPower() const override { return false; }
 };
 
 // Costs the squad that fires it.
-struct DisbandWeaponData : WeaponData {};
+struct DisbandWeaponData : WeaponData {
+  DamageType AnimationDamageType() const override { return DamageType::Explosion; }
+
+ protected:
+  void Fire(Frame& frame, Weapon& weapon) const override;
+};
 
 struct BlockedWeaponsToDamagePropsData : Asset {
   std::vector<AssetRef<WeaponData>> blockedWeapons;

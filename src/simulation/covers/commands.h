@@ -1,6 +1,8 @@
 // Orders about covers, deployment and repair.
 #pragma once
 
+#include <span>
+
 #include "simulation/flow/commands.h"
 #include "simulation/squads/commands.h"
 
@@ -8,19 +10,27 @@ namespace game::simulation {
 
 struct InCoverCommand : AbstractUnitsCommand {
   EntityRef coverEntity;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
-struct OutOfCoverCommand : AbstractUnitsCommand {};
+struct OutOfCoverCommand : AbstractUnitsCommand {
+  void Execute(Frame& frame, PlayerRef player) override;
+};
 
 struct SwitchDeploymentModeCommand : AbstractUnitsCommand {
   bool deployed = false;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
 struct RepairSquad : AbstractUnitsCommand {
   EntityRef targetRef;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
+
+// Sends those of the squads that may enter it to the cover.
+void MoveToCover(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, EntityRef cover);
 
 }  // namespace game::simulation

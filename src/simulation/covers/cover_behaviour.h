@@ -6,8 +6,13 @@
 
 namespace game::simulation {
 
-struct PassiveAIAction_InCover : PassiveAIAction {};
-struct PassiveAIAction_OutOfCover : PassiveAIAction {};
+// Both are done for the whole squad by the first of its units that comes to it.
+struct PassiveAIAction_InCover : PassiveAIAction {
+  void Update(Frame& frame, EntityRef entity) const override;
+};
+struct PassiveAIAction_OutOfCover : PassiveAIAction {
+  void Update(Frame& frame, EntityRef entity) const override;
+};
 struct PassiveAIAction_CheckCoverPosition : PassiveAIAction {};
 struct PassiveAIAction_CoverIdle : PassiveAIAction {};
 

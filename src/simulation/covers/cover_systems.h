@@ -1,16 +1,30 @@
-// Covers and the squads in them.
+// Covers and the squads in them. Squads go in and out by their units' behaviour; see cover_behaviour.h.
 #pragma once
 
 #include "platform/lockstep/system.h"
+#include "simulation/covers/cover.h"
 #include "simulation/flow/battle_state_system.h"
-#include "simulation/model/engine.h"
 
 namespace game::simulation {
 
-// Sets up new covers and cleans up after destroyed ones.
-class CoverSystemAdd : public System {};
+struct CustomHit;
 
-// Destroys covers that have no health left.
-class CoverSystem : public System, public IBattleStateSystem {};
+// Leaves behind what remains of destroyed covers. The squads in them are lost.
+class CoverSystemAdd : public System, public IOnAdded<Cover>, public IOnRemoved<Cover> {
+ public:
+  void OnAdded(Frame& frame, EntityRef entity, Cover& cover) override;
+  void OnRemoved(Frame& frame, EntityRef entity, Cover& cover) override;
+};
+
+// Destroys covers that have no health left, and frees those whose squads are gone.
+class CoverSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
+
+bool IsFull(const Frame& frame, const Cover& cover);
+
+// The share of a hit that the cover keeps off, by the shooter's main weapon.
+FP GetDamageAbsorption(const Frame& frame, const Cover& cover, const CustomHit& hit);
 
 }  // namespace game::simulation

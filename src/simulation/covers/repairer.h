@@ -18,6 +18,10 @@ struct Repairer {
   Bool32 automatic;
   Bool32 enabled;
   Bool32 ignoreLineOfSightOnFire;
+
+  void SetTarget(const Frame& frame, EntityRef newTarget);
+  void ClearTarget() { target = {}; }
+
   void Visit(Fields& fields);
 };
 
@@ -28,6 +32,9 @@ struct RepairerData : Asset {
   FP repairReloadDelay;
   FP repairDamageLockdown;  // seconds without a fight before it begins
   FP autoRepairRange;
+
+  FP GetRepairRange(const Frame& frame, EntityRef repairer) const;  // with its modifiers
+
   void Visit(Fields& fields);
 };
 

@@ -1,8 +1,27 @@
 #include "simulation/economy/capture_points.h"
 
+#include <algorithm>
+
 #include "platform/core/errors.h"
+#include "platform/lockstep/frame.h"
+#include "platform/lockstep/physics/physics_system.h"
+#include "simulation/covers/cover.h"
+#include "simulation/economy/resource_package.h"
+#include "simulation/flow/teams.h"
+#include "simulation/squads/unit.h"
 
 namespace game::simulation {
+namespace {
+
+// Of the entity itself or, where it has none, of the squad that it belongs to.
+template <class T, class AnyFrame>
+auto* GetOrOfSquad(AnyFrame& frame, EntityRef entity) {
+  auto* const own = frame.template Get<T>(entity);
+  const auto* const unit = frame.template Get<Unit>(entity);
+  return own || !unit ? own : frame.template Get<T>(unit->squad);
+}
+
+}  // namespace
 
 CaptureExtendedState GetExtendedCaptureState(const CapturePoint& point, bool isMyPlayerHoldPoint) {
   using enum CaptureExtendedState;
@@ -13,6 +32,69 @@ CaptureExtendedState GetExtendedCaptureState(const CapturePoint& point, bool isM
     case CaptureState::Captured: return isMyPlayerHoldPoint ? Captured : EnemyCaptured;
   }
   throw ArgumentOutOfRangeException("state");
+}
+
+EntityRef GetConqueringCapturePoint(const Frame& frame, const Conqueror& conqueror) {
+  const auto* const point =
+      frame.IsValid(conqueror.capturePoint) ? frame.Get<CapturePoint>(conqueror.capturePoint) : nullptr;
+  return point && point->state == CaptureState::Capturing ? conqueror.capturePoint : EntityRef();
+}
+
+EntityRef GetConqueringResourcePoint(const Frame& frame, const Conqueror& conqueror) {
+  const auto* const package =
+      frame.IsValid(conqueror.resourcePack) ? frame.Get<ResourcePackagePoint>(conqueror.resourcePack) : nullptr;
+  return package && package->state == ResourcePackagePointState::Capturing ? conqueror.resourcePack : EntityRef();
+}
+
+EntityRef GetConqueringTarget(const Frame& frame, const Conqueror& conqueror) {
+  const auto point = GetConqueringCapturePoint(frame, conqueror);
+  return point ? point : GetConqueringResourcePoint(frame, conqueror);
+}
+
+FP GetCaptureRadius(const Frame& frame, EntityRef target, FP percent) {
+  const auto* const collider = frame.IsValid(target) ? frame.Get<Collider3D>(target) : nullptr;
+  return collider && collider->shape.type == ShapeType::Sphere ? collider->shape.radius * percent : 0;
+}
+
+bool IsTriggeredEntityInCover(const Frame& frame, EntityRef entity) {
+  const auto* const coverable = GetOrOfSquad<Coverable>(frame, entity);
+  return coverable && coverable->isInCover;
+}
+
+Conqueror* TryGetConqueror(Frame& frame, EntityRef entity) { return GetOrOfSquad<Conqueror>(frame, entity); }
+
+ConquerState GetConquerState(const Frame& frame, ListRef<PlayerRef> inside) {
+  const auto players = frame.Resolve(inside);
+  if (players.Count() == 0) return ConquerState::NoConquer;
+  const bool isOneSide = std::all_of(players.begin() + 1, players.end(),
+                                     [&](PlayerRef player) { return ArePlayersInSameTeam(frame, player, players[0]); });
+  return isOneSide ? ConquerState::Conquering : ConquerState::Fight;
+}
+
+bool CaptureSteps::TakeOver(FP& timer) const {
+  timer -= loss;
+  if (timer >= 0) return false;
+  timer = -timer / loss * gain;
+  return true;
+}
+
+CaptureProgress AdvanceCapture(const Frame& frame, CaptureProgress progress, const CaptureSteps& steps,
+                               ConquerState conquerState, PlayerRef conqueror) {
+  if (conquerState == ConquerState::Fight) return progress;
+  if (progress.state == CaptureState::Neutral)
+    return conquerState == ConquerState::Conquering ? CaptureProgress{CaptureState::Capturing, steps.gain, conqueror}
+                                                    : progress;
+
+  if (conquerState == ConquerState::NoConquer) {
+    progress.timer -= steps.decline;
+    return progress.timer > 0 ? progress : CaptureProgress();
+  }
+  if (!ArePlayersInSameTeam(frame, conqueror, progress.capturingPlayer)) {
+    if (steps.TakeOver(progress.timer)) progress.capturingPlayer = conqueror;
+    return progress;
+  }
+  progress.timer += steps.gain;
+  return progress.timer < steps.whole ? progress : CaptureProgress{CaptureState::Captured, steps.whole, conqueror};
 }
 
 }  // namespace game::simulation

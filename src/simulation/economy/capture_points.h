@@ -1,4 +1,4 @@
-// Questions about capture points.
+// Rules of all that squads capture: points and packages of supply.
 #pragma once
 
 #include "simulation/economy/capture_point.h"
@@ -7,5 +7,40 @@ namespace game::simulation {
 
 // As the side sees it that holds the point, or the other one.
 CaptureExtendedState GetExtendedCaptureState(const CapturePoint& point, bool isMyPlayerHoldPoint);
+
+// What a squad is capturing, or none.
+EntityRef GetConqueringCapturePoint(const Frame& frame, const Conqueror& conqueror);
+EntityRef GetConqueringResourcePoint(const Frame& frame, const Conqueror& conqueror);
+EntityRef GetConqueringTarget(const Frame& frame, const Conqueror& conqueror);  // either of them
+
+// A share of the radius within which the place is captured; 0 of one that isn't round.
+FP GetCaptureRadius(const Frame& frame, EntityRef target, FP percent);
+
+// Of a unit or squad within a place. Whoever is in cover captures nothing.
+bool IsTriggeredEntityInCover(const Frame& frame, EntityRef entity);
+Conqueror* TryGetConqueror(Frame& frame, EntityRef entity);
+
+// Of the players who were counted in this tick.
+ConquerState GetConquerState(const Frame& frame, ListRef<PlayerRef> inside);
+
+// By how much progress changes in a tick.
+struct CaptureSteps {
+  FP whole;    // with which the place is taken
+  FP gain;     // for whoever captures it
+  FP loss;     // to the other side
+  FP decline;  // while nobody is there
+
+  // Takes progress away for the other side. True when nothing was left: then it is the other side's.
+  bool TakeOver(FP& timer) const;
+};
+
+// How far a place is that nobody holds yet.
+struct CaptureProgress {
+  CaptureState state = CaptureState::Neutral;
+  FP timer;
+  PlayerRef capturingPlayer;
+};
+CaptureProgress AdvanceCapture(const Frame& frame, CaptureProgress progress, const CaptureSteps& steps,
+                               ConquerState conquerState, PlayerRef conqueror);
 
 }  // namespace game::simulation

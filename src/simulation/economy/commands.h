@@ -23,11 +23,19 @@ struct ActivateCustomResourcePackageSpawnPoint : ScenarioCommand {
   FP CaptureSpeed;
   FP RecoverSpeed;
   FP InvadeSpeed;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
-struct TierUpgradeCommand : IExecutableCommand {};
+struct TierUpgradeCommand : IExecutableCommand {
+  void Execute(Frame& frame, PlayerRef player) override;
 
-struct TierUpgradeCancelCommand : IExecutableCommand {};
+  // Says whether the upgrade has begun. With `cheat` it costs nothing; an instant one ends in the same tick.
+  static bool Process(Frame& frame, PlayerRef player, bool cheat, bool instant);
+};
+
+struct TierUpgradeCancelCommand : IExecutableCommand {
+  void Execute(Frame& frame, PlayerRef player) override;
+};
 
 }  // namespace game::simulation

@@ -105,6 +105,7 @@ void PlayerState::Visit(Fields& fields) {
   fields("tierUpgradeTimer", tierUpgradeTimer);
   fields("tier", tier);
   fields("tierUpgrading", tierUpgrading);
+  fields("tierUpgradePrice", tierUpgradePrice);
   fields("teamPoints", teamPoints);
   fields("teamPointsMax", teamPointsMax);
   fields("player", player);

@@ -20,7 +20,7 @@ struct PlayerState {
   std::int32_t teamPoints = 0;  // that squads occupy
   std::int32_t teamPointsMax = 0;
   PlayerRef player;
-  std::int32_t reserved = 0;
+  std::int32_t tierUpgradePrice = 0;  // that he paid for the upgrade
   void Visit(Fields& fields);
 };
 

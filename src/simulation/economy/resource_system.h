@@ -1,14 +1,33 @@
 // What players own, and what it grows by.
 #pragma once
 
-#include "platform/lockstep/system.h"
+#include <utility>
+
 #include "simulation/economy/player_state.h"
 #include "simulation/flow/battle_state_system.h"
+#include "simulation/squads/signals.h"
 
 namespace game::simulation {
 
+struct Squad;
+
 // Pays the income, and counts the team points that squads occupy.
-class ResourceSystem : public System, public IBattleStateSystem {};
+class ResourceSystem : public System,
+                       public IBattleStateSystem,
+                       public ISignalOnSquadCreated,
+                       public ISignalOnSquadDisbanded,
+                       public IOnRemoved<Squad> {
+ public:
+  void OnEnabled(Frame& frame) override;
+  void OnSquadCreated(Frame& frame, EntityRef squad) override;
+  void OnSquadDisbanded(Frame& frame, EntityRef squad) override;
+  void OnRemoved(Frame& frame, EntityRef entity, Squad& squad) override;
+  void Update(Frame& frame) override;
+};
+
+// To be called when what gives room for squads comes or goes: `cause` is what has changed, if any. Squads are counted
+// by themselves.
+void CalculateTeamPoints(Frame& frame, EntityRef cause);
 
 enum class BattleResourceType : std::int32_t { Supply, Ammo, Teampoints, Battlepoints };
 
@@ -19,10 +38,20 @@ PlayerState MakePlayerState(Frame& frame, PlayerRef player);
 PlayerState* TryGetPlayerState(Frame& frame, PlayerRef player);
 const PlayerState* TryGetPlayerState(const Frame& frame, PlayerRef player);
 
+// Whole units that the player can spend, for team points the free ones; -1 of a player who has no avatar.
+std::int32_t GetBattleResource(const Frame& frame, PlayerRef player, BattleResourceType resource);
+bool HasBattleResource(const Frame& frame, PlayerRef player, std::int32_t price, BattleResourceType resource);
+
 // Negative amounts take away. With `cancelIfNotEnough` a player who has too little keeps it, and the answer is no.
 bool TryAddResource(Frame& frame, PlayerRef player, BattleResourceType resourceType, FP amount, bool cancelIfNotEnough);
+inline bool TrySubtractSupply(Frame& frame, FP cost, PlayerRef player) {
+  return TryAddResource(frame, player, BattleResourceType::Supply, -cost, true);
+}
 
 // Of one generator, after what the player's squads cost.
 FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, PlayerRef player);
+
+// Of all that the player owns: before and after what his squads cost.
+std::pair<FP, FP> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player);
 
 }  // namespace game::simulation

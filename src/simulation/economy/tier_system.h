@@ -1,13 +1,27 @@
-// The steps of the economy.
+// The steps of the economy. Each one brings more supply and room for squads.
 #pragma once
 
+#include <optional>
+#include <span>
+
 #include "platform/lockstep/system.h"
+#include "simulation/combat/building_data.h"
+#include "simulation/economy/economy_data.h"
 #include "simulation/flow/battle_state_system.h"
-#include "simulation/model/engine.h"
 
 namespace game::simulation {
 
 // Ends the upgrades that are due.
-class TierSystem : public System, public IBattleStateSystem {};
+class TierSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
+
+// What leads the player to his next tier; none at the highest one.
+const ConstructionData::TierLevelInfo* TryGetNextTier(const Frame& frame, PlayerRef player);
+std::optional<std::int32_t> TryGetNextTierPrice(const Frame& frame, PlayerRef player);
+
+// All tiers of the player, from the first one on.
+std::span<const TierData::TierInfo> GetTiers(const Frame& frame, PlayerRef player);
 
 }  // namespace game::simulation

@@ -1,4 +1,4 @@
-// How teams lose victory points.
+// How teams lose victory points. A battle uses one of the two ways.
 #pragma once
 
 #include "platform/lockstep/system.h"
@@ -8,9 +8,15 @@
 namespace game::simulation {
 
 // In time, and to whoever holds more points.
-class VictoryPointsSystem : public System, public IBattleStateSystem {};
+class VictoryPointsSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
 // For each point that the others hold.
-class VPDeductingPerPointSystem : public System, public IBattleStateSystem {};
+class VPDeductingPerPointSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
 }  // namespace game::simulation

@@ -12,7 +12,7 @@
 #include "simulation/model/markers.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
-#include "simulation/movement/movement_controller.h"
+#include "simulation/movement/position_utils.h"
 #include "simulation/squads/recruit_config.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"

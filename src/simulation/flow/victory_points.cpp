@@ -16,22 +16,25 @@ namespace {
 
 const VictoryPointData* DataOf(const Frame& frame) { return frame.Find(frame.Setup<RuntimeConfig>().victoryPointData); }
 
-void Deduct(Frame& frame, Team& team, const VictoryPointData& data, FP perSecond) {
-  team.state.victoryPoints += -perSecond * frame.DeltaTime();  // rounded against the team
+}  // namespace
+
+void ChangeVictoryPoints(Frame& frame, Team& team, const VictoryPointData& data, FP difference) {
+  team.state.victoryPoints += difference;
   ClampByThreshold(frame, team, data);
   frame.Raise<EventOnPlayerVictoryPointChange>(team.index, team.state.victoryPoints);
   ProcessChangedPoints(frame, team);
 }
 
-}  // namespace
-
+// Losses are rounded against the team.
 void AutoDeductVictoryPoints(Frame& frame, Team& team) {
   const auto* const data = DataOf(frame);
-  if (data && data->autoDeductPerSec > 0) Deduct(frame, team, *data, data->autoDeductPerSec);
+  if (data && data->autoDeductPerSec > 0)
+    ChangeVictoryPoints(frame, team, *data, -data->autoDeductPerSec * frame.DeltaTime());
 }
 
 void VictoryPointsChange(Frame& frame, Team& team) {
-  if (const auto* const data = DataOf(frame)) Deduct(frame, team, *data, data->chargePerSec);
+  if (const auto* const data = DataOf(frame))
+    ChangeVictoryPoints(frame, team, *data, -data->chargePerSec * frame.DeltaTime());
 }
 
 void ClampByThreshold(const Frame& frame, Team& team, const VictoryPointData& data) {

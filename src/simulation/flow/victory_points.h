@@ -13,6 +13,9 @@ void AutoDeductVictoryPoints(Frame& frame, Team& team);
 // What a team loses in this tick to whoever holds more points of the map.
 void VictoryPointsChange(Frame& frame, Team& team);
 
+// Changes them as far as the battle lets them fall, and ends the battle when nothing is left.
+void ChangeVictoryPoints(Frame& frame, Team& team, const VictoryPointData& data, FP difference);
+
 // Doesn't let the points fall below what the battle protects.
 void ClampByThreshold(const Frame& frame, Team& team, const VictoryPointData& data);
 // To be called after every change: ends the battle when nothing is left.

@@ -11,6 +11,11 @@ constexpr FP MoveTowards(FP current, FP target, FP maxDelta) {
   return Abs(way) <= maxDelta ? target : current + maxDelta * Sign(way);
 }
 
+inline FPVector3 MoveTowards(FPVector3 current, FPVector3 target, FP maxDelta) {
+  const auto way = target - current;
+  return way.Length() <= maxDelta ? target : current + way.Normalized() * maxDelta;
+}
+
 // Spreads work on entities over the ticks: true for each of them in one of so many.
 inline bool CheckUpdateRate(const Frame& frame, EntityRef entity, std::int32_t rate) {
   return entity.index % rate == frame.Number() % rate;

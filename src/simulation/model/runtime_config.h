@@ -5,6 +5,7 @@
 #include "platform/lockstep/rules.h"
 #include "simulation/model/battle_modifiers.h"
 #include "simulation/model/engine.h"
+#include "simulation/movement/movement_cheats.h"
 
 namespace game::simulation {
 
@@ -51,6 +52,7 @@ struct RuntimeConfig : BattleSetup {
   std::int32_t currentTutorialId = 0;
   std::uint8_t teamCount = 0;
   simulation::GlobalBattleModifiers GlobalBattleModifiers;
+  simulation::MovementCheats MovementCheats;
 
   // Whether scenarios may steer the battle.
   bool IsScripted() const { return isTutorial || isSoftTutorial || isNewTutorial; }

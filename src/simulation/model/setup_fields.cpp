@@ -33,6 +33,7 @@ void RuntimeConfig::Visit(Fields& fields) {
   fields("currentTutorialId", currentTutorialId);
   fields("teamCount", teamCount);
   fields("GlobalBattleModifiers", GlobalBattleModifiers);
+  fields("MovementCheats", MovementCheats);
 }
 
 void RuntimePlayerCard::Visit(Fields& fields) {

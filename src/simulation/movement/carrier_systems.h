@@ -1,4 +1,4 @@
-// Units inside carriers, which stay with them.
+// Squads and the carriers that they ride in.
 #pragma once
 
 #include "platform/lockstep/system.h"
@@ -7,8 +7,16 @@
 
 namespace game::simulation {
 
-class UnitEnterPositionCorrectionForCarriersSystem : public System, public IBattleStateSystem {};
+// Reminds squads of the cover that they are to enter, which may have driven on.
+class UnitEnterPositionCorrectionForCarriersSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
-class UnitPositionCorrectionForCarriersSystem : public System, public IBattleStateSystem {};
+// Keeps squads where their carrier is.
+class UnitPositionCorrectionForCarriersSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
 }  // namespace game::simulation

@@ -5,6 +5,7 @@
 #include "simulation/movement/formation_data.h"
 #include "simulation/movement/movable.h"
 #include "simulation/movement/movable_data.h"
+#include "simulation/movement/movement_cheats.h"
 #include "simulation/movement/squads_group.h"
 
 namespace game::simulation {
@@ -56,6 +57,15 @@ void Movable::Visit(Fields& fields) {
   fields("isFrozen", isFrozen);
   fields("disabled", disabled);
   fields("isInitialized", isInitialized);
+}
+
+void MovementCheats::Visit(Fields& fields) {
+  fields("IsStuckRegistrationOn", IsStuckRegistrationOn);
+  fields("IsNavmeshCorrectionOn", IsNavmeshCorrectionOn);
+  fields("UseStoppingDistanceInsteadOfAvoidanceRadius", UseStoppingDistanceInsteadOfAvoidanceRadius);
+  fields("UseCustomFormationCreation", UseCustomFormationCreation);
+  fields("DisableMovementForCustomFormation", DisableMovementForCustomFormation);
+  fields("EnableSpawnPointCorrection", EnableSpawnPointCorrection);
 }
 
 void MovementData::Visit(Fields& fields) {

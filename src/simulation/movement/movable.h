@@ -22,6 +22,8 @@ struct Movement {
 };
 
 struct MovableStats {
+  static constexpr FPVector2 kInvalidWaypoint{-1000, -1000};
+
   FPVector2 moveTarget;  // where it was ordered to go
   FPVector2 moveWaypoint;
   FPVector2 lookDirection;  // while it stands; zero for any
@@ -34,12 +36,15 @@ struct MovableStats {
   Bool32 moveTargetChanged;  // and nobody has looked at it yet
   Bool32 moveBackward;
   std::int32_t reserved = 0;
+
+  bool IsMoving() const { return movement.moveSpeed != 0 || state != State::Stop; }
+  bool IsWaypointInvalid() const { return moveWaypoint == kInvalidWaypoint; }
+  bool IsStuck() const { return stuckTimer > 0; }
+  void RequestStop() { state = State::Stop; }
   void Visit(Fields& fields);
 };
 
 struct Movable {
-  static constexpr FPVector2 kInvalidWaypoint{-1000, -1000};
-
   AssetRef<MovableData> assetMovable;
   MovableStats stats;
   FrozenBy isFrozen = FrozenBy::None;
@@ -48,5 +53,11 @@ struct Movable {
   std::int32_t reserved = 0;
   void Visit(Fields& fields);
 };
+
+// What a unit is to do. Entities that can't move aren't changed.
+void TrySetMoveTarget(Frame& frame, EntityRef entity, FPVector3 moveTarget);
+void TryStopMove(Frame& frame, EntityRef entity);
+void TrySetLookDirection(Frame& frame, EntityRef entity, FPVector3 direction);
+void TrySetLookTarget(Frame& frame, EntityRef entity, FPVector3 lookPosition);
 
 }  // namespace game::simulation

@@ -1,23 +1,86 @@
 #include "simulation/movement/movement_controller.h"
 
-#include "platform/lockstep/frame.h"
+#include <algorithm>
+
+#include "platform/lockstep/transform.h"
+#include "simulation/covers/unit_deployment.h"
+#include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/model/runtime_config.h"
-#include "simulation/squads/squad.h"
+#include "simulation/movement/formations.h"
+#include "simulation/movement/nav_ground.h"
+#include "simulation/movement/squads_group.h"
+#include "simulation/squads/squad_evaluation.h"
 
 namespace game::simulation {
+namespace {
 
-void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const MoveOrder& order) {
+constexpr FP kCorrectionRadius = 10;
+
+// Who can't retreat as he stands does so when he has packed up.
+void MoveOrDelay(Frame& frame, EntityRef squad, const MoveOrder& order, bool mustWait) {
+  if (order.retreat && mustWait)
+    frame.Set(squad, DeployedSquadDelayedRetreat{order.lookDirection, order.target});
+  else
+    MoveTo(frame, squad, order);
+}
+
+// Each squad has its own place around the target.
+void CreateFormationAndMove(Frame& frame, std::span<const EntityRef> squads, MoveOrder order) {
+  CreateCustomFormation(frame, GetMostPowerfulSquad(frame, squads), squads, order.target.XZ());
+  if (frame.Setup<RuntimeConfig>().MovementCheats.DisableMovementForCustomFormation) return;
   for (const auto entity : squads) {
-    auto* const squad = frame.Get<Squad>(entity);
-    if (!squad) continue;
-    squad->activeCommand = order.attackAllowed ? UnitCommand::MoveAggressive : UnitCommand::MoveDefensive;
-    squad->activeCommandPosition = order.target;
-    squad->activeCommandLookDirection = order.lookDirection;
+    const auto* const squad = frame.Get<Squad>(entity);
+    const auto* const group = frame.Get<SquadsGroup>(entity);
+    if (!squad || !group) continue;
+    order.target = FPVector3::FromXZ(group->positionOffset);
+    order.lookDirection = FPVector3::FromXZ(group->direction);
+    MoveOrDelay(frame, entity, order,
+                IsSquadDeployedOrDeploying(frame, *squad) && !CanDeployedSquadRetreat(frame, *squad));
   }
 }
 
-FPVector3 AttachToTerrain(const Frame& frame, FPVector3 position) {
-  return {position.x, frame.Setup<RuntimeConfig>().mapGroundLevel, position.z};
+}  // namespace
+
+void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const MoveOrder& order) {
+  const auto count = std::ranges::count_if(squads, [](EntityRef squad) { return static_cast<bool>(squad); });
+  if (count == 0) return;
+  auto corrected = order;
+  corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], order.target).value_or(order.target);
+  if ((count == 1 || order.inCover) && !order.retreat) {
+    frame.Remove<SquadsGroup>(squads[0]);
+    for (const auto squad : squads) MoveTo(frame, squad, corrected);
+    return;
+  }
+  corrected.inCover = false;
+  if (frame.Setup<RuntimeConfig>().MovementCheats.UseCustomFormationCreation)
+    return CreateFormationAndMove(frame, squads, corrected);
+  InitSquadsGroup(frame, squads, corrected.target.XZ());
+  MoveSquads(frame, squads, corrected);
+}
+
+void MoveSquads(Frame& frame, std::span<const EntityRef> squads, const MoveOrder& order) {
+  for (const auto entity : squads) {
+    const auto* const squad = frame.Get<Squad>(entity);
+    const auto* const group = frame.Get<SquadsGroup>(entity);
+    if (!squad || !group || !frame.Has<Transform3D>(group->leader)) continue;
+    auto own = order;
+    own.target += FPVector3::FromXZ(TurnedTo(group->direction, group->positionOffset));
+    own.target = TryCorrectTargetWithNavMesh(frame, entity, own.target).value_or(own.target);
+    own.lookDirection = FPVector3::FromXZ(group->direction);
+    MoveOrDelay(
+        frame, entity, own,
+        IsSquadDeploying(frame, *squad) || (IsSquadDeployed(frame, *squad) && !CanDeployedSquadRetreat(frame, *squad)));
+  }
+}
+
+std::optional<FPVector3> TryCorrectTargetWithNavMesh(const Frame& frame, EntityRef squad, FPVector3 target) {
+  const auto* const movable = GetOfLeader<Movable>(frame, squad);
+  const auto* const finder = GetOfLeader<PathFinder>(frame, squad);
+  const auto* const data = movable ? frame.Find(movable->assetMovable) : nullptr;
+  if (!data || !finder) return {};
+  const auto nearest = NavGround(frame, *data, *finder).FindNearest(target.XZ(), kCorrectionRadius);
+  if (!nearest.found || nearest.cell >= 0) return {};
+  return FPVector3::FromXZ(nearest.position);
 }
 
 }  // namespace game::simulation

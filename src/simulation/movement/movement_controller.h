@@ -1,24 +1,20 @@
-// Orders to move.
+// Orders to move, for one squad or many.
 #pragma once
 
+#include <optional>
 #include <span>
 
-#include "simulation/model/engine.h"
+#include "simulation/squads/squad_orders.h"
 
 namespace game::simulation {
 
-struct MoveOrder {
-  FPVector3 target;
-  FPVector3 lookDirection;  // at the target; zero for any
-  bool attackAllowed = false;
-  bool retreat = false;
-  bool inCover = false;
-};
-
-// Several squads keep a formation on their way.
+// Several squads arrange themselves around the target and keep together on their way. Squads may be none.
 void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const MoveOrder& order);
 
-// The position on the ground.
-FPVector3 AttachToTerrain(const Frame& frame, FPVector3 position);
+// Moves squads that have their places in a group, seen from the target.
+void MoveSquads(Frame& frame, std::span<const EntityRef> squads, const MoveOrder& order);
+
+// For a target beside the ground that the squad can walk on: the nearest place there, if one is near.
+std::optional<FPVector3> TryCorrectTargetWithNavMesh(const Frame& frame, EntityRef squad, FPVector3 target);
 
 }  // namespace game::simulation

@@ -1,6 +1,8 @@
 // Squads that move together.
 #pragma once
 
+#include <optional>
+
 #include "simulation/model/engine.h"
 
 namespace game::simulation {
@@ -19,5 +21,11 @@ struct SquadMovementIdlingTime {
   FPVector3 previousPosition;
   void Visit(Fields& fields);
 };
+
+// The speed of the unit's group, unless the unit may go at its own: alone, or when it has fallen behind.
+std::optional<FP> TryGetMaxSpeedDependsOnPosition(const Frame& frame, EntityRef unit);
+
+// Where the group's leader is going.
+std::optional<FPVector2> TryGetSquadsGroupLeaderTarget(const Frame& frame, const SquadsGroup& group);
 
 }  // namespace game::simulation

@@ -3,14 +3,21 @@
 
 #include "platform/lockstep/system.h"
 #include "simulation/flow/battle_state_system.h"
-#include "simulation/model/engine.h"
+#include "simulation/squads/signals.h"
 
 namespace game::simulation {
 
-// Keeps groups together when their leaders fall.
-class SquadsGroupSystem : public System, public IBattleStateSystem {};
+// Brings groups together that go to the same place, and keeps them together when their leaders fall.
+class SquadsGroupSystem : public System, public IBattleStateSystem, public ISignalOnUnitDeath {
+ public:
+  void Update(Frame& frame) override;
+  void OnUnitDeath(Frame& frame, EntityRef unitRef) override;
+};
 
 // Measures how long squads have stood still.
-class SquadMovementIdlingTimeSystem : public System {};
+class SquadMovementIdlingTimeSystem : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
 }  // namespace game::simulation

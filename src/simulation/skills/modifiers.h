@@ -1,17 +1,26 @@
 // What cards and buildings gain from their levels. They travel in the setup of a battle and lie in its frames.
 #pragma once
 
+#include <optional>
+#include <string>
+
 #include "simulation/model/engine.h"
 #include "simulation/model/entity_tag.h"
 
 namespace game::simulation {
 
-// Makes v into v + Additive + v * Multiplier.
+// Of one number. The default changes nothing.
 struct ParamModifier {
-  FP Multiplier;
+  FP Multiplier;  // the share that is added
   FP Additive;
   std::int32_t idHashcode = 0;  // of the card
   std::int32_t reserved = 0;
+
+  FP GetModifiedBase(FP base) const { return base + Additive + base * Multiplier; }
+  FP GetModifiedDivisor() const { return 1 + Multiplier; }  // for times, which get shorter
+  // Bonuses of several sources add up before they are applied.
+  void Sum(const ParamModifier& other);
+  std::string ToString() const;
   void Visit(Fields& fields);
 };
 
@@ -55,5 +64,12 @@ struct PlayerMetaModifiers {
   BuildingsModifiers buildings;
   void Visit(Fields& fields);
 };
+
+// What applies to a unit, squad or building: from its player's deck, or the default.
+MetaModifiers GetModifiers(const Frame& frame, EntityRef entity);
+// The card under which the entity's modifiers are found; 0 for none.
+std::int32_t GetUnitMetaModifierIdHash(const Frame& frame, EntityRef entity);
+// The tags of a squad's or unit's card, from its player's deck.
+std::optional<EntityTag> TryGetTag(const Frame& frame, EntityRef entity);
 
 }  // namespace game::simulation

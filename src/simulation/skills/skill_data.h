@@ -16,6 +16,10 @@ struct SkillZone {
   FP radius;  // of a circle
   FP width;   // of a rectangle
   FP length;
+
+  // A circle lies around the aimed place, and without end when its radius is negative. A rectangle begins there and
+  // reaches ahead in the aimed direction, whatever the heights.
+  bool IsInside(const SkillInput& input, FPVector3 point) const;
   void Visit(Fields& fields);
 };
 
@@ -86,6 +90,14 @@ struct SkillData : Asset {
   bool IgnoreAlreadyAffectedPoints = false;
   AssetRef<EntityPrototype> EntityPrototypeRefToSpawn;
   FP CastSeconds;
+
+  struct LeveledDuration {
+    FP seconds;
+    FP modifier;  // that is in it, and applies to the skill's buffs
+  };
+  LeveledDuration GetDuration(const Frame& frame, PlayerRef player) const;
+  // What the skill gains by its level, for the player who owns the entity.
+  FP GetModifier(const Frame& frame, EntityRef entity) const;
   void Visit(Fields& fields);
 };
 

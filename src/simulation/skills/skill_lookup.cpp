@@ -1,31 +1,128 @@
 #include "simulation/skills/skill_lookup.h"
 
 #include "platform/lockstep/frame.h"
+#include "simulation/economy/resource_system.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_config.h"
+#include "simulation/model/runtime_player.h"
 #include "simulation/skills/skill_data.h"
-#include "simulation/squads/unit.h"
 
 namespace game::simulation {
+namespace {
 
-const SkillData* GetSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode) {
-  const auto* const container = frame.Find(frame.Setup<RuntimeConfig>().skillsContainer);
-  if (!container) return nullptr;
-  for (const auto& skill : container->info)
+template <class Skill>
+auto FindSkill(const Frame& frame, const std::vector<Skill>& skills, std::int32_t idHashcode)
+    -> decltype(frame.Find(skills[0].refSkillData)) {
+  for (const auto& skill : skills)
     if (skill.skillConnector.idHashcode == idHashcode) return frame.Find(skill.refSkillData);
   return nullptr;
 }
 
-std::optional<EntityTag> TryGetTag(const Frame& frame, EntityRef entity) {
-  const auto* const card = frame.Get<MetaInfo>(entity);
+Dictionary<std::int32_t, const SkillState> SkillsOf(const Frame& frame, PlayerRef player) {
+  const auto* const states = frame.Get<SkillStates>(TryGetPlayerAvatarRef(frame, player));
+  return states ? frame.Resolve(states->skillStates) : Dictionary<std::int32_t, const SkillState>();
+}
+
+FP CooldownOf(const Frame& frame, const SkillData& data) {
+  return frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
+      NumericModifierKey::GeneralSkillCooldownModifier, data.cooldown);
+}
+
+// Since the activation; one that never happened lies so far back that only sums with it can be trusted.
+std::optional<FP> TimeLeft(const Frame& frame, const SkillState& state, FP seconds) {
+  const auto end = state.activateTime + seconds;
+  const auto now = frame.GameTime();
+  return end >= now ? std::optional(end - now) : std::nullopt;
+}
+
+std::optional<FP> ActiveTimeLeft(const Frame& frame, PlayerRef player, const SkillInfo& skill) {
+  return TimeLeft(frame, *skill.state, skill.data->GetDuration(frame, player).seconds);
+}
+
+bool HasBattlePoints(const Frame& frame, PlayerRef player, const SkillData& data) {
+  const auto* const state = TryGetPlayerState(frame, player);
+  return state && state->battlePoints >= data.cost;
+}
+
+// Calls back for the player's active skills of a type until the answer is yes.
+template <class Visitor>
+void VisitActive(const Frame& frame, PlayerRef player, SkillType type, const Visitor& visit) {
+  for (const auto [id, state] : SkillsOf(frame, player)) {
+    if (state.type != type) continue;
+    const SkillInfo skill{&state, GetSkillDataByHashcode(frame, id)};
+    if (skill && ActiveTimeLeft(frame, player, skill) && visit(skill)) return;
+  }
+}
+
+}  // namespace
+
+const SkillData* GetSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode) {
+  const auto* const container = frame.Find(frame.Setup<RuntimeConfig>().skillsContainer);
+  return container ? FindSkill(frame, container->info, idHashcode) : nullptr;
+}
+
+const SkillPassiveData* GetPassiveSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode) {
+  const auto* const container = frame.Find(frame.Setup<RuntimeConfig>().skillsContainer);
+  return container ? FindSkill(frame, container->passiveSkillInfo, idHashcode) : nullptr;
+}
+
+FP GetSkillModifier(const Frame& frame, EntityRef entity, std::int32_t skillIdHashcode) {
   const auto* const owner = frame.Get<PlayerComponent>(entity);
-  if (!card || !owner) return std::nullopt;
-  const auto* const deck = frame.Get<PlayerMetaModifiers>(TryGetPlayerAvatarRef(frame, owner->value));
-  if (!deck) return std::nullopt;
-  const auto* const upgraded = frame.Get<MetaModifiersIdHash>(entity);
-  const auto* const found = frame.Resolve(deck->byHashcode).Find(upgraded ? upgraded->idHashcode : card->idHashcode);
-  return found ? std::optional(found->tags) : std::nullopt;
+  if (const auto* const player = owner ? frame.PlayerData<RuntimePlayer>(owner->value) : nullptr)
+    for (const auto& skill : player->skillModifiers)
+      if (skill.idHashcode == skillIdHashcode) return skill.modifier;
+  return SkillModifiers().modifier;
+}
+
+SkillInfo TryGetSkillInfo(const Frame& frame, PlayerRef player, std::int32_t idHashcode) {
+  return {SkillsOf(frame, player).Find(idHashcode), GetSkillDataByHashcode(frame, idHashcode)};
+}
+
+SkillStateType GetSkillState(const Frame& frame, PlayerRef player, std::int32_t idHashcode) {
+  const auto skill = TryGetSkillInfo(frame, player, idHashcode);
+  if (!skill) return SkillStateType::NotActivate;
+  if (ActiveTimeLeft(frame, player, skill)) return SkillStateType::Active;
+  if (TimeLeft(frame, *skill.state, CooldownOf(frame, *skill.data))) return SkillStateType::OnCooldown;
+  return HasBattlePoints(frame, player, *skill.data) ? SkillStateType::ReadyToUse : SkillStateType::NotActivate;
+}
+
+bool HasEnoughBPToUseSkill(const Frame& frame, PlayerRef player, std::int32_t idHashcode) {
+  const auto* const data = GetSkillDataByHashcode(frame, idHashcode);
+  return data && HasBattlePoints(frame, player, *data);
+}
+
+std::optional<FP> IsSkillActive(const Frame& frame, PlayerRef player, std::int32_t idHashcode) {
+  const auto skill = TryGetSkillInfo(frame, player, idHashcode);
+  return skill ? ActiveTimeLeft(frame, player, skill) : std::nullopt;
+}
+
+std::optional<FP> IsSkillOnCooldown(const Frame& frame, PlayerRef player, std::int32_t idHashcode) {
+  const auto skill = TryGetSkillInfo(frame, player, idHashcode);
+  return skill ? TimeLeft(frame, *skill.state, CooldownOf(frame, *skill.data)) : std::nullopt;
+}
+
+bool IsSkillVisualZoneActive(const Frame& frame, const SkillState& state, const SkillData& data) {
+  return TimeLeft(frame, state, data.zoneShowTime).has_value();
+}
+
+const SkillState* TryGetActiveSkill(const Frame& frame, PlayerRef player, SkillType type) {
+  const SkillState* active = nullptr;
+  VisitActive(frame, player, type, [&](const SkillInfo& skill) {
+    active = skill.state;
+    return true;
+  });
+  return active;
+}
+
+SkillMultiplier GetSkillMultiplier(const Frame& frame, PlayerRef player, SkillType type) {
+  SkillMultiplier sum;
+  VisitActive(frame, player, type, [&](const SkillInfo& skill) {
+    sum.value += skill.data->value;
+    sum.multiplier += skill.data->multiplier;
+    return false;
+  });
+  return sum;
 }
 
 }  // namespace game::simulation

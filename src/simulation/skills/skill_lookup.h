@@ -1,19 +1,57 @@
-// Finds skills and the upgrades of cards.
+// Questions about generals' skills: what they are, and how far a player is with his.
 #pragma once
 
 #include <optional>
 
-#include "simulation/model/engine.h"
+#include "simulation/skills/general.h"
 #include "simulation/skills/modifiers.h"
 
 namespace game::simulation {
 
 struct SkillData;
+struct SkillPassiveData;
 
-// None for a skill that this battle doesn't know.
+// None for a skill that this battle doesn't know. Ids are hashes.
 const SkillData* GetSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode);
+const SkillPassiveData* GetPassiveSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode);
 
-// The tags of a squad's or unit's card, from its player's deck.
-std::optional<EntityTag> TryGetTag(const Frame& frame, EntityRef entity);
+// What a skill gains by its level, for the player who owns the entity; 1 where nothing is known.
+FP GetSkillModifier(const Frame& frame, EntityRef entity, std::int32_t skillIdHashcode);
+
+struct SkillInfo {
+  const SkillState* state = nullptr;
+  const SkillData* data = nullptr;
+  explicit operator bool() const { return state && data; }
+};
+SkillInfo TryGetSkillInfo(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
+
+enum class SkillStateType : std::int32_t {
+  NotActivate,  // he hasn't got it, or too few battle points for it
+  ReadyToUse,
+  InUse,  // for those who show it: the player is aiming
+  Active,
+  OnCooldown,
+};
+SkillStateType GetSkillState(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
+bool HasEnoughBPToUseSkill(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
+
+// The seconds left, or none when it isn't.
+std::optional<FP> IsSkillActive(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
+std::optional<FP> IsSkillOnCooldown(const Frame& frame, PlayerRef player, std::int32_t idHashcode);
+// Whether those who show the battle show where it was aimed.
+bool IsSkillVisualZoneActive(const Frame& frame, const SkillState& state, const SkillData& data);
+
+// The player's first active skill of a type, or none.
+const SkillState* TryGetActiveSkill(const Frame& frame, PlayerRef player, SkillType type);
+inline bool IsSkillActive(const Frame& frame, PlayerRef player, SkillType type) {
+  return TryGetActiveSkill(frame, player, type) != nullptr;
+}
+
+// Sums over the player's active skills of a type; what they mean is up to the type.
+struct SkillMultiplier {
+  FP value;
+  FP multiplier;
+};
+SkillMultiplier GetSkillMultiplier(const Frame& frame, PlayerRef player, SkillType type);
 
 }  // namespace game::simulation

@@ -1,8 +1,152 @@
 #include "simulation/squads/commands.h"
 
+#include <algorithm>
+#include <ranges>
+
 #include "platform/core/fields.h"
+#include "platform/lockstep/frame.h"
+#include "platform/lockstep/transform.h"
+#include "simulation/combat/targets.h"
+#include "simulation/covers/commands.h"
+#include "simulation/covers/cover.h"
+#include "simulation/covers/unit_deployment.h"
+#include "simulation/flow/teams.h"
+#include "simulation/movement/movable.h"
+#include "simulation/movement/movement_controller.h"
+#include "simulation/movement/position_utils.h"
+#include "simulation/squads/delayed_appearing.h"
+#include "simulation/squads/events.h"
+#include "simulation/squads/recruit_config.h"
+#include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_data.h"
+#include "simulation/squads/unit.h"
 
 namespace game::simulation {
+namespace {
+
+// Calls back for each squad that the player may order, the last one first.
+template <class Order>
+void ForEachOwn(const Frame& frame, PlayerRef player, std::vector<EntityRef>& selected, const Order& order) {
+  ValidateSelected(frame, player, selected);
+  for (const auto squad : std::views::reverse(selected))
+    if (squad) order(squad);
+}
+
+// The player's squads of which somebody stands near the place, outside of covers.
+std::vector<EntityRef> FindSquadsAround(const Frame& frame, PlayerRef player, FPVector3 place, FP radius) {
+  std::vector<EntityRef> squads;
+  for (const auto [entity, movable, unit, transform, owner] :
+       frame.Filter<Movable, Unit, Transform3D, PlayerComponent>()) {
+    const auto* const coverable = frame.Get<Coverable>(unit.squad);
+    if (owner.value == player && coverable && !coverable->isInCover &&
+        SquaredDistance(place, transform.position) <= radius * radius &&
+        std::ranges::find(squads, unit.squad) == squads.end())
+      squads.push_back(unit.squad);
+  }
+  return squads;
+}
+
+// The squad follows its curves to where it was recruited, if it has any.
+void BeginToAppear(Frame& frame, EntityRef entity) {
+  const auto* const squad = frame.Get<Squad>(entity);
+  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  if (!data || !data->delayedAppearingDataRef) return;
+  const auto units = frame.Resolve(squad->units);
+  for (std::int32_t i = 0; i < units.Count(); ++i)
+    frame.Set(units[i], DelayedAppearingUnit{.targetPoint = frame.Get<Transform3D>(units[i])->position, .index = i});
+  frame.Set(entity, DelayedAppearingSquad{});
+}
+
+EntityRef Recruit(Frame& frame, const Recruitment& recruitment) {
+  const auto creator = recruitment.creator;
+  const auto* const owner = frame.IsValid(creator) ? frame.Get<PlayerComponent>(creator) : nullptr;
+  if (!owner || owner->value != recruitment.player) return {};
+  const auto squad = TryRecruitUnit(frame, recruitment);
+  if (!squad) return {};
+  if (recruitment.spawnPoint) BeginToAppear(frame, squad);
+  frame.Raise<EventOnSquadRecruited>(recruitment.player, squad);
+  return squad;
+}
+
+bool IsTargetedSpawn(const Frame& frame, const TargetedRecruitSquadCommand& command) {
+  const auto* const recruiter = frame.Get<Recruiter>(command.creatorRef);
+  const auto* const recruit = recruiter ? frame.Resolve(recruiter->recruits).Find(command.squadHash) : nullptr;
+  const auto* const config = recruit ? frame.Find(*recruit) : nullptr;
+  const auto* const description = config ? frame.Find(config->info.descriptionAsset) : nullptr;
+  return description && description->isTargetedSpawn;
+}
+
+}  // namespace
+
+void AttackOnArea::Execute(Frame& frame, PlayerRef player) {
+  ForEachOwn(frame, player, selected, [&](EntityRef squad) { AttackOnAreaCommand(frame, squad, area); });
+}
+
+void AttackUnit::Execute(Frame& frame, PlayerRef player) {
+  if (!IsValidTarget(frame, unitRef)) return;
+  ForEachOwn(frame, player, selected, [&](EntityRef squad) { AttackTargetCommand(frame, squad, unitRef); });
+}
+
+void MoveCommand::Execute(Frame& frame, PlayerRef player) {
+  ValidateSelected(frame, player, selected);
+  MoveSquadsGroup(frame, selected, {.target = target, .lookDirection = lookDirection, .attackAllowed = attackAllowed});
+}
+
+void StopCommand::Execute(Frame& frame, PlayerRef player) {
+  ForEachOwn(frame, player, selected, [&](EntityRef squad) {
+    frame.Remove<DeployedSquadDelayedRetreat>(squad);
+    CancelCurrentCommand(frame, squad);
+  });
+}
+
+void RetreatCommand::Execute(Frame& frame, PlayerRef player) { InvokeRetreat(frame, player, selected); }
+
+void DisbandCommand::Execute(Frame& frame, PlayerRef player) {
+  ForEachOwn(frame, player, selected, [&](EntityRef squad) {
+    frame.Get<Squad>(squad)->activeCommand = UnitCommand::Stop;
+    Disband(frame, squad);
+  });
+}
+
+void GatherIntoCarrierCommand::Execute(Frame& frame, PlayerRef player) {
+  const auto* const carrier = frame.IsValid(squadWithCover) ? frame.Get<Squad>(squadWithCover) : nullptr;
+  const auto* const transform = frame.Get<Transform3D>(squadWithCover);
+  const auto units = carrier ? frame.Resolve(carrier->units) : List<EntityRef>();
+  const auto* const cover = units.Count() > 0 ? frame.Get<Cover>(units[0]) : nullptr;
+  const auto* const owner = frame.Get<PlayerComponent>(squadWithCover);
+  if (!transform || !cover || !owner || !ArePlayersInSameTeam(frame, player, owner->value)) return;
+  auto squads = FindSquadsAround(frame, player, transform->position, radius);
+  const auto free = std::max(cover->squadCapacity - frame.Resolve(cover->squad).Count(), 0);
+  squads.resize(std::min(squads.size(), static_cast<std::size_t>(free)));
+  MoveToCover(frame, player, squads, units[0]);
+  frame.Raise<EventOnGatherIntoCarrierCalled>(squadWithCover);
+}
+
+void RecruitSquadCommand::Execute(Frame& frame, PlayerRef player) {
+  Recruit(frame, {.player = player, .creator = creatorRef, .squadHash = squadHash});
+}
+
+void RecruitAndMoveSquadCommand::Execute(Frame& frame, PlayerRef player) {
+  const auto squad = Recruit(frame, {.player = player, .creator = creatorRef, .squadHash = squadHash});
+  if (!squad) return;
+  MoveSquadsGroup(frame, {&squad, 1},
+                  {.target = target, .lookDirection = lookDirection, .attackAllowed = attackAllowed});
+  frame.Raise<EventOnSquadRecruitedAndMoved>(player, squad, target);
+}
+
+void TargetedRecruitSquadCommand::Execute(Frame& frame, PlayerRef player) {
+  if (!IsTargetedSpawn(frame, *this) || !GetMapSize(frame).Contains(target.XZ())) return;
+  Recruit(frame, {.player = player, .creator = creatorRef, .squadHash = squadHash, .spawnPoint = target});
+}
+
+void SetRallyPointCommand::Execute(Frame& frame, PlayerRef player) {
+  for (auto [entity, owner, recruiter] : frame.Filter<PlayerComponent, Recruiter>()) {
+    if (owner.value != player) continue;
+    recruiter.rallyPoint = point;
+    frame.Raise<EventOnRallyPointSet>(entity);
+  }
+}
 
 void AbstractUnitsCommand::Visit(Fields& fields) { fields("selected", selected); }
 

@@ -1,4 +1,4 @@
-// Orders to squads, and the recruitment of new ones.
+// Orders to squads, and the recruitment of new ones. What isn't the sender's, or has gone, is passed over.
 #pragma once
 
 #include <vector>
@@ -14,11 +14,13 @@ struct AbstractUnitsCommand : IExecutableCommand {
 
 struct AttackOnArea : AbstractUnitsCommand {
   FPVector3 area;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
 struct AttackUnit : AbstractUnitsCommand {
   EntityRef unitRef;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
@@ -26,19 +28,27 @@ struct MoveCommand : AbstractUnitsCommand {
   FPVector3 target;
   FPVector3 lookDirection;  // at the target; zero for any
   bool attackAllowed = false;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
-struct StopCommand : AbstractUnitsCommand {};
+struct StopCommand : AbstractUnitsCommand {
+  void Execute(Frame& frame, PlayerRef player) override;
+};
 
-struct RetreatCommand : AbstractUnitsCommand {};
+struct RetreatCommand : AbstractUnitsCommand {
+  void Execute(Frame& frame, PlayerRef player) override;
+};
 
-struct DisbandCommand : AbstractUnitsCommand {};
+struct DisbandCommand : AbstractUnitsCommand {
+  void Execute(Frame& frame, PlayerRef player) override;
+};
 
 // Calls the squads around a carrier into it.
 struct GatherIntoCarrierCommand : AbstractUnitsCommand {
   EntityRef squadWithCover;
   FP radius;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
@@ -46,6 +56,7 @@ struct GatherIntoCarrierCommand : AbstractUnitsCommand {
 struct RecruitSquadCommand : IExecutableCommand {
   EntityRef creatorRef;
   std::int32_t squadHash = 0;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
@@ -55,6 +66,7 @@ struct RecruitAndMoveSquadCommand : IExecutableCommand {
   FPVector3 target;
   FPVector3 lookDirection;
   bool attackAllowed = false;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
@@ -63,11 +75,13 @@ struct TargetedRecruitSquadCommand : IExecutableCommand {
   EntityRef creatorRef;
   std::int32_t squadHash = 0;
   FPVector3 target;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
 struct SetRallyPointCommand : IExecutableCommand {
   FPVector3 point;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 

@@ -46,6 +46,8 @@ struct Squad {
   Bool32 isAlive;
   Bool32 restoreRequested;  // its dead units come back in the next tick
 
+  bool IsOneUnitSquad() const { return unitsCount == 1; }
+  bool IsDamaged() const { return health < maxHealth; }
   void Visit(Fields& fields);
 };
 

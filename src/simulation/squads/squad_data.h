@@ -1,6 +1,8 @@
 // Configuration of squads and their units.
 #pragma once
 
+#include <vector>
+
 #include "simulation/model/values.h"
 #include "simulation/squads/unit_type.h"
 
@@ -42,6 +44,11 @@ struct RankInfo {
 
 struct RankExperienceData : Asset {
   std::vector<RankInfo> rankInfo;  // from rank 0 on
+
+  bool IsHighest(std::int32_t rank) const { return rank + 1 >= std::ssize(rankInfo); }
+  FP TryGetHealthBuff(std::int32_t rank) const {
+    return 1 <= rank && rank <= std::ssize(rankInfo) ? rankInfo[static_cast<std::size_t>(rank) - 1].MaxHpBuff : FP();
+  }
   void Visit(Fields& fields);
 };
 

@@ -20,7 +20,6 @@
 #include "ui/popups/popup_message.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/vertical_buttons.h"
-#include "ui/states/background.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/ui_service.h"
 
@@ -80,7 +79,6 @@ class PopupsTest : public ::testing::Test {
     builder.Register<TechStream>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
     RegisterWindows(builder);
     RegisterPopups(builder);
-    RegisterBackground(builder);
     _services = builder.Build();
     const auto windows = _services->Resolve<UIServiceStarterInitializer>();
     Finish(windows->Initialize());

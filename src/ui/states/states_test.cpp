@@ -95,6 +95,7 @@ TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   EXPECT_FALSE(stopping.IsDone());
   Frames(5);
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("shown", "leave", "hide", "hidden"));
+  runner->Dispose({}).Forget();
   escape();
   EXPECT_EQ(others, 1);
 
@@ -103,6 +104,7 @@ TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   const auto [cancelled, never] = run(early.Token());
   EXPECT_TRUE(IsCausedByCancellation(never.Error()));
   EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("fill 7"));
+  TryRunThroughLifecycleToDispose(cancelled, {}).Forget();
   escape();
   EXPECT_EQ(others, 2);
   Scenes::Clear();

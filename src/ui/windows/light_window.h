@@ -36,8 +36,10 @@ class LightWindow : public UIWindow, public Implements<IUISystem> {
 // class.
 template <class T>
 class LightUIWindow : public LightWindow {
- protected:
   Type WindowType() const final { return Type::Of<T>(); }
+
+  friend T;
+  LightUIWindow() = default;
 };
 
 // Made by anyone, and shown above all others but beside the stack. It hides the current window, unless it is a popup
@@ -63,8 +65,10 @@ class RawLightWindow : public LightWindow {
 // Base says more about what kind of window T is.
 template <class T, std::derived_from<RawLightWindow> Base = RawLightWindow>
 class RawLightUIWindow : public Base {
- protected:
   Type WindowType() const final { return Type::Of<T>(); }
+
+  friend T;
+  RawLightUIWindow() = default;
 };
 
 }  // namespace game

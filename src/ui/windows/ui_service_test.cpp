@@ -23,7 +23,6 @@ namespace {
 
 using namespace std::chrono_literals;
 using ::testing::ElementsAre;
-using ::testing::IsEmpty;
 
 template <class T>
 auto Finish(const Task<T>& task) {
@@ -132,6 +131,7 @@ class UIServiceTest : public ::testing::Test {
     s_calls.clear();
     s_plan = {};
     _service = nullptr;
+    FrameLoop::Shutdown();  // hooks that never end
     Scenes::Clear();
   }
 

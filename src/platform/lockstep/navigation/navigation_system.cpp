@@ -194,7 +194,7 @@ void NavigationSystem::TakeInObstacles(Frame& frame) {
 FPVector2 NavigationSystem::DirectionOf(Frame& frame, EntityRef entity, const PathFinder& finder, FPVector2 position) {
   const auto way = finder.Waypoint() - position;
   const auto* const steering = frame.Get<Steering>(entity);
-  if (!steering) return way;
+  if (!steering || steering->maxSpeed <= 0) return way;
   const auto speed = steering->maxSpeed * frame.DeltaTime();
   const RoundObstacle self{position, steering->velocity, ConfigOf(frame, finder).avoidanceRadius};
 

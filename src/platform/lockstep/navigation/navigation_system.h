@@ -53,7 +53,7 @@ struct PathFinder {
 struct Steering {
   FPVector2 velocity;  // a tick
   FP acceleration;
-  FP maxSpeed;  // a second
+  FP maxSpeed;  // a second; 0 of one that keeps clear of nobody
 
   void Visit(Fields& fields);
 };

@@ -1,0 +1,133 @@
+#include <gmock/gmock.h>
+
+#include "simulation/combat/building_data.h"
+#include "simulation/combat/building_systems.h"
+#include "simulation/combat/commands.h"
+#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damager.h"
+#include "simulation/economy/capture_point.h"
+#include "simulation/economy/test_field.h"
+#include "simulation/flow/globals.h"
+
+namespace game::simulation {
+namespace {
+
+using test::Field;
+using test::IsNear;
+
+// The first player holds the point in the middle of the field, and with it the site.
+class ConstructionTest : public ::testing::Test {
+ protected:
+  ConstructionTest() {
+    field.Spawn(0, test::kPoint);
+    field.Run(2.1_fp);
+    site = field.Find<ConstructionPoint>({12, 0, 0});
+    field.StateOf(0).supply = 1000;
+  }
+
+  void Order(std::int32_t player, std::string_view building) {
+    ConstructBuildingByIdCommand command;
+    command.constructionSiteRef = site;
+    command.buildingIdHashcode = IdHash(building);
+    field.Send(player, command);
+  }
+  void Cancel(std::int32_t player) {
+    CancelConstructBuildingCommand command;
+    command.buildingRef = Standing();
+    field.Send(player, command);
+  }
+  EntityRef Standing() { return field.frame.Get<ConstructionPoint>(site)->construction; }
+  // What the player has less than before, apart from his income.
+  FP Spent() { return Round((1000 - field.StateOf(0).supply) / 10) * 10; }
+
+  Field field;
+  Frame& frame = field.frame;
+  EntityRef site;
+};
+
+TEST_F(ConstructionTest, BuildsOnlyWhatThePlayerMayAndCanPay) {
+  field.StateOf(0).supply = 59;
+  EXPECT_FALSE(ConstructBuildingByIdCommand::Process(frame, PlayerRef(0), site, IdHash("post"), false));
+  EXPECT_EQ(field.StateOf(0).supply, 59);
+  field.StateOf(0).supply = field.StateOf(1).supply = 1000;
+  Order(0, "unknown");
+  Order(1, "post");
+  EXPECT_FALSE(Standing()) << "the site is the first player's";
+  EXPECT_EQ(Spent(), 0);
+  Order(0, "post");
+  EXPECT_TRUE(Standing());
+  EXPECT_EQ(Spent(), 60);
+  EXPECT_EQ(frame.Get<Transform3D>(Standing())->position, FPVector3(12, 1, 0));
+  Order(0, "tower");
+  EXPECT_EQ(Spent(), 60) << "what isn't built can't be rebuilt";
+}
+
+TEST_F(ConstructionTest, GrowsKeepsItsDamageAndBeginsToWork) {
+  Order(0, "post");
+  const auto building = Standing();
+  auto& damageable = *frame.Get<Damageable>(building);
+  const auto full = MaxHealth(damageable);
+  const auto share = [&] { return damageable.health / full; };
+  field.Run(0.95_fp);
+  EXPECT_TRUE(IsNear(share(), 0.55_fp)) << ToString(share());
+  EXPECT_FALSE(frame.Get<Damager>(building)->enabled);
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 20);
+  damageable.health -= full / 5;
+  field.Run(1.1_fp);
+  EXPECT_TRUE(IsNear(share(), 0.8_fp)) << ToString(share());
+  EXPECT_TRUE(frame.Get<Building>(building)->isBuilt);
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 25) << "it gives room for squads";
+  EXPECT_FALSE(frame.Has<Damager>(building)) << "its data gives it no weapons";
+
+  damageable.health = 0;
+  field.Advance();
+  EXPECT_FALSE(frame.IsValid(building));
+  EXPECT_FALSE(Standing());
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 20);
+}
+
+TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
+  Order(0, "post");
+  field.Run(0.95_fp);
+  frame.Signal(&ISignalOnDamage::OnDamage, Standing(), FP(1));
+  Cancel(0);
+  EXPECT_TRUE(Standing()) << "it is under fire";
+  field.StateOf(0).supply = 1000;
+  frame.Remove<ConstructionCancellationCooldown>(Standing());
+  Cancel(1);
+  EXPECT_TRUE(Standing()) << "it isn't his";
+  Cancel(0);
+  EXPECT_FALSE(Standing());
+  EXPECT_EQ(Spent(), -30);
+
+  // A finished building becomes another one, which takes longer.
+  Order(0, "post");
+  field.Run(2.1_fp);
+  field.StateOf(0).supply = 1000;
+  Order(0, "tower");
+  EXPECT_EQ(Spent(), 40);
+  Order(0, "tower");
+  EXPECT_EQ(Spent(), 40) << "it is being rebuilt already";
+  Cancel(0);
+  EXPECT_EQ(Spent(), 0) << "hardly any time has passed";
+  Order(0, "tower");
+  field.Run(4.1_fp);
+  const auto tower = Standing();
+  EXPECT_EQ(frame.Get<Building>(tower)->assetConf.id, AssetIdOf("Field/Tower"));
+  EXPECT_EQ(frame.Resolve(frame.Get<Damager>(tower)->weapons).Count(), 1);
+  EXPECT_EQ(frame.Get<Damager>(tower)->agroRange, 25);
+  DestroyBuilding(frame, tower);
+  field.Run(0.1_fp);
+  EXPECT_FALSE(frame.IsValid(tower));
+}
+
+TEST_F(ConstructionTest, HeadquartersStayWhereTheyFell) {
+  const auto headquarters = frame.Globals<Globals>().teams[1].state.headquartersRef;
+  RemoveBuilding(frame, headquarters, false);
+  EXPECT_TRUE(frame.IsValid(headquarters));
+  EXPECT_TRUE(frame.Has<BuildingDestroyed>(headquarters));
+  EXPECT_FALSE(frame.Has<Damageable>(headquarters));
+}
+
+}  // namespace
+}  // namespace game::simulation

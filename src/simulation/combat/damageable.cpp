@@ -1,0 +1,156 @@
+// How much health and armour something has, and how it heals.
+#include "simulation/combat/damageable.h"
+
+#include "platform/core/errors.h"
+#include "platform/lockstep/frame.h"
+#include "simulation/bot/bot.h"
+#include "simulation/buffs/buff_list.h"
+#include "simulation/combat/building.h"
+#include "simulation/combat/custom_hit.h"
+#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/events.h"
+#include "simulation/combat/signals.h"
+#include "simulation/economy/economy_data.h"
+#include "simulation/flow/players.h"
+#include "simulation/flow/statistics.h"
+#include "simulation/model/runtime_config.h"
+#include "simulation/model/runtime_player.h"
+#include "simulation/scenario/need_events.h"
+#include "simulation/skills/skill_data.h"
+#include "simulation/skills/skill_lookup.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_data.h"
+#include "simulation/squads/unit.h"
+
+namespace game::simulation {
+namespace {
+
+FP ArmorOf(const DamageableData& data, HitSide hitSide) {
+  switch (hitSide) {
+    case HitSide::Front: return data.armorFront;
+    case HitSide::Top: return data.armorTop;
+    case HitSide::Back:
+    case HitSide::Side: return data.armorBack;
+  }
+  throw ArgumentOutOfRangeException("hitSide");
+}
+
+const Bot* BotOf(const Frame& frame, PlayerRef player) {
+  for (const auto [entity, bot, owner] : frame.Filter<Bot, PlayerComponent>())
+    if (owner.value == player) return &bot;
+  return nullptr;
+}
+
+FP BotModifier(const Frame& frame, EntityRef entity, PlayerRef player) {
+  const auto* const bot = BotOf(frame, player);
+  if (bot && frame.Has<Unit>(entity)) return bot->healthScale;
+  return bot && frame.Has<Building>(entity) && bot->buildingHealthScale > 0 ? bot->buildingHealthScale : 1;
+}
+
+FP PassiveSkillModifiers(const Frame& frame, PlayerRef player) {
+  FP sum;
+  const auto* const data = frame.PlayerData<RuntimePlayer>(player);
+  if (!data) return sum;
+  for (const auto& skill : data->general.passiveSkills) {
+    const auto* const skillData = GetPassiveSkillDataByHashcode(frame, skill.idHashcode);
+    if (!skillData || skillData->type == PassiveSkillType::None) continue;
+    for (const auto& effect : skillData->effects)
+      if (effect.type == EffectType::HpIncrease) sum += skill.modifier != 0 ? skill.modifier : effect.value;
+  }
+  return sum;
+}
+
+FP GetMaxHealthBaseModifier(const Frame& frame, EntityRef entity) {
+  const auto* const owner = frame.Get<PlayerComponent>(entity);
+  if (!owner || !owner->value) return 1;
+  auto modifier = BotModifier(frame, entity, owner->value);
+  if (!frame.Has<Building>(entity)) modifier += PassiveSkillModifiers(frame, owner->value);
+  const auto* const initial = frame.Find(frame.Setup<RuntimeConfig>().initialPlayerStateRef);
+  return initial ? modifier * initial->initialHealthModifier : modifier;
+}
+
+const RankExperienceData* RankDataOf(const Frame& frame, const RankExperience* experience) {
+  return experience ? frame.Find(experience->assetConf) : nullptr;
+}
+
+FP CalculateRankExperienceHealthBuff(const Frame& frame, EntityRef entity) {
+  const auto* experience = frame.Get<RankExperience>(entity);
+  const auto* const unit = frame.Get<Unit>(entity);
+  if (!RankDataOf(frame, experience) && unit) experience = frame.Get<RankExperience>(unit->squad);
+  const auto* const data = RankDataOf(frame, experience);
+  return data ? data->TryGetHealthBuff(experience->rank) : 0;
+}
+
+void Heal(Frame& frame, EntityRef entity, Damageable& damageable) {
+  const auto* const buffs = frame.Get<BuffList>(entity);
+  if (!buffs || IsEffectApplied(frame, buffs->timedBuffs, EffectType::LockHealAndRepair)) return;
+  AddHealth(frame, entity, damageable, buffs->GetEffectValue(frame, EffectType::InstantHeal) * MaxHealth(damageable));
+  const auto* const data = frame.Find(damageable.assetRef);
+  const bool isHuman = data && data->colliderTag == ColliderTag::Human;
+  const auto rate =
+      buffs->GetEffectValue(frame, isHuman ? EffectType::RelativeHealPerSec : EffectType::RelativeRepairPerSec);
+  AddHealth(frame, entity, damageable, rate * MaxHealth(damageable) * frame.DeltaTime());
+}
+
+}  // namespace
+
+FP DamageableData::GetMaxHealth(const Frame& frame, EntityRef entity) const {
+  return maxHealth * GetModifiers(frame, entity).health;
+}
+
+FP DamageableData::GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const {
+  return GetModifiers(frame, entity).armor.GetModifiedBase(ArmorOf(*this, hitSide)) *
+         GetEffectValue(frame, entity, EffectType::ArmorIncrease, 1);
+}
+
+void DamageableSystemAddRemove::OnAdded(Frame& frame, EntityRef /*entity*/, Damageable& damageable) {
+  const auto* const data = frame.Find(damageable.assetRef);
+  if (!data) return;
+  damageable.maxHealthBase = data->maxHealth;
+  damageable.health = MaxHealth(damageable);
+}
+
+void DamageableSystem::Update(Frame& frame) {
+  for (auto [entity, damageable] : frame.Filter<Damageable>())
+    if (IsAlive(damageable)) Heal(frame, entity, damageable);
+}
+
+const DamageableData* GetDamageableData(const Frame& frame, EntityRef entity) {
+  const auto* const damageable = frame.Get<Damageable>(entity);
+  return damageable ? frame.Find(damageable->assetRef) : nullptr;
+}
+
+void PostInitialize(Frame& frame, EntityRef entity, Damageable& damageable, bool saveHealthRatio) {
+  const auto* const data = frame.Find(damageable.assetRef);
+  if (!data) return;
+  const auto before = MaxHealth(damageable);
+  damageable.maxHealthBase = data->GetMaxHealth(frame, entity) * GetMaxHealthBaseModifier(frame, entity);
+  damageable.healthBuff = CalculateAllHealthBuffs(frame, entity);
+  const auto maximum = MaxHealth(damageable);
+  damageable.health = saveHealthRatio ? damageable.health * maximum / before : maximum;
+}
+
+FP CalculateAllHealthBuffs(const Frame& frame, EntityRef entity) {
+  return CalculateRankExperienceHealthBuff(frame, entity) + GetEffectValue(frame, entity, EffectType::HpIncrease, 0);
+}
+
+FP CalculateSkillHealthBuff(const Frame& frame, EntityRef entity) {
+  const auto* const buffs = frame.Get<BuffList>(entity);
+  return buffs ? buffs->GetEffectValue(frame, EffectType::HpIncrease, true) : 0;
+}
+
+void AddHealth(Frame& frame, EntityRef entity, Damageable& damageable, FP value) {
+  if (value == 0) return;
+  const auto maximum = MaxHealth(damageable);
+  const auto* const owner = frame.Get<PlayerComponent>(entity);
+  if (damageable.health != maximum && owner) {
+    ProcessRestoredHealthStatistics(frame, entity, owner->value, value.ToInt());
+    SendNeedEvent(frame, NeedType::HealthChanged);
+  }
+  damageable.health = Min(maximum, damageable.health + value);
+  if (!frame.IsValid(entity)) return;
+  frame.Raise<EventOnHeal>(entity);
+  frame.Signal(&ISignalOnHeal::OnHeal, entity);
+}
+
+}  // namespace game::simulation

@@ -1,0 +1,17 @@
+// What a projectile does where it arrives.
+#pragma once
+
+#include "simulation/model/engine.h"
+
+namespace game::lockstep {
+struct Hit;
+}
+
+namespace game::simulation {
+
+struct Projectile;
+
+// Hurts what it hit and all enemies around, and destroys the projectile; or lets it fly on.
+void OnProjectileHit(Frame& frame, EntityRef entity, const Projectile& projectile, const Hit& hit);
+
+}  // namespace game::simulation

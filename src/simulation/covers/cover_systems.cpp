@@ -1,0 +1,137 @@
+#include "simulation/covers/cover_systems.h"
+
+#include <algorithm>
+
+#include "platform/lockstep/frame.h"
+#include "platform/lockstep/transform.h"
+#include "simulation/combat/custom_hit.h"
+#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damager.h"
+#include "simulation/combat/weapon.h"
+#include "simulation/covers/cover_behaviour.h"
+#include "simulation/covers/cover_data.h"
+#include "simulation/flow/teams.h"
+#include "simulation/squads/events.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_life.h"
+#include "simulation/squads/squad_orders.h"
+#include "simulation/squads/unit.h"
+
+namespace game::simulation {
+namespace {
+
+// Carriers stay with their player.
+bool TryFree(Frame& frame, EntityRef entity, const Cover& cover) {
+  auto* const owner = frame.Get<PlayerComponent>(entity);
+  if (!owner || !owner->value || frame.Has<Unit>(entity) || frame.Resolve(cover.squad).Count() > 0) return false;
+  owner->value = {};
+  frame.Raise<EventOnCoverOwnerChanged>(entity, PlayerRef());
+  return true;
+}
+
+// Seen from the cover: the door nearest to where the squad is ordered to go.
+FPVector3 ChooseDoor(const Frame& frame, const Cover& cover, const Transform3D& place, const Squad& squad) {
+  const auto doors = frame.Resolve(cover.entryPoints);
+  if (doors.Count() == 0) return {};
+  if (squad.activeCommand != UnitCommand::MoveDefensive && squad.activeCommand != UnitCommand::MoveAggressive)
+    return place.rotation * doors[0];
+  const auto way = squad.activeCommandPosition - place.position;
+  return place.rotation * *std::min_element(doors.begin(), doors.end(), [&](FPVector3 a, FPVector3 b) {
+           return SquaredDistance(place.rotation * a, way) < SquaredDistance(place.rotation * b, way);
+         });
+}
+
+void LeaveSlots(Frame& frame, const Cover& cover, const Squad& squad, FPVector3 position) {
+  const auto slots = frame.Resolve(cover.slots);
+  for (const auto unit : frame.Resolve(squad.units)) {
+    const auto slot = std::ranges::find(slots.begin(), slots.end(), unit, &CoverSlot::unitRef);
+    if (slot == slots.end()) continue;
+    slot->unitRef = {};
+    if (auto* const transform = frame.Get<Transform3D>(unit)) transform->position = position;
+  }
+}
+
+}  // namespace
+
+void CoverSystemAdd::OnAdded(Frame& frame, EntityRef entity, Cover& cover) {
+  frame.Allocate(cover.squad);
+  frame.Raise<EventOnCoverCreated>(entity);
+}
+
+void CoverSystemAdd::OnRemoved(Frame& frame, EntityRef entity, Cover& cover) {
+  frame.Raise<EventOnCoverDestroyed>(entity);
+  const auto* const data = frame.Find(cover.coverData);
+  const auto ruin = data ? frame.Create(data->brokenCover) : EntityRef();
+  if (const auto* const place = frame.Get<Transform3D>(entity); ruin && place) frame.Set(ruin, *place);
+  for (const auto squad : frame.Resolve(cover.squad)) Disband(frame, squad);
+}
+
+void CoverSystem::Update(Frame& frame) {
+  for (auto [entity, cover, damageable, owner, team] :
+       frame.Filter<Cover, Damageable, PlayerComponent, TeamComponent>()) {
+    if (!IsAlive(damageable)) {
+      if (frame.IsVerified()) frame.Destroy(entity);
+      continue;
+    }
+    const auto squads = frame.Resolve(cover.squad);
+    for (auto i = squads.Count() - 1; i >= 0; --i)
+      if (!frame.IsValid(squads[i])) squads.RemoveAt(i);
+    if (TryFree(frame, entity, cover)) team.index = 0;
+  }
+}
+
+bool IsFull(const Frame& frame, const Cover& cover) {
+  return frame.Resolve(cover.squad).Count() >= cover.squadCapacity;
+}
+
+FP GetDamageAbsorption(const Frame& frame, const Cover& cover, const CustomHit& hit) {
+  const auto* const data = frame.Find(cover.coverData);
+  if (!data) return 0;
+  const auto* const damager = frame.Get<Damager>(hit.shooterRef);
+  const auto* const weapon = damager ? frame.Get<Weapon>(damager->mainWeaponEntity) : nullptr;
+  if (!weapon) return data->defaultDamageAbsorption;
+  const auto row = std::ranges::find(data->damageAbsorption, weapon->assetConfId, &CoverData::Kvp::Key);
+  return row == data->damageAbsorption.end() ? data->defaultDamageAbsorption : row->Value;
+}
+
+void PassiveAIAction_InCover::Update(Frame& frame, EntityRef entity) const {
+  const auto* const unit = frame.Get<Unit>(entity);
+  const auto squadRef = unit ? unit->squad : EntityRef();
+  const auto* const squad = frame.IsValid(squadRef) ? frame.Get<Squad>(squadRef) : nullptr;
+  auto* const coverable = frame.Get<Coverable>(squadRef);
+  const auto* const player = frame.Get<PlayerComponent>(squadRef);
+  if (!squad || !coverable || coverable->isInCover || !player) return;
+  const auto coverRef = squad->activeCommandTarget;
+  auto* const cover = frame.IsValid(coverRef) ? frame.Get<Cover>(coverRef) : nullptr;
+  if (!cover) return;
+
+  frame.Allocate(cover->squad).Add(squadRef);
+  *coverable = {.cover = coverRef, .isInCover = true};
+  ReassignUnitsInCoverSlots(frame, *squad, *coverable);
+  auto* const owner = frame.GetOrAdd<PlayerComponent>(coverRef);
+  if (owner->value != player->value) frame.Raise<EventOnCoverOwnerChanged>(coverRef, player->value);
+  *owner = *player;
+  frame.GetOrAdd<TeamComponent>(coverRef)->index = GetPlayerTeamIdx(frame, player->value);
+  frame.Raise<EventOnSquadCoverIn>(squadRef, coverRef);
+}
+
+void PassiveAIAction_OutOfCover::Update(Frame& frame, EntityRef entity) const {
+  const auto* const unit = frame.Get<Unit>(entity);
+  const auto squadRef = unit ? unit->squad : EntityRef();
+  auto* const squad = frame.Get<Squad>(squadRef);
+  auto* const coverable = frame.Get<Coverable>(squadRef);
+  if (!squad || !coverable || !coverable->isInCover) return;
+  if (auto* const damager = frame.Get<Damager>(entity)) damager->lineOfSightCheckFromSelf = false;
+  const auto coverRef = coverable->cover;
+  const auto* const cover = frame.IsValid(coverRef) ? frame.Get<Cover>(coverRef) : nullptr;
+  const auto* const place = frame.Get<Transform3D>(coverRef);
+  if (!cover || !place || !frame.Resolve(cover->squad).Remove(squadRef)) return;
+
+  LeaveSlots(frame, *cover, *squad, place->position + ChooseDoor(frame, *cover, *place, *squad));
+  if (squad->activeCommand == UnitCommand::InCover) squad->activeCommand = UnitCommand::Stop;
+  *coverable = {};
+  TryFree(frame, coverRef, *cover);
+  frame.Raise<EventOnSquadCoverOut>(squadRef, coverRef);
+}
+
+}  // namespace game::simulation

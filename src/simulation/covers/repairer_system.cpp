@@ -1,0 +1,171 @@
+#include "simulation/covers/repairer_system.h"
+
+#include <algorithm>
+
+#include "platform/lockstep/frame.h"
+#include "platform/lockstep/navigation/navigation_system.h"
+#include "platform/lockstep/physics/physics_system.h"
+#include "platform/lockstep/transform.h"
+#include "simulation/buffs/buff_list.h"
+#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/detection.h"
+#include "simulation/combat/targets.h"
+#include "simulation/flow/teams.h"
+#include "simulation/skills/general.h"
+#include "simulation/skills/modifiers.h"
+#include "simulation/squads/events.h"
+#include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/unit.h"
+
+namespace game::simulation {
+namespace {
+
+Buff GetBuff(const Frame& frame, EntityRef entity, const RepairerData& data) {
+  Buff buff{.timeLeft = Min(data.repairEffectTime, data.repairReloadDelay)};
+  buff.effects[0] = data.repairEffect;
+  buff.effects[0].value = GetModifiers(frame, entity).repairValue.GetModifiedBase(data.repairEffect.value);
+  return buff;
+}
+
+bool IsInFight(const Frame& frame, const Squad& squad, const RepairerData& data) {
+  return frame.GameTime() - Max(squad.lastDamageTime, squad.lastFireTime) <= data.repairDamageLockdown;
+}
+
+FP DistanceTo(const Frame& frame, EntityRef target, FPVector3 position) {
+  const auto* const transform = frame.Get<Transform3D>(target);
+  if (!transform) return FP::kMax;
+  const auto* const obstacle = frame.Get<AvoidanceObstacle>(target);
+  return Max(0, Distance(transform->position, position) - (obstacle ? obstacle->radius : 0));
+}
+
+bool TryRepair(Frame& frame, EntityRef entity, Repairer& repairer, const Unit& unit, const Transform3D& transform) {
+  const auto* const data = frame.Find(repairer.assetConfig);
+  const auto* const ownSquad = frame.Get<Squad>(unit.squad);
+  const auto* const squad = frame.Get<Squad>(repairer.target);
+  const auto* const damageable = frame.Get<Damageable>(repairer.target);
+  if (!data || !ownSquad || (!squad && !damageable)) return false;
+  if (squad ? !squad->IsDamaged() : !IsDamaged(*damageable)) {
+    repairer.ClearTarget();
+    return false;
+  }
+  if (IsInFight(frame, *ownSquad, *data)) return false;
+  repairer.targetDistance = DistanceTo(frame, repairer.target, transform.position);
+  const auto* const buffs = frame.Get<BuffList>(squad ? squad->leader : repairer.target);
+  if (repairer.targetDistance > data->GetRepairRange(frame, entity) || !buffs ||
+      IsEffectApplied(frame, buffs->timedBuffs, EffectType::LockHealAndRepair))
+    return false;
+  AddWithCheck(frame, buffs->timedBuffs, GetBuff(frame, entity, *data));
+  repairer.reloadDelay = data->repairReloadDelay;
+  return true;
+}
+
+bool IsVehicle(const Frame& frame, EntityRef entity) {
+  const auto* const unit = frame.Get<Unit>(entity);
+  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  return data && IsVehicle(data->UnitType);
+}
+
+struct Candidate {
+  EntityRef entity;
+  FP squaredDistance = FP::kMax;
+  std::int32_t priority = 0;
+};
+
+}  // namespace
+
+void Repairer::SetTarget(const Frame& frame, EntityRef newTarget) {
+  if (newTarget == target) return;
+  const auto* const unit = frame.Get<Unit>(newTarget);
+  targetSquad = unit ? unit->squad : EntityRef();
+  target = newTarget;
+}
+
+FP RepairerData::GetRepairRange(const Frame& frame, EntityRef repairer) const {
+  return GetModifiers(frame, repairer).repairRange.GetModifiedBase(repairRadius);
+}
+
+void RepairerSystem::Update(Frame& frame) {
+  for (auto [entity, repairer, unit, transform] : frame.Filter<Repairer, Unit, Transform3D>()) {
+    repairer.reloadDelay -= frame.DeltaTime();
+    if (repairer.reloadDelay > 0) continue;
+    const bool repairs = TryRepair(frame, entity, repairer, unit, transform);
+    if (repairs == repairer.repairing) continue;
+    repairer.repairing = repairs;
+    if (repairs)
+      frame.Raise<EventOnRepairBuff>(entity);
+    else
+      frame.Raise<EventOnRepairFinish>(entity);
+  }
+}
+
+RepairTargetSearchParams RepairTargetSearchParams::Default(const Frame& frame, FPVector3 position, EntityRef entity,
+                                                           const Repairer& repairer) {
+  const auto* const data = frame.Find(repairer.assetConfig);
+  return {.Range = data ? data->GetRepairRange(frame, entity) : 0,
+          .RangeMax = data ? data->autoRepairRange : 0,
+          .Position = position,
+          .SquadSearch = repairer.targetSquad,
+          .IgnoreLineOfSight = repairer.ignoreLineOfSightOnFire};
+}
+
+bool IsValidRepairTarget(const Frame& frame, EntityRef target) {
+  const auto* const squad = frame.Get<Squad>(target);
+  const auto* const damageable = frame.Get<Damageable>(target);
+  return frame.IsValid(target) && frame.Has<Transform3D>(target) &&
+         (!squad || (squad->isAlive && squad->IsDamaged())) &&
+         (!damageable || (IsAlive(*damageable) && IsDamaged(*damageable)));
+}
+
+EntityRef SearchRepairTarget(const Frame& frame, EntityRef self, const RepairTargetSearchParams& parameters,
+                             std::span<const TargetPriorityData::PriorityData> repairPriority) {
+  const auto* const unit = frame.Get<Unit>(self);
+  const auto* const player = frame.Get<PlayerComponent>(self);
+  if (!player || (unit && frame.Has<DelayedSpawnSkill>(unit->squad))) return {};
+  if (const auto found = SearchSquadForRepairTarget(frame, parameters)) return found;
+
+  std::int32_t topPriority = 0;
+  for (const auto& row : repairPriority) topPriority = std::max(topPriority, row.Priority);
+  const auto squaredRange = parameters.Range * parameters.Range;
+  Candidate best;
+  Candidate nearest;
+  for (const auto [entity, damageable, owner, transform] : frame.Filter<Damageable, PlayerComponent, Transform3D>()) {
+    const auto squaredDistance = SquaredDistance(parameters.Position, transform.position);
+    if (entity == self || squaredDistance > parameters.RangeMax * parameters.RangeMax ||
+        !ArePlayersInSameTeam(frame, player->value, owner.value) || !IsDamaged(damageable) ||
+        !IsVehicle(frame, entity) || !IsValidRepairTarget(frame, entity))
+      continue;
+    const auto type = CheckRepairTargetType(frame, entity);
+    if (!type) continue;
+    const auto row = std::ranges::find(repairPriority, *type, &TargetPriorityData::PriorityData::TargetType);
+    const Candidate candidate{entity, squaredDistance, row == repairPriority.end() ? -1 : row->Priority};
+
+    if (squaredDistance < nearest.squaredDistance) nearest = candidate;
+    if (candidate.priority < best.priority) continue;
+    // Of the first ones, two within reach are enough to look at.
+    const bool isLast = candidate.priority == topPriority && best.squaredDistance <= squaredRange;
+    if (isLast || squaredDistance < best.squaredDistance ||
+        (candidate.priority > best.priority && squaredDistance <= squaredRange))
+      best = candidate;
+    if (isLast) break;
+  }
+  if (best.squaredDistance <= squaredRange) return best.entity;
+  return nearest.squaredDistance <= squaredRange || !best.entity ? nearest.entity : best.entity;
+}
+
+EntityRef SearchSquadForRepairTarget(const Frame& frame, const RepairTargetSearchParams& parameters) {
+  const auto* const squad = frame.Get<Squad>(parameters.SquadSearch);
+  if (!squad || !squad->isAlive) return {};
+  const auto& world = PhysicsSystem::Of(frame).World();
+  const ColliderFilter walls{.layers = LayerMask(EngineLayers::Default), .entities = false, .triggers = false};
+  for (const auto unit : frame.Resolve(squad->units)) {
+    if (!IsValidRepairTarget(frame, unit)) continue;
+    const auto position = frame.Get<Transform3D>(unit)->position;
+    if (SquaredDistance(parameters.Position, position) <= parameters.Range * parameters.Range &&
+        (parameters.IgnoreLineOfSight || world.IsLineFree(parameters.Position, position, walls)))
+      return unit;
+  }
+  return {};
+}
+
+}  // namespace game::simulation

@@ -1,0 +1,46 @@
+#include "simulation/movement/squads_group.h"
+
+#include "platform/lockstep/transform.h"
+#include "simulation/flow/globals.h"
+#include "simulation/model/runtime_config.h"
+#include "simulation/movement/formations.h"
+#include "simulation/movement/movable.h"
+#include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/unit.h"
+
+namespace game::simulation {
+namespace {
+
+// From the squad's leader to its place beside the group's leader.
+FP GetDistanceSqrToPositionNearLeader(const Frame& frame, EntityRef squad, const SquadsGroup& group) {
+  const auto* const own = GetOfLeader<Transform3D>(frame, squad);
+  const auto* const leader = GetOfLeader<Transform3D>(frame, group.leader);
+  if (!own || !leader) return 0;
+  const auto place = TurnedTo(leader->Forward().XZ(), group.positionOffset);
+  return SquaredDistance(leader->position + FPVector3::FromXZ(place), own->position);
+}
+
+}  // namespace
+
+std::optional<FP> TryGetMaxSpeedDependsOnPosition(const Frame& frame, EntityRef unit) {
+  const auto* const component = frame.Get<Unit>(unit);
+  if (!component || frame.Globals<Globals>().minSpeedForGroupDisabled) return {};
+  const auto* const group = frame.Get<SquadsGroup>(component->squad);
+  const auto* const leader = group ? GetOfLeader<Movable>(frame, group->leader) : nullptr;
+  const auto* const own = frame.Get<Transform3D>(component->squad);
+  if (!leader || !own) return {};
+  const auto* const formations = frame.Find(frame.Setup<RuntimeConfig>().formationDataRef);
+  const FP size = formations ? formations->groupSize : 0;
+  const auto target = leader->stats.moveTarget;
+  const bool isBehind = SquaredDistance(own->position.XZ(), target) >=
+                        SquaredDistance(frame.Get<Transform3D>(group->leader)->position.XZ(), target);
+  if (isBehind && GetDistanceSqrToPositionNearLeader(frame, component->squad, *group) > size * size) return {};
+  return group->maxSpeed;
+}
+
+std::optional<FPVector2> TryGetSquadsGroupLeaderTarget(const Frame& frame, const SquadsGroup& group) {
+  const auto* const leader = GetOfLeader<Movable>(frame, group.leader);
+  return leader ? std::optional(leader->stats.moveTarget) : std::nullopt;
+}
+
+}  // namespace game::simulation
