@@ -107,10 +107,11 @@ void Fight(const Options& options) {
     const auto bytes = ReadFile(options.at("replay"));
     FromBytes({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, replay);
   }
-  auto battle = isReplay ? std::make_unique<LocalBattle>(rules, replay.recording, log)
-                         : std::make_unique<LocalBattle>(
-                               rules, BattleSettings::Of(*assets).MakeConfig(options.at("map"), NumberOf(options, "seed")),
-                               MakeParticipants(*assets, options), log);
+  auto battle = isReplay
+                    ? std::make_unique<LocalBattle>(rules, replay.recording, log)
+                    : std::make_unique<LocalBattle>(
+                          rules, BattleSettings::Of(*assets).MakeConfig(options.at("map"), NumberOf(options, "seed")),
+                          MakeParticipants(*assets, options), log);
 
   LocalBattle::Times times;
   battle->Measure(times);
@@ -122,7 +123,8 @@ void Fight(const Options& options) {
     const auto now = std::chrono::steady_clock::now();
     slowest = std::max(slowest, std::chrono::nanoseconds(now - last));
     last = now;
-    if (speed > 0) std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * battle->State().Number() / speed);
+    if (speed > 0)
+      std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * battle->State().Number() / speed);
   }
   const std::chrono::duration<double> elapsed = std::chrono::steady_clock::now() - start;
 

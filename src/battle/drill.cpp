@@ -50,10 +50,10 @@ struct Drill::Choice {
 
 std::unique_ptr<Command> Drill::Next(const Frame& frame) {
   static constexpr Choice kChoices[] = {
-      {30, &Drill::Recruit},       {30, &Drill::Capture},  {8, &Drill::Attack},         {2, &Drill::Shell},
-      {3, &Drill::Retreat},        {1, &Drill::Stop},      {3, &Drill::TakeCover},      {3, &Drill::LeaveCover},
-      {4, &Drill::Deploy},         {2, &Drill::Repair},    {1, &Drill::Load},           {6, &Drill::Build},
-      {1, &Drill::CancelBuilding}, {5, &Drill::UpgradeTier}, {6, &Drill::UseSkill},     {3, &Drill::UseSquadSkill},
+      {30, &Drill::Recruit},       {30, &Drill::Capture},    {8, &Drill::Attack},    {2, &Drill::Shell},
+      {3, &Drill::Retreat},        {1, &Drill::Stop},        {3, &Drill::TakeCover}, {3, &Drill::LeaveCover},
+      {4, &Drill::Deploy},         {2, &Drill::Repair},      {1, &Drill::Load},      {6, &Drill::Build},
+      {1, &Drill::CancelBuilding}, {5, &Drill::UpgradeTier}, {6, &Drill::UseSkill},  {3, &Drill::UseSquadSkill},
       {1, &Drill::MoveRallyPoint}, {1, &Drill::Disband},
   };
   if (frame.Number() % kTicksBetweenCommands != _player.Index()) return nullptr;
@@ -179,7 +179,8 @@ std::unique_ptr<Command> Drill::Repair(const Frame& frame) {
 std::unique_ptr<Command> Drill::Load(const Frame& frame) {
   auto command = Order<GatherIntoCarrierCommand>(Squads(frame));
   if (!command) return nullptr;
-  command->squadWithCover = Pick(Squads(frame, [&](EntityRef entity, const Squad&) { return frame.Has<CoverSquad>(entity); }));
+  command->squadWithCover =
+      Pick(Squads(frame, [&](EntityRef entity, const Squad&) { return frame.Has<CoverSquad>(entity); }));
   command->radius = 30;
   return command;
 }
