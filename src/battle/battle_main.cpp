@@ -1,0 +1,164 @@
+// Fights a battle as fast as it can, and tells how it went.
+//
+//   game_battle [--map Coastlane] [--bots N] [--seed N] [--minutes N] [--speed N] [--record FILE] [--verbose]
+//   game_battle --replay FILE
+//
+// Seats without a bot are played by drills. The speed is that of life times N; without it, or with 0, nobody waits.
+#include <algorithm>
+#include <cstdio>
+#include <exception>
+#include <map>
+#include <string>
+#include <thread>
+
+#include "battle/battle_content.h"
+#include "battle/local_battle.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/storage/files.h"
+#include "simulation/flow/statistics.h"
+
+namespace game::simulation {
+namespace {
+
+constexpr std::int32_t kTicksPerMinute = 20 * 60;
+
+using Options = std::map<std::string, std::string>;
+
+Options ReadOptions(int count, char** arguments) {
+  Options options{{"map", "Coastlane"}, {"bots", "0"}, {"seed", "1"}, {"minutes", "30"}, {"speed", "0"}};
+  for (int i = 1; i < count; ++i) {
+    const std::string name = arguments[i];
+    if (!name.starts_with("--")) throw FormatException(Format("\"{0}\" is no option.", name));
+    const bool hasValue = i + 1 < count && !std::string(arguments[i + 1]).starts_with("--");
+    options[name.substr(2)] = hasValue ? arguments[++i] : "";
+  }
+  return options;
+}
+
+std::int32_t NumberOf(const Options& options, const char* name) { return std::stoi(options.at(name)); }
+
+// What a file holds: a battle, and what it came to.
+struct Replay {
+  Recording recording;
+  std::uint64_t checksum = 0;
+  void Visit(Fields& fields) {
+    fields("recording", recording);
+    fields("checksum", checksum);
+  }
+};
+
+// Nations and generals in turn.
+std::vector<Participant> MakeParticipants(const AssetDatabase& assets, const Options& options) {
+  const Collection collection(ContentFolder());
+  const auto seed = NumberOf(options, "seed");
+  std::vector<Participant> participants;
+  for (std::int32_t i = 0; i < BattleSettings::Of(assets).FindMap(options.at("map")).players; ++i) {
+    const char* const nation = (i + seed) % 2 == 0 ? "usa" : "germany";
+    const auto generals = collection.GeneralsOf(nation);
+    const auto& general = generals.at(static_cast<std::size_t>(seed / 2 + i / 2) % generals.size());
+    auto& participant = participants.emplace_back();
+    participant.setup = collection.MakePlayer(assets, nation, general, static_cast<std::uint8_t>(i % 2 + 1));
+    participant.setup.activateBot = i < NumberOf(options, "bots");
+    participant.isDrill = !participant.setup.activateBot;
+  }
+  return participants;
+}
+
+void PrintStatistics(const Frame& frame) {
+  std::printf("\n%-26s %6s %6s %6s %6s %6s %6s %6s %6s %6s\n", "player", "squads", "killed", "units", "built", "razed",
+              "points", "supply", "spent", "skills");
+  for (std::int32_t i = 0; i < frame.PlayerCount(); ++i) {
+    const auto* const player = frame.PlayerData<RuntimePlayer>(PlayerRef(i));
+    const auto* const statistics = TryGetStatistics(frame, PlayerRef(i));
+    if (!player || !statistics) continue;
+    std::printf("%d %-24s %6d %6d %6d %6d %6d %6d %6d %6d %6d\n", player->team, player->name.c_str(),
+                statistics->squadsCreatedAmount, statistics->killedSquadsAmount, statistics->unitsBuilt,
+                statistics->buildingsConstructed, statistics->buildingsDestroyed,
+                statistics->resourcePointsCapturedAmount, statistics->supplyCollected.ToInt(),
+                statistics->supplySpend.total, statistics->skillActivatedCount);
+  }
+}
+
+void PrintTimes(const LocalBattle::Times& times) {
+  std::vector<std::pair<std::chrono::nanoseconds, std::string>> sorted;
+  std::chrono::nanoseconds total{};
+  for (const auto& [name, time] : times) {
+    sorted.emplace_back(time, name);
+    total += time;
+  }
+  std::ranges::sort(sorted, std::greater());
+  std::printf("\n");
+  for (const auto& [time, name] : sorted)
+    if (const auto share = 100.0 * static_cast<double>(time.count()) / static_cast<double>(total.count()); share >= 0.5)
+      std::printf("%5.1f %% %s\n", share, name.c_str());
+}
+
+void Fight(const Options& options) {
+  const auto assets = LoadBattleContent();
+  const auto rules = std::make_shared<const BattleRules>(assets);
+  const auto log = [isVerbose = options.contains("verbose")](Severity severity, const std::string& text) {
+    if (severity == Severity::Error || isVerbose) std::fprintf(stderr, "%s\n", text.c_str());
+  };
+  Replay replay;
+  const bool isReplay = options.contains("replay");
+  if (isReplay) {
+    const auto bytes = ReadFile(options.at("replay"));
+    FromBytes({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, replay);
+  }
+  auto battle = isReplay
+                    ? std::make_unique<LocalBattle>(rules, replay.recording, log)
+                    : std::make_unique<LocalBattle>(
+                          rules, BattleSettings::Of(*assets).MakeConfig(options.at("map"), NumberOf(options, "seed")),
+                          MakeParticipants(*assets, options), log);
+
+  LocalBattle::Times times;
+  battle->Measure(times);
+  const auto speed = NumberOf(options, "speed");
+  const auto lastTick = NumberOf(options, "minutes") * kTicksPerMinute;
+  const auto start = std::chrono::steady_clock::now();
+  auto slowest = std::chrono::nanoseconds{};
+  for (auto last = start; battle->Advance() && battle->State().Number() < lastTick;) {
+    const auto now = std::chrono::steady_clock::now();
+    slowest = std::max(slowest, std::chrono::nanoseconds(now - last));
+    last = now;
+    if (speed > 0)
+      std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * battle->State().Number() / speed);
+  }
+  const std::chrono::duration<double> elapsed = std::chrono::steady_clock::now() - start;
+
+  const auto& frame = battle->State();
+  const auto checksum = frame.Checksum();
+  if (battle->Loser() == 0)
+    std::printf("Nobody has won");
+  else
+    std::printf("Team %d has won (%s)", 3 - battle->Loser(), ToString(battle->Reason()).c_str());
+  std::printf(" after %d:%02d, with %d to %d points\n", frame.Number() / kTicksPerMinute, frame.Number() / 20 % 60,
+              frame.Globals<Globals>().teams[0].state.victoryPoints.ToInt(),
+              frame.Globals<Globals>().teams[1].state.victoryPoints.ToInt());
+  PrintStatistics(frame);
+  PrintTimes(times);
+  std::printf("\n%.0f ticks a second, %.1f ms for the slowest\nchecksum %016llx\n", frame.Number() / elapsed.count(),
+              std::chrono::duration<double, std::milli>(slowest).count(), static_cast<unsigned long long>(checksum));
+
+  if (isReplay && checksum != replay.checksum) throw InvalidOperationException("The recorded battle ended otherwise.");
+  if (options.contains("record")) {
+    constexpr std::size_t kMostBytes = 1 << 26;
+    const auto bytes = ToBytes(Replay{battle->Record(), checksum}, kMostBytes);
+    ReplaceFile(options.at("record"), {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  }
+}
+
+}  // namespace
+}  // namespace game::simulation
+
+int main(int count, char** arguments) {
+  try {
+    game::simulation::Fight(game::simulation::ReadOptions(count, arguments));
+    return 0;
+  } catch (...) {
+    std::fprintf(stderr, "%s\n", game::Describe(std::current_exception()).c_str());
+    return 1;
+  }
+}

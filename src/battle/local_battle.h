@@ -1,0 +1,57 @@
+// A whole battle in one go, without anybody watching.
+#pragma once
+
+#include <chrono>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "battle/battle_settings.h"
+#include "battle/drill.h"
+#include "platform/lockstep/input.h"
+#include "platform/lockstep/simulation.h"
+#include "simulation/flow/battle_rules.h"
+#include "simulation/flow/globals.h"
+
+namespace game::simulation {
+
+struct Participant {
+  RuntimePlayer setup;
+  bool isDrill = false;  // see drill.h
+};
+
+class LocalBattle {
+ public:
+  LocalBattle(std::shared_ptr<const BattleRules> rules, const RuntimeConfig& config,
+              const std::vector<Participant>& participants, Simulation::Log log = {});
+  // Runs again what was recorded.
+  LocalBattle(std::shared_ptr<const BattleRules> rules, const Recording& recording, Simulation::Log log = {});
+
+  // Says whether it goes on.
+  bool Advance();
+
+  const Frame& State() const { return _frame; }
+  const Recording& Record() const { return _recording; }
+  std::int32_t Loser() const { return _loser; }  // a team; 0 while there is none
+  DefeatReason Reason() const { return _reason; }
+
+  // By the name of the system, also over several battles.
+  using Times = std::map<std::string, std::chrono::nanoseconds>;
+  void Measure(Times& times);
+
+ private:
+  std::vector<Input> NextInputs();
+
+  const std::shared_ptr<const BattleRules> _rules;
+  Recording _recording;
+  const bool _isReplay;
+  std::size_t _nextInput = 0;
+  std::vector<Drill> _drills;
+  Simulation _simulation;
+  Frame _frame;
+  std::int32_t _loser = 0;
+  DefeatReason _reason = DefeatReason::None;
+};
+
+}  // namespace game::simulation
