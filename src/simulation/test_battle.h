@@ -13,6 +13,7 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/scenario/commands.h"
+#include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
 
 namespace game::simulation::test {
@@ -90,7 +91,10 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
           "prototype": "Buildings/Bunker/Entity"})"},
       {"Construction", R"({"type": "ConstructionData", "availableBuildings": ["Buildings/Bunker"],
           "headquartersInfo": {"headquartersRef": "Buildings/Base", "hqPillboxRef": "Buildings/Bunker"}})"},
-      {"Skills/Barrage", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "barrage"}})"},
+      {"Skills/Barrage", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "barrage"}, "duration": 2,
+          "period": 1, "targetType": "Aim", "projectileInfo": {"projectile": "Skills/Barrage/Shell", "damage": 5},
+          "Zone": {"form": "Circle", "radius": 9}})"},
+      {"Skills/Barrage/Shell", R"({"type": "EntityPrototype", "components": {"Projectile": {}}})"},
       {"Skills", R"({"type": "SkillsContainer", "info": [{"skillConnector": {"id": "barrage"},
           "refSkillData": "Skills/Barrage"}]})"},
       {"Map", R"({"type": "Map", "geometry": {"size": 128, "regions": ["fence"], 
@@ -138,7 +142,9 @@ inline RuntimePlayer MakePlayer(std::uint8_t team) {
   card.idHash = IdHash("rifles");
   card.skinIdHash = 2;
   card.idModifierHash = 3;
-  card.skills.push_back({.IdHash = 4, .TriggerType = CardSkillTriggerType::Always, .Effects = {{.value = 0.5_fp}}});
+  card.skills.push_back({.IdHash = 4,
+                         .TriggerType = CardSkillTriggerType::Always,
+                         .Effects = {{.value = 0.5_fp, .type = EffectType::BlackMark}}});
   return player;
 }
 
@@ -153,7 +159,7 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const 
       entities.empty() ? EntityRef()
                        : entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))];
   const auto number = random.Next(0, 100);
-  switch (random.Next(0, 12)) {
+  switch (random.Next(0, 14)) {
     case 0: {
       ActivateUnitSpawnPointCommand command;
       command.Tag = "guards";
@@ -217,6 +223,17 @@ inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const 
       RecruitSquadCommand command;
       command.creatorRef = entity;
       command.squadHash = IdHash("rifles");
+      return types.Write(command);
+    }
+    case 11: {
+      ActivateSkillCommand command;
+      command.skillHashCode = IdHash("barrage");
+      command.skillInput = {.position = {number, 0, number - 50}, .targetRef = entity};
+      return types.Write(command);
+    }
+    case 12: {
+      ActivateSquadSkillCommand command;
+      command.entityRef = entity;
       return types.Write(command);
     }
     default: {

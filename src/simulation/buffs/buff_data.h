@@ -22,6 +22,9 @@ struct BuffZoneData : Asset {
   FP timeForLastDamageOrFire;  // seconds without a fight before a squad gets something
   std::vector<Effect> Effects;
   bool selfHealEnabled = false;  // the zone's own entity gets healed too
+
+  // How far the zone around this entity reaches: one that heals gains by its card.
+  FP GetRange(const Frame& frame, EntityRef zone) const;
   void Visit(Fields& fields);
 };
 
@@ -41,6 +44,9 @@ struct ProjectileBuffData : Asset {
   FP duration;
   FP rebuffImmunityDuration;  // for which the target then ignores it
   std::vector<Effect> effects;
+
+  bool IsBuffTriggered(Frame& frame) const;  // draws a random number
+  bool IsTargetValidForBuff(const Frame& frame, EntityRef target) const;
   void Visit(Fields& fields);
 };
 

@@ -1,31 +1,65 @@
 // Where buffs come from, and what they do by themselves.
+//
+// The list of this tick is emptied by BuffListUpdateSystem; everything that holds for this tick is added after it.
 #pragma once
 
+#include <vector>
+
 #include "platform/lockstep/system.h"
+#include "simulation/buffs/effect.h"
+#include "simulation/buffs/signals.h"
 #include "simulation/flow/battle_state_system.h"
-#include "simulation/model/engine.h"
 
 namespace game::simulation {
 
-// Around buildings.
-class BuffZoneSystem : public System, public IBattleStateSystem {};
+// Finds out which units are inside the zones around buildings and units.
+class BuffZoneSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
-// Ends buffs that have run out, and gives those of units' states.
-class BuffListUpdateSystem : public System, public IBattleStateSystem {};
+// Ends buffs that have run out, and gives those of units' states and of zones.
+class BuffListUpdateSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
 // From the skills that generals always have.
-class PassiveSkillBuffSystem : public System, public IBattleStateSystem {};
+class PassiveSkillBuffSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+
+ private:
+  std::vector<Effect> _effects;  // keeps its memory
+};
 
 // From projectiles.
-class BuffApplySystem : public System, public IBattleStateSystem {};
+class BuffApplySystem : public System, public IBattleStateSystem, public ISignalOnProjectileBuffTriggered {
+ public:
+  void OnProjectileBuffTriggered(Frame& frame, AssetRef<ProjectileBuffData> projectileBuffDataRef,
+                                 EntityRef targetRef) override;
+};
 
-class BuffImmunityProcessingSystem : public System, public IBattleStateSystem {};
+class BuffImmunityProcessingSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
-class BuffImmediatelyDestroyInfrastructureSystem : public System, public IBattleStateSystem {};
+// The buff is used up by what it does, as that of the next system.
+class BuffImmediatelyDestroyInfrastructureSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
-class BuffResetToNeutralCapturePointSystem : public System, public IBattleStateSystem {};
+class BuffResetToNeutralCapturePointSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
 // Brings the maximum of health up to date.
-class HealthBuffCalculationSystem : public System {};
+class HealthBuffCalculationSystem : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
 }  // namespace game::simulation

@@ -1,38 +1,86 @@
-// Skills of cards: each condition has its system.
+// Skills of cards: each condition has its system. While conditions give a buff for each tick in which they hold; the
+// others give one that lasts.
 #pragma once
 
 #include "platform/lockstep/system.h"
-#include "simulation/model/engine.h"
+#include "simulation/buffs/signals.h"
+#include "simulation/buffs/triggers.h"
+#include "simulation/economy/signals.h"
+#include "simulation/squads/signals.h"
 
 namespace game::simulation {
 
 // Makes the skills of a player's cards.
-class TriggersInitSystem : public System {};
+class TriggersInitSystem : public System, public ISignalOnPlayerDataSet {
+ public:
+  void OnPlayerDataSet(Frame& frame, PlayerRef player) override;
+};
 
-// Ties skills to the units that they serve.
-class TriggerLinkInitializationSystem : public System {};
+// Ties skills to the units that they serve, whichever of them comes first.
+class TriggerLinkInitializationSystem : public System, public IOnAdded<TriggerSource>, public IOnAdded<TriggerTarget> {
+ public:
+  void OnAdded(Frame& frame, EntityRef entity, TriggerSource& source) override;
+  void OnAdded(Frame& frame, EntityRef entity, TriggerTarget& target) override;
+};
 
-class TriggerLinkRemoveSystem : public System {};
+class TriggerLinkRemoveSystem : public System, public IOnRemoved<TriggerSource> {
+ public:
+  void OnRemoved(Frame& frame, EntityRef entity, TriggerSource& source) override;
+};
 
-class TriggerLinkTargetValidationSystem : public System {};
+class TriggerLinkTargetValidationSystem : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
-class AfterDestroyingEnemySquadTriggerHandleSystemSignalsOnly : public System {};
+// For the squad that did it.
+class AfterDestroyingEnemySquadTriggerHandleSystemSignalsOnly : public System, public ISignalOnSquadDead {
+ public:
+  void OnSquadDead(Frame& frame, EntityRef squad, EntityRef killer) override;
+};
 
-class AfterResourcePointCapturedTriggerHandleSystemSignalsOnly : public System {};
+// For the whole team, as with strategic points.
+class AfterResourcePointCapturedTriggerHandleSystemSignalsOnly : public System,
+                                                                 public ISignalOnCapturePointStatusChanged {
+ public:
+  void OnCapturePointStatusChanged(Frame& frame, EntityRef entityRef) override;
+};
 
-class AfterSpawnTriggerHandleSystemSignalsOnly : public System {};
+class AfterSpawnTriggerHandleSystemSignalsOnly : public System, public ISignalOnUnitCreated {
+ public:
+  void OnUnitCreated(Frame& frame, EntityRef e, bool predefinedPosition) override;
+};
 
-class AfterStrategicPointCapturedTriggerHandleSystemSignalsOnly : public System {};
+class AfterStrategicPointCapturedTriggerHandleSystemSignalsOnly : public System,
+                                                                  public ISignalOnCapturePointStatusChanged {
+ public:
+  void OnCapturePointStatusChanged(Frame& frame, EntityRef entityRef) override;
+};
 
-class AlwaysTriggerHandleSystemMainThread : public System {};
+class AlwaysTriggerHandleSystemMainThread : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
-class WhileCapturingStrategicPointTriggerHandleSystemMainThread : public System {};
+class WhileCapturingStrategicPointTriggerHandleSystemMainThread : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
-class WhileHpLessThenPercentTriggerHandleSystemMainThread : public System {};
+class WhileHpLessThenPercentTriggerHandleSystemMainThread : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
-class WhileRetreatingTriggerHandleSystemMainThread : public System {};
+class WhileRetreatingTriggerHandleSystemMainThread : public System {
+ public:
+  void Update(Frame& frame) override;
+};
 
 // Gives the buffs when a condition has come true.
-class TriggerBuffApplySystem : public System {};
+class TriggerBuffApplySystem : public System, public ISignalOnTriggerFire {
+ public:
+  void OnTriggerFire(Frame& frame, EntityRef targetRef, EntityRef triggerRef, bool conditional) override;
+};
 
 }  // namespace game::simulation

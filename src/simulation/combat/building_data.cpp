@@ -11,20 +11,18 @@
 namespace game::simulation {
 
 void ArmedBuildingData::ApplyBuildingDataDependencies(Frame& frame, EntityRef building) const {
-  // A new damager brings its weapons along, and the old one takes them away.
-  const auto* const previous = frame.Get<Damager>(building);
-  const bool hadWeapons = previous != nullptr;
-  Damager damager{.assetAttackPriority = attackPriority,
-                  .enabled = true,
-                  .automatic = true,
-                  .ignoreLineOfSightOnFire = previous && previous->ignoreLineOfSightOnFire};
-  frame.Remove<Damager>(building);
-  if (!weaponsSpawns.empty()) {
-    const auto spawns = frame.Allocate(damager.weaponSpawns);
-    for (const auto& spawn : weaponsSpawns) spawns.Add(spawn);
-    frame.Set(building, damager);
-  } else if (hadWeapons) {
-    frame.Raise<EventOnDamagerDestroyed>(building);
+  if (weaponsSpawns.empty()) {
+    if (frame.Remove<Damager>(building)) frame.Raise<EventOnDamagerDestroyed>(building);
+  } else if (auto* const damager = frame.Get<Damager>(building)) {
+    damager->automatic = true;
+    damager->assetAttackPriority = attackPriority;
+    damager->ReplaceWeaponSpawns(frame, weaponsSpawns);
+    damager->ReInitializeWeapons(frame, building);
+    damager->CalculateAgroRangeFromWeapon(frame);
+  } else {
+    Damager added{.assetAttackPriority = attackPriority, .enabled = true, .automatic = true};
+    added.ReplaceWeaponSpawns(frame, weaponsSpawns);
+    frame.Set(building, added);
   }
 
   if (auto* const damageable = frame.Get<Damageable>(building); damageable && damageableData) {

@@ -3,14 +3,14 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/combat/building_data.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/damager.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
+#include "simulation/combat/hits.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
-#include "simulation/economy/player_state.h"
+#include "simulation/economy/resource_system.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/statistics.h"
 #include "simulation/flow/teams.h"
@@ -25,7 +25,10 @@ namespace game::simulation {
 namespace {
 
 void SetWorking(Frame& frame, EntityRef entity, bool isWorking) {
-  if (auto* const holder = frame.Get<TeamPointsHolder>(entity)) holder->enabled = isWorking;
+  if (auto* const holder = frame.Get<TeamPointsHolder>(entity); holder && holder->enabled != isWorking) {
+    holder->enabled = isWorking;
+    CalculateTeamPoints(frame, entity);
+  }
   if (auto* const generator = frame.Get<ResourceGenerator>(entity)) generator->enabled = isWorking;
   if (auto* const damager = frame.Get<Damager>(entity)) damager->enabled = isWorking;
 }
@@ -182,7 +185,7 @@ EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, F
 }
 
 void DestroyBuilding(Frame& frame, EntityRef building) {
-  frame.Set(frame.Create(), CustomHit{.victimRef = building, .isCriticalHit = true, .isOneShotHit = true});
+  CreateHitEntity(frame, {.victimRef = building, .isCriticalHit = true, .isOneShotHit = true});
 }
 
 void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction) {
@@ -204,6 +207,7 @@ void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction)
     frame.Set(building, BuildingDestroyed{});
     frame.Remove<Damageable>(building);
   } else {
+    SetWorking(frame, building, false);
     frame.Destroy(building);
   }
   if (!canceledConstruction) SendNeedEvent(frame, NeedType::AvailableBuilding);

@@ -72,47 +72,47 @@ TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {
        [](Frame& frame, EntityRef, CustomHit& hit) { frame.Remove<TeamComponent>(hit.shooterRef); }},
       {"nobody's hit", 80, 30, HitSide::Top, 20, [](Frame&, EntityRef, CustomHit& hit) { hit.shooterRef = {}; }},
   };
-  FiringRange field;
+  FiringRange range;
   for (const auto& [name, initialDamage, penetration, side, health, prepare] : cases) {
     SCOPED_TRACE(name);
-    const auto victim = field.Place(1, "Fight/Steel", {});
-    CustomHit hit{.shooterRef = field.Place(0, "Fight/Steel", {}),
+    const auto victim = range.Place(1, "Fight/Steel", {});
+    CustomHit hit{.shooterRef = range.Place(0, "Fight/Steel", {}),
                   .victimRef = victim,
                   .initialDamage = initialDamage,
                   .penetration = penetration,
                   .hitSide = side};
-    if (prepare) prepare(field.frame, victim, hit);
-    CreateHitEntity(field.frame, hit);
-    field.Advance();
-    EXPECT_EQ(field.HealthOf(victim), health);
+    if (prepare) prepare(range.frame, victim, hit);
+    CreateHitEntity(range.frame, hit);
+    range.Advance();
+    EXPECT_EQ(range.HealthOf(victim), health);
   }
-  EXPECT_THAT(field.errors, IsEmpty());
+  EXPECT_THAT(range.errors, IsEmpty());
 }
 
 TEST(DamageTest, SquadsShareItAndCoversKeepItOff) {
-  FiringRange field;
-  auto& frame = field.frame;
-  const auto squad = field.PlaceSquad(1, {50, 0, 50});
-  frame.Get<Damageable>(field.Units(squad)[2])->maxHealthBase = 200;
+  FiringRange range;
+  auto& frame = range.frame;
+  const auto squad = range.PlaceSquad(1, {50, 0, 50});
+  frame.Get<Damageable>(range.Units(squad)[2])->maxHealthBase = 200;
   frame.Get<Squad>(squad)->maxHealth = 400;
   const auto healthOfUnits = [&] {
     std::vector<FP> all;
-    for (const auto unit : field.Units(squad)) all.push_back(field.HealthOf(unit));
+    for (const auto unit : range.Units(squad)) all.push_back(range.HealthOf(unit));
     return all;
   };
-  CreateHitEntity(frame, {.victimRef = field.Units(squad)[0], .initialDamage = 80});
-  field.Advance();
+  CreateHitEntity(frame, {.victimRef = range.Units(squad)[0], .initialDamage = 80});
+  range.Advance();
   EXPECT_THAT(healthOfUnits(), ElementsAre(80, 80, 60));
 
-  const auto house = field.Place(1, "Fight/Flesh", {50, 0, 50});
+  const auto house = range.Place(1, "Fight/Flesh", {50, 0, 50});
   Cover cover{.coverData = Named<CoverData>("Fight/House")};
   frame.Allocate(cover.squad).Add(squad);
   frame.Set(house, cover);
   *frame.Get<Coverable>(squad) = {.cover = house, .isInCover = true};
-  CreateHitEntity(frame, {.victimRef = field.Units(squad)[0], .initialDamage = 80});
+  CreateHitEntity(frame, {.victimRef = range.Units(squad)[0], .initialDamage = 80});
   CreateHitEntity(frame, {.victimRef = house, .initialDamage = 320});
-  field.Advance();
-  EXPECT_EQ(field.HealthOf(house), 20);
+  range.Advance();
+  EXPECT_EQ(range.HealthOf(house), 20);
   EXPECT_THAT(healthOfUnits(), ElementsAre(60, 60, 20));
 }
 
@@ -141,12 +141,12 @@ TEST(TargetTest, SuitsPrioritiesAndRanges) {
   };
   for (const auto& [name, candidates, priorities, expected] : cases) {
     SCOPED_TRACE(name);
-    FiringRange field;
-    auto& frame = field.frame;
-    const auto self = field.Place(0, "Fight/Flesh", {-60, 0, 20});
+    FiringRange range;
+    auto& frame = range.frame;
+    const auto self = range.Place(0, "Fight/Flesh", {-60, 0, 20});
     std::vector<EntityRef> targets;
     for (const auto& [building, distance] : candidates) {
-      targets.push_back(field.Place(1, "Fight/Flesh", {distance - 60, 0, 20}));
+      targets.push_back(range.Place(1, "Fight/Flesh", {distance - 60, 0, 20}));
       frame.Set(targets.back(), Building{.assetConf = Named<BuildingData>(building)});
       frame.Set(targets.back(), ViewRange{.detected = {1, 1}});
     }
@@ -170,7 +170,7 @@ TEST(TurretTest, StopsAtItsLimits) {
                                                                    {0, 30, 60, 45, 45, true},
                                                                    {180, 90, 30, 120, 150, false}}) {
     SCOPED_TRACE(idle * 1000 + target);
-    FiringRange field;
+    FiringRange range;
     TurretData data;
     data.TurretTurnRate = 180;
     data.LimitTraverse = true;
@@ -181,27 +181,52 @@ TEST(TurretTest, StopsAtItsLimits) {
     Turret turret{.identityLocalRotation = rotation, .localTransform3D = {{}, rotation}};
     const auto aim = FPQuaternion::Yaw(target) * FPVector3::Forward() * 10;
     TurretData::Aim result{};
-    for (int i = 0; i < 200; ++i) result = data.RotateToTarget(field.frame, turret, aim, 20, false);
+    for (int i = 0; i < 200; ++i) result = data.RotateToTarget(range.frame, turret, aim, 20, false);
     EXPECT_LT(AngleDegrees(turret.localTransform3D.rotation, FPQuaternion::Yaw(end)), 1);
     EXPECT_EQ(result.isOnTarget, isOnTarget);
   }
 }
 
 TEST(WeaponTest, SpreadNarrowsWithTheShotsAtATarget) {
-  FiringRange field;
-  const auto& data = *field.frame.Find(Named<WeaponData>("Fight/Spread"));
+  FiringRange range;
+  const auto& data = *range.frame.Find(Named<WeaponData>("Fight/Spread"));
   const FP expected[] = {10, 8, 6, 4, 2, 2};
   for (std::int32_t shots = 0; shots < 6; ++shots) {
     SCOPED_TRACE(shots);
     FP widest;
     for (int i = 0; i < 500; ++i) {
-      const auto shot = data.DeviatedFiringDirection(field.frame, {.sightedShots = shots}, {0, 0, 100});
+      const auto shot = data.DeviatedFiringDirection(range.frame, {.sightedShots = shots}, {0, 0, 100});
       widest = Max(widest, Abs(shot.x) * 100 / shot.z);
       EXPECT_LT(Abs(shot.y), 0.1_fp);
     }
     EXPECT_LT(widest, expected[shots] + 0.1_fp);
     EXPECT_GT(widest, expected[shots] * 0.9_fp);
   }
+}
+
+// Something to shoot at.
+EntityRef PlaceTarget(FiringRange& range, FPVector3 position) {
+  const auto target = range.Place(1, "Fight/Flesh", position);
+  range.frame.Set(target, Building{});
+  range.frame.Set(target, ViewRange{});
+  range.frame.Set(target, Collider3D{.shape = Shape3D::Box({1, 1, 1})});
+  return target;
+}
+
+TurretSpawn MakeSpawn(std::string_view weapon) {
+  return {.assetConf = Named<TurretData>("Fight/Turret"),
+          .weaponAssetConf = Named<WeaponData>(weapon),
+          .localPosition = {0, 1, 0},
+          .turretLength = 1};
+}
+
+EntityRef PlaceGun(FiringRange& range, FPVector3 position, std::span<const TurretSpawn> spawns, bool automatic = true) {
+  const auto gun = range.Place(0, "Fight/Flesh", position);
+  range.frame.Set(gun, ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
+  Damager damager{.enabled = true, .automatic = automatic};
+  damager.ReplaceWeaponSpawns(range.frame, spawns);
+  range.frame.Set(gun, damager);
+  return gun;
 }
 
 TEST(WeaponTest, EachKindHurtsInItsWay) {
@@ -214,108 +239,123 @@ TEST(WeaponTest, EachKindHurtsInItsWay) {
        {Case{"Fight/Rifle", 30}, Case{"Fight/Flamethrower", 8}, Case{"Fight/Cannon", 30}, Case{"Fight/Artillery", 30},
         Case{"Fight/Artillery", 30, true}, Case{"Fight/Mortar", 30}, Case{"Fight/Rockets", 30}}) {
     SCOPED_TRACE(weapon);
-    FiringRange field;
-    auto& frame = field.frame;
-    const auto target = field.Place(1, "Fight/Flesh", {20, 0, distance - 15});
-    frame.Set(target, Building{});
-    frame.Set(target, ViewRange{});
-    frame.Set(target, Collider3D{.shape = Shape3D::Box({1, 1, 1})});
-    const auto gun = field.Place(0, "Fight/Flesh", {isBehindWall ? 0 : 20, 0, -15});
-    frame.Set(gun, ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
-    Damager damager{.enabled = true, .automatic = true};
-    const TurretSpawn spawn{.assetConf = Named<TurretData>("Fight/Turret"),
-                            .weaponAssetConf = Named<WeaponData>(weapon),
-                            .localPosition = {0, 1, 0},
-                            .turretLength = 1};
-    damager.ReplaceWeaponSpawns(frame, {&spawn, 1});
-    frame.Set(gun, damager);
+    FiringRange range;
+    auto& frame = range.frame;
+    const auto target = PlaceTarget(range, {20, 0, distance - 15});
+    const auto spawn = MakeSpawn(weapon);
+    const auto gun = PlaceGun(range, {isBehindWall ? 0 : 20, 0, -15}, {&spawn, 1});
     if (isBehindWall) {
-      ASSERT_TRUE(field.AdvanceUntil([&] { return bool(frame.Get<Damager>(gun)->target); }));
+      ASSERT_TRUE(range.AdvanceUntil([&] { return bool(frame.Get<Damager>(gun)->target); }));
       frame.Get<Transform3D>(target)->position.x = 0;
-      frame.Get<Damageable>(target)->health = 100;
     }
-    EXPECT_TRUE(field.AdvanceUntil([&] { return field.HealthOf(target) < 100; }));
-    EXPECT_THAT(field.errors, IsEmpty());
+    EXPECT_TRUE(range.AdvanceUntil([&] { return range.HealthOf(target) < 100; }));
+    EXPECT_THAT(range.errors, IsEmpty());
   }
 }
 
+TEST(WeaponTest, ShootsAtPlacesToo) {
+  FiringRange range;
+  const auto target = PlaceTarget(range, {20, 0, 15});
+  const auto spawn = MakeSpawn("Fight/Cannon");
+  const auto gun = PlaceGun(range, {20, 0, -10}, {&spawn, 1}, false);
+  EXPECT_FALSE(range.AdvanceUntil([&] { return range.HealthOf(target) < 100; }, 5));
+  auto& damager = *range.frame.Get<Damager>(gun);
+  damager.SetTarget(FPVector3{20, 0, 15});
+  damager.UpdateWeaponsTarget(range.frame, false);
+  EXPECT_TRUE(range.AdvanceUntil([&] { return range.HealthOf(target) < 100; }, 5));
+}
+
+TEST(WeaponTest, SubWeaponsFindTheirOwnTargets) {
+  FiringRange range;
+  const EntityRef targets[] = {PlaceTarget(range, {20, 0, 10}), PlaceTarget(range, {20, 0, -20})};
+  TurretSpawn spawns[] = {MakeSpawn("Fight/Rifle"), MakeSpawn("Fight/Rifle")};
+  spawns[1].assetConf = Named<TurretData>("Fight/Turret/Rear");
+  spawns[1].yAxisRotation = 180;
+  PlaceGun(range, {20, 0, 0}, spawns);
+  EXPECT_TRUE(range.AdvanceUntil(
+      [&] {
+        return range.HealthOf(targets[0]) < 100 && range.HealthOf(targets[0]) > 0 && range.HealthOf(targets[1]) < 100;
+      },
+      5));
+}
+
 TEST(WeaponTest, KeepsItsTimes) {
-  FiringRange field;
+  FiringRange range;
   for (const auto& [weaponData, shots] :
        {std::pair{"Fight/Rifle", 16}, {"Fight/Mortar", 5}, {"Fight/Flamethrower", 16}}) {
     SCOPED_TRACE(weaponData);
-    const auto& data = *field.frame.Find(Named<WeaponData>(weaponData));
+    const auto& data = *range.frame.Find(Named<WeaponData>(weaponData));
     Weapon weapon;
     data.OnInit(weapon);
     int fired = 0;
-    for (FP time; time < 10; time += field.frame.DeltaTime()) fired += data.Update(field.frame, weapon, true);
+    for (FP time; time < 10; time += range.frame.DeltaTime()) fired += data.Update(range.frame, weapon, true);
     EXPECT_EQ(fired, shots);
   }
 }
 
 TEST(DetectionTest, LastsAWhileAndMissesTheInvisible) {
-  FiringRange field;
-  auto& frame = field.frame;
-  frame.Set(field.Place(0, "Fight/Flesh", {}), ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
-  const auto target = field.Place(1, "Fight/Flesh", {55, 0, 0});
+  FiringRange range;
+  auto& frame = range.frame;
+  frame.Set(range.Place(0, "Fight/Flesh", {}), ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
+  const auto target = range.Place(1, "Fight/Flesh", {55, 0, 0});
   frame.Set(target, ViewRange{});
   const auto isSeen = [&] { return frame.Get<ViewRange>(target)->IsDetectedBy(1); };
-  EXPECT_TRUE(field.AdvanceUntil(isSeen, 1));
+  EXPECT_TRUE(range.AdvanceUntil(isSeen, 1));
   frame.Get<Transform3D>(target)->position.z = 60;
-  EXPECT_FALSE(field.AdvanceUntil([&] { return !isSeen(); }, 1.5_fp));
-  EXPECT_TRUE(field.AdvanceUntil([&] { return !isSeen(); }, 1));
+  EXPECT_FALSE(range.AdvanceUntil([&] { return !isSeen(); }, 1.5_fp));
+  EXPECT_TRUE(range.AdvanceUntil([&] { return !isSeen(); }, 1));
   frame.Get<Transform3D>(target)->position.z = 0;
   AddBuff(frame, target, EffectType::Invisibility, 0);
-  EXPECT_FALSE(field.AdvanceUntil(isSeen, 1));
+  EXPECT_FALSE(range.AdvanceUntil(isSeen, 1));
 }
 
 TEST(DeathTest, ExplosionsHurtEnemiesAround) {
-  FiringRange field;
-  auto& frame = field.frame;
-  const auto own = field.Place(0, "Fight/Flesh", {5, 0, 0});
-  const auto near = field.Place(1, "Fight/Flesh", {10, 0, 0});
-  const auto far = field.Place(1, "Fight/Flesh", {11, 0, 0});
-  CreateHitEntity(frame, {.victimRef = field.Place(0, "Fight/Bomb", {}), .initialDamage = 1});
-  field.AdvanceUntil([] { return false; }, 1);
-  EXPECT_EQ(field.HealthOf(near), 70);
-  EXPECT_EQ(field.HealthOf(far), 100);
-  EXPECT_EQ(field.HealthOf(own), 100);
+  FiringRange range;
+  auto& frame = range.frame;
+  const auto own = range.Place(0, "Fight/Flesh", {5, 0, 0});
+  const auto near = range.Place(1, "Fight/Flesh", {10, 0, 0});
+  const auto far = range.Place(1, "Fight/Flesh", {11, 0, 0});
+  CreateHitEntity(frame, {.victimRef = range.Place(0, "Fight/Bomb", {}), .initialDamage = 1});
+  range.AdvanceUntil([] { return false; }, 1);
+  EXPECT_EQ(range.HealthOf(near), 70);
+  EXPECT_EQ(range.HealthOf(far), 100);
+  EXPECT_EQ(range.HealthOf(own), 100);
 
-  const auto mine = field.PlaceSquad(0, {40, 0, 40});
-  for (const auto unit : field.Units(mine)) {
+  const auto mine = range.PlaceSquad(0, {40, 0, 40});
+  for (const auto unit : range.Units(mine)) {
     frame.Get<Damager>(unit)->enabled = false;
     frame.Set(unit, SelfExplosive{.ExplosiveData = Named<ExplosiveData>("Fight/Mine"), .explodeOnDisband = true});
   }
-  const auto enemy = field.PlaceSquad(1, {45, 0, 40});
-  for (const auto unit : field.Units(enemy)) frame.Get<Damager>(unit)->enabled = false;
-  EXPECT_FALSE(field.AdvanceUntil([&] { return !frame.IsValid(mine); }, 0.9_fp));
-  EXPECT_TRUE(field.AdvanceUntil([&] { return !frame.IsValid(mine); }, 0.5_fp));
-  field.Advance();
-  EXPECT_LT(field.HealthOf(field.Units(enemy)[0]), 100);
+  const auto enemy = range.PlaceSquad(1, {45, 0, 40});
+  for (const auto unit : range.Units(enemy)) frame.Get<Damager>(unit)->enabled = false;
+  EXPECT_FALSE(range.AdvanceUntil([&] { return !frame.IsValid(mine); }, 0.9_fp));
+  EXPECT_TRUE(range.AdvanceUntil([&] { return !frame.IsValid(mine); }, 0.5_fp));
+  range.Advance();
+  EXPECT_LT(range.HealthOf(range.Units(enemy)[0]), 100);
 }
 
 TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {
-  FiringRange field;
-  const auto victim = field.Place(1, "Fight/Flesh", {5, 0, 0});
-  const auto friendly = field.Place(0, "Fight/Flesh", {});
+  FiringRange range;
+  const auto victim = range.Place(1, "Fight/Flesh", {5, 0, 0});
+  const auto friendly = range.Place(0, "Fight/Flesh", {});
   for (int i = 0; i < 2; ++i)  // the second one would lie on the first one
-    field.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(0), EntityRef(),
+    range.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(0), EntityRef(),
                        Named<VoidZoneData>("Fight/Fire"), FPVector3(), FP(2), FP());
-  field.AdvanceUntil([] { return false; }, 5);
-  EXPECT_EQ(field.HealthOf(victim), 70);
-  EXPECT_EQ(field.HealthOf(friendly), 100);
+  range.AdvanceUntil([] { return false; }, 5);
+  EXPECT_EQ(range.HealthOf(victim), 70);
+  EXPECT_EQ(range.HealthOf(friendly), 100);
 }
 
 TEST(FightTest, SquadsFightToTheLastUnit) {
-  FiringRange field;
-  auto& frame = field.frame;
-  const EntityRef squads[] = {field.PlaceSquad(0, {20, 0, -15}), field.PlaceSquad(1, {20, 0, 15})};
-  ASSERT_TRUE(field.AdvanceUntil([&] { return frame.IsValid(squads[0]) != frame.IsValid(squads[1]); }));
+  FiringRange range;
+  auto& frame = range.frame;
+  const EntityRef squads[] = {range.PlaceSquad(0, {20, 0, -15}), range.PlaceSquad(1, {20, 0, 15})};
+  ASSERT_TRUE(range.AdvanceUntil([&] { return frame.IsValid(squads[0]) != frame.IsValid(squads[1]); }));
   const std::int32_t winner = frame.IsValid(squads[0]) ? 0 : 1;
   const auto& statistics = *TryGetStatistics(frame, PlayerRef(winner));
   EXPECT_EQ(statistics.unitsKilled, 3);
   EXPECT_EQ(statistics.killedSquadsAmount, 1);
-  EXPECT_THAT(field.errors, IsEmpty());
+  EXPECT_THAT(range.errors, IsEmpty());
 }
 
 }  // namespace

@@ -71,18 +71,19 @@ TEST_F(ConstructionTest, GrowsKeepsItsDamageAndBeginsToWork) {
   field.Run(0.95_fp);
   EXPECT_TRUE(IsNear(share(), 0.55_fp)) << ToString(share());
   EXPECT_FALSE(frame.Get<Damager>(building)->enabled);
-  EXPECT_FALSE(frame.Get<TeamPointsHolder>(building)->enabled);
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 20);
   damageable.health -= full / 5;
   field.Run(1.1_fp);
   EXPECT_TRUE(IsNear(share(), 0.8_fp)) << ToString(share());
   EXPECT_TRUE(frame.Get<Building>(building)->isBuilt);
-  EXPECT_TRUE(frame.Get<TeamPointsHolder>(building)->enabled);
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 25) << "it gives room for squads";
   EXPECT_FALSE(frame.Has<Damager>(building)) << "its data gives it no weapons";
 
   damageable.health = 0;
   field.Advance();
   EXPECT_FALSE(frame.IsValid(building));
   EXPECT_FALSE(Standing());
+  EXPECT_EQ(field.StateOf(0).teamPointsMax, 20);
 }
 
 TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
@@ -111,7 +112,13 @@ TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
   EXPECT_EQ(Spent(), 0) << "hardly any time has passed";
   Order(0, "tower");
   field.Run(4.1_fp);
-  EXPECT_EQ(frame.Get<Building>(Standing())->assetConf.id, AssetIdOf("Field/Tower"));
+  const auto tower = Standing();
+  EXPECT_EQ(frame.Get<Building>(tower)->assetConf.id, AssetIdOf("Field/Tower"));
+  EXPECT_EQ(frame.Resolve(frame.Get<Damager>(tower)->weapons).Count(), 1);
+  EXPECT_EQ(frame.Get<Damager>(tower)->agroRange, 25);
+  DestroyBuilding(frame, tower);
+  field.Run(0.1_fp);
+  EXPECT_FALSE(frame.IsValid(tower));
 }
 
 TEST_F(ConstructionTest, HeadquartersStayWhereTheyFell) {

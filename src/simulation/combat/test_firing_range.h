@@ -30,7 +30,7 @@ inline std::vector<std::pair<const char*, std::string>> SquadOf(const char* cons
                                                                 std::string_view units) {
   return {
       {paths[0], Replaced(R"({"type": "EntityPrototype", "components": {
-              "Unit": {"assetConf": "Fight/UnitData"}, "ViewRange": {"assetRef": "Fight/Eyes"},
+              "MetaInfo": {"idHashcode": "rifles"}, "Unit": {"assetConf": "Fight/UnitData"}, "ViewRange": {"assetRef": "Fight/Eyes"},
               "Damageable": {"assetRef": "Fight/Flesh"}, "Collider3D": {"shape": {"type": "Box", "extents": [1, 2, 1]}},
               "Damager": {"automatic": true, "weaponSpawns": [{"assetConf": "Fight/Turret", "weaponAssetConf": "WEAPON",
                   "turretLength": 1}]}}})",
@@ -62,6 +62,8 @@ inline const std::shared_ptr<const BattleRules>& FightRules() {
         {"Fight/Shell", R"({"type": "EntityPrototype", "components": {"Projectile": {}}})"},
         {"Fight/Turret", R"({"type": "ArtilleryTurretData", "TurretTurnRate": 360, "BarrelTurnRate": 360,
             "TargetingAngleErrorMax": 1, "BarrelMinAngleMortar": -80, "BarrelMaxAngleMortar": -50})"},
+        {"Fight/Turret/Rear", R"({"type": "TurretData", "TurretTurnRate": 360, "BarrelTurnRate": 360,
+            "TargetingAngleErrorMax": 1, "LimitTraverse": true, "LeftTraverse": 45, "RightTraverse": 45})"},
         {"Fight/Eyes", R"({"type": "ViewRangeData", "radius": 60})"},
         {"Fight/UnitData", R"({"type": "SoldierData", "AgroRange": 50})"},
         {"Fight/Flesh", R"({"type": "DamageableData", "maxHealth": 100, "colliderTag": "Human"})"},

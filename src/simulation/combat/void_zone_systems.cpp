@@ -92,12 +92,13 @@ EntityRef CreateZoneEntity(Frame& frame, AssetRef<EntityPrototype> prototype, Pl
 
 void VoidZoneDistanceCheckSystem::Update(Frame& frame) {
   if (frame.IsPredicted()) return;
+  const auto victims = GetVictims(frame);
   for (const auto [zoneRef, zone, center, zoneOwner] : frame.Filter<VoidZone, Transform3D, PlayerComponent>()) {
     const auto* const data = frame.Find(zone.assetConf);
     if (!data || data->radius == 0) continue;
     for (const auto [victim, damageable, transform, owner] : frame.Filter<Damageable, Transform3D, PlayerComponent>()) {
       const bool isInside = SquaredDistance(center.position, transform.position) <= data->radius * data->radius;
-      const bool wasInside = GetHits(frame, GetVictims(frame), victim).Contains(zoneRef);
+      const bool wasInside = GetHits(frame, victims, victim).Contains(zoneRef);
       if (wasInside && !isInside)
         frame.Signal(&ISignalExitVoidZone::ExitVoidZone, zoneRef, victim);
       else if (!wasInside && isInside && IsAlive(damageable))

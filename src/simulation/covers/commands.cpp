@@ -1,7 +1,5 @@
 #include "simulation/covers/commands.h"
 
-#include <ranges>
-
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
@@ -50,7 +48,7 @@ void SwitchDeploymentModeCommand::Execute(Frame& frame, PlayerRef player) {
 void RepairSquad::Execute(Frame& frame, PlayerRef player) {
   if (!IsValidRepairTarget(frame, targetRef)) return;
   ValidateSelected(frame, player, selected);
-  for (const auto squad : std::views::reverse(selected)) RepairCommand(frame, squad, targetRef);
+  for (const auto squad : selected) RepairCommand(frame, squad, targetRef);
 }
 
 void InCoverCommand::Visit(Fields& fields) {

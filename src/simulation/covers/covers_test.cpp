@@ -10,6 +10,7 @@
 #include "simulation/covers/unit_deployment_data.h"
 #include "simulation/covers/unit_deployment_systems.h"
 #include "simulation/economy/test_field.h"
+#include "simulation/model/markers.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
@@ -28,7 +29,7 @@ class CoversTest : public ::testing::Test {
     frame.Set(house, PlayerComponent{});
     frame.Set(house, TeamComponent{});
     frame.Set(house, Damageable{.health = 10, .maxHealthBase = 10});
-    Cover cover{.squadCapacity = 1};
+    Cover cover{.coverData = {AssetIdOf("Field/House")}, .squadCapacity = 1};
     const auto doors = frame.Allocate(cover.entryPoints);
     doors.Add({-5, 0, 0});
     doors.Add({5, 0, 0});
@@ -83,6 +84,7 @@ TEST_F(CoversTest, SquadsGoInAndOut) {
   field.Advance();
   EXPECT_FALSE(frame.IsValid(house));
   EXPECT_FALSE(frame.IsValid(squad)) << "it falls with the house";
+  EXPECT_TRUE(field.Find<MapObject>({20, 1, 20})) << "the ruin";
 }
 
 TEST_F(CoversTest, UnitsDeployAndPackUpToRetreat) {
@@ -112,6 +114,29 @@ TEST_F(CoversTest, UnitsDeployAndPackUpToRetreat) {
   EXPECT_FALSE(movable.disabled);
 }
 
+TEST_F(CoversTest, UnitsPackUpByThemselvesWhenABuffTellsThem) {
+  const auto unit = UnitOf(field.Spawn(0, test::kAside), 0);
+  frame.Set(unit, UnitDeployment{.settings = {AssetIdOf("Field/Modes/Automatic")}, .deployed = true});
+  const auto& deployment = *frame.Get<UnitDeployment>(unit);
+  auto& health = frame.Get<Damageable>(unit)->health;
+  const auto full = health;
+  const auto buffs = frame.Get<BuffList>(unit)->conditionalBuffs;
+  const Effect effect{.type = EffectType::SwitchDeployment};
+  const struct {
+    bool hasBuff, isWhole;
+    int ticks;
+    bool deployed;
+  } steps[] = {{false, true, 1, true}, {true, true, 15, true},  {false, true, 1, true},
+               {true, true, 15, true}, {true, false, 50, true}, {true, true, 10, false}};
+  for (const auto& [hasBuff, isWhole, ticks, deployed] : steps) {
+    frame.Resolve(buffs).Clear();
+    if (hasBuff) AddNewBuff(frame, buffs, {&effect, 1});
+    health = isWhole ? full : full / 2;
+    for (int i = 0; i < ticks; ++i) frame.FindSystem<UnitDeploymentAutoSwitchSystem>()->Update(frame);
+    EXPECT_EQ(deployment.deployed, deployed) << ticks;
+  }
+}
+
 TEST_F(CoversTest, RepairsWhatIsNearInQuietTimes) {
   const auto engineer = UnitOf(field.Spawn(0, test::kAside), 0);
   frame.Set(engineer, Repairer{.assetConfig = {AssetIdOf("Field/Repair")}});
@@ -126,11 +151,17 @@ TEST_F(CoversTest, RepairsWhatIsNearInQuietTimes) {
   damage(field.Spawn(1, at(4), "Field/Truck"));  // the enemy's
   damage(field.Spawn(0, at(5)));                 // no vehicle
   const auto truck = damage(field.Spawn(0, at(20), "Field/Truck"));
-  damage(field.Spawn(0, at(25), "Field/Truck"));
+  const auto tank = damage(field.Spawn(0, at(25), "Field/Tank"));
   const auto search = RepairTargetSearchParams::Default(frame, test::kAside, engineer, repairer);
   EXPECT_EQ(SearchRepairTarget(frame, engineer, search, {}), truck);
 
-  repairer.SetTarget(frame, truck);
+  using enum TargetPriorityData::TargetType;
+  const TargetPriorityData::PriorityData priorities[] = {{LightVehicle, 1}, {HeavyVehicle, 2}};
+  frame.Get<Transform3D>(truck)->position = at(2);
+  EXPECT_EQ(SearchRepairTarget(frame, engineer, search, priorities), truck) << "the tank is out of reach";
+  frame.Get<Transform3D>(tank)->position = at(4);
+  EXPECT_EQ(SearchRepairTarget(frame, engineer, search, priorities), tank);
+
   auto& squad = *frame.Get<Squad>(frame.Get<Unit>(engineer)->squad);
   const struct {
     int distance;
@@ -138,6 +169,7 @@ TEST_F(CoversTest, RepairsWhatIsNearInQuietTimes) {
     bool repairs;
   } cases[] = {{20, 9, false}, {4, 0.5_fp, false}, {4, 9, true}};
   field.Run(2);
+  repairer.SetTarget(frame, truck);
   for (const auto& [distance, quietFor, repairs] : cases) {
     frame.Get<Transform3D>(truck)->position = at(distance);
     squad.lastFireTime = frame.GameTime() - quietFor;

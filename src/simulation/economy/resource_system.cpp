@@ -22,7 +22,16 @@
 namespace game::simulation {
 namespace {
 
-// `cause` is the squad that has come or gone, if any.
+// A second, for one player, with the buffs of an entity.
+FP GetIncome(const Frame& frame, const ResourceGenerator& generator, PlayerRef player, EntityRef buffed) {
+  const auto income = frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
+      NumericModifierKey::SupplyIncomeModifier, GetSupplyPerSecond(frame, generator, player));
+  const auto* const buffs = frame.Get<BuffList>(buffed);
+  return buffs ? income * buffs->GetEffectValue(frame, EffectType::IncreasedSupplyIncome) : income;
+}
+
+}  // namespace
+
 void CalculateTeamPoints(Frame& frame, EntityRef cause) {
   if (frame.IsPredicted()) return;
   for (auto [entity, avatar, state] : frame.Filter<PlayerAvatar, PlayerState>())
@@ -42,16 +51,6 @@ void CalculateTeamPoints(Frame& frame, EntityRef cause) {
   const auto* const state = TryGetPlayerState(frame, player);
   frame.Raise<EventTeamPointsChanged>(state ? state->teamPoints : 0, player);
 }
-
-// A second, for one player, with the buffs of an entity.
-FP GetIncome(const Frame& frame, const ResourceGenerator& generator, PlayerRef player, EntityRef buffed) {
-  const auto income = frame.Setup<RuntimeConfig>().GlobalBattleModifiers.ApplyModifier(
-      NumericModifierKey::SupplyIncomeModifier, GetSupplyPerSecond(frame, generator, player));
-  const auto* const buffs = frame.Get<BuffList>(buffed);
-  return buffs ? income * buffs->GetEffectValue(frame, EffectType::IncreasedSupplyIncome) : income;
-}
-
-}  // namespace
 
 void ResourceSystem::OnEnabled(Frame& frame) { CalculateTeamPoints(frame, {}); }
 void ResourceSystem::OnSquadCreated(Frame& frame, EntityRef squad) { CalculateTeamPoints(frame, squad); }

@@ -25,6 +25,10 @@ class ResourceSystem : public System,
   void Update(Frame& frame) override;
 };
 
+// To be called when what gives room for squads comes or goes: `cause` is what has changed, if any. Squads are counted
+// by themselves.
+void CalculateTeamPoints(Frame& frame, EntityRef cause);
+
 enum class BattleResourceType : std::int32_t { Supply, Ammo, Teampoints, Battlepoints };
 
 // With the values that players start with; draws the player's random number.

@@ -62,13 +62,22 @@ inline std::shared_ptr<const BattleRules> FieldRules() {
           "prototype": "Field/Bunker/Entity", "cost": 60, "buildingTime": 2, "startHealthPercent": 0.1,
           "reconstructionTime": 4, "vicinityRadius": 3})"},
       {"Field/Tower", R"({"type": "WatchtowerBuildingData", "buildingType": "Infrastructure", "id": {"id": "tower"},
-          "prototype": "Field/Bunker/Entity", "cost": 40, "buildingTime": 2, "reconstructionTime": 4})"},
+          "prototype": "Field/Bunker/Entity", "cost": 40, "buildingTime": 2, "reconstructionTime": 4,
+          "weaponsSpawns": [{"assetConf": "Field/Turret", "weaponAssetConf": "Field/Gun"}]})"},
+      {"Field/Turret", R"({"type": "TurretData", "TurretTurnRate": 90, "BarrelTurnRate": 90})"},
+      {"Field/Gun", R"({"type": "MachinegunData", "Damage": 10, "FireRangeMax": 25, "ClipAmmoMax": 5})"},
       {"Field/Truck/Data", R"({"type": "SquadData", "UnitType": "LightVehicle", "Units": ["Units/Rifleman"]})"},
       {"Field/Truck", R"({"type": "EntityPrototype", "components": {"Squad": {"assetConf": "Field/Truck/Data"}}})"},
+      {"Field/Ruin", R"({"type": "EntityPrototype", "components": {"MapObject": {}, "Transform3D": {}}})"},
+      {"Field/House", R"({"type": "CoverData", "brokenCover": "Field/Ruin", "defaultDamageAbsorption": 0.5})"},
+      {"Field/Tank/Data", R"({"type": "SquadData", "UnitType": "HeavyVehicle", "Units": ["Units/Rifleman"]})"},
+      {"Field/Tank", R"({"type": "EntityPrototype", "components": {"Squad": {"assetConf": "Field/Tank/Data"}}})"},
       {"Field/Modes", R"({"type": "UnitDeploymentData", "deploymentTimeSeconds": 1,
           "defaultMode": {"isManualDeployEnabled": true, "movementSettings": {"movableDataRef":
           "Units/Soldier/Movement"}}, "deployedMode": {"isManualDeployEnabled": true, "movementSettings":
           {"disabled": true}, "unitDataAssetRef": "Units/Soldier"}})"},
+      {"Field/Modes/Automatic", R"({"type": "UnitDeploymentData", "deploymentTimeSeconds": 1, "defaultMode":
+          {"requirements": {"deployCooldown": 1, "requiredMaxHealth": true}}})"},
       {"Field/Repair", R"({"type": "RepairerData", "repairEffect": {"type": "RelativeRepairPerSec", "value": 0.1},
           "repairEffectTime": 5, "repairReloadDelay": 3, "repairRadius": 5, "repairDamageLockdown": 1,
           "autoRepairRange": 30})"},

@@ -6,20 +6,19 @@
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
-#include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/scenario/need_events.h"
 
 namespace game::simulation {
 namespace {
 
-void UpgradeEconomics(Frame& frame, PlayerState& state, TeamPointsHolder& holder, ResourceGenerator& generator) {
+void UpgradeEconomics(Frame& frame, EntityRef economy, const PlayerState& state, TeamPointsHolder& holder,
+                      ResourceGenerator& generator) {
   const auto tiers = GetTiers(frame, state.player);
   if (state.tier > std::ssize(tiers)) return;
   const auto& tier = tiers[static_cast<std::size_t>(state.tier) - 1];
-  const auto& modifiers = frame.Setup<RuntimeConfig>().GlobalBattleModifiers;
   holder.value = tier.teamPoints;
-  state.teamPointsMax = modifiers.ApplyModifier(NumericModifierKey::TeampointsMaxModifier, tier.teamPoints).ToInt();
+  CalculateTeamPoints(frame, economy);
   generator.debuffStagesData = tier.stagesData;
   generator.supplyPerSecond = tier.supplyPerSecond;
   SendNeedEvent(frame, NeedType::EconomyUpgraded, {.value = state.tier, .playerRef = state.player});
@@ -38,7 +37,7 @@ void TierSystem::Update(Frame& frame) {
     state->tierUpgradeTimer = 0;
     state->tierUpgrading = false;
     ++state->tier;
-    UpgradeEconomics(frame, *state, holder, generator);
+    UpgradeEconomics(frame, entity, *state, holder, generator);
     frame.Raise<EventOnPlayerTierUp>(owner.value, state->tier);
     SendNeedEvent(frame, NeedType::PlayerTier, {.value = state->tier, .playerRef = owner.value});
     SendNeedEvent(frame, NeedType::TierUpgrading);

@@ -10,12 +10,14 @@ namespace game::simulation {
 struct ActivateSkillCommand : IExecutableCommand {
   std::int32_t skillHashCode = 0;
   SkillInput skillInput;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 
 struct ActivateSquadSkillCommand : IExecutableCommand {
   EntityRef entityRef;
   SkillInput skillInput;
+  void Execute(Frame& frame, PlayerRef player) override;
   void Visit(Fields& fields) override;
 };
 

@@ -1,0 +1,32 @@
+#include "simulation/buffs/buff_data.h"
+
+#include <algorithm>
+
+#include "platform/lockstep/frame.h"
+#include "simulation/combat/building.h"
+#include "simulation/skills/modifiers.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/unit.h"
+
+namespace game::simulation {
+
+FP BuffZoneData::GetRange(const Frame& frame, EntityRef zone) const {
+  return std::ranges::any_of(Effects, &Effect::IsHealEffect)
+             ? GetModifiers(frame, zone).repairRange.GetModifiedBase(radius)
+             : radius;
+}
+
+bool ProjectileBuffData::IsBuffTriggered(Frame& frame) const { return chance >= frame.Rng().NextInclusive(); }
+
+bool ProjectileBuffData::IsTargetValidForBuff(const Frame& frame, EntityRef target) const {
+  const auto* const unit = frame.Get<Unit>(target);
+  if (!unit) return HasAny(affectedTargetTypes, AffectedTargetType::Building) && frame.Has<Building>(target);
+  const auto* const squad = frame.Get<Squad>(unit->squad);
+  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  return data && ((HasAny(affectedTargetTypes, AffectedTargetType::Infantry) && IsInfantry(data->UnitType)) ||
+                  (HasAny(affectedTargetTypes, AffectedTargetType::Vehicle) && IsVehicle(data->UnitType)));
+}
+
+}  // namespace game::simulation

@@ -1,0 +1,22 @@
+// Who gets the buffs of a skill that is used.
+#pragma once
+
+#include <span>
+
+#include "simulation/skills/skill_data.h"
+
+namespace game::simulation {
+
+// A skill at the moment of its use.
+struct SkillCast {
+  PlayerRef player;
+  EntityRef caster;  // the player's avatar or bot, or the squad whose skill it is
+  SkillInput input;
+  FP activateTime;  // of the battle
+};
+
+// The buffs are those of the skill, or what its level has made of them.
+void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast,
+                std::span<const SkillBuffsData::BuffInfo> buffs);
+
+}  // namespace game::simulation
