@@ -44,10 +44,18 @@ std::string UnitOf(const std::string& kind, const std::string& components) {
               "BlackboardInitializer": "KIND/Memory"},
           "PathFinder": {"config": "Units/Soldier/Agent"}, "Steering": {}, "Unit": {"assetConf": "Units/Soldier"},
           "Movable": {"assetMovable": "Units/Soldier/Movement"}, "ViewRange": {"assetRef": "Eyes"},
-          "Damageable": {"assetRef": "Units/Soldier/Health"},
+          "Damageable": {"assetRef": "HEALTH"},
           "Collider3D": {"shape": {"type": "Box", "extents": [1, 2, 1]}, "layer": 14}, )" +
           components + "}}",
       "KIND", kind);
+}
+
+std::string SoldierOf(const std::string& components) {
+  return test::Replaced(UnitOf("Infantry", components), "HEALTH", "Units/Soldier/Health");
+}
+
+std::string VehicleOf(const std::string& kind, const std::string& components) {
+  return test::Replaced(UnitOf(kind, components), "HEALTH", "Steel");
 }
 
 std::shared_ptr<const BattleRules> MakeRules() {
@@ -67,17 +75,18 @@ std::shared_ptr<const BattleRules> MakeRules() {
       {"Stances", R"({"type": "HumanAnimatorData", "standingPoseCanShoot": true, "AimDelay": 0.2})"},
       {"Tools", R"({"type": "RepairerData", "repairEffect": {"type": "RelativeRepairPerSec", "value": 0.2},
           "repairEffectTime": 3, "repairReloadDelay": 1, "repairRadius": 4, "autoRepairRange": 25})"},
+      {"Steel", R"({"type": "DamageableData", "maxHealth": 100, "colliderTag": "Vehicle"})"},
       {"House", R"({"type": "CoverData", "defaultDamageAbsorption": 0.5})"},
 
-      {"Soldier", UnitOf("Infantry", R"("HumanAnimator": {"assetRef": "Stances"}, )" + armed("Hands"))},
+      {"Soldier", SoldierOf(R"("HumanAnimator": {"assetRef": "Stances"}, )" + armed("Hands"))},
       {"Soldiers/Data", R"({"type": "SquadData", "UnitType": "Infantry", "Units": ["Soldier", "Soldier", "Soldier"]})"},
       {"Soldiers", R"({"type": "EntityPrototype", "components": {"Transform3D": {}, "Coverable": {},
           "Squad": {"assetConf": "Soldiers/Data"}, "MetaInfo": {"idHashcode": "rifles"}}})"},
-      {"Gunner", UnitOf("Gun", armed("Mount"))},
+      {"Gunner", VehicleOf("Gun", armed("Mount"))},
       {"Guns/Data", R"({"type": "SquadData", "UnitType": "LightVehicle", "Units": ["Gunner"]})"},
       {"Guns", R"({"type": "EntityPrototype", "components": {"Transform3D": {}, "Squad": {"assetConf": "Guns/Data"},
           "MetaInfo": {"idHashcode": "rifles"}}})"},
-      {"Engineer", UnitOf("RepairVehicle", R"("Repairer": {"assetConfig": "Tools"})")},
+      {"Engineer", VehicleOf("RepairVehicle", R"("Repairer": {"assetConfig": "Tools"})")},
       {"Engineers/Data", R"({"type": "SquadData", "UnitType": "LightVehicle", "Units": ["Engineer"]})"},
       {"Engineers", R"({"type": "EntityPrototype", "components": {"Transform3D": {}, "MetaInfo":
           {"idHashcode": "rifles"}, "Squad": {"assetConf": "Engineers/Data"}}})"},
@@ -238,10 +247,10 @@ TEST_F(BehaviourTest, SquadsFightFromCoversAndLeaveThem) {
 }
 
 TEST_F(BehaviourTest, AttackOrdersAreFollowedToTheEnd) {
-  for (const auto* const kind : {"Soldiers", "Guns"}) {
+  for (const auto& [kind, x] : {std::pair<const char*, FP>{"Soldiers", 0}, {"Guns", 50}}) {
     SCOPED_TRACE(kind);
-    const auto squad = Spawn(0, {0, 1, -30}, kind);
-    const auto enemy = Spawn(1, {0, 1, 5}, "Engineers");
+    const auto squad = Spawn(0, {x, 1, -30}, kind);
+    const auto enemy = Spawn(1, {x, 1, 5}, "Engineers");
     Advance(10);
     AttackUnit attack;
     attack.unitRef = LeaderOf(enemy);
