@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "battle/battle_settings.h"
+#include "battle/coverage.h"
 #include "battle/drill.h"
 #include "platform/lockstep/input.h"
 #include "platform/lockstep/simulation.h"
@@ -39,6 +40,8 @@ class LocalBattle {
   // By the name of the system, also over several battles.
   using Times = std::map<std::string, std::chrono::nanoseconds>;
   void Measure(Times& times);
+  // Likewise; it must outlive the battle.
+  void NoteIn(Coverage& coverage) { _coverage = &coverage; }
 
  private:
   std::vector<Input> NextInputs();
@@ -50,6 +53,7 @@ class LocalBattle {
   std::vector<Drill> _drills;
   Simulation _simulation;
   Frame _frame;
+  Coverage* _coverage = nullptr;
   std::int32_t _loser = 0;
   DefeatReason _reason = DefeatReason::None;
 };
