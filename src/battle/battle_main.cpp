@@ -82,17 +82,14 @@ void PrintStatistics(const Frame& frame) {
   }
 }
 
-void PrintTimes(const LocalBattle::Times& times) {
-  std::vector<std::pair<std::chrono::nanoseconds, std::string>> sorted;
+void PrintTimes(const LocalBattle& battle) {
+  auto times = battle.SystemTimes();
   std::chrono::nanoseconds total{};
-  for (const auto& [name, time] : times) {
-    sorted.emplace_back(time, name);
-    total += time;
-  }
-  std::ranges::sort(sorted, std::greater());
+  for (const auto& [time, name] : times) total += time;
+  std::ranges::sort(times, std::greater());
   std::printf("\n");
-  for (const auto& [time, name] : sorted)
-    if (const auto share = 100.0 * static_cast<double>(time.count()) / static_cast<double>(total.count()); share >= 0.5)
+  for (const auto& [time, name] : times)
+    if (const auto share = 100.0 * static_cast<double>(time.count()) / static_cast<double>(total.count()); share >= 1)
       std::printf("%5.1f %% %s\n", share, name.c_str());
 }
 
@@ -170,11 +167,10 @@ class Program {
   }
 
   void Watch(LocalBattle& battle) const {
-    LocalBattle::Times times;
-    battle.Measure(times);
+    battle.MeasureSystems();
     PrintResult(battle, Run(battle, _options));
     PrintStatistics(battle.State());
-    PrintTimes(times);
+    PrintTimes(battle);
   }
 
   Options _options;

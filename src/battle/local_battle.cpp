@@ -64,12 +64,20 @@ std::vector<Input> LocalBattle::NextInputs() {
   return inputs;
 }
 
-void LocalBattle::Measure(Times& times) {
-  _simulation.OnSystemRan([&times, last = std::chrono::steady_clock::now()](const System& system) mutable {
+void LocalBattle::MeasureSystems() {
+  _simulation.OnSystemRan([this, last = std::chrono::steady_clock::now()](const System& system) mutable {
     const auto now = std::chrono::steady_clock::now();
-    times[ClassNameOf(system)] += now - last;
+    _systemTimes[&system] += now - last;
     last = now;
   });
+}
+
+std::vector<std::pair<std::chrono::nanoseconds, std::string>> LocalBattle::SystemTimes() const {
+  std::vector<std::pair<std::chrono::nanoseconds, std::string>> times;
+  for (const auto* const system : _frame.Systems())
+    if (const auto found = _systemTimes.find(system); found != _systemTimes.end())
+      times.emplace_back(found->second, ClassNameOf(*system));
+  return times;
 }
 
 }  // namespace game::simulation

@@ -2,9 +2,10 @@
 #pragma once
 
 #include <chrono>
-#include <map>
 #include <memory>
 #include <string>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "battle/battle_settings.h"
@@ -37,10 +38,10 @@ class LocalBattle {
   std::int32_t Loser() const { return _loser; }  // a team; 0 while there is none
   DefeatReason Reason() const { return _reason; }
 
-  // By the name of the system, also over several battles.
-  using Times = std::map<std::string, std::chrono::nanoseconds>;
-  void Measure(Times& times);
-  // Likewise; it must outlive the battle.
+  void MeasureSystems();
+  // What each has taken since then.
+  std::vector<std::pair<std::chrono::nanoseconds, std::string>> SystemTimes() const;
+  // The coverage must outlive the battle.
   void NoteIn(Coverage& coverage) { _coverage = &coverage; }
 
  private:
@@ -53,6 +54,7 @@ class LocalBattle {
   std::vector<Drill> _drills;
   Simulation _simulation;
   Frame _frame;
+  std::unordered_map<const System*, std::chrono::nanoseconds> _systemTimes;
   Coverage* _coverage = nullptr;
   std::int32_t _loser = 0;
   DefeatReason _reason = DefeatReason::None;
