@@ -1,6 +1,5 @@
 #include "simulation/bot/building_order_systems.h"
 
-#include "platform/core/errors.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_builder.h"
@@ -112,9 +111,11 @@ void EntityBuildingManagementSystem::Update(Frame& frame) {
   for (auto [entity, manager, bot, owner] : frame.Filter<EntityBuildingManager, Bot, PlayerComponent>()) {
     if (!bot.isBot || !IsDue(frame, manager)) continue;
     const auto* const order = GetBuildingOrderData(frame, manager, bot, owner.value);
-    if (!order) throw InvalidOperationException("Bot missing building order");
-    manager.debugBuildingOrder = {order->Id()};
-    WalkOrder(frame, entity, owner.value, manager, *order);
+    manager.debugBuildingOrder = {order ? order->Id() : 0};
+    if (order)
+      WalkOrder(frame, entity, owner.value, manager, *order);
+    else
+      frame.Log(Severity::Error, "Bot missing building order");
   }
 }
 

@@ -71,7 +71,7 @@ bool SceneryTroopsAllocationSystem::ProcessScenery(Frame& frame, PlayerRef playe
   std::ranges::transform(entries, _missing.begin(), &AllocatedTroopsInfo::amount);
   _squads.clear();
   for (const auto [entity, squad, owner] : frame.Filter<Squad, PlayerComponent>()) {
-    const auto* const data = owner.value == player ? frame.Find(squad.assetConf) : nullptr;
+    const auto* const data = owner.value == player && squad.isAlive ? frame.Find(squad.assetConf) : nullptr;
     if (!data) continue;
     for (std::size_t i = 0; i < entries.size(); ++i) {
       if (_missing[i] < 1 || entries[i].id.idHashcode != data->metaConnector.idHashcode) continue;
