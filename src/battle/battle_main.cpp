@@ -2,6 +2,7 @@
 //
 //   game_battle [--map Coastlane] [--bots N] [--seed N] [--minutes N] [--speed N] [--record FILE] [--verbose]
 //   game_battle --replay FILE
+//   game_battle --battles N ...       the seeds that follow, too: a line each, then what none of them has used
 //
 // Seats without a bot are played by drills. The speed is that of life times N; without it, or with 0, nobody waits.
 #include <algorithm>
@@ -81,81 +82,118 @@ void PrintStatistics(const Frame& frame) {
   }
 }
 
-void PrintTimes(const LocalBattle::Times& times) {
-  std::vector<std::pair<std::chrono::nanoseconds, std::string>> sorted;
+void PrintTimes(const LocalBattle& battle) {
+  auto times = battle.SystemTimes();
   std::chrono::nanoseconds total{};
-  for (const auto& [name, time] : times) {
-    sorted.emplace_back(time, name);
-    total += time;
-  }
-  std::ranges::sort(sorted, std::greater());
+  for (const auto& [time, name] : times) total += time;
+  std::ranges::sort(times, std::greater());
   std::printf("\n");
-  for (const auto& [time, name] : sorted)
-    if (const auto share = 100.0 * static_cast<double>(time.count()) / static_cast<double>(total.count()); share >= 0.5)
+  for (const auto& [time, name] : times)
+    if (const auto share = 100.0 * static_cast<double>(time.count()) / static_cast<double>(total.count()); share >= 1)
       std::printf("%5.1f %% %s\n", share, name.c_str());
 }
 
-void Fight(const Options& options) {
-  const auto assets = LoadBattleContent();
-  const auto rules = std::make_shared<const BattleRules>(assets);
-  const auto log = [isVerbose = options.contains("verbose")](Severity severity, const std::string& text) {
+// One battle as far as the options let it go.
+struct Run {
+  Run(LocalBattle& battle, const Options& options) {
+    using Clock = std::chrono::steady_clock;
+    const auto speed = NumberOf(options, "speed");
+    const auto lastTick = NumberOf(options, "minutes") * kTicksPerMinute;
+    const auto start = Clock::now();
+    for (auto last = start; battle.Advance() && battle.State().Number() < lastTick;) {
+      const auto tick = battle.State().Number();
+      slowestTick = std::max<std::chrono::duration<double>>(slowestTick, Clock::now() - last);
+      if (speed > 0) std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * tick / speed);
+      last = Clock::now();
+    }
+    ticksPerSecond = battle.State().Number() / std::chrono::duration<double>(Clock::now() - start).count();
+  }
+  std::chrono::duration<double> slowestTick{};
+  double ticksPerSecond = 0;
+};
+
+void PrintResult(const LocalBattle& battle, const Run& run) {
+  const auto& frame = battle.State();
+  const auto& teams = frame.Globals<Globals>().teams;
+  const auto result = battle.Loser() == 0
+                          ? "nobody has won"
+                          : Format("team {0} has won ({1})", 3 - battle.Loser(), ToString(battle.Reason()));
+  std::printf("%2d:%02d %s, points %d : %d, %.0f ticks a second, %.1f ms at most, checksum %016llx\n",
+              frame.Number() / kTicksPerMinute, frame.Number() / 20 % 60, result.c_str(),
+              teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(), run.ticksPerSecond,
+              run.slowestTick.count() * 1000, static_cast<unsigned long long>(frame.Checksum()));
+  std::fflush(stdout);
+}
+
+class Program {
+ public:
+  explicit Program(Options options) : _options(std::move(options)) {}
+
+  void FightOne() {
+    LocalBattle battle(_rules, MakeConfig(), MakeParticipants(*_assets, _options), _log);
+    Watch(battle);
+    if (!_options.contains("record")) return;
+    constexpr std::size_t kMostBytes = 1 << 26;
+    const auto bytes = ToBytes(Replay{battle.Record(), battle.State().Checksum()}, kMostBytes);
+    ReplaceFile(_options.at("record"), {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  }
+
+  void PlayBack() {
+    const auto bytes = ReadFile(_options.at("replay"));
+    Replay replay;
+    FromBytes({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, replay);
+    LocalBattle battle(_rules, replay.recording, _log);
+    Watch(battle);
+    if (battle.State().Checksum() != replay.checksum)
+      throw InvalidOperationException("The recorded battle ended otherwise.");
+  }
+
+  void FightMany() {
+    Coverage coverage;
+    const auto first = NumberOf(_options, "seed");
+    for (std::int32_t i = 0; i < NumberOf(_options, "battles"); ++i) {
+      _options["seed"] = std::to_string(first + i);
+      LocalBattle battle(_rules, MakeConfig(), MakeParticipants(*_assets, _options), _log);
+      battle.NoteIn(coverage);
+      PrintResult(battle, Run(battle, _options));
+    }
+    std::printf("\nNever used:\n");
+    for (const auto& kind : coverage.Missing()) std::printf("  %s\n", kind.c_str());
+  }
+
+ private:
+  RuntimeConfig MakeConfig() const {
+    return BattleSettings::Of(*_assets).MakeConfig(_options.at("map"), NumberOf(_options, "seed"));
+  }
+
+  void Watch(LocalBattle& battle) const {
+    battle.MeasureSystems();
+    PrintResult(battle, Run(battle, _options));
+    PrintStatistics(battle.State());
+    PrintTimes(battle);
+  }
+
+  Options _options;
+  const std::shared_ptr<AssetDatabase> _assets = LoadBattleContent();
+  const std::shared_ptr<const BattleRules> _rules = std::make_shared<const BattleRules>(_assets);
+  const Simulation::Log _log = [isVerbose = _options.contains("verbose")](Severity severity, const std::string& text) {
     if (severity == Severity::Error || isVerbose) std::fprintf(stderr, "%s\n", text.c_str());
   };
-  Replay replay;
-  const bool isReplay = options.contains("replay");
-  if (isReplay) {
-    const auto bytes = ReadFile(options.at("replay"));
-    FromBytes({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, replay);
-  }
-  auto battle = isReplay
-                    ? std::make_unique<LocalBattle>(rules, replay.recording, log)
-                    : std::make_unique<LocalBattle>(
-                          rules, BattleSettings::Of(*assets).MakeConfig(options.at("map"), NumberOf(options, "seed")),
-                          MakeParticipants(*assets, options), log);
-
-  LocalBattle::Times times;
-  battle->Measure(times);
-  const auto speed = NumberOf(options, "speed");
-  const auto lastTick = NumberOf(options, "minutes") * kTicksPerMinute;
-  const auto start = std::chrono::steady_clock::now();
-  auto slowest = std::chrono::nanoseconds{};
-  for (auto last = start; battle->Advance() && battle->State().Number() < lastTick;) {
-    const auto now = std::chrono::steady_clock::now();
-    slowest = std::max(slowest, std::chrono::nanoseconds(now - last));
-    last = now;
-    if (speed > 0)
-      std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * battle->State().Number() / speed);
-  }
-  const std::chrono::duration<double> elapsed = std::chrono::steady_clock::now() - start;
-
-  const auto& frame = battle->State();
-  const auto checksum = frame.Checksum();
-  if (battle->Loser() == 0)
-    std::printf("Nobody has won");
-  else
-    std::printf("Team %d has won (%s)", 3 - battle->Loser(), ToString(battle->Reason()).c_str());
-  std::printf(" after %d:%02d, with %d to %d points\n", frame.Number() / kTicksPerMinute, frame.Number() / 20 % 60,
-              frame.Globals<Globals>().teams[0].state.victoryPoints.ToInt(),
-              frame.Globals<Globals>().teams[1].state.victoryPoints.ToInt());
-  PrintStatistics(frame);
-  PrintTimes(times);
-  std::printf("\n%.0f ticks a second, %.1f ms for the slowest\nchecksum %016llx\n", frame.Number() / elapsed.count(),
-              std::chrono::duration<double, std::milli>(slowest).count(), static_cast<unsigned long long>(checksum));
-
-  if (isReplay && checksum != replay.checksum) throw InvalidOperationException("The recorded battle ended otherwise.");
-  if (options.contains("record")) {
-    constexpr std::size_t kMostBytes = 1 << 26;
-    const auto bytes = ToBytes(Replay{battle->Record(), checksum}, kMostBytes);
-    ReplaceFile(options.at("record"), {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-  }
-}
+};
 
 }  // namespace
 }  // namespace game::simulation
 
 int main(int count, char** arguments) {
   try {
-    game::simulation::Fight(game::simulation::ReadOptions(count, arguments));
+    const auto options = game::simulation::ReadOptions(count, arguments);
+    game::simulation::Program program(options);
+    if (options.contains("replay"))
+      program.PlayBack();
+    else if (options.contains("battles"))
+      program.FightMany();
+    else
+      program.FightOne();
     return 0;
   } catch (...) {
     std::fprintf(stderr, "%s\n", game::Describe(std::current_exception()).c_str());

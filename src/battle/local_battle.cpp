@@ -7,6 +7,7 @@ namespace game::simulation {
 namespace {
 
 constexpr std::size_t kMostBytes = 1 << 16;
+constexpr std::int32_t kTicksBetweenNotes = 10;
 
 }  // namespace
 
@@ -37,7 +38,9 @@ LocalBattle::LocalBattle(std::shared_ptr<const BattleRules> rules, const Recordi
 
 bool LocalBattle::Advance() {
   _simulation.Advance(_frame, NextInputs());
+  if (_coverage && _frame.Number() % kTicksBetweenNotes == 0) _coverage->NoteState(_frame);
   _simulation.ForEachEvent([&](const FrameEvent& event) {
+    if (_coverage) _coverage->Note(_frame, _rules->events, event);
     if (_rules->events.TypeOf(event.id) != Type::Of<EventOnPlayerDefeated>() || _loser != 0) return;
     const auto& defeat = static_cast<const EventOnPlayerDefeated&>(event);
     _loser = defeat.teamIdx;
@@ -61,12 +64,20 @@ std::vector<Input> LocalBattle::NextInputs() {
   return inputs;
 }
 
-void LocalBattle::Measure(Times& times) {
-  _simulation.OnSystemRan([&times, last = std::chrono::steady_clock::now()](const System& system) mutable {
+void LocalBattle::MeasureSystems() {
+  _simulation.OnSystemRan([this, last = std::chrono::steady_clock::now()](const System& system) mutable {
     const auto now = std::chrono::steady_clock::now();
-    times[ClassNameOf(system)] += now - last;
+    _systemTimes[&system] += now - last;
     last = now;
   });
+}
+
+std::vector<std::pair<std::chrono::nanoseconds, std::string>> LocalBattle::SystemTimes() const {
+  std::vector<std::pair<std::chrono::nanoseconds, std::string>> times;
+  for (const auto* const system : _frame.Systems())
+    if (const auto found = _systemTimes.find(system); found != _systemTimes.end())
+      times.emplace_back(found->second, ClassNameOf(*system));
+  return times;
 }
 
 }  // namespace game::simulation

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <chrono>
-#include <map>
 #include <memory>
 #include <string>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "battle/battle_settings.h"
+#include "battle/coverage.h"
 #include "battle/drill.h"
 #include "platform/lockstep/input.h"
 #include "platform/lockstep/simulation.h"
@@ -36,9 +38,11 @@ class LocalBattle {
   std::int32_t Loser() const { return _loser; }  // a team; 0 while there is none
   DefeatReason Reason() const { return _reason; }
 
-  // By the name of the system, also over several battles.
-  using Times = std::map<std::string, std::chrono::nanoseconds>;
-  void Measure(Times& times);
+  void MeasureSystems();
+  // What each has taken since then.
+  std::vector<std::pair<std::chrono::nanoseconds, std::string>> SystemTimes() const;
+  // The coverage must outlive the battle.
+  void NoteIn(Coverage& coverage) { _coverage = &coverage; }
 
  private:
   std::vector<Input> NextInputs();
@@ -50,6 +54,8 @@ class LocalBattle {
   std::vector<Drill> _drills;
   Simulation _simulation;
   Frame _frame;
+  std::unordered_map<const System*, std::chrono::nanoseconds> _systemTimes;
+  Coverage* _coverage = nullptr;
   std::int32_t _loser = 0;
   DefeatReason _reason = DefeatReason::None;
 };
