@@ -132,9 +132,10 @@ class BehaviourTest : public ::testing::Test {
   FPVector3 PositionOf(EntityRef entity) { return frame.Get<Transform3D>(entity)->position; }
   bool IsAt(EntityRef squad, FPVector3 place) { return Distance(PositionOf(squad).XZ(), place.XZ()) < 1.5_fp; }
 
-  // The name of the innermost state that the squad's leader is in.
-  std::string StateOf(EntityRef squad) {
-    const auto& agent = *frame.Get<StateMachineAgent>(LeaderOf(squad));
+  // The name of the innermost state that a unit, or a squad's leader, is in.
+  std::string StateOf(EntityRef entity) {
+    if (frame.Has<Squad>(entity)) entity = LeaderOf(entity);
+    const auto& agent = *frame.Get<StateMachineAgent>(entity);
     const auto* states = &frame.Find(agent.root)->states;
     std::string name;
     for (const auto place : agent.current) {
@@ -189,13 +190,20 @@ TEST_F(BehaviourTest, OrdersToMoveDifferInWhatHappensOnTheWay) {
     move.target = goal;
     move.attackAllowed = attackAllowed;
     Send(0, squad, move);
+    bool hadDefender = false;
     EXPECT_TRUE(AdvanceUntil([&] {
-      for (const auto unit : UnitsOf(squad))
-        EXPECT_LT(Distance(PositionOf(unit), PositionOf(LeaderOf(squad))), 12) << "they stay together";
+      int defenders = 0;
+      for (const auto unit : UnitsOf(squad)) {
+        EXPECT_LT(Distance(PositionOf(unit), PositionOf(LeaderOf(squad))), 15) << "they stay together";
+        if (StateOf(unit) == "Defend") ++defenders;
+      }
+      EXPECT_LE(defenders, 1);
+      hadDefender = hadDefender || defenders > 0;
       return IsAt(squad, goal) && StateOf(squad) == "Watch";
     })) << StateOf(squad)
         << ToString(PositionOf(squad));
     EXPECT_EQ(!frame.IsValid(bystander), isKilled);
+    EXPECT_NE(hadDefender, attackAllowed) << "one who covers the others";
     if (frame.IsValid(bystander)) frame.Destroy(LeaderOf(bystander));
     for (const auto unit : UnitsOf(squad)) frame.Destroy(unit);
     frame.Destroy(squad);
