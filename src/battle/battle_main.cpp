@@ -7,6 +7,7 @@
 // Seats without a bot are played by drills. The speed is that of life times N; without it, or with 0, nobody waits.
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 #include <exception>
 #include <map>
 #include <string>
@@ -100,16 +101,19 @@ struct Run {
     const auto speed = NumberOf(options, "speed");
     const auto lastTick = NumberOf(options, "minutes") * kTicksPerMinute;
     const auto start = Clock::now();
-    for (auto last = start; battle.Advance() && battle.State().Number() < lastTick;) {
-      const auto tick = battle.State().Number();
-      slowestTick = std::max<std::chrono::duration<double>>(slowestTick, Clock::now() - last);
-      if (speed > 0) std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * tick / speed);
-      last = Clock::now();
+    const auto processorStart = std::clock();
+    bool goesOn = true;
+    while (goesOn && battle.State().Number() < lastTick) {
+      const auto before = Clock::now();
+      goesOn = battle.Advance();
+      slowestTick = std::max<std::chrono::duration<double>>(slowestTick, Clock::now() - before);
+      if (speed > 0)
+        std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * battle.State().Number() / speed);
     }
-    ticksPerSecond = battle.State().Number() / std::chrono::duration<double>(Clock::now() - start).count();
+    processorSeconds = static_cast<double>(std::clock() - processorStart) / CLOCKS_PER_SEC;
   }
+  double processorSeconds = 0;  // the machine may be busy with more
   std::chrono::duration<double> slowestTick{};
-  double ticksPerSecond = 0;
 };
 
 void PrintResult(const LocalBattle& battle, const Run& run) {
@@ -120,8 +124,9 @@ void PrintResult(const LocalBattle& battle, const Run& run) {
                           : Format("team {0} has won ({1})", 3 - battle.Loser(), ToString(battle.Reason()));
   std::printf("%2d:%02d %s, points %d : %d, %.0f ticks a second, %.1f ms at most, checksum %016llx\n",
               frame.Number() / kTicksPerMinute, frame.Number() / 20 % 60, result.c_str(),
-              teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(), run.ticksPerSecond,
-              run.slowestTick.count() * 1000, static_cast<unsigned long long>(frame.Checksum()));
+              teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(),
+              frame.Number() / run.processorSeconds, run.slowestTick.count() * 1000,
+              static_cast<unsigned long long>(frame.Checksum()));
   std::fflush(stdout);
 }
 

@@ -50,6 +50,13 @@ Coverage::Coverage() {
 
 void Coverage::Use(std::string_view group, std::string_view kind) { _missing.erase(NameOf(group, kind)); }
 
+// Some effects are gone before anybody can look.
+void Coverage::UseSkill(const SkillData& data) {
+  Use("Skill", ToString(data.type));
+  for (const auto& buff : data.buffs)
+    for (const auto& effect : buff.effects) Use("Effect", ToString(effect.type));
+}
+
 void Coverage::Note(const Frame& frame, const EventTypes& types, const FrameEvent& event) {
   if (const auto* const fire = As<EventOnWeaponFire>(types, event)) {
     const auto* const weapon = frame.Get<Weapon>(fire->weapon);
@@ -59,11 +66,10 @@ void Coverage::Note(const Frame& frame, const EventTypes& types, const FrameEven
   } else if (As<EventSelfExploded>(types, event)) {
     Use("Death", "by itself");
   } else if (const auto* const skill = As<EventOnSkillActivated>(types, event)) {
-    if (const auto* const data = GetSkillDataByHashcode(frame, skill->idHashcode)) Use("Skill", ToString(data->type));
+    if (const auto* const data = GetSkillDataByHashcode(frame, skill->idHashcode)) UseSkill(*data);
   } else if (const auto* const squadSkill = As<EventSquadSkillActivated>(types, event)) {
     const auto* const applier = frame.Get<SquadSkillApplier>(squadSkill->squadRef);
-    if (const auto* const data = applier ? frame.Find(applier->skillDataRef) : nullptr)
-      Use("Skill", ToString(data->type));
+    if (const auto* const data = applier ? frame.Find(applier->skillDataRef) : nullptr) UseSkill(*data);
   }
 }
 
@@ -72,7 +78,11 @@ void Coverage::NoteState(const Frame& frame) {
     if (const auto* const data = building.isBuilt ? frame.Find(building.assetConf) : nullptr)
       Use("Building", ClassNameOf(*data));
   for (const auto [entity, zone] : frame.Filter<VoidZone>())
-    if (const auto* const data = frame.Find(zone.assetConf)) Use("Zone", ClassNameOf(*data));
+    if (const auto* const data = frame.Find(zone.assetConf)) {
+      Use("Zone", ClassNameOf(*data));
+      if (const auto* const damaging = dynamic_cast<const DamagingVoidZoneData*>(data))
+        Use("Effect", ToString(damaging->effectType));
+    }
   for (const auto [entity, deployment] : frame.Filter<UnitDeployment>())
     if (!deployment.isDeploying) Use("Unit", deployment.deployed ? "deployed" : "packed");
   for (const auto [entity, buffs] : frame.Filter<BuffList>())

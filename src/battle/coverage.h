@@ -13,6 +13,8 @@ namespace game::simulation {
 
 using namespace lockstep;
 
+struct SkillData;
+
 class Coverage {
  public:
   Coverage();
@@ -25,6 +27,7 @@ class Coverage {
 
  private:
   void Use(std::string_view group, std::string_view kind);
+  void UseSkill(const SkillData& data);
 
   std::set<std::string> _missing;  // "Weapon Rifle"
 };

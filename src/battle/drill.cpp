@@ -50,11 +50,13 @@ struct Drill::Choice {
 
 std::unique_ptr<Command> Drill::Next(const Frame& frame) {
   static constexpr Choice kChoices[] = {
-      {30, &Drill::Recruit},       {30, &Drill::Capture},    {8, &Drill::Attack},    {2, &Drill::Shell},
-      {3, &Drill::Retreat},        {1, &Drill::Stop},        {3, &Drill::TakeCover}, {3, &Drill::LeaveCover},
-      {4, &Drill::Deploy},         {2, &Drill::Repair},      {1, &Drill::Load},      {6, &Drill::Build},
-      {1, &Drill::CancelBuilding}, {5, &Drill::UpgradeTier}, {6, &Drill::UseSkill},  {3, &Drill::UseSquadSkill},
-      {1, &Drill::MoveRallyPoint}, {1, &Drill::Disband},
+      {30, &Drill::Recruit},        {30, &Drill::Capture},       {8, &Drill::Attack},
+      {2, &Drill::Shell},           {3, &Drill::Retreat},        {1, &Drill::Stop},
+      {3, &Drill::TakeCover},       {3, &Drill::LeaveCover},     {4, &Drill::Deploy},
+      {2, &Drill::Repair},          {1, &Drill::Load},           {6, &Drill::Build},
+      {1, &Drill::CancelBuilding},  {5, &Drill::UpgradeTier},    {6, &Drill::UseSkill},
+      {3, &Drill::UseSquadSkill},   {1, &Drill::MoveRallyPoint}, {1, &Drill::Disband},
+      {5, &Drill::RecruitForPoint}, {1, &Drill::CancelTier},
   };
   if (frame.Number() % kTicksBetweenCommands != _player.Index()) return nullptr;
   std::int32_t sum = 0;
@@ -90,14 +92,23 @@ std::vector<EntityRef> Drill::Enemies(const Frame& frame) const {
   return enemies;
 }
 
-std::unique_ptr<Command> Drill::Recruit(const Frame& frame) {
+template <class T>
+std::unique_ptr<T> Drill::RecruitBy(const Frame& frame) {
   const auto recruiter = TryGetRecruiterRef(frame, _player);
   if (!recruiter) return nullptr;
   const auto cards = frame.Resolve(frame.Get<Recruiter>(recruiter)->recruitHashIndexes);
   if (cards.Count() == 0) return nullptr;
-  auto command = std::make_unique<RecruitSquadCommand>();
+  auto command = std::make_unique<T>();
   command->creatorRef = recruiter;
   command->squadHash = cards[_random.Next(0, cards.Count())];
+  return command;
+}
+
+std::unique_ptr<Command> Drill::Recruit(const Frame& frame) { return RecruitBy<RecruitSquadCommand>(frame); }
+
+std::unique_ptr<Command> Drill::RecruitForPoint(const Frame& frame) {
+  auto command = RecruitBy<RecruitAndMoveSquadCommand>(frame);
+  if (command) command->target = PositionOf(frame, Pick(Enemies<CapturePoint>(frame)));
   return command;
 }
 
@@ -207,6 +218,8 @@ std::unique_ptr<Command> Drill::CancelBuilding(const Frame& frame) {
 }
 
 std::unique_ptr<Command> Drill::UpgradeTier(const Frame&) { return std::make_unique<TierUpgradeCommand>(); }
+
+std::unique_ptr<Command> Drill::CancelTier(const Frame&) { return std::make_unique<TierUpgradeCancelCommand>(); }
 
 std::unique_ptr<Command> Drill::UseSkill(const Frame& frame) {
   const auto* const player = frame.PlayerData<RuntimePlayer>(_player);

@@ -33,7 +33,10 @@ class Drill {
   template <class T>
   std::vector<EntityRef> Enemies(const Frame& frame) const;
 
+  template <class T>
+  std::unique_ptr<T> RecruitBy(const Frame& frame);
   std::unique_ptr<Command> Recruit(const Frame& frame);
+  std::unique_ptr<Command> RecruitForPoint(const Frame& frame);
   std::unique_ptr<Command> Capture(const Frame& frame);
   std::unique_ptr<Command> Attack(const Frame& frame);
   std::unique_ptr<Command> Shell(const Frame& frame);
@@ -47,6 +50,7 @@ class Drill {
   std::unique_ptr<Command> Build(const Frame& frame);
   std::unique_ptr<Command> CancelBuilding(const Frame& frame);
   std::unique_ptr<Command> UpgradeTier(const Frame& frame);
+  std::unique_ptr<Command> CancelTier(const Frame& frame);
   std::unique_ptr<Command> UseSkill(const Frame& frame);
   std::unique_ptr<Command> UseSquadSkill(const Frame& frame);
   std::unique_ptr<Command> MoveRallyPoint(const Frame& frame);

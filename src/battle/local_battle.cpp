@@ -37,7 +37,9 @@ LocalBattle::LocalBattle(std::shared_ptr<const BattleRules> rules, const Recordi
       _frame(_simulation) {}
 
 bool LocalBattle::Advance() {
-  _simulation.Advance(_frame, NextInputs());
+  const auto inputs = NextInputs();
+  _lastTime = std::chrono::steady_clock::now();
+  _simulation.Advance(_frame, inputs);
   if (_coverage && _frame.Number() % kTicksBetweenNotes == 0) _coverage->NoteState(_frame);
   _simulation.ForEachEvent([&](const FrameEvent& event) {
     if (_coverage) _coverage->Note(_frame, _rules->events, event);
@@ -65,10 +67,10 @@ std::vector<Input> LocalBattle::NextInputs() {
 }
 
 void LocalBattle::MeasureSystems() {
-  _simulation.OnSystemRan([this, last = std::chrono::steady_clock::now()](const System& system) mutable {
+  _simulation.OnSystemRan([this](const System& system) {
     const auto now = std::chrono::steady_clock::now();
-    _systemTimes[&system] += now - last;
-    last = now;
+    _systemTimes[&system] += now - _lastTime;
+    _lastTime = now;
   });
 }
 

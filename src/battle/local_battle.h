@@ -54,6 +54,7 @@ class LocalBattle {
   std::vector<Drill> _drills;
   Simulation _simulation;
   Frame _frame;
+  std::chrono::steady_clock::time_point _lastTime;
   std::unordered_map<const System*, std::chrono::nanoseconds> _systemTimes;
   Coverage* _coverage = nullptr;
   std::int32_t _loser = 0;
