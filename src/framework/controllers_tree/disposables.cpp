@@ -3,17 +3,13 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
-#include "platform/core/unobserved_errors.h"
 
 namespace game {
 
 CompositeDisposable::~CompositeDisposable() {
-  try {
-    CompositeDisposable::Dispose();
-  } catch (...) {
-    UnobservedErrors::Report(std::current_exception());
-  }
+  CallSafely([this] { CompositeDisposable::Dispose(); });
 }
 
 void CompositeDisposable::Add(std::shared_ptr<IDisposable> item) {

@@ -2,18 +2,10 @@
 
 #include <algorithm>
 #include <bit>
-#include <cctype>
+
+#include "platform/core/text.h"
 
 namespace game {
-namespace {
-
-std::string Lowered(std::string_view text) {
-  std::string lowered(text);
-  for (auto& c : lowered) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-  return lowered;
-}
-
-}  // namespace
 
 const TagName TagName::Untagged{"Untagged"}, TagName::Ground{"Ground"}, TagName::Unit{"Unit"},
     TagName::Environment{"Environment"}, TagName::Building{"Building"}, TagName::Cover{"Cover"},
@@ -29,7 +21,7 @@ void SetActiveFast(Ref<SceneObject> object, bool active, const ActivityCallback&
 std::string GetPath(Ref<Transform> transform, std::string_view subpath) {
   std::string path;
   for (auto above = transform; above; above = above->Parent()) path.insert(0, above->Name() + "/");
-  if (subpath.find_first_not_of(" \t") != std::string_view::npos) path += subpath;
+  if (!IsBlank(subpath)) path += subpath;
   return path;
 }
 
@@ -69,8 +61,8 @@ void SetScale(Ref<Transform> transform, float scale) { transform->SetLocalScale(
 int GetLayerFromMask(std::uint32_t mask) { return mask ? std::countr_zero(mask) : -1; }
 
 bool detail::HoldsWords(std::string_view name, std::string_view words) {
-  const auto text = Lowered(name);
-  const auto all = Lowered(words);
+  const auto text = ToLower(name);
+  const auto all = ToLower(words);
   for (std::size_t start = 0; start < all.size();) {
     const auto end = std::min(all.find(' ', start), all.size());
     if (text.find(all.substr(start, end - start)) == std::string::npos) return false;

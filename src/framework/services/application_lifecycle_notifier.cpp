@@ -1,24 +1,14 @@
 #include "framework/services/application_lifecycle_notifier.h"
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/container.h"
-#include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
 
 namespace game {
 namespace {
 
 const LoggerOf<ApplicationLifecycleNotifier> s_log;
-
-// A handler that fails ends this notification, not the application's loop.
-template <class... Arguments>
-void Notify(const Event<Arguments...>& event, Arguments... arguments) {
-  try {
-    event.Raise(arguments...);
-  } catch (...) {
-    UnobservedErrors::Report(std::current_exception());
-  }
-}
 
 }  // namespace
 
@@ -30,17 +20,17 @@ ApplicationLifecycleNotifier::ApplicationLifecycleNotifier() {
 
 void ApplicationLifecycleNotifier::OnPause(bool isPaused) {
   s_log.Information("Application pauses: {0}", isPaused);
-  Notify(_pauses, isPaused);
+  CallSafely([&] { _pauses.Raise(isPaused); });
 }
 
 void ApplicationLifecycleNotifier::OnFocus(bool hasFocus) {
   s_log.Information("Application focuses: {0}", hasFocus);
-  Notify(_focuses, hasFocus);
+  CallSafely([&] { _focuses.Raise(hasFocus); });
 }
 
 void ApplicationLifecycleNotifier::OnQuit() {
   s_log.Information("Application quits");
-  Notify(_quit);
+  CallSafely([&] { _quit.Raise(); });
 }
 
 void RegisterApplicationLifecycleNotifier(ContainerBuilder& builder) {

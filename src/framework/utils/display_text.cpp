@@ -5,6 +5,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/random.h"
+#include "platform/core/text.h"
 
 namespace game {
 namespace {
@@ -43,7 +44,7 @@ std::string ToShortString(std::int64_t value) {
 
 std::optional<std::string> TryFormat(std::string_view format, std::span<const FormatArgument> arguments) {
   std::exception_ptr error;
-  if (format.find_first_not_of(" \t\r\n\v\f") != std::string_view::npos) {
+  if (!IsBlank(format)) {
     try {
       return FormatSpan(format, arguments);
     } catch (...) {

@@ -1,20 +1,9 @@
 #include "platform/animation/animator.h"
 
-#include "platform/core/unobserved_errors.h"
+#include "platform/core/call_safely.h"
 #include "platform/scene/game_object.h"
 
 namespace game {
-namespace {
-
-void CallSafely(const std::function<void()>& function) {
-  try {
-    function();
-  } catch (...) {
-    UnobservedErrors::Report(std::current_exception());
-  }
-}
-
-}  // namespace
 
 float Animator::GetFloat(AnimationId parameter) const {
   const auto found = _parameters.find(parameter.Value());

@@ -1,6 +1,7 @@
 #include "platform/animation/curve.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 

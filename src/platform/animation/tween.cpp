@@ -6,6 +6,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/format.h"
 #include "platform/core/unobserved_errors.h"
 #include "platform/tasks/frame_loop.h"
@@ -102,13 +103,7 @@ class TweenState {
   }
 
   static void Call(const Tween::Callback& callback) {
-    if (!callback) return;
-    try {
-      const auto now = callback;  // it may be replaced meanwhile
-      now();
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
+    if (callback) CallSafely(Tween::Callback(callback));  // a copy: it may be replaced meanwhile
   }
 
   float _time = 0;

@@ -8,7 +8,6 @@
 
 #include "platform/assets/assets.h"
 #include "platform/core/format.h"
-#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/http/http.h"
 #include "platform/storage/files.h"
@@ -32,12 +31,12 @@ std::string HashOf(std::string_view content) {
   unsigned int size = 0;
   EVP_Digest(content.data(), content.size(), bytes, &size, EVP_sha256(), nullptr);
   std::string text;
-  for (unsigned int i = 0; i < size; ++i) text += Format("{0:X2}", bytes[i]);
+  for (unsigned int i = 0; i < size; ++i) text += Format("{0:x2}", bytes[i]);
   return text;
 }
 
 void Store(const AssetLocation& location, const std::string& content) {
-  if (!EqualIgnoringCase(HashOf(content), location.hash))
+  if (HashOf(content) != location.hash)
     throw FormatException(Format("{0} isn't what the catalogue says.", location.source));
   create_directories(Folder());
   ReplaceFile(AssetDownloads::FileOf(location), content);

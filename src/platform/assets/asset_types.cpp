@@ -93,8 +93,8 @@ class SpriteDraft final : public AssetDraft {
   SpriteFields _fields;
 };
 
-// { "shader": "UI/Blur", "keywords": ["SOFT"], "values": { "_Fade": 0.5, "_Color": [1, 1, 1, 1], "_MainTex": "Sky.png"
-// } }
+// { "shader": "UI/Blur", "keywords": ["SOFT"],
+//   "values": { "_Fade": 0.5, "_Color": [1, 1, 1, 1], "_MainTex": "Sky.png" } }
 class MaterialDraft final : public AssetDraft {
  public:
   MaterialDraft(const AssetType&, const AssetFile& file) {

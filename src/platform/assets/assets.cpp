@@ -9,9 +9,9 @@
 
 #include "platform/assets/asset_catalogue.h"
 #include "platform/assets/asset_downloads.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
-#include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
 #include "platform/graphics/texture.h"
 #include "platform/scene/component_classes.h"
@@ -60,12 +60,7 @@ class AssetLoad final : public detail::AssetWork {
 
   ~AssetLoad() override {
     Forget();
-    if (!_owner || !IsBundle()) return;
-    try {
-      All().events.Unloaded.Raise(_location->source);
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
+    if (_owner && IsBundle()) CallSafely([this] { All().events.Unloaded.Raise(_location->source); });
   }
 
   static std::shared_ptr<AssetLoad> Get(const AssetType& type, const std::string& address) {

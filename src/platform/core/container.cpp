@@ -66,8 +66,7 @@ std::shared_ptr<void> Resolver::MakeObject(const detail::Registration& registrat
   if (std::ranges::find(_making, &registration) != _making.end())
     throw InvalidOperationException("Circular dependency: " + Path(registration.type));
   _making.push_back(&registration);
-  const detail::NextOwner none{
-      std::weak_ptr<void>()};  // what is made on the way is not the object that somebody waits for
+  const detail::NextOwner none({});  // what is made on the way is not the object that somebody waits for
   try {
     auto object = registration.make(*this);
     if (!object) throw InvalidOperationException("Nothing was made for " + Path({}));

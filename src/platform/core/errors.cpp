@@ -67,9 +67,7 @@ std::string MessageOf(const std::exception_ptr& error) {
 
 std::string Describe(const std::exception_ptr& error) {
   std::string text;
-  if (!VisitError<std::exception>(error, [&](const std::exception& e) {
-        text = FullClassNameOf(e) + ": " + e.what();
-      }))
+  if (!VisitError<std::exception>(error, [&](const std::exception& e) { text = FullClassNameOf(e) + ": " + e.what(); }))
     return error ? "Unknown error" : "";
   const auto describeInner = [&](const std::exception_ptr& inner) {
     text += "\n ---> " + Describe(inner) + "\n   --- End of inner exception stack trace ---";

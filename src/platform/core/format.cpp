@@ -152,8 +152,9 @@ std::string FormatSpan(std::string_view text, std::span<const FormatArgument> ar
       index = index * 10 + static_cast<std::size_t>(digit - '0');
     }
     if (index >= arguments.size())
-      throw FormatException("Index (zero based) must be greater than or equal to zero and less than the size of the "
-                            "argument list.");
+      throw FormatException(
+          "Index (zero based) must be greater than or equal to zero and less than the size of the "
+          "argument list.");
     const auto value = arguments[index].ToString(format);
     const auto padding = std::abs(width) > static_cast<int>(value.size()) ? std::abs(width) - value.size() : 0;
     if (width > 0) result.append(padding, ' ');

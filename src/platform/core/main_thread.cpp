@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/posts.h"
-#include "platform/core/unobserved_errors.h"
 
 namespace game {
 namespace {
@@ -61,13 +61,7 @@ void RunPosts() {
     const std::lock_guard lock(s_mutex);
     posts.swap(s_posts);
   }
-  for (const auto& post : posts) {
-    try {
-      post();
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
-  }
+  for (const auto& post : posts) CallSafely(post);
 }
 
 }  // namespace detail

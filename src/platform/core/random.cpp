@@ -11,7 +11,10 @@ std::mt19937 s_generator;
 
 void Random::Seed(std::uint32_t seed) { s_generator.seed(seed); }
 
-int Random::Between(int first, int end) { return std::uniform_int_distribution(first, end - 1)(s_generator); }
+int Random::Between(int first, int end) {
+  if (end <= first) throw ArgumentOutOfRangeException("end");
+  return std::uniform_int_distribution(first, end - 1)(s_generator);
+}
 
 float Random::Between(float lowest, float highest) {
   constexpr auto kSteps = 0xFFFFFF;  // what a float can tell apart

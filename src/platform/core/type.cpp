@@ -34,8 +34,8 @@ std::string SimpleNameFrom(std::string_view raw) {
 
 std::string RawNameOf(const std::type_info& type) {
   int status = 0;
-  const std::unique_ptr<char, decltype(&std::free)> name(
-      abi::__cxa_demangle(type.name(), nullptr, nullptr, &status), &std::free);
+  const std::unique_ptr<char, decltype(&std::free)> name(abi::__cxa_demangle(type.name(), nullptr, nullptr, &status),
+                                                         &std::free);
   return name ? name.get() : type.name();
 }
 

@@ -6,7 +6,7 @@
 #include <atomic>
 #include <cstdlib>
 
-#include "platform/core/unobserved_errors.h"
+#include "platform/core/call_safely.h"
 
 namespace game {
 namespace {
@@ -42,14 +42,6 @@ std::filesystem::path FindContentFolder() {
   for (auto folder = program; folder != folder.root_path(); folder = folder.parent_path())
     if (is_directory(folder / "content")) return folder / "content";
   return program / "content";
-}
-
-void RaiseSafely(const Event<>& event) {
-  try {
-    event.Raise();
-  } catch (...) {
-    UnobservedErrors::Report(std::current_exception());
-  }
 }
 
 }  // namespace
@@ -93,8 +85,8 @@ void Application::RequestQuit() { s_isQuitRequested = true; }
 bool Application::IsQuitRequested() { return s_isQuitRequested; }
 
 void Application::Quit() {
-  RaiseSafely(Quits());
-  RaiseSafely(Closes());
+  CallSafely([] { Quits().Raise(); });
+  CallSafely([] { Closes().Raise(); });
 }
 
 Event<>& Application::Quits() {

@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "platform/assets/assets.h"
+#include "platform/core/call_safely.h"
 #include "platform/core/json.h"
 #include "platform/core/unobserved_errors.h"
 
@@ -24,14 +25,12 @@ Texts ReadTexts(const std::string& language) {
   Texts all;
   const auto folder = kFolder + language;
   for (const auto& address : Assets::Find(folder)) {
-    try {
+    CallSafely([&] {
       const auto file = Assets::Load<TextAsset>(address);
       file.Wait();
       const auto table = address == folder ? "" : address.substr(folder.size() + 1) + "/";
       for (auto& [term, text] : FromJson<Texts>(file.Result()->Content())) all.emplace(table + term, std::move(text));
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
+    });
   }
   return all;
 }

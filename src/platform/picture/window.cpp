@@ -6,8 +6,8 @@
 #include <thread>
 #include <utility>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
-#include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
 #include "platform/logging/console.h"
 #include "platform/picture/renderer.h"
@@ -122,12 +122,7 @@ bool Window::HandleEvents() {
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) {
-    if (IsOvertaken(event)) continue;
-    try {
-      Handle(event);
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
+    if (!IsOvertaken(event)) CallSafely([&] { Handle(event); });
   }
   return !_isClosed;
 }

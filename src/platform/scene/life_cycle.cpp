@@ -3,24 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/main_thread.h"
-#include "platform/core/unobserved_errors.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game::detail {
-namespace {
-
-template <class Function>
-void CallSafely(Function function) {
-  try {
-    function();
-  } catch (...) {
-    UnobservedErrors::Report(std::current_exception());
-  }
-}
-
-}  // namespace
 
 template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::Add(Component& component) {

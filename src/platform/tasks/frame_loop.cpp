@@ -4,8 +4,10 @@
 #include <array>
 #include <deque>
 #include <exception>
+#include <utility>
 #include <vector>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/main_thread.h"
 #include "platform/core/posts.h"
@@ -88,11 +90,7 @@ void DropEndedListeners(Phase& phase) {
 void CallListeners(Phase& phase) {
   for (std::size_t i = 0; i < phase.listeners.size(); ++i) {
     if (phase.listeners[i].hasEnded) continue;
-    try {
-      phase.listeners[i].call();
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
+    CallSafely(phase.listeners[i].call);
   }
   DropEndedListeners(phase);
 }

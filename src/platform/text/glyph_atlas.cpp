@@ -85,8 +85,7 @@ GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size) {
   const auto pixels = page.Edit();
   for (int row = 0; row < height; ++row)
     for (int column = 0; column < width; ++column)
-      pixels[page.IndexOf(atlas.x + column, atlas.y + row)].a =
-          bitmap.buffer[row * bitmap.pitch + column];
+      pixels[page.IndexOf(atlas.x + column, atlas.y + row)].a = bitmap.buffer[row * bitmap.pitch + column];
 
   constexpr auto kPixel = 1.0f / kPageSize;
   const auto left = static_cast<float>(atlas.x);

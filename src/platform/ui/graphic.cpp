@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/fields.h"
-#include "platform/core/unobserved_errors.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/layout.h"
@@ -125,11 +125,7 @@ void Graphic::RebuildChanged() {
     if (!graphic) continue;
     graphic->_isQueued = false;
     if (!graphic->IsActiveAndEnabled()) continue;
-    try {
-      graphic->Rebuild();
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
+    CallSafely([&] { graphic->Rebuild(); });
   }
 }
 

@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "platform/core/call_safely.h"
 #include "platform/core/fields.h"
-#include "platform/core/unobserved_errors.h"
 #include "platform/scene/game_object.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/picture.h"
@@ -86,11 +86,7 @@ void Layout::RebuildMarked() {
       if (!rect->GetGameObject()->IsActiveInHierarchy()) continue;
       auto& outermost = OutermostOf(*rect);
       if (std::exchange(outermost.GetParts().layoutRound, round) == round) continue;
-      try {
-        RebuildNow(outermost);
-      } catch (...) {
-        UnobservedErrors::Report(std::current_exception());
-      }
+      CallSafely([&] { RebuildNow(outermost); });
     }
   }
 }

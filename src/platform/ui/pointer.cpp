@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/core/unobserved_errors.h"
+#include "platform/core/call_safely.h"
 #include "platform/ui/picture.h"
 
 namespace game {
@@ -56,13 +56,7 @@ void Tell(Ref<GameObject> object, void (Handler::*method)(Arguments...), std::ty
   if (!object) return;
   for (const auto& component : object->GetComponents<Component>()) {
     if (!component || !component->IsActiveAndEnabled()) continue;  // one before it may have changed that
-    const auto handler = component->As<Handler>();
-    if (!handler) continue;
-    try {
-      (handler.Get()->*method)(arguments...);
-    } catch (...) {
-      UnobservedErrors::Report(std::current_exception());
-    }
+    if (const auto handler = component->As<Handler>()) CallSafely([&] { (handler.Get()->*method)(arguments...); });
   }
 }
 
