@@ -5,6 +5,7 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "startup/stand_ins.h"
 #include "ui/widgets/shader_time.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 namespace {
@@ -19,8 +20,8 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
 
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
-  RunForever<UpdateBootTimeController, GlobalShaderTimeUpdateController, LegacyControllerRunnerController>(
-      children, _objectResolver);
+  RunForever<UpdateBootTimeController, UIInputController, GlobalShaderTimeUpdateController,
+             LegacyControllerRunnerController>(children, _objectResolver);
 
   const auto first =
       payload.isLobby ? GoTo<RootLobbyState>(_objectResolver, {}) : GoTo<RootBattleState>(_objectResolver);

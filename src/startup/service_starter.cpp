@@ -36,6 +36,7 @@
 #include "ui/widgets/shader_time.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 namespace {
@@ -77,6 +78,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   RegisterFeatureFlags(builder);
   RegisterController<RootGameController>(builder);
   RegisterController<GlobalShaderTimeUpdateController>(builder);
+  RegisterController<UIInputController>(builder);
   builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterViewLoaderManagers(builder);
   builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
