@@ -126,6 +126,7 @@ Ref<RectTransform> AddHandle(const GameObject& track, Vector2 size) {
 }
 
 void MakeSlider(GameObject& object) {
+  if (!object.GetComponent<Graphic>()) object.AddComponent<Image>()->SetAlpha(0);  // can be grabbed anywhere
   SetRoom(object, 320, kHeight);
   const auto track = AddPart<Image>(object, "Track");
   track->SetColor(kControl);
