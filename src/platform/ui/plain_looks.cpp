@@ -169,6 +169,8 @@ void MakeScrollView(GameObject& object) {
 
 void MakeDropdown(GameObject& object) {
   const auto label = AddCaptionedBox(object);
+  Require<LayoutElement>(object)->Set(Axis::Horizontal, {240, -1, -1});  // also without a choice
+  Require<LayoutElement>(object)->Set(Axis::Vertical, {kHeight, -1, -1});
   const auto list = AddPart<VerticalLayoutGroup>(object, "List");
   AddBox(*list->GetGameObject(), kDark);
   list->SetExpands(true, false);
