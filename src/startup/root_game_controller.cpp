@@ -3,6 +3,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/services/corrected_time.h"
 #include "framework/state_machine/legacy_controller_runner.h"
+#include "startup/connection.h"
 #include "startup/stand_ins.h"
 #include "ui/widgets/shader_time.h"
 #include "ui/windows/ui_input_controller.h"
@@ -20,7 +21,7 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
 
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
-  RunForever<UpdateBootTimeController, UIInputController, GlobalShaderTimeUpdateController,
+  RunForever<UpdateBootTimeController, UIInputController, GlobalShaderTimeUpdateController, ServerErrorController,
              LegacyControllerRunnerController>(children, _objectResolver);
 
   const auto first =

@@ -61,6 +61,7 @@ class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
   void Enter(ClientState state);
   Task<ClientState> CheckStatus();
   Task<ClientState> LogIn();
+  ClientState GiveWayToMaintenance(const ServerStatus& status);
   ClientState EndConnection(bool isDeclined);
   Task<> CompleteLogin(CancellationToken connection);
   void AnswerConnect(const LoginResult& login);
