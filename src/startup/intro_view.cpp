@@ -35,6 +35,7 @@ void IntroView::Play() {
   _soundInstance.emplace("event:/Intro/Main");
   _soundInstance->Play();
   _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
+  _skipButton->GetGameObject()->SetActive(true);
 }
 
 void IntroView::OnFinished() {
@@ -53,6 +54,7 @@ Task<> IntroView::GiveUpLate() {
 
 Task<> IntroView::HideView() {
   if (_soundInstance) _soundInstance->Stop();
+  _skipButton->GetGameObject()->SetActive(false);
   co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
   _videoPlayer->Stop();
   GetGameObject()->SetActive(false);

@@ -6,6 +6,7 @@
 #include "startup/connection.h"
 #include "startup/stand_ins.h"
 #include "ui/widgets/shader_time.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 namespace {
@@ -20,8 +21,8 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
 
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
-  RunForever<UpdateBootTimeController, GlobalShaderTimeUpdateController, LegacyControllerRunnerController,
-             ServerErrorController>(children, _objectResolver);
+  RunForever<UpdateBootTimeController, UIInputController, GlobalShaderTimeUpdateController, ServerErrorController,
+             LegacyControllerRunnerController>(children, _objectResolver);
 
   const auto first =
       payload.isLobby ? GoTo<RootLobbyState>(_objectResolver, {}) : GoTo<RootBattleState>(_objectResolver);

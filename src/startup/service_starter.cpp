@@ -36,6 +36,7 @@
 #include "ui/widgets/shader_time.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 namespace {
@@ -76,6 +77,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterFeatureFlags(builder);
   RegisterController<RootGameController>(builder);
   RegisterController<GlobalShaderTimeUpdateController>(builder);
+  RegisterController<UIInputController>(builder);
   RegisterController<ServerErrorController>(builder);
   builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterViewLoaderManagers(builder);

@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 
+#include <algorithm>
 #include <optional>
 #include <thread>
 #include <utility>
@@ -103,6 +104,10 @@ std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(ne
 Window::Window(const std::string& title, int width, int height, bool isHidden) {
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
+  if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
+    width = std::min(width, room.w);
+    height = std::min(height, room.h);
+  }
   const auto flags = SDL_WINDOW_ALLOW_HIGHDPI | (isHidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_RESIZABLE);
   constexpr int kAnywhere = SDL_WINDOWPOS_UNDEFINED;
   _window = {SDL_CreateWindow(title.c_str(), kAnywhere, kAnywhere, width, height, flags), &SDL_DestroyWindow};

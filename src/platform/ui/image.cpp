@@ -17,9 +17,16 @@ struct Cuts {
   std::array<float, 4> uv;
 };
 
-Cuts CutAlong(float from, float size, float uvFrom, float uvSize, float pixels, int first, int last) {
-  const auto borders = static_cast<float>(first + last);
-  const auto scale = borders > size ? size / borders : 1.0f;  // a small rectangle squeezes them
+// A small rectangle squeezes the border, evenly all around: round corners stay round.
+float BorderScale(const Sprite& sprite, const Rect& place) {
+  const auto& border = sprite.Border();
+  const auto width = static_cast<float>(border.Left + border.Right);
+  const auto height = static_cast<float>(border.Top + border.Bottom);
+  return std::min(width > place.width ? place.width / width : 1.0f,
+                  height > place.height ? place.height / height : 1.0f);
+}
+
+Cuts CutAlong(float from, float size, float uvFrom, float uvSize, float pixels, int first, int last, float scale) {
   const auto low = static_cast<float>(first);
   const auto high = static_cast<float>(last);
   return {{from, from + low * scale, from + size - high * scale, from + size},
@@ -30,12 +37,13 @@ Cuts CutAlong(float from, float size, float uvFrom, float uvSize, float pixels, 
 Cuts CutRows(const Sprite& sprite, const Rect& place) {
   const auto uv = sprite.OuterUv();
   return CutAlong(place.y, place.height, uv.y + uv.height, -uv.height, sprite.Size().y, sprite.Border().Bottom,
-                  sprite.Border().Top);
+                  sprite.Border().Top, BorderScale(sprite, place));
 }
 
 Cuts CutColumns(const Sprite& sprite, const Rect& place) {
   const auto uv = sprite.OuterUv();
-  return CutAlong(place.x, place.width, uv.x, uv.width, sprite.Size().x, sprite.Border().Left, sprite.Border().Right);
+  return CutAlong(place.x, place.width, uv.x, uv.width, sprite.Size().x, sprite.Border().Left, sprite.Border().Right,
+                  BorderScale(sprite, place));
 }
 
 // Keeps what lies clockwise between two rays from the centre, less than half a turn apart. Degrees count from the top.
@@ -76,6 +84,7 @@ void Image::Visit(Fields& fields) {
   fields("sprite", _sprite);
   fields("type", _type);
   fields("preservesAspect", _preservesAspect);
+  fields("covers", _covers);
   fields("fillMethod", _fillMethod);
   fields("fillOrigin", _fillOrigin);
   fields("fillClockwise", _isFillClockwise);
@@ -134,7 +143,8 @@ LayoutSize Image::GetLayoutSize(Axis axis) {
 Rect Image::Place() const {
   auto place = GetRect()->LocalRect();
   if (!_preservesAspect || !_sprite) return place;
-  const auto scale = std::min(place.width / _sprite->Size().x, place.height / _sprite->Size().y);
+  const auto [smaller, larger] = std::minmax({place.width / _sprite->Size().x, place.height / _sprite->Size().y});
+  const auto scale = _covers ? larger : smaller;
   const auto size = _sprite->Size() * scale;
   const auto pivot = GetRect()->Pivot();
   return {place.x + (place.width - size.x) * pivot.x, place.y + (place.height - size.y) * pivot.y, size.x, size.y};

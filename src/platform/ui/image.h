@@ -51,6 +51,7 @@ class Image : public Graphic {
   Ref<Sprite> _sprite;
   ImageType _type = ImageType::Simple;
   bool _preservesAspect = false;
+  bool _covers = false;  // one that preserves its aspect: stands out of the rectangle and leaves nothing of it free
   FillMethod _fillMethod = FillMethod::Horizontal;
   int _fillOrigin = 0;
   bool _isFillClockwise = true;

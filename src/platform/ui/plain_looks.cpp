@@ -1,6 +1,9 @@
 #include "platform/ui/plain_looks.h"
 
+#include <algorithm>
 #include <cctype>
+#include <cmath>
+#include <memory>
 #include <string>
 
 #include "platform/scene/plain_template.h"
@@ -22,25 +25,45 @@ using namespace plain;
 
 constexpr Color kWindow{0.13f, 0.17f, 0.22f, 0.95f};
 constexpr Color kPanel{0.18f, 0.23f, 0.29f};
-constexpr Color kText{0.9f, 0.93f, 0.96f};
-constexpr float kHeight = 48;
+constexpr float kHeight = 68;
+constexpr float kFontSize = 30;
 
-// "_acceptButton" -> "Accept button"
+// "_acceptButton" -> "Accept button", "URLOpener" -> "URL opener"
 std::string CaptionOf(const GameObject& object) {
+  const auto& name = object.Name();
+  const auto isUpper = [&](std::size_t i) { return std::isupper(static_cast<unsigned char>(name[i])) != 0; };
+  const auto isLower = [&](std::size_t i) { return std::islower(static_cast<unsigned char>(name[i])) != 0; };
   std::string caption;
-  for (const char c : object.Name()) {
-    const auto letter = static_cast<unsigned char>(c);
-    if (c == '_') continue;
+  for (std::size_t i = 0; i < name.size(); ++i) {
+    const auto letter = static_cast<unsigned char>(name[i]);
+    if (letter == '_') continue;
     if (caption.empty()) {
       caption += static_cast<char>(std::toupper(letter));
-    } else if (std::isupper(letter) && caption.back() != ' ') {
-      caption += ' ';
-      caption += static_cast<char>(std::tolower(letter));
+    } else if (isUpper(i) && (!isUpper(i - 1) || isLower(i + 1))) {  // a text ends with a zero
+      if (caption.back() != ' ') caption += ' ';
+      caption += static_cast<char>(isUpper(i + 1) ? letter : std::tolower(letter));
     } else {
-      caption += c;
+      caption += name[i];
     }
   }
   return caption;
+}
+
+std::shared_ptr<Sprite> MakeRoundSprite() {
+  constexpr int kRadius = 12;
+  constexpr int kSize = 2 * kRadius + 2;
+  const auto texture = New<Texture>("Round", kSize, kSize);
+  const auto pixels = texture->Edit();
+  for (int y = 0; y < kSize; ++y) {
+    for (int x = 0; x < kSize; ++x) {
+      const auto beyond = [](int at) {
+        return std::max(std::abs(static_cast<float>(at) - (kSize - 1) / 2.0f) - 0.5f, 0.0f);
+      };
+      const auto inside = std::clamp(kRadius + 0.5f - std::hypot(beyond(x), beyond(y)), 0.0f, 1.0f);
+      pixels[texture->IndexOf(x, y)].a = static_cast<std::uint8_t>(std::lround(inside * 255));
+    }
+  }
+  return New<Sprite>("Round", texture, Padding{kRadius, kRadius, kRadius, kRadius});
 }
 
 // What another component on the same object has brought stays.
@@ -50,10 +73,15 @@ Ref<T> Require(GameObject& object) {
   return found ? found : object.AddComponent<T>();
 }
 
+void SetPrint(Label& label) {
+  label.SetColor(kText);
+  label.SetFontSize(kFontSize);
+}
+
 Ref<Label> AddCaption(const GameObject& object, const std::string& text) {
   const auto label = AddPart<Label>(object, "Text");
   label->SetText(text);
-  label->SetColor(kText);
+  SetPrint(*label);
   label->SetWraps(false);
   label->SetAlignment(HorizontalAlignment::Center, VerticalAlignment::Middle);
   return label;
@@ -62,7 +90,7 @@ Ref<Label> AddCaption(const GameObject& object, const std::string& text) {
 void MakeLabel(GameObject& object) {
   const auto label = object.GetComponent<Label>();
   label->SetText(CaptionOf(object));
-  label->SetColor(kText);
+  SetPrint(*label);
 }
 
 void MakePicture(GameObject& object) {
@@ -78,10 +106,11 @@ void MakeToggle(GameObject& object) {
   group->SetAlignment(HorizontalAlignment::Left, VerticalAlignment::Middle);
   const auto box = AddPart<Image>(object, "Box");
   box->SetColor(kControl);
-  SetRoom(*box->GetGameObject(), 32, 32);
+  SetRound(box);
+  SetRoom(*box->GetGameObject(), 44, 44);
   const auto mark = AddPart<Image>(*box->GetGameObject(), "Mark");
   mark->SetColor(kAccent);
-  mark->GetRect()->SetSizeDelta({18, 18});
+  mark->GetRect()->SetSizeDelta({22, 22});
   const auto toggle = object.GetComponent<Toggle>();
   toggle->SetTargetGraphic(box);
   toggle->SetMark(mark);
@@ -90,27 +119,32 @@ void MakeToggle(GameObject& object) {
 
 Ref<RectTransform> AddHandle(const GameObject& track, Vector2 size) {
   const auto handle = AddPart<Image>(track, "Handle");
+  handle->SetColor(kText);
+  SetRound(handle);
   handle->GetRect()->SetSizeDelta(size);
   return handle->GetRect();
 }
 
 void MakeSlider(GameObject& object) {
-  SetRoom(object, 240, kHeight);
+  if (!object.GetComponent<Graphic>()) object.AddComponent<Image>()->SetAlpha(0);  // can be grabbed anywhere
+  SetRoom(object, 320, kHeight);
   const auto track = AddPart<Image>(object, "Track");
   track->SetColor(kControl);
+  SetRound(track);
   track->GetRect()->SetAnchors({0, 0.5f}, {1, 0.5f});
-  track->GetRect()->SetSizeDelta({-20, 8});
+  track->GetRect()->SetSizeDelta({-32, 10});
   const auto fill = AddPart<Image>(*track->GetGameObject(), "Fill");
   fill->SetColor(kAccent);
+  SetRound(fill);
   fill->GetRect()->Fill();
   const auto slider = object.GetComponent<Slider>();
   slider->SetFill(fill->GetRect());
-  slider->SetHandle(AddHandle(*track->GetGameObject(), {20, 28}));
+  slider->SetHandle(AddHandle(*track->GetGameObject(), {32, 32}));
 }
 
 void MakeScrollbar(GameObject& object) {
   AddBox(object, kDark);
-  SetRoom(object, 240, 16);
+  SetRoom(object, 320, 16);
   const auto handle = AddHandle(object, {});
   handle->Fill();
   object.GetComponent<Scrollbar>()->SetHandle(handle);
@@ -118,7 +152,7 @@ void MakeScrollbar(GameObject& object) {
 
 void MakeScrollView(GameObject& object) {
   AddBox(object, kDark);
-  SetRoom(object, 480, 240);
+  SetRoom(object, 640, 320);
   object.AddComponent<RectMask>();
   const auto content = AddPart<VerticalLayoutGroup>(object, "Content");
   content->SetPadding({12, 12, 12, 12});
@@ -135,6 +169,8 @@ void MakeScrollView(GameObject& object) {
 
 void MakeDropdown(GameObject& object) {
   const auto label = AddCaptionedBox(object);
+  Require<LayoutElement>(object)->Set(Axis::Horizontal, {240, -1, -1});  // also without a choice
+  Require<LayoutElement>(object)->Set(Axis::Vertical, {kHeight, -1, -1});
   const auto list = AddPart<VerticalLayoutGroup>(object, "List");
   AddBox(*list->GetGameObject(), kDark);
   list->SetExpands(true, false);
@@ -150,14 +186,14 @@ void MakeDropdown(GameObject& object) {
 
 void MakeInputField(GameObject& object) {
   AddBox(object, kDark);
-  SetRoom(object, 320, kHeight);
+  SetRoom(object, 440, kHeight);
   const auto add = [&](const char* name) {
     const auto label = AddPart<Label>(object, name);
-    label->SetColor(kText);
+    SetPrint(*label);
     label->SetWraps(false);
     label->SetAlignment(HorizontalAlignment::Left, VerticalAlignment::Middle);
     label->GetRect()->Fill();
-    label->GetRect()->SetOffsets({12, 0}, {-12, 0});
+    label->GetRect()->SetOffsets({20, 0}, {-20, 0});
     return label;
   };
   const auto placeholder = add("Placeholder");
@@ -166,16 +202,19 @@ void MakeInputField(GameObject& object) {
   const auto label = add("Text");
   const auto caret = AddPart<Image>(*label->GetGameObject(), "Caret");
   caret->SetColor(kAccent);
-  caret->GetRect()->SetSizeDelta({2, 28});
+  caret->GetRect()->SetSizeDelta({3, 36});
   object.GetComponent<InputField>()->SetParts(label, placeholder, caret);
 }
 
 // A view shows what it has in rows: over the whole screen when it is a window, otherwise as a panel.
 void Arrange(GameObject& object) {
   if (object.GetComponent<LayoutGroup>()) return;
-  AddBox(object, object.GetComponent<Canvas>() ? kWindow : kPanel);
+  if (!object.GetComponent<Canvas>())
+    AddBox(object, kPanel);
+  else if (!object.GetComponent<Graphic>())
+    object.AddComponent<Image>()->SetColor(kWindow);
   const auto group = object.AddComponent<FlowLayoutGroup>();
-  group->SetPadding({16, 16, 16, 16});
+  group->SetPadding({20, 20, 20, 20});
   group->SetSpacing({16, 16});
   group->SetAlignment(HorizontalAlignment::Center, VerticalAlignment::Middle);
 }
@@ -199,14 +238,23 @@ void SetPlainLooks() {
 
 namespace plain {
 
+void SetRound(Ref<Image> image) {
+  static const auto round = MakeRoundSprite();
+  image->SetSprite(round.get());
+  image->SetType(ImageType::Sliced);
+}
+
 void AddBox(GameObject& object, const Color& color) {
-  if (!object.GetComponent<Graphic>()) object.AddComponent<Image>()->SetColor(color);
+  if (object.GetComponent<Graphic>()) return;
+  const auto image = object.AddComponent<Image>();
+  image->SetColor(color);
+  SetRound(image);
 }
 
 Ref<Label> AddCaptionedBox(GameObject& object) {
   AddBox(object, kControl);
   const auto group = object.AddComponent<HorizontalLayoutGroup>();
-  group->SetPadding({20, 20, 10, 10});
+  group->SetPadding({28, 28, 16, 16});
   group->SetExpands(true, true);
   return AddCaption(object, CaptionOf(object));
 }

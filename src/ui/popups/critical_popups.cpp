@@ -37,9 +37,10 @@ void MaintenancePopup::UpdateTime() {
   _lastRemains = remains;
   char text[16] = "";
   const TimeParts parts(remains);
-  if (remains > TimeSpan::zero())
-    std::snprintf(text, sizeof(text), "%02d:%02d:%02d", parts.hours, parts.minutes, parts.seconds);
+  const bool isKnown = remains > TimeSpan::zero();
+  if (isKnown) std::snprintf(text, sizeof(text), "%02d:%02d:%02d", parts.hours, parts.minutes, parts.seconds);
   _timeText->SetText(text);
+  _timeText->GetGameObject()->SetActive(isKnown);
 }
 
 void MaintenancePopup::Visit(Fields& fields) {

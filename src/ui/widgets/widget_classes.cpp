@@ -28,15 +28,15 @@ using namespace plain;
 // A track with a filled part.
 template <class Bar>
 void MakeBar(GameObject& object) {
-  AddBox(object, kDark);
-  SetRoom(object, 240, 16);
+  if (!object.GetComponent<Graphic>()) object.AddComponent<Image>()->SetColor(kDark);
+  SetRoom(object, 320, 16);
   const auto fill = AddPart<Image>(object, "Fill");
   fill->SetColor(kAccent);
   fill->SetType(ImageType::Filled);
-  object.GetTransform()->As<RectTransform>()->SetSizeDelta({240, 16});
+  object.GetTransform()->As<RectTransform>()->SetSizeDelta({320, 16});
   fill->GetRect()->SetPivot({0, 0.5f});
   fill->GetRect()->SetAnchors({0, 0}, {0, 1});
-  fill->GetRect()->SetSizeDelta({240, 0});
+  fill->GetRect()->SetSizeDelta({320, 0});
   object.GetComponent<Bar>()->SetBar(fill);
 }
 
@@ -47,13 +47,13 @@ void MakeToggleButton(GameObject& object) {
   line->SetColor(kAccent);
   line->GetGameObject()->AddComponent<LayoutElement>()->SetIgnoresLayout(true);
   line->GetRect()->SetAnchors({0, 0}, {1, 0});
-  line->GetRect()->SetOffsets({0, 0}, {0, 4});
+  line->GetRect()->SetOffsets({12, 0}, {-12, 4});
   object.GetComponent<UIToggleButton>()->SetParts(FindOrAddComponent<Button>(&object), line->GetGameObject(), title);
 }
 
 void MakeInfiniteScroll(GameObject& object) {
   AddBox(object, kDark);
-  SetRoom(object, 480, 320);
+  SetRoom(object, 640, 400);
   const auto content = AddPart<LayoutElement>(object, "Content")->GetRect();
   content->SetPivot({0.5f, 1});
   content->SetAnchors({0, 1}, {1, 1});

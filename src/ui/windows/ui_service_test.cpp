@@ -7,15 +7,18 @@
 #include "framework/logging/log_manager.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "ui/widgets/widget_classes.h"
+#include "ui/windows/critical_service.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/service_starter.h"
+#include "ui/windows/ui_input_controller.h"
 #include "ui/windows/ui_object.h"
 
 namespace game {
@@ -64,10 +67,16 @@ class ProbeWindow : public UIWindow {
 
 struct Home final : ProbeWindow {};
 struct Shop final : ProbeWindow {};
-struct Troops final : ProbeWindow {};
+struct Troops final : ProbeWindow, Implements<IUIWindowInputSwitchTab> {
+  void SwitchTab() override { s_calls.push_back("tab"); }
+};
 struct Offer final : ProbeWindow {};  // the last three are popups
 struct Reward final : ProbeWindow {};
 struct Question final : ProbeWindow {};
+struct Alarm final : UIWindowCritical {
+  bool canClose = false;
+  bool CanCloseByEsc() const override { return canClose; }
+};
 struct Notice final : RawLightUIWindow<Notice> {
   bool RunOutOfUiServiceHistory() const override { return true; }
 };
@@ -94,7 +103,7 @@ class UIServiceTest : public ::testing::Test {
     RegisterWidgetClasses();
     RegisterWindowClasses();
     SetPlainLooks();
-    ComponentClasses::Register<Home, Shop, Troops, Offer, Reward, Question, Notice>();
+    ComponentClasses::Register<Home, Shop, Troops, Offer, Reward, Question, Alarm, Notice>();
     std::vector<UIWindows::WindowSettings> windows;
     for (const auto& [name, fields] : std::vector<std::pair<std::string, std::string>>{
              {"UIBlackBackground", ""},
@@ -373,6 +382,37 @@ TEST_F(UIServiceTest, ElementsFollowTheirId) {
   FrameLoop::RunFrame(20ms);
   EXPECT_EQ(UIService::TryGetUIObject(kShop), later);
   EXPECT_EQ(ToString(UIElementId::BootCamp_Reward1), "BootCamp_Reward1");
+}
+
+TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
+  const auto critical = Instantiate(LoadTemplate("Critical", R"({
+    "UIServiceCritical": { "_prewarmedWindows": [{ "TypeReference": "Alarm", "Instance": "Alarm" }] },
+    "children": { "Alarm": { "Alarm": {} } } })"));
+  critical->GetComponent<UIServiceCritical>()->Initialize(UIWindowsContainerType::Standalone);
+  const auto alarm = critical->GetComponentInChildren<Alarm>();
+  const auto keys = New<UIInputActions>();
+  const auto controller = New<UIInputController>(keys);
+  Finish(controller->OnStart({}, {}, {}, {}));
+  const auto press = [](Key key) {
+    Keyboard::Press(key);
+    Keyboard::Release(key);
+    for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
+    return UIService::GetCurrentWindowType().Name();
+  };
+  for (const auto type : {Type::Of<Home>(), Type::Of<Troops>(), Type::Of<Offer>()})
+    Finish(UIService::OpenWindow(type, false));
+  Finish(alarm->Show(false));
+  EXPECT_EQ(press(Key::Escape), "Offer");
+  alarm->canClose = true;
+  EXPECT_EQ(press(Key::Escape), "Offer");
+  EXPECT_EQ(alarm->Shown(), false);
+  EXPECT_EQ(press(Key::Escape), "Troops");
+  s_calls.clear();
+  press(Key::Tab);
+  press(Key::RightArrow);  // it has no pages
+  EXPECT_THAT(s_calls, ElementsAre("tab"));
+  Finish(controller->OnStop({}));
+  EXPECT_EQ(press(Key::Escape), "Troops");
 }
 
 // A state may end while its window is still appearing, and the next one may want it back.
