@@ -13,6 +13,7 @@
 
 #include "backend/backend.h"
 #include "framework/locators/global_services.h"
+#include "framework/logging/test_log.h"
 #include "framework/services/device_info.h"
 #include "framework/time/fake_clock.h"
 #include "meta/config/cached_config_manager.h"
@@ -46,6 +47,7 @@ namespace game {
 namespace {
 
 using ::testing::HasSubstr;
+using ::testing::Not;
 
 // Game time goes faster than the clock.
 void RunFrame() {
@@ -168,6 +170,11 @@ TEST(GameContentTest, BattlesKnowTheSameIds) {
 // Real clients of a real server.
 class BackendTest : public ::testing::Test {
  protected:
+  BackendTest() { TestLog::Install().Clear(); }
+  ~BackendTest() override {
+    if (HasFailure()) std::puts(TestLog::Install().Text().c_str());
+  }
+
   // A device, with all that lies between a call and the network. What it keeps is in the folder and in the credentials.
   // The first one uses gRPC, the others a websocket.
   class Device {
@@ -249,17 +256,23 @@ TEST_F(BackendTest, APlayerComesBack) {
   std::string id;
   {
     const Backend backend({.players = folder.Path() / "players"});
-    const Client client(backend, backend.WebPort(), folder.Path(), credentials);
+    const Client client(backend, backend.WebPort(), folder.Path() / "device", credentials);
     id = MetaServer::Profile()->Id();
     EXPECT_EQ(*MetaServer::Config(), config);
     EXPECT_TRUE(MetaServer::Profile()->inventory->cards.Find("usa_infantry"));
     Finish(MetaServer::ModifyClientInfoAsync([](auto& clientInfo) { clientInfo.shopVisitsTotal = 7; }, {}));
   }
   const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, kNobody, folder.Path(), credentials);  // needs no download
+  const Client client(backend, kNobody, folder.Path() / "device", credentials);  // needs no download
   EXPECT_EQ(MetaServer::Profile()->Id(), id);
   EXPECT_EQ(MetaServer::Profile()->clientInfo->shopVisitsTotal, 7);
   EXPECT_EQ(*MetaServer::Config(), config);
+
+  const auto secret = credentials->Get("SecretLocal");
+  ASSERT_FALSE(secret.empty());
+  EXPECT_THAT(TestLog::Install().Text(), Not(HasSubstr(secret)));
+  for (const auto& file : std::filesystem::recursive_directory_iterator(folder.Path() / "device"))
+    if (file.is_regular_file()) EXPECT_THAT(ReadFile(file.path()), Not(HasSubstr(secret))) << file.path();
 }
 
 TEST_F(BackendTest, TheConfigurationComesWithoutTheWebToo) {
