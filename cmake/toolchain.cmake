@@ -14,7 +14,8 @@ add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -Wnon-virtual-
                     -ffp-contract=off  # devices must agree on the last bit
                     -fno-omit-frame-pointer)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
-  add_compile_options(-Wno-restrict)  # g++ 12 warns of overlaps in std::string that can't be
+  # g++ 12 warns of overlaps in std::string that can't be, and of an `if` before the macros of the tests.
+  add_compile_options(-Wno-restrict -Wno-dangling-else)
 endif()
 
 # "Quick" is for tests and the daily loop: little optimisation, line tables only. "Release" is what players run.

@@ -38,10 +38,17 @@ Frame EventFrame(RpcMethod method, const Any& event) {
   return frame;
 }
 
+LoginResponse Decline(LoginResponse::LoginResult result) {
+  LoginResponse response;
+  response.result = result;
+  return response;
+}
+
 }  // namespace
 
 Backend::Backend(const Options& options)
     : _searchTime(options.searchTime),
+      _oldestVersion(options.oldestVersion),
       _config(LoadGameContent(options.content)),
       _sections(_config),
       _web(_sections),
@@ -124,7 +131,9 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   switch (method) {
     case RpcMethod::SignUp: {
       const auto signUp = protomodel::Parse<SignUpRequest>(request);
-      return Any::Pack(LogIn(client, signUp.info.OrEmpty(), _players.Create(_config)));
+      const auto& info = signUp.info.OrEmpty();
+      if (info.version < _oldestVersion) return Any::Pack(Decline(LoginResponse::LoginResult::UnsupportedVersion));
+      return Any::Pack(LogIn(client, info, _players.Create(_config)));
     }
     case RpcMethod::SignIn: return Any::Pack(SignIn(client, protomodel::Parse<SignInRequest>(request)));
     default: break;
@@ -137,11 +146,11 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
 }
 
 LoginResponse Backend::SignIn(const ClientConnection& client, const SignInRequest& request) {
+  const auto& info = request.info.OrEmpty();
+  if (info.version < _oldestVersion) return Decline(LoginResponse::LoginResult::UnsupportedVersion);
   auto* const player = _players.Find(request.playerId);
-  if (player && player->secret == request.secret) return LogIn(client, request.info.OrEmpty(), *player);
-  LoginResponse response;
-  response.result = LoginResponse::LoginResult::WrongCredentials;
-  return response;
+  if (player && player->secret == request.secret) return LogIn(client, info, *player);
+  return Decline(LoginResponse::LoginResult::WrongCredentials);
 }
 
 LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& info, Player& player) {

@@ -27,6 +27,7 @@ class Backend final {
     int grpcPort = 0;                            // free ports where none are given
     int webPort = 0;                             // of the websocket and of HTTP
     std::chrono::milliseconds searchTime{3000};  // until an opponent is found
+    int oldestVersion = 0;                       // of clients that are let in
   };
   explicit Backend(const Options& options);
 
@@ -59,6 +60,7 @@ class Backend final {
   Player& PlayerOf(const ClientConnection& client);
 
   const std::chrono::milliseconds _searchTime;
+  const int _oldestVersion;
   const Config _config;
   const ConfigSections _sections;
   ConfigWeb _web;

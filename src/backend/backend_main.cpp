@@ -1,13 +1,38 @@
 // The stand-in backend as a program.
 //
-//   game_backend [FOLDER [GRPC_PORT WEB_PORT]]      accounts are kept in the folder
+//   game_backend [--data FOLDER] [--port PORT] [--maintenance MINUTES] [--oldest-version VERSION] [--while-locked FILE]
+//
+// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one. With a file, it ends
+// when nobody has that locked any more.
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <exception>
 #include <iostream>
 #include <string>
+#include <string_view>
+#include <thread>
 
 #include "backend/backend.h"
+#include "framework/time/time_service.h"
+#include "platform/core/errors.h"
 #include "platform/device/application.h"
+
+namespace {
+
+void EndWhenUnlocked(const std::string& path) {
+  std::thread([file = open(path.c_str(), O_RDONLY | O_CLOEXEC)] {
+    while (flock(file, LOCK_EX) != 0 && errno == EINTR) {
+    }
+    kill(getpid(), SIGTERM);
+  }).detach();
+}
+
+}  // namespace
 
 int main(int count, char** arguments) {
   sigset_t signals;
@@ -18,12 +43,31 @@ int main(int count, char** arguments) {
   try {
     game::Backend::Options options{
         .players = game::Application::PersistentDataFolder() / "Backend", .grpcPort = 7350, .webPort = 7351};
-    if (count > 1) options.players = arguments[1];
-    if (count > 3) {
-      options.grpcPort = std::stoi(arguments[2]);
-      options.webPort = std::stoi(arguments[3]);
+    game::ServerStatus status;
+    std::string lockedFile;
+    for (int i = 1; i < count; i += 2) {
+      const std::string_view name = arguments[i];
+      if (i + 1 == count) throw game::InvalidOperationException("Not understood: " + std::string(name));
+      const std::string value = arguments[i + 1];
+      if (name == "--data") {
+        options.players = value;
+      } else if (name == "--port") {
+        options.grpcPort = std::stoi(value);
+        options.webPort = options.grpcPort + 1;
+      } else if (name == "--maintenance") {
+        const auto end = game::DeviceClock::UtcNow() + std::chrono::minutes(std::stoi(value));
+        status = {.mode = game::ServerStatus::Mode::Maintenance, .maintenanceEnds = game::ToEpochMilli(end)};
+      } else if (name == "--oldest-version") {
+        options.oldestVersion = std::stoi(value);
+      } else if (name == "--while-locked") {
+        lockedFile = value;
+      } else {
+        throw game::InvalidOperationException("Not understood: " + std::string(name));
+      }
     }
-    const game::Backend backend(options);
+    game::Backend backend(options);
+    backend.SetStatus(status);
+    if (!lockedFile.empty()) EndWhenUnlocked(lockedFile);
     std::cout << "gRPC on port " << backend.GrpcPort() << ", websocket and HTTP on port " << backend.WebPort()
               << ", accounts in " << options.players.string() << '\n'
               << std::flush;

@@ -1,10 +1,21 @@
-// The client. Runs until the game ends, the window is closed or the process is asked to end. With --headless there is
-// no window.
+// The client. Runs until the game ends, the window is closed or the process is asked to end.
+//
+//   game [--headless] [--data FOLDER] [--backend HOST:PORT]
+//
+// With --headless there is no window. The player's data, credentials among them, lie in the folder; without one every
+// backend that is named has its own. Where none is named, one runs on this machine.
+#include <charconv>
 #include <csignal>
+#include <iostream>
+#include <optional>
+#include <span>
+#include <string>
 #include <string_view>
 #include <thread>
 
+#include "client/local_backend.h"
 #include "framework/logging/file_log_manager.h"
+#include "platform/core/format.h"
 #include "platform/device/application.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
@@ -23,6 +34,65 @@ constexpr auto kLongestGoodbye = 3s;
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
 
 const LoggerOf<class Client> s_log;
+
+struct Address {
+  std::string host;
+  int port = 0;
+};
+
+struct Options {
+  bool isHeadless = false;
+  std::string data;
+  std::optional<Address> backend;
+};
+
+std::optional<Address> ParseAddress(std::string_view text) {
+  const auto colon = text.rfind(':');
+  if (colon == std::string_view::npos || colon == 0) return {};
+  Address address{std::string(text.substr(0, colon))};
+  const auto* const end = text.data() + text.size();
+  const auto [rest, error] = std::from_chars(text.data() + colon + 1, end, address.port);
+  return error == std::errc() && rest == end && address.port > 0 && address.port < 65535 ? std::optional(address)
+                                                                                         : std::nullopt;
+}
+
+// None when they make no sense.
+std::optional<Options> ParseOptions(std::span<char*> arguments) {
+  Options options;
+  for (std::size_t i = 0; i < arguments.size(); ++i) {
+    const std::string_view name = arguments[i];
+    if (name == "--headless") {
+      options.isHeadless = true;
+      continue;
+    }
+    const std::string_view value = ++i < arguments.size() ? arguments[i] : "";
+    if (name == "--data" && !value.empty())
+      options.data = value;
+    else if (const auto address = ParseAddress(value); name == "--backend" && address)
+      options.backend = address;
+    else
+      return {};
+  }
+  return options;
+}
+
+void ChooseDataFolder(const Options& options) {
+  if (!options.data.empty())
+    Application::SetPersistentDataFolder(options.data);
+  else if (const auto& backend = options.backend)
+    Application::SetPersistentDataFolder(Application::PersistentDataFolder() / "Backends" /
+                                         Format("{0}:{1}", backend->host, backend->port));
+}
+
+std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address) {
+  constexpr int kUsualPort = 7350;
+  auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
+  if (address)
+    settings->SelectStandIn(address->host, address->port);
+  else if (settings->Server() == ServerType::Local)
+    EnsureLocalBackend(kUsualPort);
+  return settings;
+}
 
 // Runs frames until the client has ended, and not for much longer once it is asked to.
 void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* window) {
@@ -43,12 +113,14 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
   }
 }
 
-int Main(bool isHeadless) {
+int Main(const Options& options) {
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+  ChooseDataFolder(options);
   LogManager::SetImplementation(New<FileLogManager>());
-  const auto window = isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
+  const auto backend = FindBackend(options.backend);
+  const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   CancellationTokenSource end;
-  const auto client = RunClient(end.Token());
+  const auto client = RunClient(backend, end.Token());
   RunFrames(client, end, window.get());
   FrameLoop::Shutdown();
 
@@ -69,5 +141,7 @@ int Main(bool isHeadless) {
 }  // namespace game
 
 int main(int count, char** arguments) {
-  return game::Main(count > 1 && std::string_view(arguments[1]) == "--headless");
+  if (const auto options = game::ParseOptions({arguments + 1, arguments + count})) return game::Main(*options);
+  std::cerr << "Usage: game [--headless] [--data FOLDER] [--backend HOST:PORT]\n";
+  return 2;
 }

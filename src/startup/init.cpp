@@ -9,6 +9,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
+#include "startup/connection.h"
 #include "startup/scenes/map_visuals.h"
 #include "startup/scenes/scene_names.h"
 #include "startup/stand_ins.h"
@@ -33,8 +34,8 @@ void RegisterClientClasses() {
   RegisterWidgetClasses();
   RegisterWindowClasses();
   RegisterSceneObjects();
-  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener,
-                             EmptyScreen>();
+  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener, EmptyScreen,
+                             ReconnectMetaWidget>();
   AssetTypes::Register<AudioBankRefContainer>();
 }
 
@@ -45,22 +46,22 @@ void Init::Visit(Fields& fields) {
   fields("_uiServiceCritical", _uiServiceCritical);
 }
 
-Task<> Init::Run(CancellationToken end) {
+Task<> Init::Run(std::shared_ptr<ServerSettings> backend, CancellationToken end) {
   const auto funnel = New<LoadingFunnelCollectingData>(LoadingFunnelStage::Awake);
   UnobservedErrors::SetHandler([](const std::exception_ptr& error) {
     if (!IsCausedByCancellation(error)) LoggerOf<UnobservedErrors>().Error(error, "UnobservedException");
   });
   SeedRandom();
   funnel->StartStage(LoadingFunnelStage::BuildContainer);
-  const auto services = _starter->Build();
+  const auto services = _starter->Build(backend);
   co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));
 }
 
-Task<> RunClient(CancellationToken end) {
+Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end) {
   RegisterClientClasses();
   const auto scene = Assets::LoadScene("Scenes/Init", std::string(SceneName::Init));
   const auto init = (co_await scene)->GetComponentInChildren<Init>();
-  co_await init->Run(end);
+  co_await init->Run(backend, end);
 }
 
 }  // namespace game

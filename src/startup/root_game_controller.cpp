@@ -3,6 +3,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/services/corrected_time.h"
 #include "framework/state_machine/legacy_controller_runner.h"
+#include "startup/connection.h"
 #include "startup/stand_ins.h"
 #include "ui/widgets/shader_time.h"
 
@@ -19,8 +20,8 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
 
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
-  RunForever<UpdateBootTimeController, GlobalShaderTimeUpdateController, LegacyControllerRunnerController>(
-      children, _objectResolver);
+  RunForever<UpdateBootTimeController, GlobalShaderTimeUpdateController, LegacyControllerRunnerController,
+             ServerErrorController>(children, _objectResolver);
 
   const auto first =
       payload.isLobby ? GoTo<RootLobbyState>(_objectResolver, {}) : GoTo<RootBattleState>(_objectResolver);

@@ -16,8 +16,8 @@
 #include "meta/server/meta_server.h"
 #include "meta/tracking/daz_udae_tracker.h"
 #include "net/service/registration.h"
-#include "platform/device/application.h"
 #include "startup/assets/asset_load_tracking.h"
+#include "startup/connection.h"
 #include "startup/funnel/loading_funnel.h"
 #include "startup/launch/end_to_end_tests.h"
 #include "startup/launch/first_run.h"
@@ -55,10 +55,9 @@ void RegisterLoggers(ContainerBuilder& builder) {
 
 }  // namespace
 
-void ServiceStarter::Configure(ContainerBuilder& builder) const {
+void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const {
   RegisterStandIns(builder);
   builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
-  const auto backend = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
   RegisterRemoteAssets(builder, {.server = backend->Server()});
   RegisterWindows(builder);
   RegisterPopups(builder);
@@ -77,6 +76,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   RegisterFeatureFlags(builder);
   RegisterController<RootGameController>(builder);
   RegisterController<GlobalShaderTimeUpdateController>(builder);
+  RegisterController<ServerErrorController>(builder);
   builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterViewLoaderManagers(builder);
   builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
@@ -99,10 +99,10 @@ void ServiceStarter::Configure(ContainerBuilder& builder) const {
   RegisterFirstRunServices(builder);
 }
 
-std::shared_ptr<Resolver> ServiceStarter::Build() {
+std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend) {
   s_log.Information("The services are being put together");
   ContainerBuilder builder;
-  Configure(builder);
+  Configure(builder, backend);
   _container = builder.Build();
   s_log.Information("The services are there");
   return _container;

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "net/settings/server_settings.h"
 #include "platform/core/container.h"
 #include "startup/audio_initializer.h"
 
@@ -11,9 +12,9 @@ namespace game {
 class ServiceStarter final : public Component {
  public:
   // Every feature's services, in this order. What comes later stands for what came before.
-  void Configure(ContainerBuilder& builder) const;
+  void Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const;
   // Makes the container, which is then the one of GlobalServices.
-  std::shared_ptr<Resolver> Build();
+  std::shared_ptr<Resolver> Build(const std::shared_ptr<ServerSettings>& backend);
 
   void Visit(Fields& fields) override { fields("_audioInitializer", _audioInitializer); }
 

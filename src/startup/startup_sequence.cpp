@@ -1,5 +1,8 @@
 #include "startup/startup_sequence.h"
 
+#include <algorithm>
+#include <chrono>
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <string_view>
@@ -7,9 +10,21 @@
 
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/logging/log_manager.h"
 #include "framework/runners/controller_runner_decorators.h"
+#include "framework/services/network_http_client.h"
 #include "framework/services/platform_utils.h"
+#include "meta/config/video_compatibility.h"
+#include "meta/tracking/daz_udae_tracker.h"
+#include "net/service/service_manager.h"
+#include "net/transport/master_server_caller.h"
+#include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_prefs.h"
+#include "protomodel/lobby/lobby.proto.h"
+#include "protomodel/runtime/json.h"
+#include "startup/connection.h"
+#include "startup/launch/build_info.h"
 #include "startup/launch/end_to_end_tests.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
@@ -23,7 +38,28 @@
 namespace game {
 namespace {
 
-class StartupSequence;
+const LoggerOf<class StartupSequence> s_log;
+
+struct ClientCannotLoadBecauseOfAuthErrorEvent {
+  ConnectResult Result{};
+  std::string Name = "clientCannotLoadBecauseOfAuthError";
+  void Visit(Fields& fields) {
+    fields("connectResult", Result);
+    fields("name", Name);
+  }
+};
+
+// As analytics and profiles know the system.
+std::string PlatformName() {
+  switch (Application::Platform()) {
+    case RuntimePlatform::Linux: return "linux";
+    case RuntimePlatform::Windows: return "win";
+    case RuntimePlatform::MacOS: return "macos";
+    case RuntimePlatform::Android: return "android";
+    case RuntimePlatform::IPhone: return "ios";
+  }
+  throw ArgumentOutOfRangeException("platform");
+}
 
 struct Step {
   std::string_view name;
@@ -60,16 +96,24 @@ class StartupSequence final : public Object {
   Task<> ReportOvertime();
   Task<> LoadMasterBanks();
   Task<> BeginIntro();
+  Task<> ConnectInAdvance();
   Task<> LoadTexts();
   Task<> InitializeCriticalWindows();
   Task<> SpawnLoadingScreen();
   Task<> LoadArt();
   Task<> EndIntro();
+  Task<> InitializeMetaServer();
+  void ReportRequest(const RpcStats& stats);
   Task<> ShowLoadingScreen();
+  Task<> CountPlayTime();
+  Task<> ResetDevelopmentSettings();
   Task<> ShowLoadingBar();
+  Task<> ConnectToServer();
   Task<> PreloadRemoteAssets();
   Task<> InitializeWindows();
   Task<> PreloadNextArt();
+  Task<> TellProfileOfDevice();
+  Task<> InitializeVideoPlayback();
   Task<> WaitForRemoteAssets();
   Task<> CreateRoot();
   Task<> HandOver();
@@ -111,7 +155,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
         {"desktop store"},
         {"message queue"},
-        {"early connection"},
+        {"early connection", &S::ConnectInAdvance},
         {"remote assets", &S::Await<&IRemoteAssetsInitialization::Initialize>}}},
       {LocalizationLoad, {{"texts", &S::LoadTexts}}},
       {AfterLocalizationLoad,
@@ -123,7 +167,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {RuntimeConfigBuilderInit, {{"battle configuration"}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
-      {MetaServerInitialize, {{"meta server"}, {"mail"}, {"friends"}, {"subscription"}, {"keys"}, {"card caches"}}},
+      {MetaServerInitialize,
+       {{"meta server", &S::InitializeMetaServer}, {"mail"}, {"friends"}, {"subscription"}, {"keys"}, {"card caches"}}},
       {LoadAudio,
        {{"asset pack"},
         {"volumes"},
@@ -135,8 +180,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"loading bar", &S::ShowLoadingScreen},
         {"other critical windows",
          [](S& startup) { return startup._scene.criticalWindows->PrewarmAllNotSpawnedWindows(); }}}},
-      {AfterTutorialControllerInit, {{"play time"}, {"profanity filter"}, {"tutorial finger"}, {"feature control"}}},
-      {StartDetectRegion, {{"development settings"}}},
+      {AfterTutorialControllerInit,
+       {{"play time", &S::CountPlayTime}, {"profanity filter"}, {"tutorial finger"}, {"feature control"}}},
+      {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
       {TermsOfService, {{"terms of service"}}},
       {AppTrackingInit},
       {RequestAdvertisingId, {{"advertising id"}}},
@@ -144,7 +190,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {SocialAuthentication},  // on phones
       {ConnectToServer,
        {{"progress", &S::ShowLoadingBar},
-        {"connection to the backend"},  // doesn't end when that turns the client away, which the player is told
+        {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
         {"log upload"},
         {"notifications"},
         {"matchmaking notice"},
@@ -166,8 +212,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"sharing"},
         {"facts for crash reports"},
         {"older tutorials"},
-        {"facts for the profile"},
-        {"video playback"}}},
+        {"facts for the profile", &S::TellProfileOfDevice},
+        {"video playback", &S::InitializeVideoPlayback}}},
       {RemoteAssetsLoadingStarted},
       {StartLoadAllRemoteAssets,
        {{"end of the preload", &S::WaitForRemoteAssets}, {"root controller", &S::CreateRoot}, {"tutorial battle"}}},
@@ -252,6 +298,15 @@ Task<> StartupSequence::BeginIntro() {
   return CompletedTask();
 }
 
+Task<> StartupSequence::ConnectInAdvance() {
+  const auto services = _services->Resolve<ServiceManager>();
+  auto& build = services->GetAuthenticator()->Build;
+  build.simVersion = Application::Version();
+  build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
+  services->ConnectToSocketInAdvance().Forget();
+  return CompletedTask();
+}
+
 Task<> StartupSequence::LoadTexts() {
   Localisation::Language();  // reads them
   return CompletedTask();
@@ -268,6 +323,8 @@ Task<> StartupSequence::SpawnLoadingScreen() {
   _loadingScreenOrder = _loadingScreen->SortingOrder();
   _loadingScreen->SetSortingOrder(kAboveAllButTheIntro);
   _art = LoadArt();
+  const auto playerId = _services->Resolve<ServiceManager>()->GetAuthenticator()->PlayerId();
+  _loadingScreen->IdVersion()->SetValues(playerId, _services->Resolve<ServerSettings>()->Version(), "");
 }
 
 Task<> StartupSequence::LoadArt() {
@@ -280,15 +337,74 @@ Task<> StartupSequence::EndIntro() {
   co_await WhenAll(_scene.intro->HideView(), _scene.audio->LoadAndRunPreloader(), _art);
 }
 
+Task<> StartupSequence::InitializeMetaServer() {
+  _services->Resolve<MetaServer>()->Initialize();
+  const auto idVersion = _loadingScreen->IdVersion();
+  MetaServer::Subscribe<AuthenticatedEvent>(idVersion.Get(), [idVersion](const AuthenticatedEvent& event) {
+    idVersion->SetValues(event.profile->Tag(), event.config->version, event.config->tag);
+  });
+  _services->Resolve<MasterServerCaller>()->OnRequestFinished.Subscribe(this, &StartupSequence::ReportRequest);
+  _services->Resolve<ServiceManager>()->OnRequestFinished.Subscribe(this, &StartupSequence::ReportRequest);
+  return CompletedTask();
+}
+
+void StartupSequence::ReportRequest(const RpcStats& stats) {
+  const auto milliseconds = [](std::chrono::nanoseconds duration) {
+    return std::chrono::duration<float, std::milli>(duration).count();
+  };
+  WebRequestTimeMetricEvent metric;
+  metric.Path = stats.Path;
+  metric.DurationInMilliSec = std::trunc(milliseconds(stats.Duration));
+  metric.DeserializationDurationInMilliSec = milliseconds(stats.DeserializationDuration);
+  metric.NetworkTransportDurationInMilliSec = milliseconds(stats.NetworkTransportDuration);
+  metric.CountPassedFramesFromSending = stats.CountPassedFramesFromSending;
+  metric.SendSizeInBytes = stats.SendSize;
+  metric.ReceiveSizeInBytes = stats.ReceiveSize;
+  if (stats.Exception) metric.Error = stats.Exception->Message();
+  _services->Resolve<IAnalyticTechStream>()->Send(std::move(metric));
+}
+
 Task<> StartupSequence::ShowLoadingScreen() {
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false);
   _loadingScreen->SetSortingOrder(_loadingScreenOrder);
   _loadingScreen->Logic()->SetLoading([progress = _progress] { return *progress; }, 0.1f, 1);
 }
 
+Task<> StartupSequence::CountPlayTime() {
+  _services->Resolve<IDazUdaeTracker>()->Run({});
+  return CompletedTask();
+}
+
+Task<> StartupSequence::ResetDevelopmentSettings() {
+  PlayerPrefs::SetString("enforcedLoadingMap", "");
+  return CompletedTask();
+}
+
 Task<> StartupSequence::ShowLoadingBar() {
   _loadingScreen->Logic()->SetProgressVisualsVisibility(true);
   return CompletedTask();
+}
+
+// A team that the last session has left behind doesn't follow the player into this one.
+Task<> StartupSequence::ConnectToServer() {
+  const auto start = std::chrono::steady_clock::now();
+  std::shared_ptr<protomodel::lobby::Lobby> previousSessionLobby;
+  auto logins = _services->Resolve<ServiceManager>()->OnAuthenticatedSuccess.Subscribe(
+      [&](const std::shared_ptr<LoginResponse>& response) {
+        _funnel->StartStage(LoadingFunnelStage::AuthRequestPassed);
+        if (response->lobby) previousSessionLobby = response->lobby.Hold();
+      });
+  std::optional<ConnectResult> lastRefusal;
+  co_await ConnectUntilLetIn([&](ConnectResult refusal) {
+    if (std::exchange(lastRefusal, refusal) != refusal)
+      _services->Resolve<IAnalyticTechStream>()->Send(ClientCannotLoadBecauseOfAuthErrorEvent{refusal});
+  });
+  logins.End();
+  if (previousSessionLobby)
+    co_await MetaServer::RemoveLobbyMember(previousSessionLobby->id, MetaServer::Profile()->Id());
+  const auto elapsed = std::chrono::steady_clock::now() - start;
+  s_log.Information("[PERFORMANCE] ServerConnection took {0}ms",
+                    std::chrono::duration_cast<std::chrono::milliseconds>(elapsed).count());
 }
 
 Task<> StartupSequence::PreloadRemoteAssets() {
@@ -302,6 +418,23 @@ Task<> StartupSequence::InitializeWindows() {
 
 Task<> StartupSequence::PreloadNextArt() {
   _services->Resolve<IMainLoadingScreenSpriteProvider>()->PreloadAsync({}).Forget();
+  return CompletedTask();
+}
+
+Task<> StartupSequence::TellProfileOfDevice() {
+  const auto info = _services->Resolve<ServiceManager>()->GetAuthenticator()->GetClientInfo();
+  s_log.Information("[ClientInfo] {0}", protomodel::ToJson(info));
+  const auto& known = MetaServer::Profile()->clientInfo.OrEmpty();
+  if (known.platform != info.platform)
+    MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = info.platform; });
+  const auto system = PlatformName();
+  if (std::ranges::find(known.launchedOnOS, system) == known.launchedOnOS.end())
+    MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.launchedOnOS.push_back(system); });
+  return CompletedTask();
+}
+
+Task<> StartupSequence::InitializeVideoPlayback() {
+  _services->Resolve<IPlatformVideoCompatibilityInfo>()->Initialize(*MetaServer::Config());
   return CompletedTask();
 }
 

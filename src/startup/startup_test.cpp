@@ -2,6 +2,7 @@
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "net/transport/fake_rpc_client.h"
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
@@ -120,7 +121,11 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
       co_return co_await loading;
     }));
     ContainerBuilder builder;
-    scene->GetComponentInChildren<ServiceStarter>()->Configure(builder);
+    scene->GetComponentInChildren<ServiceStarter>()->Configure(builder, std::make_shared<ServerSettings>());
+    const auto backend = New<FakeRpcClient>();
+    backend->login.response->profile.Set().info.Set();
+    backend->login.response->configPartial.Set();
+    builder.RegisterInstance<IRpcClient>(backend);
     builder.Register<NotedMetrics>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<Noted<IEndToEndTestsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<Noted<IRemoteAssetsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();

@@ -119,11 +119,16 @@ Task<GrpcClient::ClientState> GrpcClient::PassState() {
 
 Task<GrpcClient::ClientState> GrpcClient::CheckStatus() {
   const auto status = co_await _masterServer->GetStatus();
-  if (status->mode != ServerStatus::Mode::Maintenance) co_return ClientState::Connecting;
-  _isEnabled = false;  // until the next Connect
-  AnswerConnect(LoginResult::Failure(ServerException::Maintenance(status->maintenanceEnds)));
-  OnMaintenance.Raise(*status);
-  co_return ClientState::Closed;
+  co_return status->mode == ServerStatus::Mode::Maintenance ? GiveWayToMaintenance(*status) : ClientState::Connecting;
+}
+
+// Nothing is tried until the next Connect.
+GrpcClient::ClientState GrpcClient::GiveWayToMaintenance(const ServerStatus& status) {
+  _isEnabled = false;
+  if (!_connection.IsCancelled()) BreakConnection(Code::Close, "The backend is in maintenance", "");
+  AnswerConnect(LoginResult::Failure(ServerException::Maintenance(status.maintenanceEnds)));
+  OnMaintenance.Raise(status);
+  return ClientState::Closed;
 }
 
 Task<GrpcClient::ClientState> GrpcClient::LogIn() {
@@ -131,6 +136,9 @@ Task<GrpcClient::ClientState> GrpcClient::LogIn() {
   if (_authenticator->IsOtherPlayer())
     for (const auto& call : std::exchange(_pending, {}))
       call->Fail(std::make_exception_ptr(ClientException(Code::Close, "Another player has logged in")));
+  const auto& error = _login.stats.Exception;
+  if (error && error->ErrorType() == protomodel::rpc::RpcErrorType::Maintenance)
+    co_return GiveWayToMaintenance({ServerStatus::Mode::Maintenance, error->MaintenanceEnds()});
   if (!_login.response || _connection.IsCancelled()) co_return ClientState::ConnectionFailed;
   co_return _login.response->result == Result::Success ? ClientState::Ready : ClientState::AuthenticationFailed;
 }

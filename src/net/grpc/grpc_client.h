@@ -52,6 +52,7 @@ class GrpcClient final : public RpcTransport {
   void Enter(ClientState state);
   Task<ClientState> CheckStatus();
   Task<ClientState> LogIn();
+  ClientState GiveWayToMaintenance(const ServerStatus& status);
   ClientState EndConnection(bool isDeclined);
   Task<> CompleteLogin(CancellationToken connection);
   void AnswerConnect(const LoginResult& login);

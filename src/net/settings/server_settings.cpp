@@ -78,6 +78,14 @@ void ServerSettings::SelectCustomUrls(std::string serverUrl, std::string masterU
   _masterUrls.custom = std::move(masterUrl);
 }
 
+void ServerSettings::SelectStandIn(const std::string& host, int port) {
+  _server = ServerType::Local;
+  _grpcUrls.local = Format("http://{0}:{1}", host, port);
+  _urls.local = Format("ws://{0}:{1}", host, port + 1);
+  _masterUrls.local = Format("http://{0}:{1}/status", host, port + 1);
+  _cdnBaseUrl = Format("http://{0}:{1}/configs", host, port + 1);
+}
+
 std::string ServerSettings::GetConfigUrl(std::string_view configId, std::string_view configHash,
                                          std::string_view stage) const {
   return Format("{0}/{1}/{2}/{3}", _cdnBaseUrl, stage, configId, configHash);

@@ -49,6 +49,8 @@ class ServerSettings {
   std::optional<std::string> ServerGrpcUrlByType(ServerType server) const;
   std::optional<std::string> MasterServerUrlByType(ServerType server) const;
   void SelectCustomUrls(std::string serverUrl, std::string masterUrl);
+  // A stand-in backend: gRPC on the port, websocket and HTTP on the next one.
+  void SelectStandIn(const std::string& host, int port);
 
   // Sections of the game's configuration.
   std::string GetConfigUrl(std::string_view configId, std::string_view configHash, std::string_view stage) const;

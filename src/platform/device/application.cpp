@@ -31,6 +31,11 @@ std::filesystem::path FindDataFolder() {
   return data / "game";
 }
 
+std::filesystem::path& DataFolder() {
+  static auto folder = FindDataFolder();
+  return folder;
+}
+
 std::filesystem::path FindContentFolder() {
   if (const auto chosen = FolderFrom("GAME_CONTENT_FOLDER"); !chosen.empty()) return std::filesystem::absolute(chosen);
   const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
@@ -61,12 +66,12 @@ const std::filesystem::path& Application::ContentFolder() {
 }
 
 const std::filesystem::path& Application::PersistentDataFolder() {
-  static const auto folder = [] {
-    auto found = FindDataFolder();
-    std::filesystem::create_directories(found);
-    return found;
-  }();
-  return folder;
+  std::filesystem::create_directories(DataFolder());
+  return DataFolder();
+}
+
+void Application::SetPersistentDataFolder(const std::filesystem::path& folder) {
+  DataFolder() = std::filesystem::absolute(folder);
 }
 
 Event<const std::string&>& Application::UrlOpenings() {

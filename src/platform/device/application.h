@@ -19,6 +19,7 @@ class Application {
 
   // Where the player's data lies. The environment variable GAME_DATA_FOLDER names another place.
   static const std::filesystem::path& PersistentDataFolder();
+  static void SetPersistentDataFolder(const std::filesystem::path& folder);  // before anything is read from it
   // What the application brings with it: the folder "content" beside the program or nearest above it. The environment
   // variable GAME_CONTENT_FOLDER names another place.
   static const std::filesystem::path& ContentFolder();

@@ -101,6 +101,7 @@ void Simulation::Advance(Frame& frame, std::span<const Input> inputs) {
     if (!frame.IsEnabledInHierarchy(*system)) continue;
     Guard(*system, [&] { system->Update(frame); });
     frame.Commit();
+    if (_onSystemRan) _onSystemRan(*system);
   }
 }
 

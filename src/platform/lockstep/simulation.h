@@ -27,6 +27,9 @@ class Simulation final {
   // the systems before. An error that escapes a system is logged, and the next system runs; so it is on every device.
   void Advance(Frame& frame, std::span<const Input> inputs = {});
 
+  // Calls back after each system of a tick, for whoever measures their times.
+  void OnSystemRan(std::function<void(const System& system)> callback) { _onSystemRan = std::move(callback); }
+
   // Calls back for each event of the last tick, in their order.
   template <class Visitor>
   void ForEachEvent(Visitor visit) {
@@ -72,6 +75,7 @@ class Simulation final {
   const std::unique_ptr<const BattleSetup> _setup;
   const std::int32_t _playerCount;
   const Log _log;
+  std::function<void(const System& system)> _onSystemRan;
   const Systems _ownedSystems;
 
   std::vector<System*> _systems;

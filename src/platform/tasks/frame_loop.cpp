@@ -77,6 +77,14 @@ struct Loop {
 
 Loop s_loop;
 
+// What they held goes last: it may have listeners of its own.
+void DropEndedListeners(Phase& phase) {
+  std::vector<std::function<void()>> ended;
+  for (auto& listener : phase.listeners)
+    if (listener.hasEnded) ended.push_back(std::move(listener.call));
+  std::erase_if(phase.listeners, [](const Listener& listener) { return listener.hasEnded; });
+}
+
 void CallListeners(Phase& phase) {
   for (std::size_t i = 0; i < phase.listeners.size(); ++i) {
     if (phase.listeners[i].hasEnded) continue;
@@ -86,7 +94,7 @@ void CallListeners(Phase& phase) {
       UnobservedErrors::Report(std::current_exception());
     }
   }
-  std::erase_if(phase.listeners, [](const Listener& listener) { return listener.hasEnded; });
+  DropEndedListeners(phase);
 }
 
 }  // namespace
@@ -120,6 +128,7 @@ void FrameLoop::Shutdown() {
   for (auto& phase : s_loop.phases) phase.waits.CancelAll();
   detail::OpenSource::CancelAll();
   detail::RunPosts();  // what let go of its sources meanwhile
+  for (auto& phase : s_loop.phases) DropEndedListeners(phase);
   s_loop.isOver = false;
 }
 

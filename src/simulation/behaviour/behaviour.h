@@ -5,17 +5,54 @@
 #include <string_view>
 
 #include "platform/lockstep/behaviour/state_machine.h"
-#include "simulation/model/engine.h"
+#include "platform/lockstep/frame.h"
+#include "platform/lockstep/transform.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/unit.h"
 
 namespace game::simulation {
 
+// A unit and its squad, while one of its actions or decisions runs.
+struct SquadMember {
+  Frame& frame;
+  const EntityRef entity;
+  Unit& unit;
+  Squad& squad;
+  Transform3D& transform;
+
+  template <class T>
+  T* Get() const {
+    return frame.Get<T>(entity);
+  }
+  template <class T>
+  T* GetOfSquad() const {
+    return frame.Get<T>(unit.squad);
+  }
+
+  bool IsLeader() const { return squad.leader == entity; }
+  FPVector3 LeaderPosition() const;  // its own, when there is no leader
+  // Its place among the others, who stand in a ring around the centre.
+  FPVector3 PlaceAround(FPVector3 center, FP radius) const;
+  bool IsWithin(FP distance, FPVector3 point) const {
+    return SquaredDistance(transform.position, point) <= distance * distance;
+  }
+  EntityRef ConqueredPoint() const;  // what its squad is capturing, or none
+
+  void Trigger(std::string_view event) const { StateMachine::Trigger(frame, entity, event); }
+  void TriggerSquad(std::string_view event) const;
+};
+
+// What a unit does. Those without a squad do nothing.
 struct PassiveAIAction : AIAction {
-  void Update(Frame&, EntityRef) const override {}
+  void Update(Frame& frame, EntityRef entity) const final;
+  virtual void Act(const SquadMember& self) const = 0;
   void Visit(Fields&) {}
 };
 
 struct PassiveAIDecision : AIDecision {
-  bool Decide(Frame&, EntityRef) const override { return false; }
+  bool Decide(Frame& frame, EntityRef entity) const final;
+  virtual bool Holds(const SquadMember& self) const = 0;
+  virtual bool HoldsWithoutSquad() const { return false; }
   void Visit(Fields&) {}
 };
 

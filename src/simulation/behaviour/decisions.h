@@ -11,11 +11,13 @@ namespace game::simulation {
 
 struct CheckBlackboardBool : PassiveAIDecision {
   BlackboardKey Key;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct CheckAIParamBool : PassiveAIDecision {
   AIParam<bool> Key;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
@@ -23,38 +25,74 @@ struct CheckSquadDestinationDistance : PassiveAIDecision {
   AIParam<FPVector3> Destination;
   AIParam<FP> Distance;
   simulation::Comparison Comparison = simulation::Comparison::Equal;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct IsPointInAttackRange : PassiveAIDecision {
   AIParam<FPVector3> Point;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct MovableStateDecision : PassiveAIDecision {
   AIParam<State> DesiredValue = State::Stop;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct UnitStateDecision : PassiveAIDecision {
   AIParam<UnitState> DesiredValue = UnitState::Retreat;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct SquadCommandDecision : PassiveAIDecision {
   AIParam<UnitCommand> DesiredValue = UnitCommand::Stop;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
-struct IsDamagerDecision : PassiveAIDecision {};
-struct IsDestinationReachedDecision : PassiveAIDecision {};
-struct IsHasTargetDecision : PassiveAIDecision {};
-struct IsLeaderDecision : PassiveAIDecision {};
-struct IsLeaderRetreatingDecision : PassiveAIDecision {};
-struct IsMovingDecision : PassiveAIDecision {};
-struct IsRotateToTargetRequestedDecision : PassiveAIDecision {};
-struct IsTargetInAttackRange : PassiveAIDecision {};
-struct IsTargetRetreatingDecision : PassiveAIDecision {};
-struct IsWeaponProhibited : PassiveAIDecision {};
+struct IsDamagerDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsDestinationReachedDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsHasTargetDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsLeaderDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsLeaderRetreatingDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+  bool HoldsWithoutSquad() const override { return true; }
+};
+
+struct IsMovingDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsRotateToTargetRequestedDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsTargetInAttackRange : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsTargetRetreatingDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsWeaponProhibited : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+  bool HoldsWithoutSquad() const override { return true; }
+};
 
 }  // namespace game::simulation

@@ -7,17 +7,20 @@ namespace game::simulation {
 
 struct PassiveAIAction_Initialize : PassiveAIAction {
   AIParam<FP> LeaderDistanceDefault;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct PassiveAIAction_MoveToLeader : PassiveAIAction {
   AIParam<FP> LeaderDistanceMax = 2.5_fp;
   AIParam<FP> LeaderDistanceDefault = FP(2);
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct PassiveAIAction_MoveToSquadPosition : PassiveAIAction {
   AIParam<FP> LeaderDistanceDefault = FP(2);
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
@@ -25,27 +28,43 @@ struct PassiveAIAction_MoveToPoint : PassiveAIAction {
   AIParam<FPVector3> Destination;
   bool SkipDistanceCheck = true;
   FP distanceSkipMaxSqr = 2;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct PassiveAIAction_SendSquadMoveCommand : PassiveAIAction {
   AIParam<FPVector3> Destination;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct PassiveAIAction_Stop : PassiveAIAction {
   bool ResetLookDirection = true;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct PassiveAIAction_MoveSpeedFactor : PassiveAIAction {
   FP SquadModifier = 1;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
-struct PassiveAIAction_Retreat : PassiveAIAction {};
-struct PassiveAIAction_SetLookDirection : PassiveAIAction {};
-struct PassiveAIAction_UpdateLeaderDistance : PassiveAIAction {};
-struct PassiveAIAction_UpdatePositionAnchor : PassiveAIAction {};
+// Only marks a state: the order itself moves the squad.
+struct PassiveAIAction_Retreat : PassiveAIAction {
+  void Act(const SquadMember&) const override {}
+};
+
+struct PassiveAIAction_SetLookDirection : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+};
+
+struct PassiveAIAction_UpdateLeaderDistance : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+};
+
+struct PassiveAIAction_UpdatePositionAnchor : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+};
 
 }  // namespace game::simulation

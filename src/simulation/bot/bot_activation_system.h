@@ -1,13 +1,24 @@
 // When bots play.
 #pragma once
 
-#include "platform/lockstep/system.h"
 #include "simulation/flow/battle_state_system.h"
-#include "simulation/model/engine.h"
+#include "simulation/flow/signals.h"
 
 namespace game::simulation {
 
-// In place of players who are gone, and from the start where the setup says so.
-class BotActivationSystem : public System, public IBattleStateSystem {};
+// In place of players who are gone, until they come back, and from the start where the setup says so.
+class BotActivationSystem : public System,
+                            public IBattleStateSystem,
+                            public ISignalOnGameStateChanged,
+                            public ISignalOnPlayerConnected,
+                            public ISignalOnPlayerDisconnected,
+                            public ISignalActivateBotOnPlayerSurrender {
+ public:
+  void Update(Frame& frame) override;
+  void OnGameStateChanged(Frame& frame, GameState gameState) override;
+  void OnPlayerConnected(Frame& frame, PlayerRef player) override;
+  void OnPlayerDisconnected(Frame& frame, PlayerRef player) override;
+  void ActivateBotOnPlayerSurrender(Frame& frame, PlayerRef player) override;
+};
 
 }  // namespace game::simulation

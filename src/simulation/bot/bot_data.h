@@ -1,7 +1,10 @@
 // Configuration of bots: personalities, the use of skills, tasks of squads.
 #pragma once
 
+#include <optional>
+
 #include "simulation/scenario/need.h"
+#include "simulation/skills/skill_input.h"
 
 namespace game::simulation {
 
@@ -34,21 +37,30 @@ struct AIPData : Asset {
 };
 
 // When and where a bot uses a skill.
-struct BaseGeneralSkillUsageVariant : Asset {};
+struct BaseGeneralSkillUsageVariant : Asset {
+  // Where the player's bot aims it; none while there is no reason to use it.
+  virtual std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const = 0;
+};
 
+// While enough of the player's squads are fighting.
 struct BattlingPlayerSquadsVariant : BaseGeneralSkillUsageVariant {
-  FP squadsInBattlePercentage;  // a share of the team points
-  FP lastFireTimeBattleDetectionSeconds;
+  FP squadsInBattlePercentage;            // a share of the team points
+  FP lastFireTimeBattleDetectionSeconds;  // for which a squad counts after a shot
+  std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const override;
   void Visit(Fields& fields);
 };
 
+// At the capture point where most enemies stand.
 struct OneCapturePointAttackVariant : BaseGeneralSkillUsageVariant {
+  std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const override;
   void Visit(Fields&) {}
 };
 
+// At the weakest enemy squad that has stood still for some time.
 struct TargetedLowHealthIdlingEnemySquadVariant : BaseGeneralSkillUsageVariant {
-  FP squadHealthThreshold;
+  FP squadHealthThreshold;  // a share of its health
   FP idlingTimeSeconds;
+  std::optional<SkillInput> FindTarget(const Frame& frame, PlayerRef player) const override;
   void Visit(Fields& fields);
 };
 

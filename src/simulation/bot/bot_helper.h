@@ -1,14 +1,25 @@
-// Questions about what bots need.
+// Questions about bots and what they need.
 #pragma once
 
-#include "simulation/model/engine.h"
+#include "simulation/bot/bot_data.h"
 
 namespace game::simulation {
+
+struct AITask;
+struct Bot;
+
+// The one that plays for this player or is about to; none without one.
+EntityRef TryGetBotRef(const Frame& frame, PlayerRef player);
+
+// The first one that applies now. Without any, one to which nothing is worth anything.
+const AIPData::AIPersonality& GetCurrentPersonality(const Frame& frame, const Bot& bot, PlayerRef player);
 
 // Whether nobody captures yet what there is to capture in a region of the influence map.
 bool IsConquerorRequired(const Frame& frame, PlayerRef player, std::int32_t regionIndex);
 
-// The region that holds a position.
-std::int32_t FromPositionToArrayIndex(FPVector3 position, std::int32_t mapSize);
+// Whether a bot may give the squad something to do.
+bool HasNoTask(const Frame& frame, EntityRef squad);
+// For a task that begins now: to be filled in. None of a squad that is gone.
+AITask* BeginTask(Frame& frame, EntityRef squad);
 
 }  // namespace game::simulation

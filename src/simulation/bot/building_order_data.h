@@ -6,11 +6,12 @@
 namespace game::simulation {
 
 struct BuildingOrderData : Asset {
-  // Chooses by a card's id or by what a card is like.
+  // Chooses by a card's id or by what a card is like. Of squads there are as many as entries up to this one that name
+  // their type or card: an entry by tier or rarity alone recruits nothing.
   struct BuildingOrderInfo {
-    FP delay;      // before the next entry
-    FP selfDelay;  // before this one again
-    bool cheat = false;
+    FP delay;            // of the whole order, once it is done
+    FP selfDelay;        // before this one again
+    bool cheat = false;  // costs nothing
     bool instant = false;
     bool useSquadId = false;
     MetaConnector squadId;

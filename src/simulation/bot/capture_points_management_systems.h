@@ -2,13 +2,29 @@
 #pragma once
 
 #include "platform/lockstep/system.h"
+#include "simulation/bot/troops.h"
+#include "simulation/bot/troops_data.h"
 #include "simulation/flow/battle_state_system.h"
-#include "simulation/model/engine.h"
 
 namespace game::simulation {
 
-class CapturePointsManagementSystemAdd : public System {};
+class CapturePointsManagementSystemAdd : public System, public IOnAdded<CapturePointsManager> {
+ public:
+  void OnAdded(Frame& frame, EntityRef entity, CapturePointsManager& manager) override;
+};
 
-class CapturePointsManagementSystem : public System, public IBattleStateSystem {};
+// By a list of points with what each of them takes; when there is nothing to do in it, to any point of the enemy.
+class CapturePointsManagementSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+
+ private:
+  using CapturePointOrderInfo = CapturePointsOrderData::CapturePointOrderInfo;
+
+  bool TryServe(Frame& frame, PlayerRef player, const CapturePointOrderInfo& entry, List<EntityRef> squads);
+  bool TryGetUnitsToCapture(Frame& frame, PlayerRef player, const CapturePointOrderInfo& entry, List<EntityRef> squads);
+
+  std::vector<std::int32_t> _missing;  // scratch: squads that the entry still lacks
+};
 
 }  // namespace game::simulation

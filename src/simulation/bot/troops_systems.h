@@ -1,21 +1,48 @@
 // How bots spread their squads over the map.
 #pragma once
 
+#include <utility>
+
 #include "platform/lockstep/system.h"
+#include "simulation/bot/squad_matching.h"
+#include "simulation/bot/troops.h"
 #include "simulation/flow/battle_state_system.h"
-#include "simulation/model/engine.h"
 
 namespace game::simulation {
 
-// Keeps maps of who holds which ground.
-class InfluenceMapSystem : public System, public IBattleStateSystem {};
+struct SceneryTroopsAllocationData;
 
-class SceneryTroopsAllocationSystemAdd : public System {};
+// Keeps maps of who holds which ground. Each takes its turn, so that no tick makes two kinds.
+class InfluenceMapSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+};
 
-// By the script of the map.
-class SceneryTroopsAllocationSystem : public System, public IBattleStateSystem {};
+class SceneryTroopsAllocationSystemAdd : public System, public IOnAdded<SceneryTroopsAllocation> {
+ public:
+  void OnAdded(Frame& frame, EntityRef entity, SceneryTroopsAllocation& allocation) override;
+};
 
-// By the threats that they see.
-class TroopAllocationSystem : public System, public IBattleStateSystem {};
+// By the script of the map: what it wants deployed takes the squads from all other tasks.
+class SceneryTroopsAllocationSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+
+ private:
+  bool ProcessScenery(Frame& frame, PlayerRef player, const SceneryTroopsAllocationData& scenery);
+
+  // Scratch: by entry of the script, how many squads it still lacks; and those that were found, with their entry
+  std::vector<std::int32_t> _missing;
+  std::vector<std::pair<EntityRef, std::size_t>> _squads;
+};
+
+// By the threats that they see: now and then, one group of free squads goes where it is worth most.
+class TroopAllocationSystem : public System, public IBattleStateSystem {
+ public:
+  void Update(Frame& frame) override;
+
+ private:
+  std::vector<SquadsMatching> _matchings;  // scratch
+};
 
 }  // namespace game::simulation

@@ -8,47 +8,71 @@ namespace game::simulation {
 
 // Both are done for the whole squad by the first of its units that comes to it.
 struct PassiveAIAction_InCover : PassiveAIAction {
-  void Update(Frame& frame, EntityRef entity) const override;
+  void Act(const SquadMember& self) const override;
 };
+
 struct PassiveAIAction_OutOfCover : PassiveAIAction {
-  void Update(Frame& frame, EntityRef entity) const override;
+  void Act(const SquadMember& self) const override;
 };
-struct PassiveAIAction_CheckCoverPosition : PassiveAIAction {};
-struct PassiveAIAction_CoverIdle : PassiveAIAction {};
+
+struct PassiveAIAction_CheckCoverPosition : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+};
+
+struct PassiveAIAction_CoverIdle : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+};
 
 struct PassiveAIAction_SaveSquadCoverDestination : PassiveAIAction {
   BlackboardKey Key;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct PassiveAIAction_SaveSquadExitDoor : PassiveAIAction {
   BlackboardKey Key;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
-struct PassiveAIAction_StandUp : PassiveAIAction {};
+struct PassiveAIAction_StandUp : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+};
 
 struct PassiveAIAction_SetHumanShape : PassiveAIAction {
   MovableShape Shape = MovableShape::None;
   HumanAnimationState State = HumanAnimationState::Idle;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
 struct PassiveAIAction_SetHumanShapePermission : PassiveAIAction {
   bool Crouch = false;
   bool Prone = false;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
-struct IsInCoverDecision : PassiveAIDecision {};
+struct IsInCoverDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
 
 struct IsNearToCoverDecision : PassiveAIDecision {
   FP sqrDistance;
   AIParam<FPVector3> Destination;
+  bool Holds(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
-struct IsCoverFool : PassiveAIDecision {};  // has no room left
-struct IsCoverCapturedByEnemies : PassiveAIDecision {};
+// It has no room left.
+struct IsCoverFool : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+  bool HoldsWithoutSquad() const override { return true; }
+};
+
+struct IsCoverCapturedByEnemies : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+  bool HoldsWithoutSquad() const override { return true; }
+};
 
 }  // namespace game::simulation

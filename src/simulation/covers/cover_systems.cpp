@@ -29,16 +29,12 @@ bool TryFree(Frame& frame, EntityRef entity, const Cover& cover) {
   return true;
 }
 
-// Seen from the cover: the door nearest to where the squad is ordered to go.
+// The door nearest to where the squad is ordered to go.
 FPVector3 ChooseDoor(const Frame& frame, const Cover& cover, const Transform3D& place, const Squad& squad) {
-  const auto doors = frame.Resolve(cover.entryPoints);
-  if (doors.Count() == 0) return {};
-  if (squad.activeCommand != UnitCommand::MoveDefensive && squad.activeCommand != UnitCommand::MoveAggressive)
-    return place.rotation * doors[0];
-  const auto way = squad.activeCommandPosition - place.position;
-  return place.rotation * *std::min_element(doors.begin(), doors.end(), [&](FPVector3 a, FPVector3 b) {
-           return SquaredDistance(place.rotation * a, way) < SquaredDistance(place.rotation * b, way);
-         });
+  const bool isMoving =
+      squad.activeCommand == UnitCommand::MoveDefensive || squad.activeCommand == UnitCommand::MoveAggressive;
+  return isMoving ? FindNearestDoor(frame, cover, place, squad.activeCommandPosition)
+                  : GetMainDoor(frame, cover, place);
 }
 
 void LeaveSlots(Frame& frame, const Cover& cover, const Squad& squad, FPVector3 position) {
@@ -80,6 +76,19 @@ void CoverSystem::Update(Frame& frame) {
   }
 }
 
+FPVector3 GetMainDoor(const Frame& frame, const Cover& cover, const Transform3D& place) {
+  const auto doors = frame.Resolve(cover.entryPoints);
+  return doors.Count() == 0 ? place.position : place.ToWorld(doors[0]);
+}
+
+FPVector3 FindNearestDoor(const Frame& frame, const Cover& cover, const Transform3D& place, FPVector3 point) {
+  auto nearest = GetMainDoor(frame, cover, place);
+  for (const auto door : frame.Resolve(cover.entryPoints))
+    if (const auto other = place.ToWorld(door); SquaredDistance(other, point) < SquaredDistance(nearest, point))
+      nearest = other;
+  return nearest;
+}
+
 bool IsFull(const Frame& frame, const Cover& cover) {
   return frame.Resolve(cover.squad).Count() >= cover.squadCapacity;
 }
@@ -94,20 +103,19 @@ FP GetDamageAbsorption(const Frame& frame, const Cover& cover, const CustomHit& 
   return row == data->damageAbsorption.end() ? data->defaultDamageAbsorption : row->Value;
 }
 
-void PassiveAIAction_InCover::Update(Frame& frame, EntityRef entity) const {
-  const auto* const unit = frame.Get<Unit>(entity);
-  const auto squadRef = unit ? unit->squad : EntityRef();
-  const auto* const squad = frame.IsValid(squadRef) ? frame.Get<Squad>(squadRef) : nullptr;
-  auto* const coverable = frame.Get<Coverable>(squadRef);
-  const auto* const player = frame.Get<PlayerComponent>(squadRef);
-  if (!squad || !coverable || coverable->isInCover || !player) return;
-  const auto coverRef = squad->activeCommandTarget;
+void PassiveAIAction_InCover::Act(const SquadMember& self) const {
+  auto& frame = self.frame;
+  const auto squadRef = self.unit.squad;
+  auto* const coverable = self.GetOfSquad<Coverable>();
+  const auto* const player = self.GetOfSquad<PlayerComponent>();
+  if (!coverable || coverable->isInCover || !player) return;
+  const auto coverRef = self.squad.activeCommandTarget;
   auto* const cover = frame.IsValid(coverRef) ? frame.Get<Cover>(coverRef) : nullptr;
   if (!cover) return;
 
   frame.Allocate(cover->squad).Add(squadRef);
   *coverable = {.cover = coverRef, .isInCover = true};
-  ReassignUnitsInCoverSlots(frame, *squad, *coverable);
+  ReassignUnitsInCoverSlots(frame, self.squad, *coverable);
   auto* const owner = frame.GetOrAdd<PlayerComponent>(coverRef);
   if (owner->value != player->value) frame.Raise<EventOnCoverOwnerChanged>(coverRef, player->value);
   *owner = *player;
@@ -115,20 +123,20 @@ void PassiveAIAction_InCover::Update(Frame& frame, EntityRef entity) const {
   frame.Raise<EventOnSquadCoverIn>(squadRef, coverRef);
 }
 
-void PassiveAIAction_OutOfCover::Update(Frame& frame, EntityRef entity) const {
-  const auto* const unit = frame.Get<Unit>(entity);
-  const auto squadRef = unit ? unit->squad : EntityRef();
-  auto* const squad = frame.Get<Squad>(squadRef);
-  auto* const coverable = frame.Get<Coverable>(squadRef);
-  if (!squad || !coverable || !coverable->isInCover) return;
-  if (auto* const damager = frame.Get<Damager>(entity)) damager->lineOfSightCheckFromSelf = false;
+void PassiveAIAction_OutOfCover::Act(const SquadMember& self) const {
+  auto& frame = self.frame;
+  const auto squadRef = self.unit.squad;
+  auto& squad = self.squad;
+  auto* const coverable = self.GetOfSquad<Coverable>();
+  if (!coverable || !coverable->isInCover) return;
+  if (auto* const damager = self.Get<Damager>()) damager->lineOfSightCheckFromSelf = false;
   const auto coverRef = coverable->cover;
   const auto* const cover = frame.IsValid(coverRef) ? frame.Get<Cover>(coverRef) : nullptr;
   const auto* const place = frame.Get<Transform3D>(coverRef);
   if (!cover || !place || !frame.Resolve(cover->squad).Remove(squadRef)) return;
 
-  LeaveSlots(frame, *cover, *squad, place->position + ChooseDoor(frame, *cover, *place, *squad));
-  if (squad->activeCommand == UnitCommand::InCover) squad->activeCommand = UnitCommand::Stop;
+  LeaveSlots(frame, *cover, squad, ChooseDoor(frame, *cover, *place, squad));
+  if (squad.activeCommand == UnitCommand::InCover) squad.activeCommand = UnitCommand::Stop;
   *coverable = {};
   TryFree(frame, coverRef, *cover);
   frame.Raise<EventOnSquadCoverOut>(squadRef, coverRef);

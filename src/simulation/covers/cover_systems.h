@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/lockstep/system.h"
+#include "platform/lockstep/transform.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/battle_state_system.h"
 
@@ -23,6 +24,10 @@ class CoverSystem : public System, public IBattleStateSystem {
 };
 
 bool IsFull(const Frame& frame, const Cover& cover);
+
+// On the map. A cover without doors is entered in its middle.
+FPVector3 GetMainDoor(const Frame& frame, const Cover& cover, const Transform3D& place);
+FPVector3 FindNearestDoor(const Frame& frame, const Cover& cover, const Transform3D& place, FPVector3 point);
 
 // The share of a hit that the cover keeps off, by the shooter's main weapon.
 FP GetDamageAbsorption(const Frame& frame, const Cover& cover, const CustomHit& hit);

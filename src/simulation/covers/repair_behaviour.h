@@ -9,29 +9,50 @@ struct PassiveAIAction_IdleRepairer : PassiveAIAction {
   AIParam<FP> LastDamageTimeAutoCheck;  // seconds after which it looks farther
   AIParam<FP> AutoRangeAdd;
   AIParam<FP> TargetSearchRange;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
-struct PassiveAIAction_RepairBase : PassiveAIAction {};
-
-struct PassiveAIAction_RepairIdle : PassiveAIAction_RepairBase {
+// Goes to what it has found, and repairs it.
+struct PassiveAIAction_RepairIdle : PassiveAIAction {
   AIParam<FP> LeaderDistanceMax;
   AIParam<FP> LeaderDistanceDefault;
+  void Act(const SquadMember& self) const override;
   void Visit(Fields& fields);
 };
 
-struct PassiveAIAction_Repair : PassiveAIAction {};
-struct PassiveAIAction_RepairLeader : PassiveAIAction_Repair {};
+// Repairs what it was ordered to.
+struct PassiveAIAction_Repair : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+
+ protected:
+  virtual void MoveToTarget(const SquadMember& self, FP repairRange, FPVector3 targetPosition) const = 0;
+};
+
+struct PassiveAIAction_RepairLeader : PassiveAIAction_Repair {
+ protected:
+  void MoveToTarget(const SquadMember& self, FP repairRange, FPVector3 targetPosition) const override;
+};
 
 struct PassiveAIAction_RepairMember : PassiveAIAction_Repair {
   AIParam<FP> LeaderDistanceMax;
   AIParam<FP> LeaderDistanceDefault;
   void Visit(Fields& fields);
+
+ protected:
+  void MoveToTarget(const SquadMember& self, FP repairRange, FPVector3 targetPosition) const override;
 };
 
-struct PassiveAIAction_SetSquadRepairTarget : PassiveAIAction {};
+struct PassiveAIAction_SetSquadRepairTarget : PassiveAIAction {
+  void Act(const SquadMember& self) const override;
+};
 
-struct IsRepairerDecision : PassiveAIDecision {};
-struct IsRepairerHasTargetDecision : PassiveAIDecision {};
+struct IsRepairerDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
+
+struct IsRepairerHasTargetDecision : PassiveAIDecision {
+  bool Holds(const SquadMember& self) const override;
+};
 
 }  // namespace game::simulation

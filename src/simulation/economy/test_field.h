@@ -19,7 +19,7 @@ inline constexpr FPVector3 kPoint{0, 1, 0};
 inline constexpr FPVector3 kStrategicPoint{30, 1, 0};
 inline constexpr FPVector3 kAside{-40, 1, 0};
 
-inline std::shared_ptr<const BattleRules> FieldRules() {
+inline std::shared_ptr<AssetDatabase> LoadField() {
   const auto assets = LoadAssets();
   const auto point = [](const char* x, const char* components) {
     return Replaced(Replaced(R"({"components": {"PlayerComponent": {}, "TeamComponent": {}, "Transform3D": {"position":
@@ -99,7 +99,12 @@ inline std::shared_ptr<const BattleRules> FieldRules() {
                             {"components": {"ResourcePackagePointsManager": {}}}]})"},
   };
   for (const auto& [path, json] : all) assets->Load(path, json);
-  return std::make_shared<const BattleRules>(assets);
+  return assets;
+}
+
+inline const std::shared_ptr<const BattleRules>& FieldRules() {
+  static const auto rules = std::make_shared<const BattleRules>(LoadField());
+  return rules;
 }
 
 inline RuntimeConfig FieldConfig() {
@@ -112,8 +117,10 @@ inline RuntimeConfig FieldConfig() {
 class Field {
  public:
   // The players join the teams in turn.
-  explicit Field(const RuntimeConfig& config = FieldConfig(), std::int32_t playerCount = 2)
-      : _simulation(Rules(), {playerCount, ToBytes(config)},
+  explicit Field(const RuntimeConfig& config = FieldConfig(), std::int32_t playerCount = 2,
+                 std::shared_ptr<const BattleRules> rules = FieldRules())
+      : _rules(std::move(rules)),
+        _simulation(_rules, {playerCount, ToBytes(config)},
                     [this](Severity severity, const std::string& text) {
                       if (severity == Severity::Error) errors += text + "\n";
                     }),
@@ -135,14 +142,14 @@ class Field {
     for (auto ticks = Round(seconds * 20).ToInt(); ticks > 0; --ticks) Advance();
   }
   void Send(std::int32_t player, const Command& command) {
-    Advance({{.player = PlayerRef(player), .bytes = Rules()->commands.Write(command)}});
+    Advance({{.player = PlayerRef(player), .bytes = _rules->commands.Write(command)}});
   }
   // Of this class, in the last tick.
   template <class E>
   int Count() {
     int count = 0;
     _simulation.ForEachEvent(
-        [&](const FrameEvent& event) { count += Rules()->events.TypeOf(event.id) == Type::Of<E>(); });
+        [&](const FrameEvent& event) { count += _rules->events.TypeOf(event.id) == Type::Of<E>(); });
     return count;
   }
 
@@ -172,11 +179,7 @@ class Field {
   }
 
  private:
-  static const std::shared_ptr<const BattleRules>& Rules() {
-    static const auto rules = FieldRules();
-    return rules;
-  }
-
+  const std::shared_ptr<const BattleRules> _rules;
   Simulation _simulation;
 
  public:

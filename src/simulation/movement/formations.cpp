@@ -5,6 +5,7 @@
 #include "platform/core/format.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/bot/bot_helper.h"
+#include "simulation/bot/influence_map.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/math.h"
@@ -155,7 +156,7 @@ bool TrySetConquerorInFirstPositionIfRequired(const Frame& frame, EntityRef lead
                                               std::span<EntityRef> squads) {
   const auto* const owner = frame.Get<PlayerComponent>(leader);
   if (squads.empty() || !frame.IsValid(squads[0]) || frame.Has<Conqueror>(squads[0]) || !owner) return false;
-  const auto region = FromPositionToArrayIndex(FPVector3::FromXZ(target), frame.Setup<RuntimeConfig>().mapSize);
+  const auto region = FromPositionToArrayIndex(frame, FPVector3::FromXZ(target));
   if (!IsConquerorRequired(frame, owner->value, region)) return false;
   const auto conqueror = std::ranges::find_if(
       squads, [&](EntityRef squad) { return frame.IsValid(squad) && frame.Has<Conqueror>(squad); });

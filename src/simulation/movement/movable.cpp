@@ -8,14 +8,25 @@ namespace game::simulation {
 
 void TrySetMoveTarget(Frame& frame, EntityRef entity, FPVector3 moveTarget) {
   auto* const movable = frame.Get<Movable>(entity);
-  if (!movable || movable->stats.moveTarget == moveTarget.XZ()) return;
-  movable->stats.moveTarget = moveTarget.XZ();
-  movable->stats.moveTargetChanged = true;
+  if (!movable) return;
+  auto& stats = movable->stats;
+  // Who is about to stop on the way there sets out again.
+  const bool isStopping = stats.state == State::Stop && stats.movement.moveSpeed != 0;
+  if (stats.moveTarget == moveTarget.XZ() && !isStopping) return;
+  stats.moveTarget = moveTarget.XZ();
+  stats.moveTargetChanged = true;
   frame.Signal(&ISignalOnMoveTargetChanged::OnMoveTargetChanged, entity, moveTarget.XZ());
 }
 
 void TryStopMove(Frame& frame, EntityRef entity) {
-  if (auto* const movable = frame.Get<Movable>(entity)) movable->stats.RequestStop();
+  auto* const movable = frame.Get<Movable>(entity);
+  if (!movable) return;
+  movable->stats.RequestStop();
+  // It doesn't set out for a new target either.
+  const auto* const transform = frame.Get<Transform3D>(entity);
+  if (!transform || !movable->stats.moveTargetChanged) return;
+  movable->stats.moveTarget = transform->position.XZ();
+  movable->stats.moveTargetChanged = false;
 }
 
 void TrySetLookDirection(Frame& frame, EntityRef entity, FPVector3 direction) {

@@ -160,7 +160,10 @@ void MovableSystem::Update(Frame& frame) {
   }
 }
 
-void MovableSystem::OnNavMeshSearchFailed(Frame& frame, EntityRef entity, bool) { TryStopMove(frame, entity); }
+// What it was told since then stands.
+void MovableSystem::OnNavMeshSearchFailed(Frame& frame, EntityRef entity, bool) {
+  if (auto* const movable = frame.Get<Movable>(entity)) movable->stats.RequestStop();
+}
 
 void MovableSystem::OnNavMeshWaypointReached(Frame& frame, EntityRef entity, FPVector3, WaypointFlags flags, bool) {
   auto* const movable = frame.Get<Movable>(entity);

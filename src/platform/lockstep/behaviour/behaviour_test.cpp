@@ -51,7 +51,11 @@ class BehaviourRules : public Rules {
        "transitions": [{"event": "Alarm", "if": [{"decision": "MayFight"}], "target": "Fight"}],
        "states": [
          {"name": "Stand", "onEnter": ["+Stand"], "onUpdate": ["Stand"], "onExit": ["-Stand"],
-          "transitions": [{"event": "Noise", "target": "Look"}, {"event": "Nonsense", "target": "Nowhere"}]},
+          "transitions": [{"event": "Noise", "target": "Look"}, {"event": "Nonsense", "target": "Nowhere"},
+                          {"event": "Doubt", "target": "Choose"}]},
+         {"name": "Choose",
+          "transitions": [{"if": [{"decision": "IsLoud"}], "target": "Look"}, {"target": "Circle"}]},
+         {"name": "Circle", "transitions": [{"target": "Circle"}]},
          {"name": "Look", "onEnter": ["+Look"], "onUpdate": ["Look"], "onExit": ["-Look"],
           "transitions": [{"if": [{"decision": "IsLoud", "not": true}], "target": "Stand"}]}]},
       {"name": "Fight", "onEnter": ["+Fight"], "onExit": ["-Fight"],
@@ -104,6 +108,8 @@ TEST_F(BehaviourTest, RunsActionsInUpdatesOnly) {
       {{"", "Loud", "Noise", "", ""}, begin + " -Stand +Look Guard Look Guard Look"},
       {{"", "Alarm", ""}, begin + " -Stand -Guard +Fight +Aim Aim"},            // from the outer state to an inner one
       {{"", "Noise", "Alarm", "Calm", ""}, begin + " -Stand -Guard " + begin},  // passed through, never entered
+      {{"", "Loud", "Doubt", ""}, begin + " -Stand +Look Guard Look"},          // by way of a state without actions
+      {{"", "Doubt", ""}, begin + " -Stand Guard"},                             // which may lead nowhere
       {{"Alarm", "", "Alarm", ""}, "+Fight +Aim Aim -Aim -Fight +Fight +Aim Aim"},  // into itself: begins anew
       {{"Alarm", "Ready", "", ""}, "+Fight Shout -Fight +Fight +Aim Aim"},  // its own event, and no late actions
   };

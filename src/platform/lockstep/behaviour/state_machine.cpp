@@ -73,19 +73,27 @@ class Machine {
   }
 
   // Takes the first transition that waits for the event, from the innermost state outwards.
-  void Follow(std::string_view event) {
+  void Follow(std::string_view event, int junctions = 0) {
     for (auto depth = DepthOf(_agent->current); depth > 0; --depth)
       for (const auto& transition : StateAt(_agent->current, depth - 1).transitions) {
         if (transition.event != event || !Holds(transition)) continue;
-        if (Path target = StateMachineAgent::kNowhere; FindState(_machine->states, transition.target, target))
-          GoTo(target);
-        else
-          _frame.Log(Severity::Error, Format("{0} has no state \"{1}\".", _machine->Path(), transition.target));
+        Path target = StateMachineAgent::kNowhere;
+        if (!FindState(_machine->states, transition.target, target))
+          return _frame.Log(Severity::Error, Format("{0} has no state \"{1}\".", _machine->Path(), transition.target));
+        GoTo(target);
+        if (IsJunction() && junctions < kMostJunctions) Follow("", junctions + 1);
         return;
       }
   }
 
  private:
+  static constexpr int kMostJunctions = 8;  // in a row; more of them go in a circle
+
+  bool IsJunction() const {
+    const auto& state = StateAt(_agent->current, DepthOf(_agent->current) - 1);
+    return state.onEnter.empty() && state.onUpdate.empty() && state.onExit.empty();
+  }
+
   const State& StateAt(const Path& path, std::size_t depth) const {
     const auto* state = &_machine->states[static_cast<std::size_t>(path[0])];
     for (std::size_t i = 1; i <= depth; ++i) state = &state->states[static_cast<std::size_t>(path[i])];

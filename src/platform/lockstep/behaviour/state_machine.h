@@ -54,7 +54,8 @@ class StateMachine : public Asset {
     bool isNegated = false;
     void Visit(Fields& fields);
   };
-  // Taken when its event comes or, without one, after an update, if all conditions hold.
+  // Taken when its event comes or, without one, after an update, if all conditions hold. A state without actions only
+  // leads on: nobody waits there for an update.
   struct Transition {
     std::string event;
     std::vector<Condition> conditions;

@@ -2,9 +2,12 @@
 
 #include <thread>
 
+#include "backend/backend.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "platform/device/application.h"
 #include "platform/scene/scenes.h"
+#include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
 
@@ -13,6 +16,8 @@ namespace {
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
+
+constexpr int kBackendPort = 7390;
 
 // Reads the time of each stage from the log.
 class StageTimes final : public Implements<ILogManager, ILogger> {
@@ -37,9 +42,13 @@ class StageTimes final : public Implements<ILogManager, ILogger> {
 // From nothing to the first state, at 60 frames a second. Beside it the milliseconds of each stage that takes one.
 void Startup(benchmark::State& state) {
   LogManager::SetImplementation(New<StageTimes>(&state.counters));
+  const TemporaryFolder players;
+  const Backend backend({.players = players.Path(), .grpcPort = kBackendPort, .webPort = kBackendPort + 1});
+  const auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
+  settings->SelectStandIn("127.0.0.1", kBackendPort);
   CancellationTokenSource end;
   for (auto _ : state) {
-    RunClient(end.Token()).Forget();
+    RunClient(settings, end.Token()).Forget();
     std::shared_ptr<ILoadingStage> stage;
     while (!GlobalServices::TryGet(stage) || stage->CurrentLoadingStage != LoadingFunnelStage::AfterRootControllerRun) {
       const auto next = Clock::now() + 1s / 60.0;

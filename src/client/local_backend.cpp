@@ -1,0 +1,85 @@
+#include "client/local_backend.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/file.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <filesystem>
+#include <string>
+#include <system_error>
+#include <thread>
+
+#include "framework/logging/log_manager.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kLongestStart = 5s;
+
+const LoggerOf<class LocalBackend> s_log;
+
+bool Answers(int port) {
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_port = htons(static_cast<std::uint16_t>(port));
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  const int connection = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  const bool isThere = connect(connection, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0;
+  close(connection);
+  return isThere;
+}
+
+// In a session of its own, so that Ctrl-C ends the client alone. What it prints goes into the file.
+pid_t StartBackend(const std::string& program, const std::string& file, int port) {
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+  posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, file.c_str(), O_WRONLY | O_APPEND, 0);
+  posix_spawn_file_actions_adddup2(&files, STDOUT_FILENO, STDERR_FILENO);
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+
+  std::string arguments[] = {program, "--while-locked", file, "--port", std::to_string(port)};
+  char* pointers[std::size(arguments) + 1] = {};
+  for (std::size_t i = 0; i < std::size(arguments); ++i) pointers[i] = arguments[i].data();
+  pid_t process = 0;
+  const int error = posix_spawn(&process, program.c_str(), &files, &attributes, pointers, environ);
+  posix_spawnattr_destroy(&attributes);
+  posix_spawn_file_actions_destroy(&files);
+  if (error) throw std::system_error(error, std::generic_category(), program);
+  return process;
+}
+
+}  // namespace
+
+void EnsureLocalBackend(int port) {
+  const auto name = "game_backend_" + std::to_string(getuid()) + "_" + std::to_string(port) + ".log";
+  const auto file = std::filesystem::temp_directory_path() / name;
+  // Never closed: the system gives the lock back when this process ends. A backend that is about to end has it alone.
+  const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+  while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {
+  }
+  if (Answers(port)) return;
+
+  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game_backend";
+  try {
+    const auto process = StartBackend(program, file, port);
+    const auto latest = std::chrono::steady_clock::now() + kLongestStart;
+    while (!Answers(port) && waitpid(process, nullptr, WNOHANG) == 0 && std::chrono::steady_clock::now() < latest)
+      std::this_thread::sleep_for(2ms);
+    s_log.Information("A backend was started on port {0}; it writes to {1}", port, file.string());
+  } catch (const std::system_error&) {
+    s_log.Error(std::current_exception(), "There is no backend, and none can be started");
+  }
+}
+
+}  // namespace game

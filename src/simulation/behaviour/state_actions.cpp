@@ -1,0 +1,88 @@
+#include "simulation/behaviour/state_actions.h"
+
+#include "simulation/movement/movable.h"
+
+namespace game::simulation {
+namespace {
+
+// At what the squad was ordered to attack: an entity, or a place.
+void TakeOrderedTarget(const SquadMember& self, Damager& damager, bool isPoint) {
+  if (isPoint)
+    damager.SetTarget(self.squad.activeCommandAttackArea);
+  else
+    damager.SetTarget(self.frame, self.squad.activeCommandTarget);
+}
+
+void ClearTarget(const SquadMember& self, DamagerClearTargetOptions options) {
+  if (auto* const damager = self.Get<Damager>()) damager->ClearTarget(self.frame, options);
+}
+
+}  // namespace
+
+void PassiveAIAction_SaveAttackTargetPosition::Act(const SquadMember& self) const {
+  if (const auto* const target = self.frame.Get<Transform3D>(self.squad.activeCommandTarget))
+    Blackboard::Set(self.frame, self.entity, SaveTargetPosition, target->position);
+}
+
+void PassiveAIAction_SaveMovableTargetAsDestination::Act(const SquadMember& self) const {
+  if (const auto* const movable = self.Get<Movable>())
+    Blackboard::Set(self.frame, self.entity, Key, movable->stats.moveTarget);
+}
+
+void PassiveAIAction_SaveSquadMoveDestination::Act(const SquadMember& self) const {
+  Blackboard::Set(self.frame, self.entity, Key, self.squad.activeCommandPosition);
+}
+
+void PassiveAIAction_SaveSquadLookDirection::Act(const SquadMember& self) const {
+  Blackboard::Set(self.frame, self.entity, blackboard_keys::kSquadLookDirection, self.squad.activeCommandLookDirection);
+}
+
+void PassiveAIAction_TransferVector3Value::Act(const SquadMember& self) const {
+  Blackboard::Set(self.frame, self.entity, To, Blackboard::Get<FPVector3>(self.frame, self.entity, From));
+}
+
+void SetBlackboardBool::Act(const SquadMember& self) const { Blackboard::Set(self.frame, self.entity, Key, Value); }
+
+void PassiveAIAction_SetDamagerParams::Act(const SquadMember& self) const {
+  if (auto* const damager = self.Get<Damager>()) damager->automaticSubweapons = SubWeaponsAuto;
+}
+
+void PassiveAIAction_SetSquadAttackTarget::Act(const SquadMember& self) const {
+  auto* const damager = self.Get<Damager>();
+  if (!damager) return;
+  // Who is told again to shoot at whom he aims at already may have to turn to him.
+  const auto* const current = self.frame.Get<Unit>(damager->target);
+  const auto* const ordered = self.frame.Get<Unit>(self.squad.activeCommandTarget);
+  if (!TargetIsPoint &&
+      (damager->target == self.squad.activeCommandTarget || (current && ordered && current->squad == ordered->squad)))
+    Blackboard::Set(self.frame, self.entity, blackboard_keys::kRotateToTargetRequested, true);
+  TakeOrderedTarget(self, *damager, TargetIsPoint);
+}
+
+void PassiveAIAction_SetSquadAttackTargetInCover::Act(const SquadMember& self) const {
+  if (auto* const damager = self.Get<Damager>()) TakeOrderedTarget(self, *damager, TargetIsPoint);
+}
+
+void PassiveAIAction_SetUnitState::Act(const SquadMember& self) const {
+  self.unit.state = State.Resolve(self.frame, self.entity);
+}
+
+void PassiveAIAction_ClearAttackTarget::Act(const SquadMember& self) const {
+  ClearTarget(self, OnlyWeapons ? DamagerClearTargetOptions::Weapons : DamagerClearTargetOptions::All);
+}
+
+void PassiveAIAction_ClearDamagerTarget::Act(const SquadMember& self) const { ClearTarget(self, Options); }
+
+void PassiveAIAction_ClearCommandTarget::Act(const SquadMember& self) const { self.squad.activeCommandTarget = {}; }
+
+void PassiveAIAction_ClearRotateToTargetRequest::Act(const SquadMember& self) const {
+  Blackboard::Set(self.frame, self.entity, blackboard_keys::kRotateToTargetRequested, false);
+}
+
+void PassiveAIAction_ClearTargetSearchRequest::Act(const SquadMember& self) const {
+  self.frame.Remove<DamagerTargetSearchRequest>(self.entity);
+}
+
+void PassiveAIAction_TriggerEvent::Act(const SquadMember& self) const { self.Trigger(Key.value); }
+
+}  // namespace game::simulation

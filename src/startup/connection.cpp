@@ -1,0 +1,138 @@
+#include "startup/connection.h"
+
+#include <chrono>
+
+#include "framework/time/time_service.h"
+#include "net/service/service_manager.h"
+#include "platform/scene/scenes.h"
+#include "platform/tasks/frame_loop.h"
+#include "startup/scenes/scene_names.h"
+#include "ui/popups/critical_popups.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::rpc::RpcErrorType;
+
+constexpr auto kPauseAfterRefusal = 5s;
+
+template <class Window>
+bool IsShown() {
+  return UIServiceCritical::Get<Window>()->Shown().value_or(false);
+}
+
+template <class... Windows>
+void HideAll() {
+  ((IsShown<Windows>() ? UIServiceCritical::Hide<Windows>(true).Forget() : void()), ...);
+}
+
+}  // namespace
+
+Task<> ConnectUntilLetIn(std::function<void(ConnectResult)> onRefusal) {
+  while (true) {
+    const auto [isConnected, result] = co_await MetaServer::Connect();
+    if (isConnected) co_return;
+    if (onRefusal) onRefusal(result);
+    co_await Delay(kPauseAfterRefusal);
+  }
+}
+
+void ReconnectMetaWidget::Visit(Fields& fields) {
+  fields("_connectionLostSignal", _connectionLostSignal);
+  fields("_connectionLostPlate", _connectionLostPlate);
+  fields("_isCanReconnect", _isCanReconnect);
+}
+
+void ReconnectMetaWidget::OnWake() {
+  MetaServer::Instance()->Services()->OnAuthenticatedFail.Subscribe(this, &ReconnectMetaWidget::OnLoginFailed);
+  MetaServer::Subscribe<DisconnectedEvent>(this, &ReconnectMetaWidget::OnDisconnected);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, &ReconnectMetaWidget::OnAuthenticated);
+  MetaServer::Subscribe<MaintenanceEvent>(this, &ReconnectMetaWidget::OnMaintenance);
+  MetaServer::Subscribe<UpdateRequiredEvent>(this, &ReconnectMetaWidget::OnUpdateRequired);
+}
+
+void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
+  if (error.ErrorType() == RpcErrorType::Maintenance) return;
+  HideAll<MaintenancePopup, UpdateRequiredPopup>();
+  Show();
+}
+
+void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup>();
+  UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
+}
+
+// Only another login tells when it is over.
+void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
+  HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
+  MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
+  const auto& services = MetaServer::Instance()->Services();
+  if (!services->IsDisconnected()) services->Disconnect();
+}
+
+void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
+  if (!_isCanReconnect) return;
+  Reconnect().Forget();
+  if (!IsShown<MaintenancePopup>() && !SceneName::IsBattleScene(Scenes::Active()->Name())) Show();
+}
+
+Task<> ReconnectMetaWidget::Reconnect() {
+  if (std::exchange(_isReconnecting, true)) co_return;
+  const Subscription end([this] { _isReconnecting = false; });
+  co_await ConnectUntilLetIn();
+}
+
+void ReconnectMetaWidget::OnAuthenticated(const AuthenticatedEvent&) {
+  HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup, UpdateRequiredPopup>();
+}
+
+void ReconnectMetaWidget::Show() {
+  if (IsShown<ReconnectMetaUIWindowCritical>()) return;
+  UIServiceCritical::Show<ReconnectMetaUIWindowCritical>(true).Forget();
+  Clear();  // their appearance begins anew
+  _connectionLostSignal->SetActive(true);
+  _connectionLostPlate->SetActive(true);
+}
+
+void ReconnectMetaWidget::Clear() {
+  _connectionLostSignal->SetActive(false);
+  _connectionLostPlate->SetActive(false);
+}
+
+Task<> ServerErrorController::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken) {
+  _reconnectMetaWidget = UIServiceCritical::Get<ReconnectMetaUIWindowCritical>()->Logic();
+  MetaServer::Subscribe<ServerErrorReceivedEvent>(this, &ServerErrorController::OnServerErrorReceived);
+  return CompletedTask();
+}
+
+Task<> ServerErrorController::OnStop(CancellationToken) {
+  MetaServer::Unsubscribe<ServerErrorReceivedEvent>(this);
+  return CompletedTask();
+}
+
+void ServerErrorController::OnServerErrorReceived(const ServerErrorReceivedEvent& event) {
+  if (event.errorType != RpcErrorType::ConcurrentAccess) return;
+  _reconnectMetaWidget->SetCanReconnect(false);
+  if (!_concurrentAccessPopup) {  // calls that were under way together fail together
+    _concurrentAccessPopup = UIServiceCritical::Get<ConcurrentAccessPopup>();
+    _concurrentAccessPopup->OnReconnectClick.Subscribe(this, &ServerErrorController::OnReconnectClick);
+  }
+  UIServiceCritical::Show<ConcurrentAccessPopup>(true).Forget();
+}
+
+Task<> ServerErrorController::Reconnect() {
+  _reconnectMetaWidget->SetCanReconnect(true);
+  _reconnectMetaWidget->Show();
+  co_await UIServiceCritical::Hide<ConcurrentAccessPopup>(true);
+  const auto connection = co_await _services->ConnectImmediate();
+  if (!connection.isConnected) {
+    co_await UIServiceCritical::Show<ConcurrentAccessPopup>(true);
+    co_return;
+  }
+  if (!_concurrentAccessPopup) co_return;  // an earlier click was as good
+  _concurrentAccessPopup->OnReconnectClick.Unsubscribe(this, &ServerErrorController::OnReconnectClick);
+  _concurrentAccessPopup = nullptr;
+}
+
+}  // namespace game

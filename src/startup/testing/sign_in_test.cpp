@@ -1,0 +1,139 @@
+#include <gmock/gmock.h>
+
+#include <optional>
+
+#include "backend/backend.h"
+#include "framework/locators/global_services.h"
+#include "framework/time/time_service.h"
+#include "net/testing/test_client.h"
+#include "platform/core/format.h"
+#include "platform/core/json.h"
+#include "platform/device/application.h"
+#include "platform/scene/scenes.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/storage/temporary_folder.h"
+#include "protomodel/player/profile.h"
+#include "startup/connection.h"
+#include "startup/init.h"
+#include "ui/popups/critical_popups.h"
+#include "ui/popups/loading_screen.h"
+
+namespace game {
+namespace {
+
+using ::testing::HasSubstr;
+
+// The client in its first scene, with a backend that may change its mind.
+class SignInTest : public ::testing::Test {
+ protected:
+  SignInTest() {
+    TestLog::Install().Clear();
+    RegisterClientClasses();
+    Assets::UseFolder(Application::ContentFolder());
+    PlayerPrefs::Open(_folder.Path() / "preferences.json");
+  }
+  ~SignInTest() override {
+    _end.Cancel();
+    FrameLoop::Shutdown();
+    if (_services) _services->Dispose();
+    GlobalServices::Reset();
+    Scenes::Clear();
+    FrameLoop::Shutdown();
+  }
+
+  void StartBackend(int oldestVersion = 0) {
+    _backend.reset();
+    _backend.emplace(Backend::Options{.players = _folder.Path() / "players",
+                                      .grpcPort = _settings ? PortOf(*_settings) : 0,
+                                      .oldestVersion = oldestVersion});
+    if (_settings) return;
+    _settings = std::make_shared<ServerSettings>(FromJson<ServerSettings>(
+        Format(R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
+                                             "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 30}}}})",
+               _backend->WebPort(), _backend->GrpcPort())));
+  }
+  static int PortOf(const ServerSettings& settings) {
+    const auto url = *settings.ServerGrpcUrl();
+    return std::stoi(url.substr(url.rfind(':') + 1));
+  }
+
+  void StartClient() {
+    _client = Start([this]() -> Task<> {
+      const auto scene = Assets::LoadScene("Scenes/Init", "Init");
+      const auto starter = (co_await scene)->GetComponentInChildren<ServiceStarter>();
+      ContainerBuilder builder;
+      starter->Configure(builder, _settings);
+      builder.RegisterInstance<ICredentialStore>(_credentials);
+      _services = builder.Build();
+      co_await RunStartup(_services,
+                          {(co_await scene)->GetComponentInChildren<AudioInitializer>(),
+                           (co_await scene)->GetComponentInChildren<IntroView>(),
+                           (co_await scene)->GetComponentInChildren<UIServiceCritical>()},
+                          New<LoadingFunnelCollectingData>(LoadingFunnelStage::BuildContainer), _end.Token());
+    });
+  }
+  bool IsInGame() const {
+    return _services &&
+           _services->Resolve<ILoadingStage>()->CurrentLoadingStage == LoadingFunnelStage::AfterRootControllerRun;
+  }
+  template <class Window>
+  static bool IsShown() {
+    const auto window = UIServiceCritical::FindTopWindow(
+        [](const auto& one) { return dynamic_cast<const Window*>(&one) && one.Shown().value_or(false); });
+    return static_cast<bool>(window);
+  }
+
+  const TemporaryFolder _folder;
+  const std::shared_ptr<MemoryCredentials> _credentials = New<MemoryCredentials>();
+  std::shared_ptr<ServerSettings> _settings;
+  std::optional<Backend> _backend;
+  std::shared_ptr<Resolver> _services;
+  CancellationTokenSource _end;
+  Task<> _client;
+};
+
+TEST_F(SignInTest, ThePlayerIsToldWhatIsWrongAndLetInAfterwards) {
+  const struct {
+    std::function<void()> begin;
+    std::function<bool()> isTold;
+    std::function<void()> end;
+  } troubles[] = {
+      {[&] { _backend.reset(); }, &IsShown<ReconnectMetaUIWindowCritical>, [&] { StartBackend(); }},
+      {[&] { _backend->SetStatus({ServerStatus::Mode::Maintenance, ToEpochMilli(DeviceClock::UtcNow()) + 60'000}); },
+       &IsShown<MaintenancePopup>, [&] { _backend->SetStatus({}); }},
+      {[&] { StartBackend(1); }, &IsShown<UpdateRequiredPopup>, [&] { StartBackend(); }},
+  };
+  StartBackend();
+  for (const auto& trouble : troubles) {
+    trouble.begin();
+    if (!_client) StartClient();  // later troubles come in the middle of the game
+    EXPECT_TRUE(TestClient::RunUntil(trouble.isTold)) << TestLog::Install().Text();
+    trouble.end();
+    EXPECT_TRUE(TestClient::RunUntil([&] { return IsInGame() && !trouble.isTold(); })) << TestLog::Install().Text();
+  }
+  EXPECT_EQ(TestLog::Install().Text().find(_credentials->values.at("SecretLocal")), std::string::npos);
+}
+
+TEST_F(SignInTest, WhoeverPlaysElsewhereStaysOutUntilHeWantsBackIn) {
+  StartBackend();
+  StartClient();
+  ASSERT_TRUE(TestClient::RunUntil([&] { return IsInGame(); })) << TestLog::Install().Text();
+  const auto id =
+      UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->IdVersion()->GetComponent<Label>()->GetText();
+  EXPECT_THAT(id, HasSubstr(MetaServer::Profile()->Tag()));
+
+  const TestClient other(*_settings);
+  other.credentials->values = _credentials->values;
+  ASSERT_TRUE(other.Connect());
+  EXPECT_TRUE(TestClient::RunUntil(&IsShown<ConcurrentAccessPopup>));
+  TestClient::Finish(Start([]() -> Task<> { co_await Delay(std::chrono::seconds(20)); }));
+  EXPECT_TRUE(MetaServer::Instance()->Services()->IsDisconnected());
+  EXPECT_TRUE(other.services->IsAuthenticated());
+
+  UIServiceCritical::Get<ConcurrentAccessPopup>()->OnReconnectClick.Raise();
+  EXPECT_TRUE(TestClient::RunUntil(
+      [&] { return !MetaServer::Instance()->Services()->IsDisconnected() && !IsShown<ConcurrentAccessPopup>(); }));
+}
+
+}  // namespace
+}  // namespace game
