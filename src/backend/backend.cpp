@@ -136,10 +136,10 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
       return Any::Pack(LogIn(client, info, _players.Create(_config)));
     }
     case RpcMethod::SignIn: return Any::Pack(SignIn(client, protomodel::Parse<SignInRequest>(request)));
-    case RpcMethod::Ping: return Any::Pack(protomodel::Parse<PingMessage>(request));
     default: break;
   }
   auto& player = PlayerOf(client);
+  if (method == RpcMethod::Ping) return Any::Pack(protomodel::Parse<PingMessage>(request));
   const auto* const answer = _answers.Find(method);
   if (!answer) throw RefusalException(RpcErrorType::InvalidRequest, Format("There is no call {0}.", method));
   return (*answer)(player, request);

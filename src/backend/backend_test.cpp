@@ -6,18 +6,21 @@
 #include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <set>
 #include <thread>
 #include <tuple>
 #include <utility>
 
 #include "backend/backend.h"
 #include "framework/locators/global_services.h"
+#include "framework/logging/test_log.h"
 #include "framework/services/device_info.h"
-#include "framework/time/time_service.h"
+#include "framework/time/fake_clock.h"
 #include "meta/config/cached_config_manager.h"
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "net/auth/fake_login.h"
 #include "net/calls/collection_calls.h"
 #include "net/calls/event_calls.h"
 #include "net/calls/friend_calls.h"
@@ -33,6 +36,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
+#include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
@@ -43,6 +47,7 @@ namespace game {
 namespace {
 
 using ::testing::HasSubstr;
+using ::testing::Not;
 
 // Game time goes faster than the clock.
 void RunFrame() {
@@ -123,18 +128,52 @@ TEST(GameContentTest, EveryIdIsKnown) {
   });
 }
 
+// A file of the battles' content, on top of the one that it is based on.
+nlohmann::json ReadBattleFile(const std::filesystem::path& file) {
+  auto own = nlohmann::json::parse(ReadFile(file));
+  const auto base = own.find("base");
+  if (base == own.end() || !base->is_string()) return own;
+  auto all = ReadBattleFile(GameContentFolder().parent_path() / (base->get<std::string>() + ".json"));
+  all.merge_patch(own);
+  return all;
+}
+
+// Configuration and battles meet in hashes of their ids only, which would hide a slip.
+TEST(GameContentTest, BattlesKnowTheSameIds) {
+  const auto battle = GameContentFolder().parent_path() / "Battle";
+  if (!exists(battle)) GTEST_SKIP() << "There are no battles yet";
+  std::set<std::string> known;
+  for (const auto& file : std::filesystem::recursive_directory_iterator(battle)) {
+    if (file.path().extension() != ".json") continue;
+    const auto json = ReadBattleFile(file.path());
+    VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
+      if (name == "id") known.insert(text == "." ? file.path().stem().string() : text);  // a file's name for short
+    });
+    if (const auto maps = json.find("maps"); file.path().filename() == "Settings.json" && maps != json.end())
+      for (const auto& [name, map] : maps->items()) known.insert(name);
+  }
+
+  const auto config = LoadGameContent();
+  std::set<std::string> offered;
+  const auto add = [&](const auto& section) {
+    for (const auto& [id, entry] : section) offered.insert(id);
+  };
+  add(config.cards);
+  add(config.skillConfigs);
+  add(config.passiveSkillsConfigs);
+  for (const auto& [id, map] : config.maps) offered.insert(map->sceneName);
+  std::vector<std::string> knownToOneSide;
+  std::ranges::set_symmetric_difference(known, offered, std::back_inserter(knownToOneSide));
+  EXPECT_THAT(knownToOneSide, ::testing::IsEmpty());
+}
+
 // Real clients of a real server.
 class BackendTest : public ::testing::Test {
  protected:
-  class Credentials final : public Implements<ICredentialStore> {
-   public:
-    Task<> Unlock() override { return CompletedTask(); }
-    std::string Get(const std::string& key) override { return _values[key]; }
-    void Set(const std::string& key, const std::string& value) override { _values[key] = value; }
-
-   private:
-    std::map<std::string, std::string> _values;
-  };
+  BackendTest() { TestLog::Install().Clear(); }
+  ~BackendTest() override {
+    if (HasFailure()) std::puts(TestLog::Install().Text().c_str());
+  }
 
   // A device, with all that lies between a call and the network. What it keeps is in the folder and in the credentials.
   // The first one uses gRPC, the others a websocket.
@@ -155,7 +194,7 @@ class BackendTest : public ::testing::Test {
       RegisterDeviceInfo(builder);
       builder.RegisterInstance(credentials);
       builder.RegisterInstance<ICacheStorage>(New<LocalCacheStorage>(folder));
-      builder.RegisterInstance<ITimeService>(New<Clock>());
+      builder.RegisterInstance<ITimeService>(New<FakeTimeService>());
       _container = builder.Build();
       if (_isFirst) GlobalServices::Initialize(_container);
     }
@@ -184,13 +223,6 @@ class BackendTest : public ::testing::Test {
     }
 
    private:
-    class Clock final : public Implements<ITimeService> {
-     public:
-      DateTime GetCurrentUtcTime() override { return {}; }
-      DateTime GetLocalTime() override { return {}; }
-      void UpdateActualBootTime(std::int64_t) override {}
-      void SynchronizeWithServerResponseTime(std::int64_t) override {}
-    };
     const bool _isFirst;
     std::shared_ptr<Resolver> _container;
   };
@@ -220,32 +252,38 @@ class BackendTest : public ::testing::Test {
 };
 
 TEST_F(BackendTest, APlayerComesBack) {
-  const auto credentials = New<Credentials>();
+  const auto credentials = New<MemoryCredentials>();
   std::string id;
   {
     const Backend backend({.players = folder.Path() / "players"});
-    const Client client(backend, backend.WebPort(), folder.Path(), credentials);
+    const Client client(backend, backend.WebPort(), folder.Path() / "device", credentials);
     id = MetaServer::Profile()->Id();
     EXPECT_EQ(*MetaServer::Config(), config);
     EXPECT_TRUE(MetaServer::Profile()->inventory->cards.Find("usa_infantry"));
     Finish(MetaServer::ModifyClientInfoAsync([](auto& clientInfo) { clientInfo.shopVisitsTotal = 7; }, {}));
   }
   const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, kNobody, folder.Path(), credentials);  // needs no download
+  const Client client(backend, kNobody, folder.Path() / "device", credentials);  // needs no download
   EXPECT_EQ(MetaServer::Profile()->Id(), id);
   EXPECT_EQ(MetaServer::Profile()->clientInfo->shopVisitsTotal, 7);
   EXPECT_EQ(*MetaServer::Config(), config);
+
+  const auto secret = credentials->Get("SecretLocal");
+  ASSERT_FALSE(secret.empty());
+  EXPECT_THAT(TestLog::Install().Text(), Not(HasSubstr(secret)));
+  for (const auto& file : std::filesystem::recursive_directory_iterator(folder.Path() / "device"))
+    if (file.is_regular_file()) EXPECT_THAT(ReadFile(file.path()), Not(HasSubstr(secret))) << file.path();
 }
 
 TEST_F(BackendTest, TheConfigurationComesWithoutTheWebToo) {
   const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, kNobody, folder.Path(), New<Credentials>());
+  const Client client(backend, kNobody, folder.Path(), New<MemoryCredentials>());
   EXPECT_EQ(*MetaServer::Config(), config);
 }
 
 TEST_F(BackendTest, EveryCallHasAnAnswerOfItsOwn) {
   const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   const auto expectAnswer = [&](const auto& call) { EXPECT_TRUE(client.Send(call)) << ToString(call.method); };
   const auto expectAnswers = [&](const auto&... rows) { (expectAnswer(rows), ...); };
   using namespace calls;
@@ -298,9 +336,9 @@ class Heard final : public virtual Object {
 TEST_F(BackendTest, TwoPlayersMeet) {
   using protomodel::lobbymember::LobbyMemberStatus;
   const Backend backend({.players = folder.Path() / "players", .searchTime = {}});
-  const Client anna(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   std::string room;  // as Boris hears of it
-  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<Credentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
   const auto login = Finish(boris.Get<ServiceManager>()->ConnectImmediate()).response;
   const auto annaId = MetaServer::Profile()->Id();
   const auto borisId = login->playerId;
@@ -336,7 +374,7 @@ TEST_F(BackendTest, TwoPlayersMeet) {
 TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   using protomodel::common::CurrencyId;
   const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   protomodel::requests::MatchState state;
   state.battleMode = protomodel::requests::BattleMode::PvpMode1X1;
   protomodel::requests::MatchStatistics statistics;
@@ -369,14 +407,14 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
 
 TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {
   const Backend backend({.players = folder.Path() / "players"});
-  const auto credentials = New<Credentials>();
+  const auto credentials = New<MemoryCredentials>();
   const Client first(backend, backend.WebPort(), folder.Path(), credentials);
   const auto heard = New<Heard<ServerErrorReceivedEvent>>();
   const Device second(backend, backend.WebPort(), folder.Path() / "second", credentials);
   EXPECT_EQ(Finish(second.Get<ServiceManager>()->ConnectImmediate()).response->playerId, MetaServer::Profile()->Id());
 
-  EXPECT_FALSE(Finish(MetaServer::GetProfile()));
-  ASSERT_TRUE(heard->Last<ServerErrorReceivedEvent>());
+  // Without a call of its own: its next ping is told.
+  ASSERT_TRUE(WaitFor([&] { return heard->Last<ServerErrorReceivedEvent>().has_value(); }));
   EXPECT_EQ(heard->Last<ServerErrorReceivedEvent>()->errorType, rpc::RpcErrorType::ConcurrentAccess);
   const auto isIn = [&] { return first.Get<IRpcClient>()->IsAuthenticated(); };
   EXPECT_TRUE(WaitFor([&] { return !isIn(); }));
@@ -389,7 +427,7 @@ TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {
 TEST_F(BackendTest, AMatchBeginsOnceThroughEveryTrouble) {
   using Trouble = Backend::Trouble;
   Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, backend.WebPort(), folder.Path(), New<Credentials>());
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   int begun = 0;
   const auto begin = [&](const std::function<void(bool)>& setTrouble) {
     setTrouble(true);
@@ -408,6 +446,24 @@ TEST_F(BackendTest, AMatchBeginsOnceThroughEveryTrouble) {
   update.profile->info->name = "Somebody";
   backend.SendEvent(MetaServer::Profile()->Id(), RpcMethod::Update, protomodel::Any::Pack(update));
   EXPECT_TRUE(WaitFor([] { return MetaServer::Profile()->Name() == "Somebody"; }));
+}
+
+TEST_F(BackendTest, NoEditIsLost) {
+  using Trouble = Backend::Trouble;
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto account = folder.Path() / "players" / (MetaServer::Profile()->Id() + ".json");
+  const auto saved = [&] {
+    return protomodel::FromJson<LoginResponse>(ReadFile(account)).profile->clientInfo->shopVisitsTotal;
+  };
+  int visits = 0;
+  for (const auto trouble : {Trouble::Refused, Trouble::Cut, Trouble::Silent, Trouble::Late, Trouble::None}) {
+    backend.SetTrouble(trouble);
+    MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.shopVisitsTotal = ++visits; });
+    WaitFor([] { return false; }, std::chrono::milliseconds(100));
+    backend.SetTrouble(Trouble::None);
+    EXPECT_TRUE(WaitFor([&] { return saved() == visits; })) << ToString(trouble);
+  }
 }
 
 TEST_F(BackendTest, TheWebSideKnowsItsAddresses) {

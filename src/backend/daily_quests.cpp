@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "backend/players.h"
+#include "protomodel/clock.h"
 #include "protomodel/quest/daily_quest_config.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/quest/need_config.h"
@@ -13,9 +14,8 @@
 namespace game {
 namespace {
 
+using protomodel::kDay;
 using protomodel::quest::NeedType;
-
-constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
 
 // The needs that the game's content has quests for.
 int CountOf(NeedType need, const protomodel::requests::MatchStatistics& statistics) {

@@ -1,6 +1,7 @@
 #include "backend/answers.h"
 #include "backend/daily_quests.h"
 #include "net/calls/quest_calls.h"
+#include "protomodel/clock.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/player/inventory/horn_of_plenty.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -12,9 +13,8 @@ namespace game {
 namespace {
 
 using namespace protomodel::rpc;
+using protomodel::kDay;
 using protomodel::quest::RewardState;
-
-constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
 
 }  // namespace
 

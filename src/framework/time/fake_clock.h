@@ -11,6 +11,19 @@
 
 namespace game {
 
+// Tells the time that stands somewhere else, in Unix milliseconds; the epoch when there is none.
+class FakeTimeService final : public Implements<ITimeService> {
+ public:
+  explicit FakeTimeService(const std::int64_t* now = nullptr) : _now(now) {}
+  DateTime GetCurrentUtcTime() override { return FromEpochMilli(_now ? *_now : 0); }
+  DateTime GetLocalTime() override { return GetCurrentUtcTime(); }
+  void UpdateActualBootTime(std::int64_t) override {}
+  void SynchronizeWithServerResponseTime(std::int64_t) override {}
+
+ private:
+  const std::int64_t* _now;
+};
+
 // Decides both clocks, in Unix milliseconds, while it lives. The global services are the time service and those given.
 class FakeClock {
  public:
@@ -21,7 +34,7 @@ class FakeClock {
       : device(now), synchronized(now) {
     DeviceClock::Replace([this] { return FromEpochMilli(device); });
     ContainerBuilder builder;
-    builder.RegisterInstance<ITimeService>(New<TimeService>(&synchronized));
+    builder.RegisterInstance<ITimeService>(New<FakeTimeService>(&synchronized));
     if (addServices) addServices(builder);
     GlobalServices::Initialize(builder.Build());
   }
@@ -31,19 +44,6 @@ class FakeClock {
   }
   FakeClock(const FakeClock&) = delete;
   FakeClock& operator=(const FakeClock&) = delete;
-
- private:
-  class TimeService final : public Implements<ITimeService> {
-   public:
-    explicit TimeService(const std::int64_t* now) : _now(now) {}
-    DateTime GetCurrentUtcTime() override { return FromEpochMilli(*_now); }
-    DateTime GetLocalTime() override { return GetCurrentUtcTime(); }
-    void UpdateActualBootTime(std::int64_t) override {}
-    void SynchronizeWithServerResponseTime(std::int64_t) override {}
-
-   private:
-    const std::int64_t* _now;
-  };
 };
 
 }  // namespace game

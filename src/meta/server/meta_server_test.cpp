@@ -167,6 +167,19 @@ TEST_F(MetaServerTest, SavesEditsTogether) {
   EXPECT_THAT(Saves(5), ElementsAre(4));
 }
 
+TEST_F(MetaServerTest, SavesOneAfterTheOther) {
+  Initialize();
+  Login(0);
+  TaskCompletionSource<> road;
+  _meta.client->pause = road.Task();
+  MetaServer::ModifyClientInfo(Set(1));
+  EXPECT_THAT(Saves(3), ElementsAre(1));
+  MetaServer::ModifyClientInfo(Set(2));
+  EXPECT_THAT(Saves(3), IsEmpty());
+  road.TrySetResult();
+  EXPECT_THAT(Saves(3), ElementsAre(2));
+}
+
 // An edit never reaches the account of the next player.
 TEST_F(MetaServerTest, DropsEditsWhenThePlayerChanges) {
   Initialize();

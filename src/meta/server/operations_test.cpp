@@ -82,6 +82,10 @@ std::string Text(const MetaServer::Openings& openings) {
   return text;
 }
 
+std::string Text(const Purchased& purchased) {
+  return Text(purchased.result) + Text(purchased.items) + (purchased.isAnswered ? "" : "?");
+}
+
 using Operation = std::function<Task<std::string>()>;
 
 // The operation with empty arguments.
@@ -161,8 +165,8 @@ class OperationsTest : public ::testing::Test {
   std::string _events;
 };
 
-// What the caller gets. "+": the profile of the response has become the player's. "*": ProfileChangedEvent. "x6": asked
-// so often.
+// What the caller gets. "?": nobody knows whether a purchase went through. "+": the profile of the response has become
+// the player's. "*": ProfileChangedEvent. "x6": asked so often.
 TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
   const struct {
     Operation operation;
@@ -195,8 +199,8 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
        "False + * ObtainedNewUnitSkill ChangedUnitSkill", "False * ObtainedNewUnitSkill ChangedUnitSkill x6"},
       {Call(&MetaServer::ApplyUnitSkin), "True + *", "False *", "False *"},
       {Call(&MetaServer::BuyUnitSkin), "Success + *", "Failed + *", "Failed *"},
-      {Call(&MetaServer::Purchase), "Success 2,3 + * ItemPurchase Gained:Bank", "Failed +", "Failed"},
-      {Call(&MetaServer::PurchaseOffer), "Success 2,3 + * Gained:Purchase", "Failed +", "Failed"},
+      {Call(&MetaServer::Purchase), "Success 2,3 + * ItemPurchase Gained:Bank", "Failed +", "Failed?"},
+      {Call(&MetaServer::PurchaseOffer), "Success 2,3 + * Gained:Purchase", "Failed +", "Failed?"},
       {Call(&MetaServer::RefreshDailyOffers), "True + *", "False +", "False"},
       {Call(&MetaServer::UpdateOfferCollection), "True + * OfferGenerated", "False +", "False"},
       {Call(&MetaServer::GetProductsPrice), "", "none", "none"},
@@ -211,7 +215,7 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
       {Call(&MetaServer::AddOneTimeReward), "2,3 + * Gained:None", "+ *", "*"},
       {Call(&MetaServer::CollectSteamDlcReward), "Success 2,3 + *", "AlreadyApplied +", "Failed x6"},
       {Call(&MetaServer::CollectRatingReward), "True 2,3 + * LeagueReward Gained:Rating", "False + *", "False *"},
-      {Call(&MetaServer::PurchaseGrowthFund), "Success + *", "AlreadyApplied + *", "Failed *"},
+      {Call(&MetaServer::PurchaseGrowthFund), "Success + *", "AlreadyApplied + *", "Failed? *"},
       {Call(&MetaServer::CollectGrowthFundReward), "Success 2,3 + * Gained:GrowthFund", "NotAvailable + *",
        "NotFound *"},
       {Call(&MetaServer::CollectAllGrowthFundRewards), "Success 2,3 + * Gained:GrowthFund", "AlreadyCollectedAll + *",
@@ -228,7 +232,7 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
       {Call(&MetaServer::CollectDailyReward), "True 2,3 + * Gained:DailyLogin", "False *", "False *"},
       {Call(&MetaServer::EmptyTheHornOfPlenty), "True 2,3 + * Gained:HornOfPlenty", "False + *", "False *"},
       {Call(&MetaServer::MarkMailAsRead), "True 2,3 + *", "False *", "False *"},
-      {Call(&MetaServer::PurchaseBattlePass), "Success + *", "Failed + *", "Failed *"},
+      {Call(&MetaServer::PurchaseBattlePass), "Success + *", "Failed + *", "Failed? *"},
       {Call(&MetaServer::BuyBattlePassLevel), "True + *", "False *", "False *"},
       {Call(&MetaServer::TakeBattlePassReward), "True 2,3 + * Gained:BattlePass", "False *", "False *"},
       {Call(&MetaServer::TakeAllBattlePassRewards), "True 5 + * Gained:BattlePassAllRewards", "False *", "False *"},
@@ -243,7 +247,7 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
       {Call(&MetaServer::BuyDraw), "True ( 2,3 ) ( ) + * Gained:GachaEventReward", "False + *", "False *"},
       {Call(&MetaServer::GetSelectableFeaturedItems), "", "none", "none"},
       {Call(&MetaServer::SelectFeaturedItem), "True +", "False +", "False"},
-      {Call(&MetaServer::PurchaseEventPass), "Success + *", "Failed + *", "Failed *"},
+      {Call(&MetaServer::PurchaseEventPass), "Success + *", "Failed + *", "Failed? *"},
       {Call(&MetaServer::ChangeProfileName), "Success + *", "Failed *", "Failed *"},
       {Call(&MetaServer::ResetProfileName), "+ *", "+ *", "*"},
       {Call(&MetaServer::GetBadWordsList), "", "", ""},
@@ -421,10 +425,11 @@ TEST_F(PlayerTest, PurchasesSayWhereTheyWereMade) {
       {"lootbox", "", "lootbox*2 Reinforcementlootbox"},
       {"item", "", "item*2 Bankitem"},
       {"else", "", "?*2 Bankelse"},
-      {"item", R"({"Store":"GooglePlay","Payload":"x"})", "Purchaseitem", protomodel::purchase::Store::GooglePlay},
+      {"item", R"({"Store":"GooglePlay","Payload":"hush-hush"})", "Purchaseitem",
+       protomodel::purchase::Store::GooglePlay},
       {"item", R"({"Store":"AppleAppStore"})", "Purchaseitem", protomodel::purchase::Store::AppStore},
       {"item", R"({"Store":"Kiosk"})", "Purchaseitem"},
-      {"item", "paid", "Purchaseitem"},
+      {"item", "hush-hush", "Purchaseitem"},
   };
   for (const auto& [item, receipt, expected, store] : cases) {
     raised.clear();
@@ -434,6 +439,7 @@ TEST_F(PlayerTest, PurchasesSayWhereTheyWereMade) {
     EXPECT_EQ(request.store, store) << receipt;
     EXPECT_EQ(request.receipt, receipt);
   }
+  EXPECT_THAT(TestLog::Install().Text(), ::testing::Not(::testing::HasSubstr("hush-hush")));
 }
 
 TEST_F(PlayerTest, PaymentLinksComeFromTheBackend) {

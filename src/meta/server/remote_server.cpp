@@ -134,13 +134,16 @@ Task<> RemoteServer::InternalUpdate() {
   co_await SaveClient();
 }
 
+// One save at a time: transports repeat what stays without an answer, and would do so behind a newer one.
 Task<> RemoteServer::SaveClient() {
+  if (!_activeSaveRequest || _isSaving) co_return;
   const auto save = std::exchange(_activeSaveRequest, nullptr);
-  if (!save) co_return;
   const auto account = _account.Token();
   const auto message = calls::SaveClient.Message(_profile->clientInfo);
   const auto sent = Send(calls::SaveClient.Request(message), calls::SaveClient.retries);
+  _isSaving = true;
   co_await sent.Ended();
+  _isSaving = false;
   const auto error = sent.Error();
   if (error) s_log.Error(error, "The client's part of the profile can't be saved");
   const bool isAnswered = !error && sent.Result();

@@ -57,6 +57,7 @@ class RemoteServer final : public Implements<IServer> {
   CancellationTokenSource _account;  // cancelled when another one may come
 
   std::shared_ptr<SaveRequest> _activeSaveRequest;  // of edits that no save has taken along yet
+  bool _isSaving = false;
   std::vector<Subscription> _subscriptions;
 };
 

@@ -6,12 +6,13 @@
 #include <string>
 #include <vector>
 
-#include "framework/time/time_service.h"
+#include "framework/logging/test_log.h"
+#include "framework/time/fake_clock.h"
 #include "meta/server/meta_server.h"
+#include "net/auth/fake_login.h"
 #include "net/service/service_manager.h"
 #include "net/transport/fake_rpc_client.h"
 #include "platform/core/container.h"
-#include "platform/logging/console.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -21,12 +22,13 @@ namespace game {
 class TestMeta {
  public:
   TestMeta() {
+    TestLog::Install().Clear();
     ContainerBuilder builder;
     builder.RegisterInstance<IRpcClient>(client);
     builder.RegisterInstance(settings);
-    builder.Register<NoStore>(Lifetime::Singleton).As<ICredentialStore>();
-    builder.Register<NoCache>(Lifetime::Singleton).As<IConfigCache>();
-    builder.Register<Clock>(Lifetime::Singleton).As<ITimeService>();
+    builder.Register<MemoryCredentials>(Lifetime::Singleton).As<ICredentialStore>();
+    builder.Register<FakeConfigCache>(Lifetime::Singleton).As<IConfigCache>();
+    builder.RegisterInstance<ITimeService>(New<FakeTimeService>());
     builder.Register<StandaloneDeviceInfo>(Lifetime::Singleton).As<IDeviceInfo>();
     builder.Register<Authenticator>(Lifetime::Singleton);
     builder.Register<ServiceManager>(Lifetime::Singleton);
@@ -35,10 +37,7 @@ class TestMeta {
     meta = container->Resolve<MetaServer>();
     events = container->Resolve<MetaEventBus>();
   }
-  ~TestMeta() {
-    container->Dispose();
-    Console::SetHandler(_console);
-  }
+  ~TestMeta() { container->Dispose(); }
   TestMeta(const TestMeta&) = delete;
 
   static void Frames(int count, std::chrono::nanoseconds duration = std::chrono::seconds(1)) {
@@ -56,33 +55,6 @@ class TestMeta {
   std::shared_ptr<Resolver> container;
   std::shared_ptr<MetaServer> meta;
   std::shared_ptr<MetaEventBus> events;
-
- private:
-  class Quiet final : public Implements<IConsoleHandler> {
-   public:
-    void LogFormat(ConsoleMessageType, std::string_view, std::span<const FormatArgument>) override {}
-    void LogException(const std::exception_ptr&) override {}
-  };
-  class NoStore final : public Implements<ICredentialStore> {
-   public:
-    Task<> Unlock() override { return CompletedTask(); }
-    std::string Get(const std::string&) override { return {}; }
-    void Set(const std::string&, const std::string&) override {}
-  };
-  class NoCache final : public Implements<IConfigCache> {
-   public:
-    std::vector<std::string> Hashes() override { return {}; }
-    Task<> OnPartialConfig(std::shared_ptr<LoginResponse>) override { return CompletedTask(); }
-  };
-  class Clock final : public Implements<ITimeService> {
-   public:
-    DateTime GetCurrentUtcTime() override { return {}; }
-    DateTime GetLocalTime() override { return {}; }
-    void UpdateActualBootTime(std::int64_t) override {}
-    void SynchronizeWithServerResponseTime(std::int64_t) override {}
-  };
-
-  std::shared_ptr<IConsoleHandler> _console = Console::SetHandler(New<Quiet>());
 };
 
 }  // namespace game

@@ -27,6 +27,16 @@ struct Record {
   }
 };
 
+// Errors end in logs, and those of the reader quote what they don't understand.
+template <class T>
+T ReadSecrets(const std::string& text) {
+  try {
+    return FromJson<T>(text);
+  } catch (const FormatException&) {
+    throw FormatException("The stored credentials are damaged.");
+  }
+}
+
 class CredentialStore final : public Implements<ICredentialStore> {
  public:
   // What lies in the file is there at once. For the keyring the system may have to ask the player.
@@ -34,7 +44,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
       : _file(folder / "credentials.json"), _keyring(std::move(keyring)) {
     if (!std::filesystem::exists(_file)) return;
     try {
-      auto record = FromJson<Record>(ReadFile(_file));
+      auto record = ReadSecrets<Record>(ReadFile(_file));
       if (record.place == Place::Keyring) return;
       _values = std::move(record.values);
       _place = Place::File;
@@ -45,11 +55,11 @@ class CredentialStore final : public Implements<ICredentialStore> {
 
   Task<> Unlock() override {
     if (_place) co_return;
-    auto record = std::filesystem::exists(_file) ? FromJson<Record>(ReadFile(_file)) : co_await Choose();
+    auto record = std::filesystem::exists(_file) ? ReadSecrets<Record>(ReadFile(_file)) : co_await Choose();
     if (record.place == Place::Keyring) {
       const auto text = co_await RunInBackground([keyring = _keyring, file = _file] { return keyring.load(file); });
       if (!text) throw InvalidOperationException("The keyring stays locked.");
-      record.values = FromJson<Values>(*text);
+      record.values = ReadSecrets<Values>(*text);
     }
     const bool hasNews = !_values.empty();
     _values.merge(record.values);  // what was set meanwhile comes first

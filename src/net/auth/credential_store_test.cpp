@@ -70,5 +70,13 @@ TEST(CredentialStoreTest, StaysWhereItBegan) {
   }
 }
 
+TEST(CredentialStoreTest, ErrorsShowNoSecrets) {
+  const TemporaryFolder folder;
+  ReplaceFile(folder.Path() / "credentials.json", R"({"place": 0, "values": {"SecretLocal": "hush-hush)");
+  const auto attempt = OpenCredentialStore(folder.Path(), FakeKeyring().Functions())->Unlock();
+  ASSERT_TRUE(attempt.Error());
+  EXPECT_EQ(Describe(attempt.Error()).find("hush"), std::string::npos) << Describe(attempt.Error());
+}
+
 }  // namespace
 }  // namespace game

@@ -14,6 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using protomodel::grpc::FrameType;
+using protomodel::rpc::PingMessage;
 using protomodel::rpc::RpcError;
 using Code = ClientException::Code;
 using Result = LoginResponse::LoginResult;
@@ -30,12 +31,10 @@ std::string_view TypeOf(const protomodel::Any& message) {
 
 GrpcClient::GrpcClient(std::shared_ptr<Authenticator> authenticator, std::shared_ptr<MasterServerCaller> masterServer,
                        std::shared_ptr<ServerSettings> settings)
-    : _authenticator(std::move(authenticator)),
+    : RpcTransport(s_log, *settings, settings->ServerGrpcUrl().value_or("")),
+      _authenticator(std::move(authenticator)),
       _masterServer(std::move(masterServer)),
-      _settings(settings->Connection()),
-      _address(settings->ServerGrpcUrl().value_or("")),
-      _channel(_address),
-      _network(_address) {}
+      _channel(settings->ServerGrpcUrl().value_or("")) {}
 
 Task<LoginResult> GrpcClient::Connect() {
   if (IsAuthenticated() && _isLoginComplete && !_connection.IsCancelled()) return FromResult(_login);
@@ -83,12 +82,8 @@ Task<> GrpcClient::Run() {
 }
 
 void GrpcClient::Enter(ClientState state) {
-  if (state == _state) return;
-  const auto now = std::chrono::steady_clock::now();
-  const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(now - _stateStart).count();
-  s_log.Information("State {0} was for {1} ms. Transition to {2}", _state.load(), elapsed, state);
+  if (state != _state) LogTransition(ToString(_state.load()), ToString(state));
   _state = state;
-  _stateStart = now;
 }
 
 Task<GrpcClient::ClientState> GrpcClient::PassState() {
@@ -294,14 +289,6 @@ void GrpcClient::AbortWaitingCalls() {
 
 // Calls
 
-Task<RpcResult<void>> GrpcClient::Send(RpcRequest request) {
-  const auto call = PendingCall::Make(std::move(request), ++_sequence);
-  _pending.push_back(call);
-  if (_settings.logTracingEnabled)
-    s_log.Information("Enqueuing call {0} (sequence={1})", call->Method(), call->Sequence());
-  return Finish(call);
-}
-
 Task<RpcResult<void>> GrpcClient::Finish(std::shared_ptr<PendingCall> call) {
   auto result = co_await call->Result();
   const auto failure = result.stats.Exception ? result.stats.Exception->Inner() : nullptr;
@@ -313,33 +300,29 @@ Task<RpcResult<void>> GrpcClient::Finish(std::shared_ptr<PendingCall> call) {
   co_return result;
 }
 
-Task<LoginResult> GrpcClient::SendAuthentication(RpcMethod method, protomodel::Any request) {
-  const auto call = PendingCall::Make({method, std::move(request), MessageReader::Of<LoginResponse>()}, ++_sequence);
+void GrpcClient::BeginLogin(const std::shared_ptr<PendingCall>& login) {
   if (_stream && !_connection.IsCancelled()) {
-    _loginCall = call;
-    Write({call});
+    _loginCall = login;
+    Write({login});
   } else {
-    call->Fail(std::make_exception_ptr(
-        ClientException(Code::SendFailed, Format("Failed to send frame [{0}]", method), _lastError)));
+    login->Fail(std::make_exception_ptr(
+        ClientException(Code::SendFailed, Format("Failed to send frame [{0}]", login->Method()), _lastError)));
   }
-  const auto result = co_await Finish(call);
-  co_return {std::static_pointer_cast<LoginResponse>(result.response), result.stats};
-}
-
-void GrpcClient::RegisterEvent(RpcMethod method, MessageReader reader,
-                               std::function<void(std::shared_ptr<void>)> onEvent) {
-  _events.Register(method, reader, std::move(onEvent));
 }
 
 void GrpcClient::Ping() {
   PostToMainThread([weak = std::weak_ptr(SharedOf(this))] {
     const auto self = weak.lock();
-    if (!self || !self->IsAuthenticated()) return;
-    protomodel::rpc::PingMessage message;
-    message.timestamp = self->_sequence;
-    self->Send({RpcMethod::Ping, protomodel::Any::Pack(message), MessageReader::Of<protomodel::rpc::PingMessage>()})
-        .Forget();
+    if (self && self->IsAuthenticated()) self->SendPing().Forget();
   });
+}
+
+Task<> GrpcClient::SendPing() {
+  PingMessage message;
+  message.timestamp = _sequence;
+  const auto result =
+      co_await Send({RpcMethod::Ping, protomodel::Any::Pack(message), MessageReader::Of<PingMessage>()});
+  if (result.stats.Exception) OnPingFailed.Raise(*result.stats.Exception);
 }
 
 }  // namespace game

@@ -12,26 +12,19 @@
 #include "net/auth/authenticator.h"
 #include "net/grpc/grpc_stream.h"
 #include "net/transport/master_server_caller.h"
-#include "net/transport/network_reachability.h"
-#include "net/transport/pending_call.h"
-#include "net/transport/rpc_client.h"
-#include "net/transport/server_events.h"
+#include "net/transport/rpc_transport.h"
 #include "platform/core/cancellation.h"
 
 namespace game {
 
 // From the first Connect on it keeps itself connected: it checks the backend's status, opens the stream, logs in, and
 // begins again two seconds after any failure. Calls wait for a login as long as it takes.
-class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
+class GrpcClient final : public RpcTransport {
  public:
   GrpcClient(std::shared_ptr<Authenticator> authenticator, std::shared_ptr<MasterServerCaller> masterServer,
              std::shared_ptr<ServerSettings> settings);
 
   bool IsAuthenticated() const override { return _state == ClientState::Ready; }
-  Task<RpcResult<void>> Send(RpcRequest request) override;
-  void RegisterEvent(RpcMethod method, MessageReader reader,
-                     std::function<void(std::shared_ptr<void>)> onEvent) override;
-
   Task<LoginResult> Connect() override;
   Task<> ConnectToSocketInAdvance() override { return CompletedTask(); }
   void Close(bool disableReconnect) override;
@@ -39,8 +32,6 @@ class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
   void ResetAuth() override {}
   void Update(float) override {}
   void Ping() override;
-
-  Task<LoginResult> SendAuthentication(RpcMethod method, protomodel::Any request) override;
 
  private:
   enum class ClientState : std::uint8_t {
@@ -75,7 +66,9 @@ class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
   void EndOverdueCalls();
   void AbortWaitingCalls();
   void BreakConnection(ClientException::Code code, const std::string& details, const std::string& cause);
-  Task<RpcResult<void>> Finish(std::shared_ptr<PendingCall> call);
+  void BeginLogin(const std::shared_ptr<PendingCall>& login) override;
+  Task<RpcResult<void>> Finish(std::shared_ptr<PendingCall> call) override;
+  Task<> SendPing();
 
   struct WaitingCall {
     std::shared_ptr<PendingCall> call;
@@ -84,14 +77,9 @@ class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
 
   const std::shared_ptr<Authenticator> _authenticator;
   const std::shared_ptr<MasterServerCaller> _masterServer;
-  const ConnectionSettings _settings;
-  const std::string _address;
   GrpcChannel _channel;
-  NetworkReachabilityChecker _network;
-  ServerEvents _events;
 
   std::atomic<ClientState> _state = ClientState::Closed;
-  std::chrono::steady_clock::time_point _stateStart = std::chrono::steady_clock::now();
   bool _isRunning = false;
   bool _isEnabled = false;
   bool _isReconnectDisabled = false;
@@ -104,10 +92,8 @@ class GrpcClient final : public Implements<IRpcClient, IAuthenticationClient> {
   Task<> _exchange;               // with the stream
   std::exception_ptr _lastError;  // why the connection has ended
 
-  int _sequence = 0;
   std::shared_ptr<PendingCall> _loginCall;
-  std::vector<std::shared_ptr<PendingCall>> _pending;  // not written yet
-  std::map<int, WaitingCall> _waiting;                 // written, by sequence
+  std::map<int, WaitingCall> _waiting;  // written, by sequence
   std::chrono::nanoseconds _nextDeadline = std::chrono::nanoseconds::max();
 };
 

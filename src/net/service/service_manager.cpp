@@ -21,7 +21,7 @@ constexpr auto kAttemptCooldown = 1000ms;
 
 const LoggerOf<ServiceManager> s_log;
 
-// Keeps the connection alive, also while the main thread is busy.
+// Keeps the connection alive: that of a websocket also while the main thread is busy.
 void PingUntil(const std::stop_token& end, IRpcClient& client, std::chrono::seconds period) {
   std::mutex mutex;
   std::condition_variable_any ended;
@@ -50,6 +50,7 @@ ServiceManager::ServiceManager(std::shared_ptr<IRpcClient> client, std::shared_p
   _client->OnRequestFinished.Subscribe(this, &ServiceManager::OnRequestFinish);
   _client->OnDisconnect.Subscribe(this, &ServiceManager::OnDisconnect);
   _client->OnMaintenance.Subscribe(this, &ServiceManager::OnMaintenance);
+  _client->OnPingFailed.Subscribe(this, &ServiceManager::OnPingFail);
   _client->OnAuthenticationSuccess.Subscribe(this, &ServiceManager::OnAuthenticate);
   Application::Quits().Subscribe(this, &ServiceManager::Dispose);
   _updates = FrameLoop::AddListener(FramePhase::Update, [client = _client] {
@@ -135,6 +136,11 @@ void ServiceManager::OnDisconnect() {
   s_log.Warning("NetworkServiceManager.OnDisconnected");
   _isDisconnected = !_firstConnection;
   OnDisconnected.Raise();
+}
+
+// An idle client hears only so that its player has logged in elsewhere. All else is told by the next call.
+void ServiceManager::OnPingFail(const ServerException& error) {
+  if (error.ErrorType() == RpcErrorType::ConcurrentAccess) OnReceiveError(RpcMethod::Ping, error);
 }
 
 void ServiceManager::OnReceiveError(RpcMethod method, const ServerException& error) {

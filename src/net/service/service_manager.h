@@ -92,6 +92,7 @@ class ServiceManager final : public Implements<IDisposable> {
   void OnRegistrationDecline(std::shared_ptr<LoginResponse> response) { OnRegisterDeclined.Raise(response); }
   void OnNotAuthenticate(const ServerException& error);
   void OnRequestFinish(const RpcStats& stats) { OnRequestFinished.Raise(stats); }
+  void OnPingFail(const ServerException& error);
   void OnMaintenance(const ServerStatus& status) { OnServerMaintenance.Raise(status.maintenanceEnds); }
   void OnDisconnect();
   void OnReceiveError(RpcMethod method, const ServerException& error);

@@ -13,8 +13,11 @@ using namespace std::chrono_literals;
 using namespace protomodel::rpc;
 using protomodel::Any;
 using protomodel::grpc::FrameType;
+using ::testing::AllOf;
 using ::testing::ElementsAre;
+using ::testing::Ge;
 using ::testing::HasSubstr;
+using ::testing::Le;
 using ::testing::Not;
 
 template <class T>
@@ -208,7 +211,7 @@ TEST_P(ConnectionTest, LogsInAtLast) {
                {"noise", {&SendNoise}}, {"refusal", {&Refuse}},  {"cut behind the answer", {&AnswerAndCut}}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
-    const TestClient client(Settings());
+    const TestClient client(Settings({.logTracingEnabled = true}));
     backend.Expect(RpcMethod::SignUp, one.reactions);
     const auto early = SetNation(client);  // waits for the login
     EXPECT_TRUE(client.Connect());
@@ -217,6 +220,20 @@ TEST_P(ConnectionTest, LogsInAtLast) {
     EXPECT_EQ(client.credentials->values["PlayerIdLocal"], "player");
   }
   EXPECT_THAT(TestLog::Install().Text(), Not(HasSubstr("hush-hush")));
+}
+
+// A backend in trouble isn't stormed.
+TEST_P(ConnectionTest, PausesBetweenAttempts) {
+  std::vector<Backend::Reaction> reactions;
+  for (int i = 0; i < 50; ++i) reactions.insert(reactions.end(), {&Cut, &Refuse});
+  backend.Expect(RpcMethod::SignUp, reactions);
+  const TestClient client(Settings());
+  CancellationTokenSource end;
+  const auto waiting = SetNation(client, {.token = end.Token()});
+  client.services->ConnectImmediate().Forget();
+  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 20s; });
+  EXPECT_THAT(backend.Received().size(), AllOf(Ge(2), Le(11)));
+  end.Cancel();
 }
 
 TEST_P(ConnectionTest, CallsOfAnAbsentBackendWait) {

@@ -3,6 +3,7 @@
 #include "net/testing/test_client.h"
 #include "net/transport/fake_rpc_client.h"
 #include "platform/core/format.h"
+#include "platform/core/json.h"
 #include "platform/device/application.h"
 
 namespace game {
@@ -179,6 +180,14 @@ TEST_F(ServiceManagerTest, RepeatsARequestUntilThereIsAResponse) {
     EXPECT_EQ(call.Result() != nullptr, failures < 6);
     for (const auto& request : client->requests) EXPECT_EQ(request.second, client->requests.front().second);
   }
+}
+
+TEST_F(ServiceManagerTest, PingsOnceASecondAtMost) {
+  *settings = FromJson<ServerSettings>(R"({"_pingDelaySeconds": 0.01})");
+  services->ConnectImmediate().Result();
+  while (client->pings == 0) std::this_thread::yield();
+  std::this_thread::sleep_for(200ms);
+  EXPECT_EQ(client->pings, 1);
 }
 
 }  // namespace

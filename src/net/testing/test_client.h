@@ -2,85 +2,19 @@
 #pragma once
 
 #include <chrono>
-#include <functional>
-#include <map>
 #include <memory>
-#include <mutex>
-#include <string>
 #include <thread>
-#include <vector>
 
-#include "framework/logging/log_manager.h"
+#include "framework/logging/test_log.h"
+#include "net/auth/fake_login.h"
 #include "net/grpc/grpc_client.h"
 #include "net/server/frame_server.h"
 #include "net/service/service_manager.h"
 #include "net/websocket/web_socket_client.h"
-#include "platform/logging/console.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/rpc/rpc.proto.h"
 
 namespace game {
-
-// Keeps all that is logged in the program, in place of printing it.
-class TestLog final : public Implements<ILogManager, ILogger, IConsoleHandler> {
- public:
-  static TestLog& Install() {
-    static const auto log = [] {
-      auto made = New<TestLog>();
-      LogManager::SetImplementation(made);
-      Console::SetHandler(made);
-      return made;
-    }();
-    return *log;
-  }
-
-  std::string Text() const {
-    const std::lock_guard lock(_mutex);
-    return _text;
-  }
-  void Clear() {
-    const std::lock_guard lock(_mutex);
-    _text.clear();
-  }
-
-  std::shared_ptr<ILogger> GetLogger(const std::string&) override { return SharedOf(this); }
-  std::string GetLogs(std::int64_t) override { return {}; }
-  std::string GetBackupLogs(std::int64_t) override { return {}; }
-  bool IsEnabled(LogLevel) const override { return true; }
-  void Log(LogLevel, const std::string& message, const std::exception_ptr& exception) override {
-    Add(exception ? message + " " + Describe(exception) : message);
-  }
-  void LogFormat(ConsoleMessageType, std::string_view format, std::span<const FormatArgument> arguments) override {
-    Add(FormatSpan(format, arguments));
-  }
-  void LogException(const std::exception_ptr& exception) override { Add(Describe(exception)); }
-
- private:
-  void Add(const std::string& line) {
-    const std::lock_guard lock(_mutex);
-    if (_text.size() < 1 << 20) _text += line + "\n";
-  }
-  mutable std::mutex _mutex;
-  std::string _text;
-};
-
-class MemoryCredentials final : public Implements<ICredentialStore> {
- public:
-  Task<> Unlock() override { return unlock(); }
-  std::string Get(const std::string& key) override { return values[key]; }
-  void Set(const std::string& key, const std::string& value) override { values[key] = value; }
-
-  std::function<Task<>()> unlock = &CompletedTask;
-  std::map<std::string, std::string> values;
-};
-
-class FakeConfigCache final : public Implements<IConfigCache> {
- public:
-  std::vector<std::string> Hashes() override { return {"hash"}; }
-  Task<> OnPartialConfig(std::shared_ptr<LoginResponse>) override { return complete(); }
-
-  std::function<Task<>()> complete = &CompletedTask;
-};
 
 class TestClient {
  public:

@@ -8,6 +8,7 @@
 //   };
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <optional>
@@ -26,6 +27,8 @@ class FakeRpcClient final : public Implements<IRpcClient> {
   std::function<Answer(const RpcRequest& request)> answer;
   std::vector<std::pair<RpcMethod, protomodel::Any>> requests;  // as they came
   LoginResult login = {std::make_shared<LoginResponse>(), {}};  // what Connect gives
+  Task<> pause = CompletedTask();                               // answers come behind it
+  std::atomic<int> pings = 0;
   bool isAuthenticated = false;
   bool isReconnectDisabled = false;
 
@@ -39,6 +42,7 @@ class FakeRpcClient final : public Implements<IRpcClient> {
 
   Task<RpcResult<void>> Send(RpcRequest request) override {
     requests.emplace_back(request.method, request.message);
+    co_await pause;
     RpcResult<void> result;
     result.stats.Path = ToString(request.method);
     try {
@@ -76,7 +80,7 @@ class FakeRpcClient final : public Implements<IRpcClient> {
   }
   void ResetAuth() override {}
   void Update(float) override {}
-  void Ping() override {}
+  void Ping() override { ++pings; }
 
  private:
   std::map<RpcMethod, std::pair<MessageReader, std::function<void(std::shared_ptr<void>)>>> _handlers;

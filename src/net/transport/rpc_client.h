@@ -93,6 +93,7 @@ class IRpcClient : public virtual Object {
   Event<const RpcStats&> OnRequestFinished;
   Event<const ServerStatus&> OnMaintenance;                       // met on the way to a connection
   Event<std::shared_ptr<LoginResponse>> OnAuthenticationSuccess;  // its configuration is complete
+  Event<const ServerException&> OnPingFailed;                     // also when the backend has refused it
 
   virtual bool IsAuthenticated() const = 0;  // from any thread
 

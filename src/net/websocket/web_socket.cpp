@@ -186,6 +186,7 @@ class ConnectionOver final : public Connection, public std::enable_shared_from_t
 class WebSocket::Implementation {
  public:
   Implementation(const std::string& url, std::string proxy) : _server(url), _proxy(std::move(proxy)) {
+    _security.set_options(asio::ssl::context::no_tlsv1 | asio::ssl::context::no_tlsv1_1);
     _security.set_default_verify_paths();
     _security.set_verify_mode(asio::ssl::verify_peer);
   }

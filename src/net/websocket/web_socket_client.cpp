@@ -25,21 +25,16 @@ bool IsOver(float seconds, float limit) { return limit > 0 && seconds > limit; }
 WebSocketClient::WebSocketClient(std::shared_ptr<Authenticator> authenticator,
                                  std::shared_ptr<MasterServerCaller> masterServer,
                                  std::shared_ptr<ServerSettings> settings)
-    : _authenticator(std::move(authenticator)),
+    : RpcTransport(s_log, *settings, settings->ServerUrl().value_or("")),
+      _authenticator(std::move(authenticator)),
       _masterServer(std::move(masterServer)),
-      _settings(settings->Connection()),
-      _host(settings->ServerUrl().value_or("")),
-      _socket(_host, settings->CustomProxyUrl),
-      _network(_host) {
-  s_log.Information("Was initialized with host {0}", _host);
+      _socket(settings->ServerUrl().value_or(""), settings->CustomProxyUrl) {
+  s_log.Information("Was initialized with host {0}", settings->ServerUrl().value_or(""));
 }
 
 void WebSocketClient::SetState(State state) {
-  const auto now = std::chrono::steady_clock::now();
-  const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(now - _stateStart).count();
-  s_log.Information("State {0} was for {1} ms. Transition to {2}", _state.load(), elapsed, state);
+  LogTransition(ToString(_state.load()), ToString(state));
   _state = state;
-  _stateStart = now;
 }
 
 void WebSocketClient::Update(float seconds) {
@@ -74,7 +69,7 @@ void WebSocketClient::Act(float seconds) {
 }
 
 void WebSocketClient::Reconnect() {
-  if (_isReconnectDisabled || _connecting || _checkingStatus || (_scheduled.empty() && _waiting.empty())) return;
+  if (_isReconnectDisabled || _connecting || _checkingStatus || (_pending.empty() && _waiting.empty())) return;
   Connect().Forget();
 }
 
@@ -110,7 +105,7 @@ void WebSocketClient::ExchangeCalls(float seconds) {
     AbortCalls();
     return CloseSocket();
   }
-  for (const auto& call : std::exchange(_scheduled, {})) {
+  for (const auto& call : std::exchange(_pending, {})) {
     if (call->IsDone()) continue;  // its caller gave up
     Write(*call);
     _waiting[call->Sequence()] = {call};
@@ -186,14 +181,11 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   co_return login;
 }
 
-Task<LoginResult> WebSocketClient::SendAuthentication(RpcMethod method, protomodel::Any request) {
-  const auto call = PendingCall::Make({method, std::move(request), MessageReader::Of<LoginResponse>()}, ++_sequence);
+void WebSocketClient::BeginLogin(const std::shared_ptr<PendingCall>& login) {
   if (_state == State::Closed)
-    call->Fail(Error(Code::Close));  // while the login was being made
+    login->Fail(Error(Code::Close));  // while the login was being made
   else
-    _loginCall = call;
-  const auto result = co_await Finish(call);
-  co_return {std::static_pointer_cast<LoginResponse>(result.response), result.stats};
+    _loginCall = login;
 }
 
 void WebSocketClient::Close(bool disableReconnect) {
@@ -215,7 +207,7 @@ void WebSocketClient::CloseSocket(Code code) {
   SetState(State::Closed);
   _requestClose = false;
   _socket.Close();
-  if (!_scheduled.empty() || !_waiting.empty()) SetUpCooldown();
+  if (!_pending.empty() || !_waiting.empty()) SetUpCooldown();
   if (const auto login = std::exchange(_loginCall, nullptr)) login->Fail(Error(code));
   OnDisconnect.Raise();
 }
@@ -307,7 +299,7 @@ void WebSocketClient::ResendWaitingCalls(bool all) {
       continue;
     }
     if (!all) s_log.Warning("Server \"<color=red>{0}</color>\" call timed out. Retrying...", call->Method());
-    _scheduled.push_back(call);
+    _pending.push_back(call);
     i = _waiting.erase(i);
   }
 }
@@ -316,19 +308,9 @@ void WebSocketClient::ResendWaitingCalls(bool all) {
 void WebSocketClient::AbortCalls() {
   const auto error = Error(Code::Close);
   const auto waiting = std::exchange(_waiting, {});
-  const auto scheduled = std::exchange(_scheduled, {});
+  const auto pending = std::exchange(_pending, {});
   for (const auto& [sequence, one] : waiting) one.call->Fail(error);
-  for (const auto& call : scheduled) call->Fail(error);
-}
-
-// Calls
-
-Task<RpcResult<void>> WebSocketClient::Send(RpcRequest request) {
-  const auto call = PendingCall::Make(std::move(request), ++_sequence);
-  _scheduled.push_back(call);
-  if (_settings.logTracingEnabled)
-    s_log.Information("Enqueuing call {0} (sequence={1})", call->Method(), call->Sequence());
-  return Finish(call);
+  for (const auto& call : pending) call->Fail(error);
 }
 
 Task<RpcResult<void>> WebSocketClient::Finish(std::shared_ptr<PendingCall> call) {
@@ -338,11 +320,6 @@ Task<RpcResult<void>> WebSocketClient::Finish(std::shared_ptr<PendingCall> call)
                   exception->Inner());
   OnRequestFinished.Raise(result.stats);
   co_return result;
-}
-
-void WebSocketClient::RegisterEvent(RpcMethod method, MessageReader reader,
-                                    std::function<void(std::shared_ptr<void>)> onEvent) {
-  _events.Register(method, reader, std::move(onEvent));
 }
 
 void WebSocketClient::Ping() {

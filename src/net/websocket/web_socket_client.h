@@ -2,18 +2,13 @@
 #pragma once
 
 #include <atomic>
-#include <chrono>
-#include <deque>
 #include <map>
 #include <memory>
 #include <string>
 
 #include "net/auth/authenticator.h"
 #include "net/transport/master_server_caller.h"
-#include "net/transport/network_reachability.h"
-#include "net/transport/pending_call.h"
-#include "net/transport/rpc_client.h"
-#include "net/transport/server_events.h"
+#include "net/transport/rpc_transport.h"
 #include "net/websocket/frame_codec.h"
 #include "net/websocket/web_socket.h"
 
@@ -21,16 +16,12 @@ namespace game {
 
 // Connects when Connect asks for it, and by itself while calls wait. A call is sent again, under its number, until it
 // is answered: after its time-out and after each login.
-class WebSocketClient final : public Implements<IRpcClient, IAuthenticationClient> {
+class WebSocketClient final : public RpcTransport {
  public:
   WebSocketClient(std::shared_ptr<Authenticator> authenticator, std::shared_ptr<MasterServerCaller> masterServer,
                   std::shared_ptr<ServerSettings> settings);
 
   bool IsAuthenticated() const override { return _state == State::ConnectedAuthenticated; }
-  Task<RpcResult<void>> Send(RpcRequest request) override;
-  void RegisterEvent(RpcMethod method, MessageReader reader,
-                     std::function<void(std::shared_ptr<void>)> onEvent) override;
-
   Task<LoginResult> Connect() override;
   Task<> ConnectToSocketInAdvance() override;
   void Close(bool disableReconnect) override;
@@ -38,8 +29,6 @@ class WebSocketClient final : public Implements<IRpcClient, IAuthenticationClien
   void ResetAuth() override { SetState(State::Opened); }
   void Update(float seconds) override;
   void Ping() override;
-
-  Task<LoginResult> SendAuthentication(RpcMethod method, protomodel::Any request) override;
 
  private:
   enum class State : std::uint8_t {
@@ -78,18 +67,14 @@ class WebSocketClient final : public Implements<IRpcClient, IAuthenticationClien
   void Write(PendingCall& call);
   void ResendWaitingCalls(bool all);
   void AbortCalls();
-  Task<RpcResult<void>> Finish(std::shared_ptr<PendingCall> call);
+  void BeginLogin(const std::shared_ptr<PendingCall>& login) override;
+  Task<RpcResult<void>> Finish(std::shared_ptr<PendingCall> call) override;
 
   const std::shared_ptr<Authenticator> _authenticator;
   const std::shared_ptr<MasterServerCaller> _masterServer;
-  const ConnectionSettings _settings;
-  const std::string _host;
   WebSocket _socket;
-  NetworkReachabilityChecker _network;
-  ServerEvents _events;
 
   std::atomic<State> _state = State::Closed;
-  std::chrono::steady_clock::time_point _stateStart = std::chrono::steady_clock::now();
   float _connectionTimer = 0;
   float _cooldownTimer = 0;
   bool _isReconnectDisabled = false;
@@ -101,11 +86,9 @@ class WebSocketClient final : public Implements<IRpcClient, IAuthenticationClien
   std::string _descriptionOfError;  // what was found wrong last
   std::string _lastOnErrorMessage;  // and by the socket
 
-  int _sequence = 0;
   std::shared_ptr<PendingCall> _loginCall;
   float _loginTimer = 0;
-  std::deque<std::shared_ptr<PendingCall>> _scheduled;  // to be written
-  std::map<int, WaitingCall> _waiting;                  // written, by sequence
+  std::map<int, WaitingCall> _waiting;  // written, by sequence
 };
 
 }  // namespace game

@@ -115,7 +115,7 @@ template <class Response>
 Purchased ToPurchased(const Answer<Response>& answer) {
   if (!answer) return {};
   Purchased purchased{
-      ParseEnum<PurchaseResult>(ToString(answer->result)).value_or(PurchaseResult::Failed), {}, answer->test};
+      ParseEnum<PurchaseResult>(ToString(answer->result)).value_or(PurchaseResult::Failed), {}, answer->test, true};
   if constexpr (requires { answer->addedItems; }) purchased.items = answer.Items();
   return purchased;
 }

@@ -23,7 +23,8 @@ enum class PurchaseResult : std::uint8_t {
 struct Purchased {
   PurchaseResult result = PurchaseResult::Failed;
   Items items;
-  bool isTest = false;  // the store took no money
+  bool isTest = false;      // the store took no money
+  bool isAnswered = false;  // otherwise nobody knows what became of it: the receipt is still needed
 };
 
 // What was gained, and how the operation went: whether it succeeded, or the backend's own result.

@@ -1,0 +1,32 @@
+// What an Authenticator stands on, for tests.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "net/auth/authenticator.h"
+
+namespace game {
+
+class MemoryCredentials final : public Implements<ICredentialStore> {
+ public:
+  Task<> Unlock() override { return unlock(); }
+  std::string Get(const std::string& key) override { return values[key]; }
+  void Set(const std::string& key, const std::string& value) override { values[key] = value; }
+
+  std::function<Task<>()> unlock = &CompletedTask;
+  std::map<std::string, std::string> values;
+};
+
+class FakeConfigCache final : public Implements<IConfigCache> {
+ public:
+  std::vector<std::string> Hashes() override { return {"hash"}; }
+  Task<> OnPartialConfig(std::shared_ptr<LoginResponse>) override { return complete(); }
+
+  std::function<Task<>()> complete = &CompletedTask;
+};
+
+}  // namespace game
