@@ -94,26 +94,32 @@ void PrintTimes(const LocalBattle& battle) {
       std::printf("%5.1f %% %s\n", share, name.c_str());
 }
 
+// Of the processor: the machine may be busy with more than this battle.
+double SecondsOfProcessor() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
 // One battle as far as the options let it go.
 struct Run {
   Run(LocalBattle& battle, const Options& options) {
-    using Clock = std::chrono::steady_clock;
     const auto speed = NumberOf(options, "speed");
     const auto lastTick = NumberOf(options, "minutes") * kTicksPerMinute;
-    const auto start = Clock::now();
-    const auto processorStart = std::clock();
+    const auto start = std::chrono::steady_clock::now();
     bool goesOn = true;
     while (goesOn && battle.State().Number() < lastTick) {
-      const auto before = Clock::now();
+      const auto before = SecondsOfProcessor();
       goesOn = battle.Advance();
-      slowestTick = std::max<std::chrono::duration<double>>(slowestTick, Clock::now() - before);
+      const auto time = SecondsOfProcessor() - before;
+      seconds += time;
+      slowestTick = std::max(slowestTick, time);
       if (speed > 0)
         std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * battle.State().Number() / speed);
     }
-    processorSeconds = static_cast<double>(std::clock() - processorStart) / CLOCKS_PER_SEC;
   }
-  double processorSeconds = 0;  // the machine may be busy with more
-  std::chrono::duration<double> slowestTick{};
+  double seconds = 0;
+  double slowestTick = 0;
 };
 
 void PrintResult(const LocalBattle& battle, const Run& run) {
@@ -124,9 +130,8 @@ void PrintResult(const LocalBattle& battle, const Run& run) {
                           : Format("team {0} has won ({1})", 3 - battle.Loser(), ToString(battle.Reason()));
   std::printf("%2d:%02d %s, points %d : %d, %.0f ticks a second, %.1f ms at most, checksum %016llx\n",
               frame.Number() / kTicksPerMinute, frame.Number() / 20 % 60, result.c_str(),
-              teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(),
-              frame.Number() / run.processorSeconds, run.slowestTick.count() * 1000,
-              static_cast<unsigned long long>(frame.Checksum()));
+              teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(), frame.Number() / run.seconds,
+              run.slowestTick * 1000, static_cast<unsigned long long>(frame.Checksum()));
   std::fflush(stdout);
 }
 
