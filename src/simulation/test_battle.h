@@ -97,6 +97,15 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
       {"Skills/Barrage/Shell", R"({"type": "EntityPrototype", "components": {"Projectile": {}}})"},
       {"Skills", R"({"type": "SkillsContainer", "info": [{"skillConnector": {"id": "barrage"},
           "refSkillData": "Skills/Barrage"}]})"},
+      {"Bots/Bot", R"({"type": "EntityPrototype", "components": {"PlayerComponent": {}, "InfluenceMap": {},
+          "Bot": {"aipData": "Bots/Mind", "damageScale": 1, "healthScale": 1, "battlePointsIncomeScale": 1,
+                  "retreatSettings": {"retreatMinHealth": 20, "retreatMaxHealth": 50}},
+          "ScheduledDefensiveMap": {}, "EntityBuildingManager": {"buildingOrderData": "Bots/Order"}}})"},
+      {"Bots/Mind", R"({"type": "AIPData", "personalities": [{"strategicPointStrategicValue": 500,
+          "damagerStrategicValue": 100, "distancePriority": 1, "minMatchingForceRatio": 1}]})"},
+      {"Bots/Order", R"({"type": "BuildingOrderData", "buildingsOrder": [{"unitType": "Infantry"},
+          {"unitType": "Infantry"}, {"unitType": "Infantry"}, {"buildingType": "HQFortification",
+          "buildingEntityCount": 1}]})"},
       {"Map", R"({"type": "Map", "geometry": {"size": 128, "regions": ["fence"], 
           "navMeshes": [{"name": "NavMeshHuman"}, {"name": "NavMeshTank"}],
           "colliders": [{"name": "fence", "tag": "DamageableProp", "shape": {"type": "Box", "extents": [9, 2, 1]}}]},
@@ -116,6 +125,8 @@ inline RuntimeConfig MakeConfig(std::int32_t seed = 1) {
   config.victoryPointData = {AssetIdOf("VictoryPoints")};
   config.skillsContainer = {AssetIdOf("Skills")};
   config.formationDataRef = {AssetIdOf("Formations")};
+  config.botPrototypeRef = {AssetIdOf("Bots/Bot")};
+  config.activateBotCooldown = 2;
   config.mapSize = 128;
   config.mapGroundLevel = 1;
   config.teamCount = 2;

@@ -31,23 +31,21 @@ const std::shared_ptr<const BattleRules>& Rules() {
   static const auto rules = [] {
     const auto assets = test::LoadField();
     const std::pair<const char*, const char*> all[] = {
-        {"Bots/Bot", R"({"type": "EntityPrototype", "components": {"Bot": {"healthScale": 1, "damageScale": 1},
-            "PlayerComponent": {}}})"},
-        {"Bots/Mind", R"({"type": "AIPData", "personalities": [
+        {"Field/Mind", R"({"type": "AIPData", "personalities": [
             {"needsAnd": [{"needType": "PlayerTier", "value": 9}], "strategicPointStrategicValue": 1},
             {"resourceGeneratorStrategicValueMultiplier": 1000, "strategicPointStrategicValue": 10,
              "damagerStrategicValue": 0, "minMatchingForceRatio": 1,
              "offensiveDefensivePercentInRegionDiffToOccupy": 1}]})"},
-        {"Bots/Order", R"({"type": "BuildingOrderData", "buildingsOrder": [
+        {"Field/Order", R"({"type": "BuildingOrderData", "buildingsOrder": [
             {"unitType": "Infantry"}, {"unitType": "Infantry"}, {"unitType": "Infantry"}, {"unitType": "Infantry"},
             {"buildingType": "Fortification", "buildingEntityCount": 1, "selfDelay": 20}]})"},
-        {"Bots/Points", R"({"type": "CapturePointsOrderData", "pointsOrder": [
+        {"Field/Points", R"({"type": "CapturePointsOrderData", "pointsOrder": [
             {"pointId": "myB", "state": "Captured", "squadsInfo": [{"squadAsset": "Field/Takers", "amount": 1}]},
             {"pointId": "myB", "state": "Neutral", "squadsInfo": [{"squadAsset": "Field/Takers", "amount": 2}]}]})"},
-        {"Bots/Task", R"({"type": "BotSquadTaskData", "position": [20, 0, 20], "rotation": [0, 0, 1]})"},
-        {"Bots/Scenery", R"({"type": "SceneryTroopsAllocationData", "troopsInfo": [
-            {"id": {"id": "rifles"}, "amount": 3, "task": "Bots/Task"}]})"},
-        {"Bots/Sceneries", R"({"type": "SceneriesTroopsAllocationData", "sceneries": ["Bots/Scenery"]})"},
+        {"Field/Task", R"({"type": "BotSquadTaskData", "position": [20, 0, 20], "rotation": [0, 0, 1]})"},
+        {"Field/Scenery", R"({"type": "SceneryTroopsAllocationData", "troopsInfo": [
+            {"id": {"id": "rifles"}, "amount": 3, "task": "Field/Task"}]})"},
+        {"Field/Sceneries", R"({"type": "SceneriesTroopsAllocationData", "sceneries": ["Field/Scenery"]})"},
     };
     for (const auto& [path, json] : all) assets->Load(path, json);
     return std::make_shared<const BattleRules>(assets);
@@ -58,8 +56,6 @@ const std::shared_ptr<const BattleRules>& Rules() {
 RuntimeConfig Config() {
   auto config = FieldConfig();
   config.mapSize = 150;
-  config.botPrototypeRef = {AssetIdOf("Bots/Bot")};
-  config.activateBotCooldown = 2;
   return config;
 }
 
@@ -68,7 +64,7 @@ class BotTest : public ::testing::Test {
  protected:
   BotTest() {
     frame.Set(bot, PlayerComponent{PlayerRef(0)});
-    frame.Set(bot, Bot{.aipData = {AssetIdOf("Bots/Mind")}, .damageScale = 1, .healthScale = 1, .isBot = true});
+    frame.Set(bot, Bot{.aipData = {AssetIdOf("Field/Mind")}, .damageScale = 1, .healthScale = 1, .isBot = true});
   }
 
   // Up to the end of the next tick whose number can be divided by the period.
@@ -164,7 +160,7 @@ TEST_F(BotTest, SeesTheMapAsRegions) {
 
 TEST_F(BotTest, RecruitsAndBuildsByItsOrder) {
   field.Spawn(0, test::kPoint);
-  frame.Set(bot, EntityBuildingManager{.buildingOrderData = {AssetIdOf("Bots/Order")}, .updateRate = 1});
+  frame.Set(bot, EntityBuildingManager{.buildingOrderData = {AssetIdOf("Field/Order")}, .updateRate = 1});
   const auto countSquads = [&] {
     int count = 0;
     for (const auto [entity, squad, owner] : frame.Filter<Squad, PlayerComponent>())
@@ -213,7 +209,7 @@ TEST_F(BotTest, FollowsTheListOfPoints) {
   DestroyAllSquads();
   const auto point = field.Find<CapturePoint>(test::kPoint);
   const EntityRef squads[] = {field.Spawn(0, test::kAside), field.Spawn(0, test::kAside), field.Spawn(0, test::kAside)};
-  frame.Set(bot, CapturePointsManager{.pointsOrderData = {AssetIdOf("Bots/Points")}});
+  frame.Set(bot, CapturePointsManager{.pointsOrderData = {AssetIdOf("Field/Points")}});
   field.Advance();
   EXPECT_EQ(TaskOf(squads[0]).type, AITaskType::None) << "a point that no buff can protect is none for bots";
   frame.Set(point, BuffList{});
@@ -233,7 +229,7 @@ TEST_F(BotTest, FollowsTheListOfPoints) {
 
 TEST_F(BotTest, DeploysSquadsByTheScript) {
   DestroyAllSquads();
-  frame.Set(bot, SceneryTroopsAllocation{.info = {AssetIdOf("Bots/Sceneries")}});
+  frame.Set(bot, SceneryTroopsAllocation{.info = {AssetIdOf("Field/Sceneries")}});
   std::vector squads{field.Spawn(0, test::kAside), field.Spawn(0, test::kAside)};
   RunTo(50);
   EXPECT_EQ(TaskOf(squads[0]).type, AITaskType::None) << "there are too few";
@@ -241,7 +237,7 @@ TEST_F(BotTest, DeploysSquadsByTheScript) {
   RunTo(50);
   for (const auto squad : squads) {
     EXPECT_EQ(TaskOf(squad).type, AITaskType::HoldPosition);
-    EXPECT_EQ(TaskOf(squad).taskData.id, AssetIdOf("Bots/Task"));
+    EXPECT_EQ(TaskOf(squad).taskData.id, AssetIdOf("Field/Task"));
     EXPECT_LT(Distance(frame.Get<Squad>(squad)->activeCommandPosition, {20, 0, 20}), 3);
   }
 }
