@@ -6,11 +6,14 @@
 //
 // Seats without a bot are played by drills. The speed is that of life times N; without it, or with 0, nobody waits.
 #include <algorithm>
+#include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <ctime>
 #include <exception>
 #include <map>
 #include <string>
+#include <string_view>
 #include <thread>
 
 #include "battle/battle_content.h"
@@ -29,17 +32,28 @@ constexpr std::int32_t kTicksPerMinute = 20 * 60;
 using Options = std::map<std::string, std::string>;
 
 Options ReadOptions(int count, char** arguments) {
+  static constexpr std::string_view kNames[] = {"map",     "bots",   "seed",   "minutes", "speed",
+                                                "battles", "record", "replay", "verbose"};
   Options options{{"map", "Coastlane"}, {"bots", "0"}, {"seed", "1"}, {"minutes", "30"}, {"speed", "0"}};
   for (int i = 1; i < count; ++i) {
-    const std::string name = arguments[i];
-    if (!name.starts_with("--")) throw FormatException(Format("\"{0}\" is no option.", name));
-    const bool hasValue = i + 1 < count && !std::string(arguments[i + 1]).starts_with("--");
-    options[name.substr(2)] = hasValue ? arguments[++i] : "";
+    const std::string_view argument = arguments[i];
+    const auto* const name = std::ranges::find(kNames, argument.substr(std::min(argument.size(), std::size_t{2})));
+    if (!argument.starts_with("--") || name == std::end(kNames))
+      throw FormatException(Format("\"{0}\" is no option.", argument));
+    const bool hasValue = i + 1 < count && !std::string_view(arguments[i + 1]).starts_with("--");
+    options[std::string(*name)] = hasValue ? arguments[++i] : "";
   }
   return options;
 }
 
-std::int32_t NumberOf(const Options& options, const char* name) { return std::stoi(options.at(name)); }
+std::int32_t NumberOf(const Options& options, const std::string& name) {
+  const auto& text = options.at(name);
+  std::int32_t number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size() || number < 0)
+    throw FormatException(Format("--{0} wants a number, not \"{1}\".", name, text));
+  return number;
+}
 
 // What a file holds: a battle, and what it came to.
 struct Replay {
