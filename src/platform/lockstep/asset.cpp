@@ -1,7 +1,9 @@
 #include "platform/lockstep/asset.h"
 
 #include <algorithm>
+#include <mutex>
 #include <nlohmann/json.hpp>
+#include <typeindex>
 #include <utility>
 
 #include "platform/core/errors.h"
@@ -17,6 +19,18 @@ std::string TakeType(nlohmann::ordered_json& document) {
   auto name = type->get<std::string>();
   document.erase(type);
   return name;
+}
+
+// Numbers the classes of assets from 1 on, in the order in which they come up. Nothing in a battle depends on it.
+std::size_t NumberOfClass(const Asset& asset, std::size_t most) {
+  static std::mutex s_mutex;
+  static std::vector<std::type_index> s_types{typeid(void)};
+  const std::scoped_lock lock(s_mutex);
+  const auto found = std::ranges::find(s_types, std::type_index(typeid(asset)));
+  const auto number = static_cast<std::size_t>(found - s_types.begin());
+  if (number >= most) return 0;
+  if (found == s_types.end()) s_types.emplace_back(typeid(asset));
+  return number;
 }
 
 }  // namespace
@@ -47,6 +61,7 @@ void AssetDatabase::Insert(std::unique_ptr<Asset> asset) {
 const Asset& AssetDatabase::Add(std::string path, std::unique_ptr<Asset> asset) {
   asset->_id = AssetIdOf(path);
   asset->_path = std::move(path);
+  asset->_class = NumberOfClass(*asset, Asset::kMostClasses);
   if (const auto* const other = Find(asset->_id))
     throw DuplicateKeyException(Format("\"{0}\" has the number of \"{1}\".", asset->_path, other->_path));
   if (++_count * 2 > _assets.size()) {

@@ -1,6 +1,8 @@
 // Configuration that the rules of a battle read: loaded before, the same on every device, never changed.
 #pragma once
 
+#include <atomic>
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -26,9 +28,29 @@ class Asset {
  private:
   friend class AssetDatabase;
 
+  template <class T>
+  friend const T* AssetAs(const Asset* asset);
+
+  static constexpr std::size_t kMostClasses = 512;
+
   std::uint64_t _id = 0;
   std::string _path;
+  std::size_t _class = 0;  // a number for its class; 0 for those beyond the most
 };
+
+// What dynamic_cast says, for much less: it is asked once for each class. Battles look assets up all the time.
+template <class T>
+const T* AssetAs(const Asset* asset) {
+  enum Answer : std::uint8_t { kUnknown, kYes, kNo };
+  static std::atomic<Answer> s_answers[Asset::kMostClasses];
+  if (!asset) return nullptr;
+  auto& answer = s_answers[asset->_class];
+  if (const auto known = answer.load(std::memory_order_relaxed); known != kUnknown)
+    return known == kYes ? static_cast<const T*>(asset) : nullptr;
+  const auto* const found = dynamic_cast<const T*>(asset);
+  if (asset->_class != 0) answer.store(found ? kYes : kNo, std::memory_order_relaxed);
+  return found;
+}
 
 // An asset's number is a hash of its path: data names it by path, frames and peers by number.
 std::uint64_t AssetIdOf(std::string_view path);  // 0 of an empty one
@@ -58,11 +80,11 @@ class AssetDatabase {
   const Asset* Find(std::uint64_t id) const;  // none for an unknown one
   template <class T>
   const T* Find(AssetRef<T> asset) const {
-    return dynamic_cast<const T*>(Find(asset.id));
+    return AssetAs<T>(Find(asset.id));
   }
   template <class T>
   const T* Find(std::string_view path) const {
-    return dynamic_cast<const T*>(Find(AssetIdOf(path)));
+    return AssetAs<T>(Find(AssetIdOf(path)));
   }
 
   // Makes an asset from {"type": "WeaponData", ...}, the rest being its fields. The class must have been named before.

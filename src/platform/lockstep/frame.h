@@ -40,6 +40,8 @@ namespace game::lockstep {
 template <class T>
 struct AssetRef;
 class Asset;
+template <class T>
+const T* AssetAs(const Asset* asset);
 class BattleSetup;
 class Command;
 class EntityPrototype;
@@ -212,7 +214,7 @@ class Frame final {
   // Configuration; none for a reference that names nothing, or something of another type.
   template <class T>
   const T* Find(AssetRef<T> asset) const {
-    return dynamic_cast<const T*>(FindAsset(asset.id));
+    return AssetAs<T>(FindAsset(asset.id));
   }
 
   // Calls a method of all systems that implement its interface.

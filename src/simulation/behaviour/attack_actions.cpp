@@ -1,7 +1,6 @@
 #include "simulation/behaviour/attack_actions.h"
 
 #include "simulation/combat/detection.h"
-#include "simulation/combat/weapon.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/model/math.h"

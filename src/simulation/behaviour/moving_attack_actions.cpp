@@ -1,6 +1,5 @@
 // How units fight while their squad is on its way.
 #include "simulation/behaviour/attack_actions.h"
-#include "simulation/combat/weapon.h"
 #include "simulation/model/math.h"
 #include "simulation/squads/human_animator_systems.h"
 #include "simulation/squads/signals.h"
