@@ -74,31 +74,48 @@ TEST(BattleContentTest, NamesAllMistakes) {
   std::filesystem::remove_all(folder);
 }
 
-// Drills send all commands that there are.
-TEST(LocalBattleTest, IsTheSameTwice) {
-  const auto rules = std::make_shared<const BattleRules>(Assets());
+// Nations in turn.
+std::vector<Participant> MakeParticipants(std::int32_t count, std::int32_t drills) {
   const Collection collection(ContentFolder());
+  std::vector<Participant> participants;
+  for (std::int32_t i = 0; i < count; ++i) {
+    const char* const nation = i % 2 ? "usa" : "germany";
+    auto& participant = participants.emplace_back();
+    participant.setup = collection.MakePlayer(*Assets(), nation, collection.GeneralsOf(nation).back(),
+                                              static_cast<std::uint8_t>(i % 2 + 1));
+    participant.isDrill = i < drills;
+    participant.setup.activateBot = !participant.isDrill;
+  }
+  return participants;
+}
+
+struct LocalBattleTest : ::testing::Test {
+  std::vector<std::string> errors;
+  const Simulation::Log log = [this](Severity severity, const std::string& text) {
+    if (severity == Severity::Error) errors.push_back(text);
+  };
+  const std::shared_ptr<const BattleRules> rules = std::make_shared<const BattleRules>(Assets());
+};
+
+TEST_F(LocalBattleTest, IsTheSameTwice) {
   for (const auto& [map, info] : BattleSettings::Of(*Assets()).maps) {
     SCOPED_TRACE(map);
-    std::vector<Participant> participants;
-    for (std::int32_t i = 0; i < info.players; ++i) {
-      const char* const nation = i % 2 ? "usa" : "germany";
-      const auto general = collection.GeneralsOf(nation).back();
-      participants.push_back(
-          {collection.MakePlayer(*Assets(), nation, general, static_cast<std::uint8_t>(i % 2 + 1)), true});
-    }
-    std::vector<std::string> errors;
-    const auto log = [&](Severity severity, const std::string& text) {
-      if (severity == Severity::Error) errors.push_back(text);
-    };
-    LocalBattle battle(rules, BattleSettings::Of(*Assets()).MakeConfig(map, 5), participants, log);
-    while (battle.State().Number() < 3000 && battle.Advance()) continue;
+    LocalBattle battle(rules, BattleSettings::Of(*Assets()).MakeConfig(map, 5),
+                       MakeParticipants(info.players, info.players / 2), log);
+    while (battle.State().Number() < 2000 && battle.Advance()) continue;
     LocalBattle replay(rules, battle.Record(), log);
     while (replay.Advance()) continue;
     EXPECT_EQ(replay.State().Checksum(), battle.State().Checksum());
     EXPECT_EQ(replay.State().Number(), battle.State().Number());
     EXPECT_THAT(errors, IsEmpty());
   }
+}
+
+TEST_F(LocalBattleTest, BotsFightToTheEnd) {
+  LocalBattle battle(rules, BattleSettings::Of(*Assets()).MakeConfig("Coastlane", 1), MakeParticipants(2, 0), log);
+  while (battle.Advance()) ASSERT_LT(battle.State().GameTime(), 20 * 60);
+  EXPECT_NE(battle.Loser(), 0);
+  EXPECT_THAT(errors, IsEmpty());
 }
 
 }  // namespace

@@ -6,11 +6,14 @@
 //
 // Seats without a bot are played by drills. The speed is that of life times N; without it, or with 0, nobody waits.
 #include <algorithm>
+#include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <ctime>
 #include <exception>
 #include <map>
 #include <string>
+#include <string_view>
 #include <thread>
 
 #include "battle/battle_content.h"
@@ -29,17 +32,28 @@ constexpr std::int32_t kTicksPerMinute = 20 * 60;
 using Options = std::map<std::string, std::string>;
 
 Options ReadOptions(int count, char** arguments) {
+  static constexpr std::string_view kNames[] = {"map",     "bots",   "seed",   "minutes", "speed",
+                                                "battles", "record", "replay", "verbose"};
   Options options{{"map", "Coastlane"}, {"bots", "0"}, {"seed", "1"}, {"minutes", "30"}, {"speed", "0"}};
   for (int i = 1; i < count; ++i) {
-    const std::string name = arguments[i];
-    if (!name.starts_with("--")) throw FormatException(Format("\"{0}\" is no option.", name));
-    const bool hasValue = i + 1 < count && !std::string(arguments[i + 1]).starts_with("--");
-    options[name.substr(2)] = hasValue ? arguments[++i] : "";
+    const std::string_view argument = arguments[i];
+    const auto* const name = std::ranges::find(kNames, argument.substr(std::min(argument.size(), std::size_t{2})));
+    if (!argument.starts_with("--") || name == std::end(kNames))
+      throw FormatException(Format("\"{0}\" is no option.", argument));
+    const bool hasValue = i + 1 < count && !std::string_view(arguments[i + 1]).starts_with("--");
+    options[std::string(*name)] = hasValue ? arguments[++i] : "";
   }
   return options;
 }
 
-std::int32_t NumberOf(const Options& options, const char* name) { return std::stoi(options.at(name)); }
+std::int32_t NumberOf(const Options& options, const std::string& name) {
+  const auto& text = options.at(name);
+  std::int32_t number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error != std::errc() || end != text.data() + text.size() || number < 0)
+    throw FormatException(Format("--{0} wants a number, not \"{1}\".", name, text));
+  return number;
+}
 
 // What a file holds: a battle, and what it came to.
 struct Replay {
@@ -94,26 +108,32 @@ void PrintTimes(const LocalBattle& battle) {
       std::printf("%5.1f %% %s\n", share, name.c_str());
 }
 
+// Of the processor: the machine may be busy with more than this battle.
+double SecondsOfProcessor() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
 // One battle as far as the options let it go.
 struct Run {
   Run(LocalBattle& battle, const Options& options) {
-    using Clock = std::chrono::steady_clock;
     const auto speed = NumberOf(options, "speed");
     const auto lastTick = NumberOf(options, "minutes") * kTicksPerMinute;
-    const auto start = Clock::now();
-    const auto processorStart = std::clock();
+    const auto start = std::chrono::steady_clock::now();
     bool goesOn = true;
     while (goesOn && battle.State().Number() < lastTick) {
-      const auto before = Clock::now();
+      const auto before = SecondsOfProcessor();
       goesOn = battle.Advance();
-      slowestTick = std::max<std::chrono::duration<double>>(slowestTick, Clock::now() - before);
+      const auto time = SecondsOfProcessor() - before;
+      seconds += time;
+      slowestTick = std::max(slowestTick, time);
       if (speed > 0)
         std::this_thread::sleep_until(start + std::chrono::milliseconds(50) * battle.State().Number() / speed);
     }
-    processorSeconds = static_cast<double>(std::clock() - processorStart) / CLOCKS_PER_SEC;
   }
-  double processorSeconds = 0;  // the machine may be busy with more
-  std::chrono::duration<double> slowestTick{};
+  double seconds = 0;
+  double slowestTick = 0;
 };
 
 void PrintResult(const LocalBattle& battle, const Run& run) {
@@ -124,9 +144,8 @@ void PrintResult(const LocalBattle& battle, const Run& run) {
                           : Format("team {0} has won ({1})", 3 - battle.Loser(), ToString(battle.Reason()));
   std::printf("%2d:%02d %s, points %d : %d, %.0f ticks a second, %.1f ms at most, checksum %016llx\n",
               frame.Number() / kTicksPerMinute, frame.Number() / 20 % 60, result.c_str(),
-              teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(),
-              frame.Number() / run.processorSeconds, run.slowestTick.count() * 1000,
-              static_cast<unsigned long long>(frame.Checksum()));
+              teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(), frame.Number() / run.seconds,
+              run.slowestTick * 1000, static_cast<unsigned long long>(frame.Checksum()));
   std::fflush(stdout);
 }
 
