@@ -391,7 +391,8 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_TRUE(Finish(MetaServer::WinMatch(statistics, state, false, 1)).items.empty());
 
   int taken = 0;
-  for (const auto& [id, quest] : MetaServer::Profile()->dailyQuestsSession->quests)
+  const auto profile = MetaServer::Profile();  // each answer brings another one
+  for (const auto& [id, quest] : profile->dailyQuestsSession->quests)
     if (Finish(MetaServer::TakeDailyQuestReward(id)).result) ++taken;
   EXPECT_GE(taken, 2);
   const auto lootbox = Finish(MetaServer::TakeDailyQuestLootboxByIndex(0));

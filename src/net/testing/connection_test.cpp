@@ -207,8 +207,9 @@ TEST_P(ConnectionTest, LogsInAtLast) {
   const struct {
     const char* name;
     std::vector<Backend::Reaction> reactions;
+    bool mayLoseCalls;  // those that were on their way already
   } cases[] = {{"cut", {&Cut, &Cut}},   {"clean end", {&Close}}, {"silence", {&Ignore}},
-               {"noise", {&SendNoise}}, {"refusal", {&Refuse}},  {"cut behind the answer", {&AnswerAndCut}}};
+               {"noise", {&SendNoise}}, {"refusal", {&Refuse}},  {"cut behind the answer", {&AnswerAndCut}, true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const TestClient client(Settings({.logTracingEnabled = true}));
@@ -216,7 +217,8 @@ TEST_P(ConnectionTest, LogsInAtLast) {
     const auto early = SetNation(client);  // waits for the login
     EXPECT_TRUE(client.Connect());
     ASSERT_TRUE(client.RunUntil([&] { return early.IsDone(); }));
-    EXPECT_TRUE(early.Result());
+    EXPECT_TRUE(early.Result() || one.mayLoseCalls);
+    EXPECT_TRUE(client.Finish(SetNation(client)));
     EXPECT_EQ(client.credentials->values["PlayerIdLocal"], "player");
   }
   EXPECT_THAT(TestLog::Install().Text(), Not(HasSubstr("hush-hush")));

@@ -39,10 +39,11 @@ class ReadyStack {
   int _depth = 0;
 };
 
-ReadyStack s_ready;
+// Both outlast everything: objects that end with the program let go of their tasks then.
+[[clang::no_destroy]] ReadyStack s_ready;
 
 // States that nobody refers to any more. Ending one can let go of the next.
-std::vector<std::pair<void (*)(detail::TaskState&), detail::TaskState*>> s_ended;
+[[clang::no_destroy]] std::vector<std::pair<void (*)(detail::TaskState&), detail::TaskState*>> s_ended;
 bool s_isEnding = false;
 
 }  // namespace
