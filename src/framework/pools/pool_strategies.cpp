@@ -1,6 +1,7 @@
 #include "framework/pools/pool_strategies.h"
 
 #include "platform/scene/template.h"
+#include "platform/ui/canvas.h"
 
 namespace game {
 namespace {
@@ -23,6 +24,12 @@ void DefaultPoolStrategy::ProcessBeforeGet(Ref<GameObject> instance, Ref<Transfo
 }
 
 void DefaultPoolStrategy::ProcessBeforeReturn(Ref<GameObject> instance, Ref<Transform> root) { MoveTo(instance, root); }
+
+Ref<Component> DisableCanvasOnCreationPoolStrategy::CreateInstance(Ref<Component> prefab, Ref<Transform> root) {
+  const auto instance = Instantiate(prefab, root);
+  instance->GetComponent<Canvas>()->SetEnabled(false);
+  return instance;
+}
 
 Ref<Component> DisableOnStartStrategy::CreateInstance(Ref<Component> prefab, Ref<Transform> root) {
   return Instantiate(prefab, root);

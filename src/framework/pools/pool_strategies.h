@@ -33,6 +33,12 @@ class DefaultPoolStrategy final : public Implements<IPoolStrategy> {
   void ProcessBeforeReturn(Ref<GameObject> instance, Ref<Transform> root) override;
 };
 
+// On a template with a canvas: instances are made with the canvas switched off; whoever shows them switches it on.
+class DisableCanvasOnCreationPoolStrategy final : public Component, public Implements<ICreatePoolStrategy> {
+ public:
+  Ref<Component> CreateInstance(Ref<Component> prefab, Ref<Transform> root) override;
+};
+
 // On a template: instances are handed out inactive.
 class DisableOnStartStrategy final : public Component, public Implements<IPoolStrategy> {
  public:

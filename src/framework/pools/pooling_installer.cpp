@@ -12,7 +12,8 @@ void PoolingInstaller::RegisterDefaultPoolStrategy(ContainerBuilder& builder) {
 
 void PoolingInstaller::RegisterComponents() {
   ComponentClasses::Register<BehaviourLocalPool, BehaviourLocalPoolExtended, GameObjectLocalPool, GameObjectPool,
-                             PoolGameObject, DisableOnStartStrategy, KeepParentStrategy>();
+                             PoolGameObject, DisableCanvasOnCreationPoolStrategy, DisableOnStartStrategy,
+                             KeepParentStrategy>();
 }
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "framework/scene/render_extensions.h"
 #include "framework/scene/rich_text.h"
 #include "framework/scene/vector_extensions.h"
 #include "platform/scene/scenes.h"
@@ -77,6 +78,19 @@ TEST_F(SceneExtensionsTest, ShotsMeetTheirTargets) {
   for (const auto& one : cases)
     EXPECT_NEAR(FirstOrderInterceptTime(one.speed, one.position, one.velocity), one.time, 0.001f);
   EXPECT_EQ(FirstOrderIntercept({}, {}, 5, {0, 8, 0}, {3, 0, 0}), (Vector3{6, 8, 0}));
+}
+
+TEST_F(SceneExtensionsTest, MeasuresWhatIsDrawn) {
+  const auto house = GameObject::Create("House");
+  house->GetTransform()->SetPosition({10, 0, 0});
+  EXPECT_EQ(GetBounds(house), (Bounds{{10, 0, 0}, {}}));
+  const auto roof = GameObject::Create("Roof", house->GetTransform());
+  roof->GetTransform()->SetLocalPosition({0, 4, 0});
+  roof->GetTransform()->SetLocalScale({2, 1, 1});
+  roof->AddComponent<Renderer>()->SetLocalBounds({{0, 1, 0}, {3, 1, 2}});
+  EXPECT_EQ(GetRenderBounds(house), Bounds());
+  EXPECT_EQ(GetRenderBounds(roof), (Bounds{{10, 5, 0}, {6, 1, 2}}));
+  EXPECT_EQ(GetBounds(house), (Bounds{{10, 3, 0}, {6, 3, 2}}));  // from the ground to the ridge
 }
 
 TEST(RichTextTest, WritesColours) {
