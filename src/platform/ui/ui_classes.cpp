@@ -1,6 +1,6 @@
 #include "platform/ui/ui_classes.h"
-#include "platform/graphics/renderer.h"
 
+#include "platform/graphics/renderer.h"
 #include "platform/scene/component_classes.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/dropdown.h"
