@@ -111,6 +111,19 @@ TEST_F(LocalBattleTest, IsTheSameTwice) {
   }
 }
 
+TEST_F(LocalBattleTest, DrillsSendAllCommands) {
+  auto config = BattleSettings::Of(*Assets()).MakeConfig("Coastlane", 1);
+  config.isNewTutorial = true;
+  Coverage coverage;
+  LocalBattle battle(rules, config, MakeParticipants(2, 2), log);
+  battle.NoteIn(coverage);
+  while (battle.Advance()) ASSERT_LT(battle.State().GameTime(), 30 * 60);
+  EXPECT_EQ(battle.Reason(), DefeatReason::Surrender);
+  EXPECT_THAT(coverage.Missing(), ::testing::Not(::testing::Contains(::testing::StartsWith("Command"))));
+  EXPECT_THAT(coverage.Missing(), ::testing::Not(::testing::Contains("Unit appearing")));
+  EXPECT_THAT(errors, IsEmpty());
+}
+
 TEST_F(LocalBattleTest, BotsFightToTheEnd) {
   LocalBattle battle(rules, BattleSettings::Of(*Assets()).MakeConfig("Coastlane", 1), MakeParticipants(2, 0), log);
   while (battle.Advance()) ASSERT_LT(battle.State().GameTime(), 20 * 60);

@@ -1,6 +1,7 @@
 // Fights a battle as fast as it can, and tells how it went.
 //
 //   game_battle [--map Coastlane] [--bots N] [--seed N] [--minutes N] [--speed N] [--record FILE] [--verbose]
+//               [--scripted]         drills may do what missions of tutorials do
 //   game_battle --replay FILE
 //   game_battle --battles N ...       the seeds that follow, too: a line each, then what none of them has used
 //
@@ -33,7 +34,7 @@ using Options = std::map<std::string, std::string>;
 
 Options ReadOptions(int count, char** arguments) {
   static constexpr std::string_view kNames[] = {"map",     "bots",   "seed",   "minutes", "speed",
-                                                "battles", "record", "replay", "verbose"};
+                                                "battles", "record", "replay", "verbose", "scripted"};
   Options options{{"map", "Coastlane"}, {"bots", "0"}, {"seed", "1"}, {"minutes", "30"}, {"speed", "0"}};
   for (int i = 1; i < count; ++i) {
     const std::string_view argument = arguments[i];
@@ -187,7 +188,9 @@ class Program {
 
  private:
   RuntimeConfig MakeConfig() const {
-    return BattleSettings::Of(*_assets).MakeConfig(_options.at("map"), NumberOf(_options, "seed"));
+    auto config = BattleSettings::Of(*_assets).MakeConfig(_options.at("map"), NumberOf(_options, "seed"));
+    config.isNewTutorial = _options.contains("scripted");
+    return config;
   }
 
   void Watch(LocalBattle& battle) const {

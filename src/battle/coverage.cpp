@@ -1,6 +1,7 @@
 #include "battle/coverage.h"
 
 #include "platform/core/format.h"
+#include "platform/lockstep/command.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/building.h"
 #include "simulation/combat/building_data.h"
@@ -13,12 +14,26 @@
 #include "simulation/skills/events.h"
 #include "simulation/skills/skill_data.h"
 #include "simulation/skills/skill_lookup.h"
+#include "simulation/squads/delayed_appearing.h"
 
 namespace game::simulation {
 namespace {
 
 constexpr const char* kWeapons[] = {"RifleData",  "MachinegunData",      "SmallArmsData", "FlamethrowerData",
                                     "CannonData", "ArtilleryCannonData", "MortarData",    "RocketLauncherData"};
+constexpr const char* kCommands[] = {
+    // Of players
+    "AttackOnArea", "AttackUnit", "MoveCommand", "StopCommand", "RetreatCommand", "DisbandCommand", "InCoverCommand",
+    "OutOfCoverCommand", "RecruitSquadCommand", "RecruitAndMoveSquadCommand", "TargetedRecruitSquadCommand",
+    "SurrenderCommand", "SetRallyPointCommand", "RepairSquad", "SwitchDeploymentModeCommand",
+    "ActivateSquadSkillCommand", "GatherIntoCarrierCommand", "ConstructBuildingByIdCommand",
+    "CancelConstructBuildingCommand", "TierUpgradeCommand", "TierUpgradeCancelCommand", "ActivateSkillCommand",
+    // Of scenarios
+    "FreezeBotLogicCommand", "FreezeVictoryPointsCommand", "SetMinSpeedForGroupCommand",
+    "ActivateUnitSpawnPointCommand", "ActivateDetectionPropsSpawnPointCommand", "DestroyDetectionPropsCommand",
+    "SetInvulnerabilityThresholdCommand", "SetDamagerTagRestrictionCommand", "MoveSquadWithTagCommand",
+    "AttackUnitWithTag", "SetScoresCommand", "AddTagToSquadCommand", "ActivateCustomResourcePackageSpawnPoint",
+    "TutorialAddResourceCommand"};
 constexpr const char* kBuildings[] = {"CommandCenterBuildingData", "PillboxBuildingData", "WatchtowerBuildingData"};
 
 std::string NameOf(std::string_view group, std::string_view kind) { return Format("{0} {1}", group, kind); }
@@ -37,9 +52,10 @@ Coverage::Coverage() {
       _missing.insert(NameOf(group, ToString(static_cast<E>(kind))));
   };
   for (const auto* const weapon : kWeapons) _missing.insert(NameOf("Weapon", weapon));
+  for (const auto* const command : kCommands) _missing.insert(NameOf("Command", command));
   for (const auto* const building : kBuildings) _missing.insert(NameOf("Building", building));
   for (const auto* const zone : {"VoidZoneData", "DamagingVoidZoneData"}) _missing.insert(NameOf("Zone", zone));
-  for (const auto* const mode : {"deployed", "packed"}) _missing.insert(NameOf("Unit", mode));
+  for (const auto* const mode : {"deployed", "packed", "appearing"}) _missing.insert(NameOf("Unit", mode));
   _missing.insert(NameOf("Death", "by itself"));
   addAll("Death", DeathType::Default, DeathType::Explosive);
   addAll("Skill", SkillType::IncreaseVisibility, SkillType::SpawnEntityAtCasterPosition);
@@ -73,6 +89,8 @@ void Coverage::Note(const Frame& frame, const EventTypes& types, const FrameEven
   }
 }
 
+void Coverage::NoteSent(const Command& command) { Use("Command", ClassNameOf(command)); }
+
 void Coverage::NoteState(const Frame& frame) {
   for (const auto [entity, building] : frame.Filter<Building>())
     if (const auto* const data = building.isBuilt ? frame.Find(building.assetConf) : nullptr)
@@ -85,6 +103,8 @@ void Coverage::NoteState(const Frame& frame) {
     }
   for (const auto [entity, deployment] : frame.Filter<UnitDeployment>())
     if (!deployment.isDeploying) Use("Unit", deployment.deployed ? "deployed" : "packed");
+  for (const auto [entity, appearing] : frame.Filter<DelayedAppearingUnit>())
+    if (appearing.assetConf) Use("Unit", "appearing");
   for (const auto [entity, buffs] : frame.Filter<BuffList>())
     for (const auto list : {buffs.timedBuffs, buffs.conditionalBuffs})
       for (const auto& buff : frame.Resolve(list))

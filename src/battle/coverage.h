@@ -20,6 +20,7 @@ class Coverage {
   Coverage();
 
   void Note(const Frame& frame, const EventTypes& types, const FrameEvent& event);
+  void NoteSent(const Command& command);
   // What no event tells: to be called now and then.
   void NoteState(const Frame& frame);
 

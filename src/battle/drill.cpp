@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/lockstep/transform.h"
+#include "simulation/bot/commands.h"
 #include "simulation/combat/building.h"
 #include "simulation/combat/commands.h"
 #include "simulation/combat/damageable.h"
@@ -11,8 +12,13 @@
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/commands.h"
+#include "simulation/economy/resource_system.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
+#include "simulation/movement/commands.h"
+#include "simulation/scenario/commands.h"
+#include "simulation/scenario/tags.h"
 #include "simulation/skills/commands.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/recruitment.h"
@@ -23,6 +29,13 @@ namespace game::simulation {
 namespace {
 
 constexpr std::int32_t kTicksBetweenCommands = 10;
+constexpr std::int32_t kHopelessVictoryPoints = 40;
+
+// What scenarios call squads and places.
+constexpr const char* kGuards = "guards";
+constexpr const char* kRaiders = "raiders";
+constexpr const char* kLookout = "lookout";
+constexpr const char* kParcel = "parcel";
 
 FPVector3 PositionOf(const Frame& frame, EntityRef entity) {
   const auto* const transform = frame.Get<Transform3D>(entity);
@@ -41,6 +54,19 @@ std::unique_ptr<T> Order(std::vector<EntityRef> squads) {
   return command;
 }
 
+template <class T, class Fill>
+std::unique_ptr<Command> Make(const Fill& fill) {
+  auto command = std::make_unique<T>();
+  fill(*command);
+  return command;
+}
+
+bool HasSquad(const Frame& frame, std::string_view wanted) {
+  for (const auto [entity, squad, tag] : frame.Filter<Squad, TutorialStringTag>())
+    if (tag.tag == wanted) return true;
+  return false;
+}
+
 }  // namespace
 
 struct Drill::Choice {
@@ -56,7 +82,8 @@ std::unique_ptr<Command> Drill::Next(const Frame& frame) {
       {2, &Drill::Repair},          {1, &Drill::Load},           {6, &Drill::Build},
       {1, &Drill::CancelBuilding},  {5, &Drill::UpgradeTier},    {6, &Drill::UseSkill},
       {3, &Drill::UseSquadSkill},   {1, &Drill::MoveRallyPoint}, {1, &Drill::Disband},
-      {5, &Drill::RecruitForPoint}, {1, &Drill::CancelTier},
+      {5, &Drill::RecruitForPoint}, {1, &Drill::CancelTier},     {8, &Drill::RecruitToPlace},
+      {3, &Drill::Surrender},       {20, &Drill::SteerScenario},
   };
   if (frame.Number() % kTicksBetweenCommands != _player.Index()) return nullptr;
   std::int32_t sum = 0;
@@ -249,6 +276,71 @@ std::unique_ptr<Command> Drill::MoveRallyPoint(const Frame& frame) {
 std::unique_ptr<Command> Drill::Disband(const Frame& frame) {
   return Order<DisbandCommand>(
       Squads(frame, [](EntityRef, const Squad& squad) { return squad.health * 10 < squad.maxHealth; }));
+}
+
+std::unique_ptr<Command> Drill::RecruitToPlace(const Frame& frame) {
+  auto command = RecruitBy<TargetedRecruitSquadCommand>(frame);
+  if (command) command->target = PositionOf(frame, Pick(Squads(frame)));
+  return command;
+}
+
+std::unique_ptr<Command> Drill::Surrender(const Frame& frame) {
+  const auto* const team = TryGetTeam(frame, GetPlayerTeamIdx(frame, _player));
+  if (!team || team->state.victoryPoints > kHopelessVictoryPoints) return nullptr;
+  return std::make_unique<SurrenderCommand>();
+}
+
+// Anything that a mission could do, where there may be one.
+std::unique_ptr<Command> Drill::SteerScenario(const Frame& frame) {
+  const auto* const team = TryGetTeam(frame, GetPlayerTeamIdx(frame, _player));
+  if (!frame.Setup<RuntimeConfig>().IsScripted() || !team) return nullptr;
+  const auto own = Pick(Squads(frame));
+  const auto enemy = Pick(Enemies<Squad>(frame));
+  const bool isOn = _random.Next(0, 2) != 0;
+  const auto* const tag = isOn ? kGuards : kRaiders;
+  std::unique_ptr<Command> all[] = {
+      Make<AddTagToSquadCommand>([&](auto& command) {
+        command.Tag = tag;
+        command.SquadRef = isOn ? own : enemy;
+      }),
+      Make<ActivateUnitSpawnPointCommand>([&](auto& command) { command.Tag = tag; }),
+      Make<ActivateDetectionPropsSpawnPointCommand>([&](auto& command) { command.Tag = kLookout; }),
+      Make<DestroyDetectionPropsCommand>([&](auto& command) { command.Tag = kLookout; }),
+      Make<MoveSquadWithTagCommand>([&](auto& command) {
+        command.Tag = tag;
+        command.Target = PositionOf(frame, enemy);
+        command.AttackAllowed = true;
+      }),
+      Make<SetDamagerTagRestrictionCommand>([&](auto& command) {
+        command.DamagerTag = isOn ? kGuards : "";
+        command.TargetTag = kRaiders;
+      }),
+      Make<SetInvulnerabilityThresholdCommand>([&](auto& command) {
+        command.Entities = {Pick(Enemies<Unit>(frame))};
+        command.HpRatio = FP(isOn) / 2;
+      }),
+      Make<SetScoresCommand>([&](auto& command) {
+        command.TeamIndex = GetPlayerTeamIdx(frame, _player);
+        command.Scores = team->state.victoryPoints - 1;
+      }),
+      Make<TutorialAddResourceCommand>([&](auto& command) {
+        command.resourceType = static_cast<std::int32_t>(BattleResourceType::Supply);
+        command.amount = 20;
+      }),
+      Make<ActivateCustomResourcePackageSpawnPoint>([&](auto& command) {
+        command.Tag = kParcel;
+        command.Supply = 20;
+      }),
+      Make<FreezeBotLogicCommand>([&](auto& command) { command.freezeBotLogic = isOn; }),
+      Make<FreezeVictoryPointsCommand>([&](auto& command) { command.freezeVictoryPoints = isOn; }),
+      Make<SetMinSpeedForGroupCommand>([&](auto& command) { command.minSpeedForGroupDisabled = isOn; }),
+      HasSquad(frame, kGuards) && HasSquad(frame, kRaiders) ? Make<AttackUnitWithTag>([&](auto& command) {
+        command.Tag = kGuards;
+        command.EnemyTag = kRaiders;
+      })
+                                                            : nullptr,
+  };
+  return std::move(all[_random.Next(0, static_cast<std::int32_t>(std::size(all)))]);
 }
 
 }  // namespace game::simulation

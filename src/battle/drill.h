@@ -55,6 +55,9 @@ class Drill {
   std::unique_ptr<Command> UseSquadSkill(const Frame& frame);
   std::unique_ptr<Command> MoveRallyPoint(const Frame& frame);
   std::unique_ptr<Command> Disband(const Frame& frame);
+  std::unique_ptr<Command> RecruitToPlace(const Frame& frame);
+  std::unique_ptr<Command> Surrender(const Frame& frame);
+  std::unique_ptr<Command> SteerScenario(const Frame& frame);
 
   const PlayerRef _player;
   Random _random;

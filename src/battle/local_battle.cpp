@@ -57,9 +57,11 @@ std::vector<Input> LocalBattle::NextInputs() {
   const auto tick = _frame.Number() + 1;
   if (!_isReplay && _frame.Globals<Globals>().gameState == GameState::Battle)
     for (auto& drill : _drills)
-      if (const auto command = drill.Next(_frame))
+      if (const auto command = drill.Next(_frame)) {
+        if (_coverage) _coverage->NoteSent(*command);
         _recording.inputs.push_back(
             {.tick = tick, .player = drill.Player(), .bytes = _rules->commands.Write(*command)});
+      }
   std::vector<Input> inputs;
   for (; _nextInput < _recording.inputs.size() && _recording.inputs[_nextInput].tick == tick; ++_nextInput)
     inputs.push_back(_recording.inputs[_nextInput]);

@@ -34,6 +34,7 @@ class LocalBattle {
   bool Advance();
 
   const Frame& State() const { return _frame; }
+  std::size_t BytesOfState() const { return _simulation.Save(_frame).size(); }
   const Recording& Record() const { return _recording; }
   std::int32_t Loser() const { return _loser; }  // a team; 0 while there is none
   DefeatReason Reason() const { return _reason; }

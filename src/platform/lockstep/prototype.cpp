@@ -1,7 +1,10 @@
 #include "platform/lockstep/prototype.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <functional>
+#include <memory_resource>
 
 #include "platform/core/format.h"
 #include "platform/lockstep/fields.h"
@@ -79,13 +82,18 @@ void EntityPrototype::VisitComponents(Fields& fields) {
 }
 
 void EntityPrototype::AddTo(Frame& frame, EntityRef entity, std::span<const EntityRef> map) const {
-  const detail::FindOnMap findOnMap = [&](std::int32_t number) {
+  const auto find = [&](std::int32_t number) {
     if (static_cast<std::size_t>(number) <= map.size()) return map[static_cast<std::size_t>(number) - 1];
     frame.Log(Severity::Error, Format("{0} names entity {1}, which isn't on the map.", Path(), number));
     return EntityRef();
   };
+  const detail::FindOnMap findOnMap = std::ref(find);
   const auto types = _store->_types.All();
-  std::vector<std::uint64_t> component;
+  // Units and projectiles are made all the time: what they consist of fits in here, without asking for memory.
+  std::array<std::uint64_t, 256> room;
+  std::pmr::monotonic_buffer_resource memory(room.data(), sizeof(room));
+  std::pmr::vector<std::uint64_t> component(&memory);
+  component.reserve(room.size());
   for (std::uint32_t type = 1; type < types.size(); ++type) {
     const auto& info = types[type];
     const auto* const data = _store->_storage.Find(type, _entity);

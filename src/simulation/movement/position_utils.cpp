@@ -1,6 +1,9 @@
 #include "simulation/movement/position_utils.h"
 
 #include <algorithm>
+#include <array>
+#include <cstddef>
+#include <memory_resource>
 #include <vector>
 
 #include "platform/lockstep/frame.h"
@@ -19,12 +22,14 @@ namespace {
 constexpr std::int64_t kRawFullTurn = 411774;
 constexpr FP kSquadRadius = 4;
 constexpr std::int32_t kRingWidth = 8;
+constexpr std::size_t kUsualCircles = 500;  // more of them take memory from the heap
 
 // In radians, the same for all steps of a turn.
 FP StepOfTurn(std::int32_t steps) { return FP::FromRaw(kRawFullTurn) / steps; }
 
-std::vector<Circle> FindWhatStandsAround(const Frame& frame) {
-  std::vector<Circle> circles;
+std::pmr::vector<Circle> FindWhatStandsAround(const Frame& frame, std::pmr::memory_resource& memory) {
+  std::pmr::vector<Circle> circles(&memory);
+  circles.reserve(kUsualCircles);
   for (const auto [entity, finder, transform] : frame.Filter<PathFinder, Transform3D>())
     circles.push_back({transform.position.XZ(), GetAgentConfig(frame, finder).avoidanceRadius});
   for (const auto [entity, obstacle, transform] : frame.Filter<AvoidanceObstacle, Transform3D>())
@@ -60,7 +65,9 @@ FPVector3 AttachToTerrain(const Frame& frame, FPVector3 position) {
 // The start, then rings around it, as far as they can reach the map.
 FPVector3 FindFreeSpawnPoint(const Frame& frame, FPVector3 startPosition) {
   const auto start = startPosition.XZ();
-  const auto others = FindWhatStandsAround(frame);
+  alignas(Circle) std::array<std::byte, kUsualCircles * sizeof(Circle)> room;
+  std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
+  const auto others = FindWhatStandsAround(frame, memory);
   const auto isFree = [&](FPVector2 place) {
     return std::ranges::none_of(others,
                                 [&](const Circle& other) { return other.Intersects(Circle{place, kSquadRadius}); });
