@@ -321,7 +321,7 @@ std::unique_ptr<Command> Drill::SteerScenario(const Frame& frame) {
       }),
       Make<SetScoresCommand>([&](auto& command) {
         command.TeamIndex = GetPlayerTeamIdx(frame, _player);
-        command.Scores = team->state.victoryPoints - 1;
+        command.Scores = team->state.victoryPoints * 3 / 4;
       }),
       Make<TutorialAddResourceCommand>([&](auto& command) {
         command.resourceType = static_cast<std::int32_t>(BattleResourceType::Supply);
