@@ -16,7 +16,7 @@ const PropertyId& AlphaProperty() {
 }  // namespace
 
 Bounds GetRenderBounds(Ref<GameObject> object) {
-  const auto renderer = object->GetComponent<Renderer>();
+  const auto renderer = object->GetComponent<ObjectRenderer>();
   return renderer ? renderer->WorldBounds() : Bounds();
 }
 
@@ -26,7 +26,7 @@ Bounds GetBounds(Ref<GameObject> object) {
   bounds = {object->GetTransform()->Position(), {}};
   for (const auto& child : object->GetTransform()->Children()) {
     const auto part = child->GetGameObject();
-    bounds.Encapsulate(part->GetComponent<Renderer>() ? GetRenderBounds(part) : GetBounds(part));
+    bounds.Encapsulate(part->GetComponent<ObjectRenderer>() ? GetRenderBounds(part) : GetBounds(part));
   }
   return bounds;
 }

@@ -1,7 +1,7 @@
 // How large things look, and how much of them shows through.
 #pragma once
 
-#include "platform/graphics/renderer.h"
+#include "platform/graphics/object_renderer.h"
 #include "platform/scene/game_object.h"
 
 namespace game {

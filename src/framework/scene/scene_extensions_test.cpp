@@ -87,7 +87,7 @@ TEST_F(SceneExtensionsTest, MeasuresWhatIsDrawn) {
   const auto roof = GameObject::Create("Roof", house->GetTransform());
   roof->GetTransform()->SetLocalPosition({0, 4, 0});
   roof->GetTransform()->SetLocalScale({2, 1, 1});
-  roof->AddComponent<Renderer>()->SetLocalBounds({{0, 1, 0}, {3, 1, 2}});
+  roof->AddComponent<ObjectRenderer>()->SetLocalBounds({{0, 1, 0}, {3, 1, 2}});
   EXPECT_EQ(GetRenderBounds(house), Bounds());
   EXPECT_EQ(GetRenderBounds(roof), (Bounds{{10, 5, 0}, {6, 1, 2}}));
   EXPECT_EQ(GetBounds(house), (Bounds{{10, 3, 0}, {6, 3, 2}}));  // from the ground to the ridge

@@ -88,6 +88,12 @@ bool IsOvertaken(const SDL_Event& event) {
          next.type == SDL_MOUSEMOTION;
 }
 
+// Links come from settings and from the backend: only pages are opened.
+void OpenLink(const std::string& url) {
+  const bool isPage = url.starts_with("https://") || url.starts_with("http://");
+  if (!isPage || SDL_OpenURL(url.c_str()) != 0) Console::Warning("Can't open {0}", url);
+}
+
 }  // namespace
 
 std::unique_ptr<Window> Window::Open(const std::string& title, int width, int height) {
@@ -102,6 +108,7 @@ std::unique_ptr<Window> Window::Open(const std::string& title, int width, int he
 std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(new Window("", 16, 16, true)); }
 
 Window::Window(const std::string& title, int width, int height, bool isHidden) {
+  if (!isHidden) _links = Application::UrlOpenings().Subscribe(OpenLink);
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {

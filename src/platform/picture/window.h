@@ -14,6 +14,8 @@
 #include <memory>
 #include <string>
 
+#include "platform/core/subscription.h"
+
 struct SDL_Window;
 union SDL_Event;
 
@@ -41,6 +43,7 @@ class Window {
   void FitScreen();
   std::chrono::nanoseconds ShortestFrame() const;
 
+  Subscription _links;
   std::shared_ptr<void> _system;
   std::shared_ptr<SDL_Window> _window;
   std::unique_ptr<Renderer> _renderer;

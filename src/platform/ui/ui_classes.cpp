@@ -1,6 +1,6 @@
 #include "platform/ui/ui_classes.h"
 
-#include "platform/graphics/renderer.h"
+#include "platform/graphics/object_renderer.h"
 #include "platform/scene/component_classes.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/dropdown.h"
@@ -18,7 +18,7 @@ namespace game {
 
 void RegisterUIClasses() {
   ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask>();
-  ComponentClasses::Register<Graphic, Image, RawImage, Label, Renderer>();
+  ComponentClasses::Register<Graphic, Image, RawImage, Label, ObjectRenderer>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup,
                              GridLayoutGroup, ContentSizeFitter>();
   ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown,

@@ -7,7 +7,7 @@
 
 namespace game {
 
-class Renderer : public Component {
+class ObjectRenderer : public Component {
  public:
   void Visit(Fields& fields) override { fields("bounds", _bounds); }
 

@@ -1,4 +1,4 @@
-#include "platform/graphics/renderer.h"
+#include "platform/graphics/object_renderer.h"
 
 #include <cmath>
 
@@ -6,7 +6,7 @@
 
 namespace game {
 
-Bounds Renderer::WorldBounds() const {
+Bounds ObjectRenderer::WorldBounds() const {
   const auto& toWorld = GetTransform()->LocalToWorld();
   const auto reach = [&](float Vector3::* axis) {
     return std::abs(toWorld.Column(0).*axis) * _bounds.extents.x +
