@@ -176,6 +176,22 @@ TEST(ContainerTest, ScopesKeepAndDisposeTheirOwn) {
   EXPECT_THAT(s_disposed, ElementsAre("failing", "fine"));
 }
 
+TEST(ContainerTest, EagerServicesAreMadeInTurnWithTheBuildCallbacks) {
+  std::vector<std::string> made;
+  const auto music = [&](std::string name) {
+    return [&made, name](Resolver&) { return New<Music>(made.emplace_back(name)); };
+  };
+  ContainerBuilder builder;
+  builder.RegisterFactory<Music>(Lifetime::Singleton, music("lazy")).As<ISound>();
+  builder.RegisterFactory<Music>(Lifetime::Singleton, music("single")).As<ISound>().Eager();
+  builder.RegisterBuildCallback([&](Resolver&) { made.emplace_back("callback"); });
+  builder.RegisterFactory<Music>(Lifetime::Transient, music("transient")).Eager().As<ISound>();
+  const auto container = builder.Build();
+  EXPECT_THAT(std::exchange(made, {}), ElementsAre("single", "callback", "transient"));
+  container->ResolveAll<ISound>();
+  EXPECT_THAT(made, ElementsAre("lazy", "transient"));
+}
+
 class Egg;
 class Hen : public Object {
  public:
