@@ -89,7 +89,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterAssetLoadTracking(builder);
   RegisterDazUdaeTracker(builder);
   builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterDeviceInfo(builder);
+  RegisterDeviceInfoRegistration(builder);
   RegisterTimeService(builder);
   builder.Register<UpdateFontsOnLanguageChangeFacade>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterDataStorage(builder);
