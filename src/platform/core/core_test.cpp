@@ -95,6 +95,12 @@ TEST(FieldsTest, WriteReadAndCompare) {
     EXPECT_THROW(FromJson<Box>(bad), FormatException) << bad;
 }
 
+TEST(FieldsTest, EndlessNestingIsRefused) {
+  const auto deep = std::string(200'000, '[') + std::string(200'000, ']');
+  EXPECT_THROW(FromJson<Reward>(R"({"unknown":)" + deep + R"(,"id":"a","amount":1})"), FormatException);
+  EXPECT_EQ(FromJson<Reward>(R"({"id":"\")" + deep + "\"}").Id, '"' + deep);
+}
+
 struct ISound : virtual Object {
   virtual std::string Name() const = 0;
 };
