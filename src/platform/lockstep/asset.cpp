@@ -84,6 +84,14 @@ void AssetDatabase::Remove(std::uint64_t id) {
     Insert(std::move(_assets[place]));
 }
 
+std::vector<const Asset*> AssetDatabase::All() const {
+  std::vector<const Asset*> all;
+  for (const auto& asset : _assets)
+    if (asset) all.push_back(asset.get());
+  std::ranges::sort(all, {}, &Asset::Path);
+  return all;
+}
+
 const Asset* AssetDatabase::Find(std::uint64_t id) const { return id ? _assets[PlaceOf(id)].get() : nullptr; }
 
 const Asset& AssetDatabase::Load(std::string path, std::string_view json) {

@@ -77,6 +77,7 @@ class AssetDatabase {
   const Asset& Add(std::string path, std::unique_ptr<Asset> asset);
   void Remove(std::uint64_t id);
 
+  std::vector<const Asset*> All() const;      // by their paths
   const Asset* Find(std::uint64_t id) const;  // none for an unknown one
   template <class T>
   const T* Find(AssetRef<T> asset) const {
