@@ -52,7 +52,7 @@ const BuildingOrderData* GetBuildingOrderData(const Frame& frame, EntityBuilding
 
   for (std::size_t i = 0; i < config->buildingOrderVariants.size(); ++i) {
     const auto& variant = config->buildingOrderVariants[i];
-    if (!CheckNeeds(frame, variant.conditions, NeedMode::All, player)) continue;
+    if (!CheckNeed(frame, variant.conditions, NeedMode::All, player)) continue;
     if (const auto index = static_cast<std::int32_t>(i); manager.currentVariantIndex != index) {
       manager.currentVariantIndex = index;
       manager.buildingOrderData = GetOrderData(frame, variant, i);
@@ -85,7 +85,7 @@ void WalkOrder(Frame& frame, EntityRef bot, PlayerRef player, EntityBuildingMana
   for (std::int32_t i = 0; i < std::ssize(order.buildingsOrder); ++i) {
     const auto& entry = order.buildingsOrder[static_cast<std::size_t>(i)];
     const auto* const timer = timers.Find(i);
-    if ((timer && *timer > 0) || !CheckNeeds(frame, entry.needsOr, NeedMode::Any, player)) continue;
+    if ((timer && *timer > 0) || !CheckNeed(frame, entry.needsOr, NeedMode::Any, player)) continue;
     if (UpgradeTierAndInterruptQueueIfNecessary(frame, player, manager, order.cheatTier)) return;
     const auto asset = GetEntityByParameters(frame, player, entry, manager);
     if (asset == 0) continue;

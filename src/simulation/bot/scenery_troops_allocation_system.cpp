@@ -52,9 +52,9 @@ void SceneryTroopsAllocationSystem::Update(Frame& frame) {
       if (!scenery || completed.Contains(i)) continue;
       if (active.Contains(i)) {
         if (!scenery->completedNeedsOr.empty() &&
-            CheckNeeds(frame, scenery->completedNeedsOr, NeedMode::Any, owner.value))
+            CheckNeed(frame, scenery->completedNeedsOr, NeedMode::Any, owner.value))
           completed.Add(i, true);
-      } else if (CheckNeeds(frame, scenery->activatedNeedsOr, NeedMode::Any, owner.value) &&
+      } else if (CheckNeed(frame, scenery->activatedNeedsOr, NeedMode::Any, owner.value) &&
                  ProcessScenery(frame, owner.value, *scenery)) {
         active.Add(i, true);
       }

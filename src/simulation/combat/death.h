@@ -49,6 +49,7 @@ struct ExplosiveData : Asset {
   bool waitForDelay = false;
   FP delay;
   AssetRef<VoidZoneData> viewRangeVoidZoneToSpawnBeforeDestruction;
+  std::string Explosion;  // the address of the template that shows it, if any
 
   FP GetDamageRadius(const Frame& frame, EntityRef unit) const;  // with its modifiers
   void Visit(Fields& fields);

@@ -163,7 +163,7 @@ void DetectionSystem::LookAround(Frame& frame, const Item& viewer) {
   const Circle sight{viewer.size.center, GetModifiedRadius(frame, viewer.entity)};
   const auto soon = frame.DeltaTime() * kTicksBetweenLooks;
   _found.clear();
-  _tree.FindInRadius({sight.center, sight.radius + _greatestRadius}, _found, [&](const Item& item) {
+  _tree.GetItemsInRadius({sight.center, sight.radius + _greatestRadius}, _found, [&](const Item& item) {
     return item.team != viewer.team && item.view->GetDetectionTimeout(viewer.team) <= soon;
   });
   for (const auto& item : _found) {

@@ -215,6 +215,7 @@ void ExplosiveData::Visit(Fields& fields) {
   fields("waitForDelay", waitForDelay);
   fields("delay", delay);
   fields("viewRangeVoidZoneToSpawnBeforeDestruction", viewRangeVoidZoneToSpawnBeforeDestruction);
+  fields("Explosion", Explosion);
 }
 
 void ViewRange::Visit(Fields& fields) {

@@ -1,6 +1,7 @@
 // The types of assets that a battle reads.
 #include "platform/core/fields.h"
 #include "platform/lockstep/behaviour/state_machine.h"
+#include "platform/lockstep/links.h"
 #include "platform/lockstep/navigation/navigation_system.h"
 #include "simulation/behaviour/behaviour.h"
 #include "simulation/bot/bot_data.h"
@@ -23,6 +24,7 @@
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/resource_package_data.h"
+#include "simulation/model/entity_prewarm_config.h"
 #include "simulation/model/map.h"
 #include "simulation/model/registry.h"
 #include "simulation/model/simulation_config.h"
@@ -40,7 +42,7 @@ namespace game::simulation {
 void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>& prototypes) {
   assets.AddType<EntityPrototype>("EntityPrototype", prototypes);
   assets.AddType<Map>("Map", prototypes);
-  AddAssetTypes<AIValues, NavAgentConfig, SimulationConfig, StateMachine>(assets);
+  AddAssetTypes<AIValues, EntityPrewarmConfig, EntityViewAsset, NavAgentConfig, SimulationConfig, StateMachine>(assets);
 
   AddAssetTypes<DelayedAppearingData, HumanAnimatorData, RankExperienceData, RecruitConfig, RecruiterConfig, ShapeData,
                 SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
