@@ -50,6 +50,7 @@ struct ExplosiveData : Asset {
   FP delay;
   AssetRef<VoidZoneData> viewRangeVoidZoneToSpawnBeforeDestruction;
 
+  FP GetBaseDamageRadius() const { return radius; }
   FP GetDamageRadius(const Frame& frame, EntityRef unit) const;  // with its modifiers
   void Visit(Fields& fields);
 };
