@@ -95,6 +95,10 @@ TEST(WeaponTest, ShootsAtPlacesToo) {
   damager.SetTarget(FPVector3{20, 0, 15});
   damager.UpdateWeaponsTarget(range.frame, false);
   EXPECT_TRUE(range.AdvanceUntil([&] { return range.HealthOf(target) < 100; }, 5));
+  const auto& fired = range.events.Of<EventOnWeaponFire>();
+  damager.SetTarget(range.frame, EntityRef());
+  range.Run(3);
+  EXPECT_THAT(fired, IsEmpty()) << "the order is over";
 }
 
 TEST(WeaponTest, SubWeaponsFindTheirOwnTargets) {
