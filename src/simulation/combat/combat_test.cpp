@@ -25,7 +25,7 @@ using ::testing::IsEmpty;
 
 void AddBuff(Frame& frame, EntityRef entity, EffectType type, FP value) {
   const Effect effect{.value = value, .type = type};
-  AddTimedBuff(frame, *frame.GetOrAdd<BuffList>(entity), {&effect, 1}, 100, 0);
+  AddBuff(frame, *frame.GetOrAdd<BuffList>(entity), {&effect, 1}, 100, 0);
 }
 
 TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {

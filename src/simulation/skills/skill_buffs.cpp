@@ -27,8 +27,8 @@ void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast,
   for (const auto& info : buffs) {
     const auto duration = info.duration > 0 ? info.duration * modifier : defaultDuration;
     const auto add = [&](const BuffList& receiver) {
-      AddTimedBuff(frame, receiver, info.effects, duration, cast.activateTime + info.delay,
-                   info.type == SkillBuffsData::BuffType::Units);
+      AddBuff(frame, receiver, info.effects, duration, cast.activateTime + info.delay,
+              info.type == SkillBuffsData::BuffType::Units);
     };
     const auto isMeant = [&](const PlayerComponent& owner) {
       return IsProperPlayer(info.target, frame, cast.player, owner.value);
@@ -41,7 +41,7 @@ void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast,
         for (const auto [entity, unit, transform, owner, receiver] :
              frame.Filter<Unit, Transform3D, PlayerComponent, BuffList>())
           if (isMeant(owner) && !IsSquadDead(frame, unit) &&
-              (data.Zone.form == SkillZone::Form::None || data.Zone.IsInside(cast.input, transform.position)))
+              (data.Zone.Field == SkillZone::None || data.Zone.IsInside(cast.input, transform.position)))
             add(receiver);
         break;
       case ResourceGenerators:

@@ -60,10 +60,10 @@ const std::shared_ptr<const BattleRules>& TestRules() {
             "cost": 10, "duration": 1, "cooldown": 2, "values": [50]})"},
         {"Carpet", R"({"type": "SkillData", "skillType": "DivineWind", "id": {"id": "carpet"}, "duration": 10,
             "cooldown": 100, "period": 2, "targetType": "CarpetBombing", "projectileInfo": {"projectile": "Bomb"},
-            "Zone": {"form": "Rectangle", "width": 5, "length": 100}})"},
+            "Zone": {"Field": "RECTANGLE", "Rectangle": {"width": 5, "length": 100}}})"},
         {"Missiles", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "missiles"}, "duration": 10,
             "period": 2, "value": 3, "targetType": "None", "projectileInfo": {"projectile": "Bomb"},
-            "Zone": {"form": "Circle", "radius": 10}})"},
+            "Zone": {"Field": "CIRCLE", "Circle": {"radius": 10}}})"},
         {"Call", R"({"type": "SkillData", "skillType": "SpawnEntityAtCasterPosition", "cooldown": 5, "CastSeconds": 2,
             "EntityPrototypeRefToSpawn": "Squads/Rifles"})"},
         {"Speed", R"({"type": "SkillPassiveData", "skillType": "GeneralIncreaseMoveSpeed", "id": {"id": "speed"},
@@ -254,7 +254,7 @@ TEST(BuffTest, HoldsFiveEffectsForItsTime) {
     const auto& buffs = *frame.Get<BuffList>(entity);
     std::vector<Effect> effects;
     for (const auto type : types) effects.push_back({.type = type});
-    EXPECT_EQ(AddTimedBuff(frame, buffs, effects, duration, 0), timeLeft > 0);
+    EXPECT_EQ(AddBuff(frame, buffs, effects, duration, 0), timeLeft > 0);
 
     std::vector<EffectType> found;
     for (const auto& buff : frame.Resolve(timeLeft > 0 ? buffs.timedBuffs : buffs.conditionalBuffs)) {
@@ -366,8 +366,8 @@ TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {
   const Effect effects[] = {{.type = EffectType::ImmediatelyDestroyInfrastructure},
                             {.value = 2, .type = EffectType::ResetToNeutralCapturePoint}};
   const auto& buffs = *frame.GetOrAdd<BuffList>(point);
-  AddTimedBuff(frame, buffs, {effects, 1}, 10, 0);
-  AddTimedBuff(frame, buffs, effects, 10, 0);
+  AddBuff(frame, buffs, {effects, 1}, 10, 0);
+  AddBuff(frame, buffs, effects, 10, 0);
   battle.Run<BuffResetToNeutralCapturePointSystem>(9);
   EXPECT_EQ(frame.Get<CapturePoint>(point)->state, CaptureState::Captured);
   battle.Run<BuffResetToNeutralCapturePointSystem>();
@@ -480,9 +480,9 @@ TEST(ModifiersTest, ComeFromTheDeckOrTheBuildings) {
 }
 
 TEST(SkillTest, ZonesBeginWhereTheyAreAimed) {
-  const SkillZone rectangle{.form = SkillZone::Form::Rectangle, .width = 10, .length = 20};
-  const SkillZone circle{.form = SkillZone::Form::Circle, .radius = 5};
-  const SkillZone everywhere{.form = SkillZone::Form::Circle, .radius = -1};
+  const SkillZone rectangle{.Field = SkillZone::RECTANGLE, .Rectangle = {.width = 10, .length = 20}};
+  const SkillZone circle{.Field = SkillZone::CIRCLE, .Circle = {5}};
+  const SkillZone everywhere{.Field = SkillZone::CIRCLE, .Circle = {-1}};
   const SkillInput input{.position = {10, 0, 10}, .direction = {2, 0}};
   const std::tuple<SkillZone, FPVector3, bool> cases[] = {
       {rectangle, {30, 50, 15}, true}, {rectangle, {31, 0, 10}, false},   {rectangle, {9, 0, 10}, false},
@@ -621,10 +621,10 @@ TEST(SkillTest, DoesAtOnceWhatItsTypeSays) {
       {"supply of another tier", R"({"skillType": "FixedInstantTierBasedSupplies"})", supply, 0},
       {"fire", R"({"skillType": "SpawnVoidZone", "duration": 5, "voidZoneDataRef": "Fire"})", zones, 1},
       {"a better view", R"({"skillType": "IncreaseVisibility", "value": 3, "duration": 5})", views, 2},
-      {"own in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"form": "Circle", "radius": 9},
+      {"own in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"Field": "CIRCLE", "Circle": {"radius": 9}},
           "buffs": [{"type": "Units", "target": "Player", BUFF}]})",
        marks, 3},
-      {"all in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"form": "Circle", "radius": 9},
+      {"all in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"Field": "CIRCLE", "Circle": {"radius": 9}},
           "buffs": [{"type": "Units", "target": "All", BUFF}]})",
        marks, 6},
       {"enemies anywhere", R"({"skillType": "BuffsApply", "buffs": [{"type": "Units", "target": "Enemy", BUFF}]})",
