@@ -23,6 +23,8 @@ struct BuildingOrderData : Asset {
     EntityTag tags{};
     std::vector<Need> needsOr;
     std::int32_t buildingEntityCount = 0;  // that is enough
+
+    bool HasUnitType() const { return unitType != UnitType{} && unitType != UnitType::NoType; }
     void Visit(Fields& fields);
   };
   bool cheatTier = false;

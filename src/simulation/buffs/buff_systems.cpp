@@ -61,7 +61,8 @@ void ApplyZone(Frame& frame, EntityRef entity, const BuffZone& zone) {
     Buff buff;
     std::size_t count = 0;
     for (auto effect : data->Effects) {
-      if (!effect.IsSuitableTarget(owner->value, receiver->value, isSameTeam)) continue;
+      if (effect.type == EffectType::None || !effect.IsSuitableTarget(owner->value, receiver->value, isSameTeam))
+        continue;
       if (effect.IsHealEffect()) {
         if (!isHealed) continue;
         effect.value = repair.GetModifiedBase(effect.value);

@@ -73,31 +73,45 @@ bool IsNear(const SkillZone& zone, FPVector3 place, FPVector3 position) {
              : Abs(way.x) < zone.Rectangle.width / 2 && Abs(way.z) < zone.Rectangle.length / 2;
 }
 
-std::vector<FPVector3> GetPointsOfInterests(const Frame& frame, PlayerRef player) {
-  std::vector<FPVector3> points;
+// Calls back with each capture point of the player's team, then with its headquarters.
+template <class Visitor>
+void VisitPointsOfInterest(const Frame& frame, PlayerRef player, const Visitor& visit) {
   for (const auto [entity, point, owner, transform] : frame.Filter<CapturePoint, PlayerComponent, Transform3D>())
-    if (ArePlayersInSameTeam(frame, owner.value, player)) points.push_back(transform.position);
+    if (ArePlayersInSameTeam(frame, owner.value, player)) visit(transform.position);
   for (const auto [entity, building, owner, transform] : frame.Filter<Building, PlayerComponent, Transform3D>()) {
     const auto* const data = frame.Find(building.assetConf);
     if (data && data->buildingType == ConstructionType::Headquarters &&
         ArePlayersInSameTeam(frame, owner.value, player))
-      points.push_back(transform.position);
+      visit(transform.position);
   }
-  return points;
 }
 
-// An enemy who is near to two points is twice as likely to be hit.
+// An enemy who is near to two points is visited twice.
+template <class Visitor>
+void VisitEnemiesNearPointsOfInterest(const Frame& frame, const SkillZone& zone, PlayerRef player,
+                                      const Visitor& visit) {
+  VisitPointsOfInterest(frame, player, [&](FPVector3 point) {
+    for (const auto [entity, damageable, owner, transform] : frame.Filter<Damageable, PlayerComponent, Transform3D>())
+      if (IsNear(zone, point, transform.position) && IsAlive(damageable) && owner.value &&
+          !ArePlayersInSameTeam(frame, owner.value, player))
+        visit(transform.position);
+  });
+}
+
+// Counts them, draws, and looks again: that takes no memory.
 std::optional<FPVector3> TryGetRandomEnemyPositionAroundPointOfInterest(Frame& frame, const SkillZone& zone,
                                                                         PlayerRef player) {
   if (zone.Field == SkillZone::None) return std::nullopt;
-  std::vector<FPVector3> positions;
-  for (const auto point : GetPointsOfInterests(frame, player))
-    for (const auto [entity, damageable, owner, transform] : frame.Filter<Damageable, PlayerComponent, Transform3D>())
-      if (owner.value && !ArePlayersInSameTeam(frame, owner.value, player) && IsAlive(damageable) &&
-          IsNear(zone, point, transform.position))
-        positions.push_back(transform.position);
-  if (positions.empty()) return std::nullopt;
-  return positions[static_cast<std::size_t>(frame.Rng().Next(0, static_cast<std::int32_t>(positions.size())))];
+  std::int32_t count = 0;
+  VisitEnemiesNearPointsOfInterest(frame, zone, player, [&](FPVector3) { ++count; });
+  if (count == 0) return std::nullopt;
+
+  auto drawn = frame.Rng().Next(0, count);
+  FPVector3 target;
+  VisitEnemiesNearPointsOfInterest(frame, zone, player, [&](FPVector3 position) {
+    if (drawn-- == 0) target = position;
+  });
+  return target;
 }
 
 std::optional<FPVector3> ChoosePosition(Frame& frame, const SkillData& data, const SkillInput& input, PlayerRef player,
