@@ -108,7 +108,7 @@ TEST_F(ConstructionTest, CommandsLeaveAloneWhatIsNotTheSenders) {
   entities.insert(entities.end(), {EntityRef(), {INT32_MAX, 1}, {-5, -5}, {site.index, site.version + 1}});
   field.Advance();
   field.StateOf(1).supply = 1000;
-  const auto before = frame.Checksum();
+  const auto before = frame.CalculateChecksum();
   for (const auto entity : entities) {
     CancelConstructBuildingCommand cancel;
     cancel.buildingRef = entity;
@@ -116,7 +116,7 @@ TEST_F(ConstructionTest, CommandsLeaveAloneWhatIsNotTheSenders) {
     for (const auto id : {IdHash("post"), IdHash("tower"), 0, INT32_MIN})
       ConstructBuildingByIdCommand::Process(frame, PlayerRef(1), entity, id, false);
   }
-  EXPECT_EQ(frame.Checksum(), before);
+  EXPECT_EQ(frame.CalculateChecksum(), before);
 }
 
 TEST_F(ConstructionTest, IsToldFromItsBeginningToItsEnd) {
