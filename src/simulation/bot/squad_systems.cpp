@@ -85,7 +85,8 @@ bool UseCovers(Frame& frame, const InfluenceMap& map, PlayerRef player, FP thres
     const auto cover = isThreatened ? TryGetValidCoverInRegion(frame, player, region) : EntityRef();
     if (!cover) continue;
     BeginTask(frame, entity)->type = AITaskType::OccupyHouse;
-    MoveToCover(frame, player, std::span(&entity, 1), cover);
+    EntityRef sent[] = {entity};
+    MoveToCover(frame, player, sent, cover);
     return true;
   }
   return false;

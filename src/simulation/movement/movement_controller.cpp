@@ -8,6 +8,7 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/formations.h"
 #include "simulation/movement/nav_ground.h"
+#include "simulation/movement/position_utils.h"
 #include "simulation/movement/squads_group.h"
 #include "simulation/squads/squad_evaluation.h"
 
@@ -45,7 +46,8 @@ void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const Move
   const auto count = std::ranges::count_if(squads, [](EntityRef squad) { return static_cast<bool>(squad); });
   if (count == 0) return;
   auto corrected = order;
-  corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], order.target).value_or(order.target);
+  corrected.target = ClampToMap(frame, order.target);
+  corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], corrected.target).value_or(corrected.target);
   if ((count == 1 || order.inCover) && !order.retreat) {
     frame.Remove<SquadsGroup>(squads[0]);
     for (const auto squad : squads) MoveTo(frame, squad, corrected);
