@@ -6,7 +6,7 @@
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/simulation.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damage_area.h"
 #include "simulation/combat/weapon.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
@@ -28,7 +28,7 @@ const std::shared_ptr<AssetDatabase>& Assets() {
   return assets;
 }
 
-// A battle without bots and without any squads. The first player gives the orders, the second one is his enemy.
+// A battle without bots and without squads or fires. The first player gives the orders, the second one is his enemy.
 class Ground {
  public:
   explicit Ground(const char* map = "Coastlane")
@@ -56,6 +56,7 @@ class Ground {
       frame.Destroy(unit.squad);
       frame.Destroy(entity);
     }
+    for (const auto [entity, fire] : frame.Filter<DamageArea>()) frame.Destroy(entity);
   }
 
   template <class Condition>
@@ -87,7 +88,10 @@ class Ground {
     Run(0.5_fp);
     return squad;
   }
-  Squad& SquadOf(EntityRef squad) { return *frame.Get<Squad>(squad); }
+  Squad& SquadOf(EntityRef squad) {
+    if (!frame.Has<Squad>(squad)) throw std::logic_error("The squad is gone.");
+    return *frame.Get<Squad>(squad);
+  }
   FPVector3 PositionOf(EntityRef entity) { return frame.Get<Transform3D>(entity)->position; }
   bool IsInCover(EntityRef squad) { return frame.Get<Coverable>(squad)->isInCover; }
   bool HasFiredWithin(FP seconds, EntityRef squad) {

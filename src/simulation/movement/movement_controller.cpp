@@ -28,15 +28,16 @@ void MoveOrDelay(Frame& frame, EntityRef squad, const MoveOrder& order, bool mus
 // Each squad has its own place around the target.
 void CreateFormationAndMove(Frame& frame, std::span<const EntityRef> squads, MoveOrder order) {
   CreateCustomFormation(frame, GetMostPowerfulSquad(frame, squads), squads, order.target.XZ());
-  if (frame.Setup<RuntimeConfig>().MovementCheats.DisableMovementForCustomFormation) return;
+  const bool onlyArranges = frame.Setup<RuntimeConfig>().MovementCheats.DisableMovementForCustomFormation;
   for (const auto entity : squads) {
     const auto* const squad = frame.Get<Squad>(entity);
     const auto* const group = frame.Get<SquadsGroup>(entity);
     if (!squad || !group) continue;
     order.target = FPVector3::FromXZ(group->positionOffset);
     order.lookDirection = FPVector3::FromXZ(group->direction);
-    MoveOrDelay(frame, entity, order,
-                IsSquadDeployedOrDeploying(frame, *squad) && !CanDeployedSquadRetreat(frame, *squad));
+    const bool mustWait = IsSquadDeployedOrDeploying(frame, *squad) && !CanDeployedSquadRetreat(frame, *squad);
+    if (onlyArranges && !(order.retreat && mustWait)) return;
+    MoveOrDelay(frame, entity, order, mustWait);
   }
 }
 
