@@ -38,8 +38,9 @@ void LoadBehaviour(AssetDatabase& assets, const std::string& kind) {
   auto records = read("Infantry");
   if (kind != "Infantry") records.merge_patch(read(kind));
   records.erase("base");
+  const auto folder = kind + "/";
   for (const auto& [name, record] : records.items())
-    assets.Load(kind + "/" + name, test::Replaced(record.dump(), "./", kind + "/"));
+    assets.Load(folder + name, test::Replaced(record.dump(), "./", folder));
 }
 
 std::string UnitOf(const std::string& kind, const std::string& components) {
