@@ -108,7 +108,7 @@ struct AIParam {
   }
 };
 
-// From the configuration of the unit's state machine; zero, and logged, where it lacks the name.
+// From the configuration of the unit's state machine; zero, and logged once, where it lacks the name.
 AIValue FindConfigValue(Frame& frame, EntityRef entity, std::string_view key);
 // Zero, and logged, where there is no such function.
 AIValue Evaluate(Frame& frame, EntityRef entity, AssetRef<AIFunction> function);
