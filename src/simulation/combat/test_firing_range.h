@@ -120,7 +120,7 @@ AssetRef<T> Named(std::string_view path) {
 
 inline void GiveBuff(Frame& frame, EntityRef entity, EffectType type, FP value) {
   const Effect effect{.value = value, .type = type};
-  AddTimedBuff(frame, *frame.GetOrAdd<BuffList>(entity), {&effect, 1}, 100, 0);
+  AddBuff(frame, *frame.GetOrAdd<BuffList>(entity), {&effect, 1}, 100, 0);
 }
 
 class FiringRange {

@@ -98,7 +98,7 @@ TEST(CaptureTest, NotEverybodyCounts) {
       {"uncapturable", false, false,
        [](Frame& frame, EntityRef point, EntityRef) {
          const Effect effect{.type = EffectType::Uncapturable};
-         AddTimedBuff(frame, *frame.GetOrAdd<BuffList>(point), {&effect, 1}, 100, 0);
+         AddBuff(frame, *frame.GetOrAdd<BuffList>(point), {&effect, 1}, 100, 0);
        }},
   };
   for (const auto& [name, isAtThePoint, captures, prepare] : cases) {
