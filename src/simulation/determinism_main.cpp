@@ -62,7 +62,7 @@ Battle PlayTogether(const std::shared_ptr<const BattleRules>& rules, std::int32_
 
   Random random(seed);
   while (hub->LastTick() < kTicks) {
-    for (auto& input : test::RandomInputs(rules->commands, clients[0]->VerifiedFrame(), random))
+    for (auto& input : test::RandomInputs(rules->commands, clients[0]->VerifiedFrame(), kTicks - 20, random))
       sources[static_cast<std::size_t>(input.player.Index())]->Send(std::move(input));
     if (hub->LastTick() == kSnapshotTick && clients.size() == 4) join(battle.snapshot = clients[0]->Snapshot());
     for (const auto& client : clients) client->Update(std::chrono::milliseconds(51));
@@ -71,15 +71,22 @@ Battle PlayTogether(const std::shared_ptr<const BattleRules>& rules, std::int32_
   return battle;
 }
 
+struct Device {
+  Device(const Battle& battle, const Bytes& snapshot) : simulation(battle.rules, battle.recording.start) {
+    if (!snapshot.empty()) simulation.Load(frame, snapshot);
+  }
+  Simulation simulation;
+  Frame frame{simulation};
+};
+
+// A device that is restored has new systems, which know nothing but the snapshot.
 void Replay(const Battle& battle, const char* way, const Bytes& snapshot, bool restoresEveryTick) {
-  Simulation simulation(battle.rules, battle.recording.start);
-  Frame frame(simulation);
-  if (!snapshot.empty()) simulation.Load(frame, snapshot);
+  auto device = std::make_unique<Device>(battle, snapshot);
   ReplayInputSource source(battle.recording);
-  while (const auto inputs = source.InputsOf(frame.Number() + 1)) {
-    simulation.Advance(frame, *inputs);
-    Expect(battle.checksums, frame, way);
-    if (restoresEveryTick) simulation.Load(frame, simulation.Save(frame));
+  while (const auto inputs = source.InputsOf(device->frame.Number() + 1)) {
+    device->simulation.Advance(device->frame, *inputs);
+    Expect(battle.checksums, device->frame, way);
+    if (restoresEveryTick) device = std::make_unique<Device>(battle, device->simulation.Save(device->frame));
   }
 }
 
