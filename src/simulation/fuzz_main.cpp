@@ -25,7 +25,7 @@ class Device {
     _frame.CopyFrom(input.kind == InputKind::PlayerData ? _waiting : _begun);
     _simulation.Advance(_frame, {&input, 1});
     for (int i = 0; i < 4; ++i) _simulation.Advance(_frame);
-    return _frame.Checksum();
+    return _frame.CalculateChecksum();
   }
   const Frame& Begun() const { return _begun; }
 

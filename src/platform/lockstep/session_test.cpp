@@ -53,10 +53,10 @@ TEST_F(SessionTest, AllClientsSeeTheSameBattle) {
     const auto& frame = session.VerifiedFrame();
     auto& seen = frames[frame.Number()];
     if (seen.dump.empty())
-      seen = {frame.Checksum(), DumpFrame(frame)};
+      seen = {frame.CalculateChecksum(), DumpFrame(frame)};
     else
       ++compared;
-    ASSERT_EQ(seen.checksum, frame.Checksum()) << CompareDumps(seen.dump, DumpFrame(frame));
+    ASSERT_EQ(seen.checksum, frame.CalculateChecksum()) << CompareDumps(seen.dump, DumpFrame(frame));
   });
 
   std::vector<std::unique_ptr<Session>> clients;
@@ -109,9 +109,13 @@ TEST_F(SessionTest, RecordingsHoldWhatWasSentAndNothingElse) {
 TEST_F(SessionTest, KnowsChecksumsOfTheTicksThatItRan) {
   const auto session = Join(_hub, 0);
   for (int i = 0; i < 60; ++i) session->Update(kTick);
-  const auto checksum = session->VerifiedFrame().Checksum();
+  const auto checksum = session->VerifiedFrame().CalculateChecksum();
   EXPECT_EQ(session->ChecksumAt(60), checksum);
-  for (const auto tick : {INT32_MIN, -60, 0, 59, 120, 60 + 32 * 60}) EXPECT_EQ(session->ChecksumAt(tick), std::nullopt);
+
+  const auto ahead = Join(_hub, 1);
+  while (ahead->VerifiedFrame().Number() < 1980) ahead->Update(kTick);
+  session->Restore(ahead->Snapshot());
+  for (const auto tick : {INT32_MIN, 0, 59, 120, 1980, 2040}) EXPECT_EQ(session->ChecksumAt(tick), std::nullopt);
 }
 
 TEST_F(SessionTest, PreviousFrameIsTheTickBefore) {
