@@ -72,21 +72,23 @@ Battle PlayTogether(const std::shared_ptr<const BattleRules>& rules, std::int32_
 }
 
 struct Device {
-  Device(const Battle& battle, const Bytes& snapshot) : simulation(battle.rules, battle.recording.start) {
-    if (!snapshot.empty()) frame.Deserialize(snapshot);
-  }
+  explicit Device(const Battle& battle) : simulation(battle.rules, battle.recording.start) {}
   Simulation simulation;
   Frame frame{simulation};
 };
 
 // A device that is restored has new systems, which know nothing but the snapshot.
 void Replay(const Battle& battle, const char* way, const Bytes& snapshot, bool restoresEveryTick) {
-  auto device = std::make_unique<Device>(battle, snapshot);
+  auto device = std::make_unique<Device>(battle);
+  if (!snapshot.empty()) device->frame.Deserialize(snapshot);
   ReplayInputSource source(battle.recording);
   while (const auto inputs = source.InputsOf(device->frame.Number() + 1)) {
     device->simulation.Advance(device->frame, *inputs);
     Expect(battle.checksums, device->frame, way);
-    if (restoresEveryTick) device = std::make_unique<Device>(battle, device->frame.Serialize(SerializeMode::Raw));
+    if (!restoresEveryTick) continue;
+    const auto saved = device->simulation.Save(device->frame);
+    device = std::make_unique<Device>(battle);
+    device->simulation.Load(device->frame, saved);
   }
 }
 

@@ -76,6 +76,7 @@ TEST_F(PrototypeTest, RefusesDoublesAndUnknownTypes) {
   for (int i = 0; i < 500; i += 2) _assets->Remove(AssetIdOf("Many/" + std::to_string(i)));
   for (int i = 0; i < 500; ++i) EXPECT_EQ(_assets->Find(AssetIdOf("Many/" + std::to_string(i))) != nullptr, i % 2 == 1);
   EXPECT_EQ(_assets->All().size(), 251u);
+  EXPECT_TRUE(std::ranges::is_sorted(_assets->All(), {}, &Asset::Id));
 }
 
 }  // namespace

@@ -38,6 +38,14 @@
 #include "simulation/squads/squad_data.h"
 
 namespace game::simulation {
+namespace {
+
+template <class... T>
+void AddBaseTypes(AssetDatabase& assets) {
+  (assets.AddBaseType<T>(Type::Of<T>().Name()), ...);
+}
+
+}  // namespace
 
 void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>& prototypes) {
   assets.AddType<EntityPrototype>("EntityPrototype", prototypes);
@@ -65,6 +73,8 @@ void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>&
       assets);
   AddAssetTypes<Need>(assets);
   AddBehaviourTypes(assets);
+  AddBaseTypes<AIAction, AIDecision, BaseGeneralSkillUsageVariant, BuildingData, MovableData, UnitData, WeaponData>(
+      assets);
 }
 
 }  // namespace game::simulation
