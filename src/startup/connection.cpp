@@ -108,6 +108,7 @@ Task<> ServerErrorController::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPt
 
 Task<> ServerErrorController::OnStop(CancellationToken) {
   MetaServer::Unsubscribe<ServerErrorReceivedEvent>(this);
+  LeavePopup();
   return CompletedTask();
 }
 
@@ -130,9 +131,13 @@ Task<> ServerErrorController::Reconnect() {
     co_await UIServiceCritical::Show<ConcurrentAccessPopup>(true);
     co_return;
   }
-  if (!_concurrentAccessPopup) co_return;  // an earlier click was as good
-  _concurrentAccessPopup->OnReconnectClick.Unsubscribe(this, &ServerErrorController::OnReconnectClick);
-  _concurrentAccessPopup = nullptr;
+  co_await UIServiceCritical::Hide<ConcurrentAccessPopup>(true);  // a late answer may have brought it back
+  LeavePopup();
+}
+
+void ServerErrorController::LeavePopup() {
+  if (const auto popup = std::exchange(_concurrentAccessPopup, nullptr))
+    popup->OnReconnectClick.Unsubscribe(this, &ServerErrorController::OnReconnectClick);
 }
 
 }  // namespace game

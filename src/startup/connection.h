@@ -60,6 +60,7 @@ class ServerErrorController final : public Implements<ISimpleController> {
   void OnServerErrorReceived(const ServerErrorReceivedEvent& event);
   void OnReconnectClick() { Reconnect().Forget(); }
   Task<> Reconnect();
+  void LeavePopup();
 
   std::shared_ptr<ServiceManager> _services;
   Ref<ReconnectMetaWidget> _reconnectMetaWidget;

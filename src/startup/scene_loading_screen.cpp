@@ -8,7 +8,10 @@
 namespace game {
 namespace {
 
-Ref<UILoadingScreenMainWidget> Widget() { return UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Logic(); }
+Ref<LoadingScreenMainUIWindowCritical> LoadingScreen() {
+  return UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>();
+}
+Ref<UILoadingScreenMainWidget> Widget() { return LoadingScreen()->Logic(); }
 
 class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
  public:
@@ -17,16 +20,17 @@ class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
   void SetLoading(std::function<float()> progress, float from, float to) override {
     Widget()->SetLoading(std::move(progress), from, to);
   }
-  std::shared_ptr<IDownloadProgress> ShowDownload() override {
+  std::shared_ptr<IDownloadProgress> ShowDownload(float from, float to) override {
     const auto sizes = New<RemoteAssetsLoadingScreenProgres>();
-    Widget()->SetLoading(sizes, 0, 1);
+    Widget()->SetLoading(sizes, from, to);
     Widget()->SetEnableAssetLoadingUI(true);
     return sizes;
   }
   void HideDownload() override { Widget()->SetEnableAssetLoadingUI(false); }
   Task<> ShowDownloadFailure() override {
-    return RunSomethingWentWrong(_runner,
-                                 SomethingWentWrongPayload(SomethingWentWrongSeverity::RemoteAssetsLoadingFail));
+    SomethingWentWrongPayload payload(SomethingWentWrongSeverity::RemoteAssetsLoadingFail);
+    payload.SortingOrderOverride = LoadingScreen()->SortingOrder() + 1;  // under it nobody could answer
+    return RunSomethingWentWrong(_runner, std::move(payload));
   }
 
  private:

@@ -58,7 +58,7 @@ void RegisterLoggers(ContainerBuilder& builder) {
 void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const {
   RegisterStandIns(builder);
   builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterRemoteAssets(builder, {.server = backend->Server()});
+  RegisterRemoteAssets(builder, {.baseAddress = _remoteAssetsAddress, .server = backend->Server()});
   RegisterWindows(builder);
   RegisterPopups(builder);
   RegisterScreenParts(builder);
@@ -106,6 +106,11 @@ std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSett
   _container = builder.Build();
   s_log.Information("The services are there");
   return _container;
+}
+
+void ServiceStarter::Visit(Fields& fields) {
+  fields("_audioInitializer", _audioInitializer);
+  fields("_remoteAssetsAddress", _remoteAssetsAddress);
 }
 
 void ServiceStarter::OnDestroy() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "net/settings/server_settings.h"
 #include "platform/core/container.h"
@@ -16,13 +17,14 @@ class ServiceStarter final : public Component {
   // Makes the container, which is then the one of GlobalServices.
   std::shared_ptr<Resolver> Build(const std::shared_ptr<ServerSettings>& backend);
 
-  void Visit(Fields& fields) override { fields("_audioInitializer", _audioInitializer); }
+  void Visit(Fields& fields) override;
 
  protected:
   void OnDestroy() override;
 
  private:
   Ref<AudioInitializer> _audioInitializer;
+  std::string _remoteAssetsAddress;  // of their network, with "/" at the end; empty when there is none
   std::shared_ptr<Resolver> _container;
 };
 

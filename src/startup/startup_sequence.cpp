@@ -18,6 +18,7 @@
 #include "meta/tracking/daz_udae_tracker.h"
 #include "net/service/service_manager.h"
 #include "net/transport/master_server_caller.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/player_prefs.h"
@@ -92,6 +93,7 @@ class StartupSequence final : public Object {
   template <auto Operation>
   Task<> Call();
 
+  Task<> GiveWay() { co_await Yield(); }
   Task<> ShareFunnel();
   Task<> ReportOvertime();
   Task<> LoadMasterBanks();
@@ -130,7 +132,7 @@ class StartupSequence final : public Object {
   int _loadingScreenOrder = 0;
   const std::shared_ptr<float> _progress = std::make_shared<float>();  // the loading bar's
   Task<> _art;
-  Task<> _remoteAssets;
+  bool _isPreloading = false;
 
   bool _isLobby = true;
   std::optional<RunnerOf<RootGameController>> _root;
@@ -154,6 +156,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"intro", &S::BeginIntro},
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
         {"desktop store"},
+        {"analytics for all"},
         {"message queue"},
         {"early connection", &S::ConnectInAdvance},
         {"remote assets", &S::Await<&IRemoteAssetsInitialization::Initialize>}}},
@@ -168,7 +171,13 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
-       {{"meta server", &S::InitializeMetaServer}, {"mail"}, {"friends"}, {"subscription"}, {"keys"}, {"card caches"}}},
+       {{"meta server", &S::InitializeMetaServer},
+        {"mail"},
+        {"friends"},
+        {"subscription"},
+        {"keys"},
+        {"card caches"},
+        {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack"},
         {"volumes"},
@@ -195,7 +204,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"notifications"},
         {"matchmaking notice"},
         {"preload of remote assets", &S::PreloadRemoteAssets},
-        {"tutorial"}}},
+        {"tutorial"},
+        {"needs of the start"}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in"}}},
       {SettingsInit, {{"settings"}}},
@@ -206,14 +216,17 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"scheduled notifications"},
         {"next music"},
         {"cursor"},
+        {"online services"},
         {"purchases"},
         {"achievements"},
         {"memory reports"},
         {"sharing"},
         {"facts for crash reports"},
+        {"clicked notification"},
         {"older tutorials"},
         {"facts for the profile", &S::TellProfileOfDevice},
-        {"video playback", &S::InitializeVideoPlayback}}},
+        {"video playback", &S::InitializeVideoPlayback},
+        {"hangar"}}},
       {RemoteAssetsLoadingStarted},
       {StartLoadAllRemoteAssets,
        {{"end of the preload", &S::WaitForRemoteAssets}, {"root controller", &S::CreateRoot}, {"tutorial battle"}}},
@@ -408,7 +421,11 @@ Task<> StartupSequence::ConnectToServer() {
 }
 
 Task<> StartupSequence::PreloadRemoteAssets() {
-  _remoteAssets = _services->Resolve<IRemoteAssetsNotBlockingShadowLoader>()->ShadowPreloadAssets();
+  Start(this, [this]() -> Task<> {
+    _isPreloading = true;
+    const Subscription end([this] { _isPreloading = false; });
+    co_await Await<&IRemoteAssetsNotBlockingShadowLoader::ShadowPreloadAssets>();
+  }).Forget();
   return CompletedTask();
 }
 
@@ -424,10 +441,11 @@ Task<> StartupSequence::PreloadNextArt() {
 Task<> StartupSequence::TellProfileOfDevice() {
   const auto info = _services->Resolve<ServiceManager>()->GetAuthenticator()->GetClientInfo();
   s_log.Information("[ClientInfo] {0}", protomodel::ToJson(info));
-  const auto& known = MetaServer::Profile()->clientInfo.OrEmpty();
+  const auto known = MetaServer::Profile()->clientInfo.OrEmpty();
   if (known.platform != info.platform)
     MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = info.platform; });
   const auto system = PlatformName();
+  s_log.Information("User platforms {0} current platform {1}", Join(known.launchedOnOS, ", "), system);
   if (std::ranges::find(known.launchedOnOS, system) == known.launchedOnOS.end())
     MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.launchedOnOS.push_back(system); });
   return CompletedTask();
@@ -443,7 +461,7 @@ Task<> StartupSequence::WaitForRemoteAssets() {
   const auto flags = _services->Resolve<IFeatureFlags>();
   if (!flags->IsActive("feature_remoteAssets_awaitPreloadActiveImages_enabled")) co_return;
   const auto latest = GameTime::SinceStart() + kLongestWait;
-  co_await WaitUntil([this, latest] { return _remoteAssets.IsDone() || GameTime::SinceStart() >= latest; });
+  co_await WaitUntil([this, latest] { return !_isPreloading || GameTime::SinceStart() >= latest; });
 }
 
 Task<> StartupSequence::CreateRoot() {

@@ -11,6 +11,8 @@
 namespace game {
 namespace {
 
+constexpr std::int64_t kLargestFile = std::int64_t{1} << 32;  // so that sizes can be added up
+
 struct Entry {
   std::string file;
   std::int64_t size = 0;
@@ -59,6 +61,8 @@ AssetCatalogue AssetCatalogue::FromJson(std::string_view json, std::string_view 
   const auto base = url.substr(0, url.rfind('/') + 1);
   for (auto& [address, entry] : game::FromJson<std::map<std::string, Entry>>(json)) {
     if (!IsHash(entry.hash)) throw FormatException(Format("{0}: The hash \"{1}\" isn't one.", address, entry.hash));
+    if (entry.size < 0 || entry.size > kLargestFile)
+      throw FormatException(Format("{0}: No file has the size {1}.", address, entry.size));
     catalogue.Add({address, Format("{0}{1}", base, entry.file), entry.size, entry.hash, entry.needs}, entry.labels);
   }
   return catalogue;

@@ -3,7 +3,8 @@
 namespace game {
 
 float DownloadStatus::Fraction() const {
-  return TotalBytes > 0 ? static_cast<float>(DownloadedBytes) / static_cast<float>(TotalBytes) : 1;
+  if (TotalBytes == 0) return IsDone ? 1 : 0;
+  return static_cast<float>(DownloadedBytes) / static_cast<float>(TotalBytes);
 }
 
 AnyRef detail::AssetWork::Asset() const {

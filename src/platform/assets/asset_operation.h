@@ -18,7 +18,7 @@ struct DownloadStatus {
   std::int64_t DownloadedBytes = 0;
   bool IsDone = false;
 
-  float Fraction() const;  // 1 when there is nothing to download
+  float Fraction() const;  // without any bytes 0 until it is done
 };
 
 // Is told of a download's progress.
@@ -41,7 +41,7 @@ class AssetWork : public virtual Object {
   AnyRef Asset() const;  // raises the failure when there is one
 
   virtual float Progress() const = 0;
-  virtual DownloadStatus Download() const { return {}; }
+  virtual DownloadStatus Download() const { return {.IsDone = IsDone()}; }
   virtual void Wait() = 0;
 
  protected:

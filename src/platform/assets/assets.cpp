@@ -15,6 +15,7 @@
 #include "platform/device/application.h"
 #include "platform/graphics/texture.h"
 #include "platform/scene/component_classes.h"
+#include "platform/scene/life_cycle.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/background.h"
@@ -254,14 +255,16 @@ AssetOperation Assets::Load(const AssetType& type, const std::string& address) {
   return AssetOperation(load);
 }
 
-Task<Ref<GameObject>> Assets::InstantiateObject(std::string address, Ref<Transform> parent) {
+Task<AnyRef> Assets::InstantiatePart(std::string address, Ref<Transform> parent, const detail::SceneType* part) {
   const bool hasParent = parent != nullptr;
   const auto original = Load<GameObject>(address);
   const auto object = co_await original;
   if (hasParent && !parent) throw OperationCancelledException();
+  if (!detail::LifeCycle::FindPart(*object, *part))
+    throw InvalidCastException(Format("The template \"{0}\" holds no {1}.", address, part->type.Name()));
   const auto copy = game::Instantiate(object, parent);
   copy->AddComponent<TemplateHold>()->Original = original;
-  co_return copy;
+  co_return detail::LifeCycle::FindPart(*copy, *part);
 }
 
 AssetHandle<GameObject> Assets::LoadScene(const std::string& address, std::string name) {

@@ -43,13 +43,11 @@ class Assets {
   static AssetOperation Load(const AssetType& type, const std::string& address);
 
   // A copy of the template under the parent. The template's assets stay for as long as the copy lives: Destroy ends it.
+  // A template without a T isn't copied: that is an invalid-cast error.
   template <class T = GameObject>
   static Task<Ref<T>> Instantiate(std::string address, Ref<Transform> parent = {}) {
-    const auto object = co_await InstantiateObject(std::move(address), parent);
-    if constexpr (std::is_same_v<T, GameObject>)
-      co_return object;
-    else
-      co_return object->template GetComponent<T>();
+    const auto part = co_await InstantiatePart(std::move(address), parent, &detail::kSceneType<T>);
+    co_return Ref<T>(static_cast<T*>(part.Pointer()), part.Id());
   }
 
   // Opens the template at the address as a scene of that name, which is the operation's result. Scenes::Unload ends it.
@@ -73,7 +71,7 @@ class Assets {
   static AssetBundleEvents& BundleEvents();
 
  private:
-  static Task<Ref<GameObject>> InstantiateObject(std::string address, Ref<Transform> parent);
+  static Task<AnyRef> InstantiatePart(std::string address, Ref<Transform> parent, const detail::SceneType* part);
 };
 
 }  // namespace game

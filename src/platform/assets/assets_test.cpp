@@ -24,6 +24,7 @@ namespace {
 using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
+using ::testing::ThrowsMessage;
 
 class Card final : public Component {
  public:
@@ -160,6 +161,8 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
   Write("Circle.json", R"({"Card": {"icon": "Icons/Coin.png", "row": "asset:Circle2"}})");
   Write("Circle2.json", R"({"Card": {"row": "asset:Circle"}})");
   Write("Damaged.png", "PNG?" + std::string(100'000, ' '));  // is read by another thread
+  Write("Empty.json", "{}");
+  Write("Slow.json", R"({"Card": {"icon": "Icons/Coin.png"}})" + std::string(100'000, ' '));
   Write("Damaged.json", R"({"texture": "Damaged.png"})");
   Assets::UseFolder(_folder.Path());
   const struct {
@@ -173,9 +176,17 @@ TEST_F(AssetsTest, FailuresSayWhatIsWrongAndLeaveNothing) {
       {"Circle", "It refers to itself through \"Circle\"."},
   };
   _log.clear();
+  const auto scene = Scenes::Active();
   const auto objects = detail::AllObjects().size();
   for (const auto& one : cases) EXPECT_THAT(ErrorOf(Assets::Load<Card>(one.address)), HasSubstr(one.message));
   EXPECT_THAT(ErrorOf(Assets::Load<Sprite>("Damaged")), HasSubstr("Damaged isn't a PNG picture"));
+  EXPECT_THAT([] { Finish(Assets::Instantiate<Card>("Empty")); },
+              ThrowsMessage<InvalidCastException>(HasSubstr("The template \"Empty\" holds no Card.")));
+  // Whoever wanted it has gone before it is there.
+  const auto parent = GameObject::Create("Parent", scene->GetTransform());
+  const auto late = Assets::Instantiate<Card>("Slow", parent->GetTransform());
+  Destroy(parent);
+  while (!late.IsDone()) FrameLoop::RunFrame({});
   FrameLoop::RunFrame({});
   EXPECT_EQ(detail::AllObjects().size(), objects);
   for (const auto& one : std::vector(_log))

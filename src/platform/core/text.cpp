@@ -19,4 +19,10 @@ bool EqualIgnoringCase(std::string_view a, std::string_view b) { return std::ran
 
 bool IsBlank(std::string_view text) { return text.find_first_not_of(" \t\n\v\f\r") == std::string_view::npos; }
 
+std::string Join(std::span<const std::string> texts, std::string_view separator) {
+  std::string all;
+  for (std::size_t i = 0; i < texts.size(); ++i) all.append(i > 0 ? separator : "").append(texts[i]);
+  return all;
+}
+
 }  // namespace game

@@ -1,6 +1,7 @@
 // Comparisons of ids and names, which are ASCII whatever language the player speaks.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -11,5 +12,7 @@ bool EqualIgnoringCase(std::string_view a, std::string_view b);
 
 // Whether there is nothing in it but white space.
 bool IsBlank(std::string_view text);
+
+std::string Join(std::span<const std::string> texts, std::string_view separator);
 
 }  // namespace game

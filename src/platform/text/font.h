@@ -23,6 +23,7 @@ class Font final : public Asset {
   explicit Font(const std::filesystem::path& file);
   ~Font() override;
 
+  const std::filesystem::path& File() const { return _file; }
   bool Has(char32_t character) const;
   // In parts of the text's size, from the line that letters stand on; the descent is negative.
   float Ascent() const { return _ascent; }

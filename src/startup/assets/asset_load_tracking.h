@@ -36,7 +36,7 @@ class AddressedLoadInfo final {
   AddressedLoadState State() const { return _state; }
   void SwitchState(AddressedLoadState state);
 
-  // From one state to another; a state that it never had counts as the beginning of time.
+  // From one state to another; zero when it never had one of them.
   TimeSpan GetStatesTimeDifference(AddressedLoadState startState, AddressedLoadState finishState) const;
   TimeSpan LoadFromCDNTimeInterval() const;
   TimeSpan LoadToRAMTimeInterval() const;

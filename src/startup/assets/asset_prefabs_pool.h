@@ -1,7 +1,7 @@
 // Pools of copies of the templates that stand at an address. The templates are loaded with the first reference and go
 // with the last.
 //
-//   const auto row = co_await Get(*_rows, "Shop/Row", resources, token, parent);   // goes back with the resources
+//   const auto row = co_await Get(_rows, "Shop/Row", resources, token, parent);   // goes back with the resources
 #pragma once
 
 #include <memory>

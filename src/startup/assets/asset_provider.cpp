@@ -11,12 +11,6 @@ namespace {
 
 constexpr int kProgressFrames = 5;
 
-std::string Join(const std::vector<std::string>& keys) {
-  std::string text;
-  for (const auto& key : keys) text.append(text.empty() ? "" : ", ").append(key);
-  return text;
-}
-
 void Replace(std::string& text, std::string_view from, std::string_view to) {
   for (auto at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
     text.replace(at, from.size(), to);
@@ -34,7 +28,7 @@ AssetProviderException::AssetProviderException(const std::string& key, const std
     : Exception(Format("Error while downloading assets: {0} --> {1}", key, inner), inner), _key(key) {}
 
 AssetProviderException::AssetProviderException(const std::vector<std::string>& keys, const std::exception_ptr& inner)
-    : AssetProviderException(Join(keys), inner) {}
+    : AssetProviderException(Join(keys, ", "), inner) {}
 
 Task<> AddressedAssetProvider::Initialize() {
   Assets::Initialize();
@@ -44,9 +38,9 @@ Task<> AddressedAssetProvider::Initialize() {
 Task<AssetOperation> AddressedAssetProvider::Load(const AssetType* type, std::string key, CancellationToken token) {
   if (key.empty()) throw ArgumentNullException("key");
   auto known = _handles.find(key);
-  if (known == _handles.end()) {
+  if (known == _handles.end() || known->second.operation.Status() == TaskStatus::Failed) {  // may go better now
     if (Assets::Find(key).empty()) throw Exception(Format("The asset system has no asset with the key {0}", key));
-    known = _handles.emplace(key, Entry{type, Assets::Load(*type, key)}).first;
+    known = _handles.insert_or_assign(key, Entry{type, Assets::Load(*type, key)}).first;
   }
   const auto [loadedType, operation] = known->second;
   if (loadedType != type)
@@ -58,9 +52,6 @@ Task<AssetOperation> AddressedAssetProvider::Load(const AssetType* type, std::st
   } catch (const OperationCancelledException&) {
     throw;
   } catch (...) {
-    // The next load tries again.
-    if (const auto failed = _handles.find(key); failed != _handles.end() && failed->second.operation == operation)
-      _handles.erase(failed);
     throw AssetProviderException(key, std::current_exception());
   }
   token.ThrowIfCancelled();
@@ -97,7 +88,7 @@ const std::vector<std::string>& AddressedAssetProvider::GetAllKeys() {
 }
 
 std::string AddressedAssetProvider::GetKeysFormatted(const std::vector<std::string>& keys) const {
-  return keys == _allKeys ? "AllKeys" : Join(keys);
+  return keys == _allKeys ? "AllKeys" : Join(keys, ", ");
 }
 
 void AddressedAssetProvider::Dispose() {

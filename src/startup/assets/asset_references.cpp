@@ -5,7 +5,8 @@
 namespace game {
 
 AddressedUnloader& AddressedUnloader::Instance() {
-  static const auto instance = New<AddressedUnloader>();
+  // Never destroyed: what it still holds at the program's end may not go after the scene has.
+  static const auto& instance = *new std::shared_ptr(New<AddressedUnloader>());
   return *instance;
 }
 
@@ -40,6 +41,10 @@ AssetOperation LoadedReference::Load() {
   operation.End().Result();
   KeepUntilScopeEnds();
   return operation;
+}
+
+void LoadedReference::Release() {
+  if (_operation && _operation.IsDone()) _operation.Release();
 }
 
 const AssetOperation& LoadedReference::Begin() {

@@ -72,7 +72,7 @@ class LoadedReference final : public Implements<IAssetReferenceAdapter> {
   // Loads it when it isn't there yet.
   Task<AssetOperation> LoadAsync();
   AssetOperation Load();
-  void Release() override { _operation.Release(); }
+  void Release() override;  // not while it is on its way to somebody
 
  private:
   const AssetOperation& Begin();

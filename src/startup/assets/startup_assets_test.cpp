@@ -51,6 +51,7 @@ class StartupAssetsTest : public ::testing::Test {
     Write("Tile.json", R"({"Tile": {}})");
     Write("Tile2.json", R"({"Tile": {}})");
     Write("Broken.json", "{");
+    Write("SlowlyBroken.json", "{" + std::string(100'000, ' '));
     Assets::UseFolder(_folder.Path());
   }
   ~StartupAssetsTest() override {
@@ -98,6 +99,14 @@ TEST_F(StartupAssetsTest, AProviderSaysWhatIsWrong) {
     EXPECT_THAT(ErrorOf(provider->LoadAsync<GameObject>(key)), HasSubstr(message));
   Write("Broken.json", R"({"Tile": {}})");
   EXPECT_EQ(ErrorOf(provider->LoadAsync<Tile>("Broken")), "");
+
+  // It is tried again also when nobody has waited for its failure.
+  CancellationTokenSource impatient;
+  const auto givenUp = provider->LoadAsync<Tile>("SlowlyBroken", impatient.Token());
+  impatient.Cancel();
+  EXPECT_THAT(ErrorOf(Assets::Load<Tile>("SlowlyBroken").End()), HasSubstr("SlowlyBroken"));
+  Write("SlowlyBroken.json", R"({"Tile": {}})");
+  EXPECT_EQ(ErrorOf(provider->LoadAsync<Tile>("SlowlyBroken")), "");
   EXPECT_THAT(ErrorOf(provider->LoadAsync<TextAsset>("Broken")),
               HasSubstr("is loaded as a GameObject, not as a TextAsset"));
   EXPECT_EQ(AssetProviderException({"a", "b", "c"}, nullptr).ToString(), "AssetProviderException: AssetKey: a, b, c");
@@ -136,6 +145,11 @@ TEST_F(StartupAssetsTest, ReferencesLastAsLongAsTheirScope) {
     EXPECT_FALSE(sprite);
   }
   EXPECT_FALSE(Finish(AssetReferenceSpriteAdapter().LoadAsync()));
+
+  AssetReferenceSpriteAdapter large("Large.png");
+  const auto loading = large.LoadAsync();
+  large.Release();  // too early
+  EXPECT_TRUE(Finish(loading));
 
   const auto parent = GameObject::Create("Parent")->GetTransform();
   AssetReferenceGameObjectAdapter tile("Tile");

@@ -53,7 +53,7 @@ Task<> SceneObjectSpawner::TrySpawnPrefab() {
   try {
     const auto visual = MapVisualHelper::TryGetVisualConfig();
     auto prefab = visual ? visual->FindSceneObject(_id) : std::nullopt;
-    _spawned = co_await (prefab ? *prefab : _defaultPrefab).LoadAsync(GetTransform());
+    spawnedGO = co_await (prefab ? *prefab : _defaultPrefab).LoadAsync(GetTransform());
   } catch (const OperationCancelledException&) {
     // The scene has gone meanwhile.
   } catch (...) {

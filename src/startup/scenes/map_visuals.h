@@ -39,7 +39,7 @@ struct MapVisualHelper {
 // A place in a scene where the current look, or else the scene itself, puts an object.
 class SceneObjectSpawner final : public Component {
  public:
-  Ref<GameObject> SpawnedObject() const { return _spawned; }  // none until it is loaded
+  Ref<GameObject> spawnedGO;  // none until it is loaded
   void Visit(Fields& fields) override;
 
  protected:
@@ -51,7 +51,6 @@ class SceneObjectSpawner final : public Component {
 
   std::string _id;
   AssetReferenceGameObjectAdapter _defaultPrefab;
-  Ref<GameObject> _spawned;
 };
 
 enum class PresetTier : std::uint8_t { LowUltra = 5, Low = 10, Mid = 20, High = 30, HighUltra = 35 };

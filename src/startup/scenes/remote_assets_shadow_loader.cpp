@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/container.h"
+#include "platform/core/text.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -33,12 +34,6 @@ std::vector<std::string> GetNationsLabelToPreload(const std::vector<Nation>& nat
       s_log.Error("labelToPreloadMetaPerNation wasn't configured for nation {0}", nation);
   }
   return labels;
-}
-
-std::string Join(const std::vector<std::string>& keys, std::string_view separator) {
-  std::string text;
-  for (std::size_t i = 0; i < keys.size(); ++i) text.append(i ? separator : "").append(keys[i]);
-  return text;
 }
 
 }  // namespace

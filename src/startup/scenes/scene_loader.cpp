@@ -18,21 +18,6 @@ const LoggerOf<SceneLoader> s_log;
 // What the bar shows of a scene's loading is left to the scene itself.
 constexpr float kDownloadShare = 0.8f;
 
-// The download's last word, for the bar and for the sizes beside it.
-class DownloadDisplay final : public Implements<IDownloadProgress> {
- public:
-  explicit DownloadDisplay(std::shared_ptr<IDownloadProgress> sizes) : _sizes(std::move(sizes)) {}
-  void Report(const DownloadStatus& status) override {
-    _status = status;
-    _sizes->Report(status);
-  }
-  float Fraction() const { return _status.TotalBytes > 0 ? _status.Fraction() : 0; }
-
- private:
-  const std::shared_ptr<IDownloadProgress> _sizes;
-  DownloadStatus _status;
-};
-
 }  // namespace
 
 SceneLoader& SceneLoader::Instance() {
@@ -182,10 +167,9 @@ Task<> SceneLoader::TryShowRemoteAssetsDownloadingProgress() {
   if (co_await loader->AreAllResourcesLoaded()) co_return;
   GlobalServices::Get<IRemoteAssetsShadowLoaderAnalytics>()->RemoteAssetsDownloadingProgressTracking("LoadHangar");
   const auto screen = GlobalServices::Get<ISceneLoadingScreen>();
-  const auto display = New<DownloadDisplay>(screen->ShowDownload());
+  const auto display = screen->ShowDownload(0, kDownloadShare);
   const auto hide = Subscription([screen] { screen->HideDownload(); });
   const auto reports = loader->SubscribeOnLoadProgress(display);
-  screen->SetLoading([display] { return display->Fraction(); }, 0, kDownloadShare);
 
   for (bool isRetry = false;; isRetry = true) {
     const auto load = loader->LoadAllRemoteAssets({});

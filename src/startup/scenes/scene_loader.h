@@ -21,8 +21,8 @@ class ISceneLoadingScreen : public virtual Object {
  public:
   // The bar follows the progress, which runs from 0 to 1, between the two values.
   virtual void SetLoading(std::function<float()> progress, float from, float to) = 0;
-  // Shows the sizes of a download beside the bar until HideDownload, as they are reported.
-  virtual std::shared_ptr<IDownloadProgress> ShowDownload() = 0;
+  // The bar follows a download as it is reported, with its sizes beside it until HideDownload.
+  virtual std::shared_ptr<IDownloadProgress> ShowDownload(float from, float to) = 0;
   virtual void HideDownload() = 0;
   // Says that the download has failed, until the player has read it.
   virtual Task<> ShowDownloadFailure() = 0;

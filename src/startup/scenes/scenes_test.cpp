@@ -43,8 +43,8 @@ class Surroundings final : public Implements<ISceneLoadingScreen, ILoadingFunnel
   void SetLoading(std::function<float()> progress, float from, float to) override {
     log.push_back(Format("bar {0}-{1} {2}", from, to, progress() > 1));
   }
-  std::shared_ptr<IDownloadProgress> ShowDownload() override {
-    log.emplace_back("show");
+  std::shared_ptr<IDownloadProgress> ShowDownload(float from, float to) override {
+    log.push_back(Format("download {0}-{1}", from, to));
     return SharedOf(this);
   }
   void HideDownload() override { log.emplace_back("hide"); }
@@ -130,8 +130,7 @@ TEST_F(ScenesTest, StepsRunInTheirOrder) {
 TEST_F(ScenesTest, FailedDownloadsAreTriedAgain) {
   around->failures = 3;
   Finish(loader.LoadScene("Lootbox", 0.5f, 1).Execute());
-  EXPECT_THAT(around->log,
-              ElementsAre("LoadHangar", "show", "bar 0-0.8 False", "popup", "popup", "hide", "bar 0.5-1 False"));
+  EXPECT_THAT(around->log, ElementsAre("LoadHangar", "download 0-0.8", "popup", "popup", "hide", "bar 0.5-1 False"));
   EXPECT_TRUE(Scenes::Find("Lootbox"));
 }
 
@@ -157,7 +156,7 @@ TEST_F(ScenesTest, SceneObjectsFollowTheEvents) {
   Assets::UseFolder(_folder.Path());
   const auto spawn = [](const std::string& id) {
     const auto spot = Finish(Assets::Instantiate<SceneObjectSpawner>(id));
-    return spot->SpawnedObject() ? spot->SpawnedObject()->Name() : "";
+    return spot->spawnedGO ? spot->spawnedGO->Name() : "";
   };
   EXPECT_EQ(spawn("tree"), "Snowman");
   EXPECT_EQ(spawn("house"), "Tree");

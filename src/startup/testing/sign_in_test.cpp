@@ -114,6 +114,22 @@ TEST_F(SignInTest, ThePlayerIsToldWhatIsWrongAndLetInAfterwards) {
   EXPECT_EQ(TestLog::Install().Text().find(_credentials->values.at("SecretLocal")), std::string::npos);
 }
 
+TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {
+  StartBackend(1);
+  StartClient();
+  ASSERT_TRUE(TestClient::RunUntil(&IsShown<UpdateRequiredPopup>)) << TestLog::Install().Text();
+  bool isStoreOpen = false;
+  const auto links = Application::UrlOpenings().Subscribe([&](const std::string&) { isStoreOpen = true; });
+  const auto button = UIServiceCritical::Get<UpdateRequiredPopup>()->GetComponentInChildren<Button>();
+  EXPECT_TRUE(TestClient::RunUntil([&] {
+    const auto corners = button->GetRect()->WorldCorners();
+    PointerInput::Move({(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
+    PointerInput::Press();
+    PointerInput::Release();
+    return isStoreOpen;
+  }));
+}
+
 TEST_F(SignInTest, WhoeverPlaysElsewhereStaysOutUntilHeWantsBackIn) {
   StartBackend();
   StartClient();

@@ -112,11 +112,12 @@ class SharedViewLoader final : public Implements<ISharedViewLoader<TViewInterfac
   Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
     ++_referenceCount;
     resources->Attach([self = SharedOf(this)] { self->Leave(); });
+    if (_referenceCount == 0) throw OperationCancelledException();  // the caller has ended: nobody would give it back
     if (!_view || (_view.IsDone() && (_view.Error() || !_view.Result()))) {
       _resources = New<ControllerResources>();
       _view = _loader->Load(_resources, _abandoned.Token(), parent);
     }
-    return WithCancellation(_view, std::move(token));
+    co_return co_await WithCancellation(_view, std::move(token));
   }
 
  private:

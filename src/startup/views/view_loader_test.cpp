@@ -115,6 +115,7 @@ TEST_F(ViewLoaderTest, ASharedViewIsLoadedForTheFirstAndGoesWithTheLast) {
   EXPECT_TRUE(inner->tokens.back().IsCancelled());
   inner->answer.TrySetResult(view);
   EXPECT_EQ(inner->returned, 2);
+  EXPECT_EQ(loader->Load(c, {}, parent).Status(), TaskStatus::Cancelled);
   const auto next = loader->Load(New<ControllerResources>(), {}, parent);
   EXPECT_EQ(inner->loads, 3);
   EXPECT_FALSE(next.IsDone());

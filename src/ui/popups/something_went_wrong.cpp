@@ -79,6 +79,14 @@ SomethingWentWrongPayload::SomethingWentWrongPayload(SomethingWentWrongSeverity 
   ButtonText = Translate(terms.button);
 }
 
+SomethingWentWrongPayload SomethingWentWrongPayload::DefaultNonBlocking() {
+  return SomethingWentWrongPayload(SomethingWentWrongSeverity::NonBlockingNotification);
+}
+
+SomethingWentWrongPayload SomethingWentWrongPayload::CommunityTournamentNotFindOpponent() {
+  return SomethingWentWrongPayload(SomethingWentWrongSeverity::TournamentsCannotFindOpponent);
+}
+
 SomethingWentWrongPayload SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected() {
   SomethingWentWrongPayload payload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed);
   payload.Text = Translate("CustomMatches/NOT_ALL_PLAYERS_CONNECTED");

@@ -25,7 +25,7 @@
 
 namespace game {
 
-template <class TView, class TPayload = EmptyPayloadType>
+template <class TView, class TPayload = void>
 class BasicViewState : public Implements<IStateController<TPayload>> {
  public:
   BasicViewState(std::shared_ptr<ISharedViewLoader<TView>> sharedViewLoader, std::shared_ptr<IUIContainer> uiContainer,
@@ -40,9 +40,10 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
     ControllerResources = resources;
     ControllerChildren = std::move(children);
     View = co_await SharedViewLoader->Load(resources, token, _uiContainer->GetTransform());
-    co_await SetInitialViewState(Payload, View, token);
     token.ThrowIfCancelled();
     resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
+    co_await SetInitialViewState(Payload, View, token);
+    token.ThrowIfCancelled();
     _isConnected = true;
     View->SetUsedInState(true);
     _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseButtonPressed(); });
@@ -84,9 +85,8 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
 
  private:
   void Disconnect() {
-    if (!std::exchange(_isConnected, false)) return;
     _onCloseWindow.End();
-    if (View) {
+    if (std::exchange(_isConnected, false) && View) {
       View->SetUsedInState(false);
       View->OnCloseClick.Unsubscribe(this, &BasicViewState::OnCloseButtonPressed);
       UnsubscribeOnInput(View);
@@ -99,6 +99,19 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
   CancellationTokenSource _lifecycle;
   Subscription _onCloseWindow;
   bool _isConnected = false;
+};
+
+// Without a payload.
+template <class TView>
+class BasicViewState<TView, void> : public BasicViewState<TView, EmptyPayloadType> {
+ public:
+  using BasicViewState<TView, EmptyPayloadType>::BasicViewState;
+
+ protected:
+  virtual Task<> SetInitialViewState(Ref<TView> view, CancellationToken token) = 0;
+  Task<> SetInitialViewState(EmptyPayloadType, Ref<TView> view, CancellationToken token) final {
+    return SetInitialViewState(view, std::move(token));
+  }
 };
 
 }  // namespace game

@@ -19,6 +19,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using ::testing::ElementsAre;
+using ::testing::IsEmpty;
 
 void Frames(int count) {
   while (count-- > 0) FrameLoop::RunFrame(50ms);
@@ -105,10 +106,36 @@ TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   early.Cancel();
   const auto [cancelled, never] = run(early.Token());
   EXPECT_TRUE(IsCausedByCancellation(never.Error()));
-  EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("fill 7"));
+  EXPECT_THAT(s_log, IsEmpty());
   TryRunThroughLifecycleToDispose(cancelled, {}).Forget();
   escape();
   EXPECT_EQ(others, 2);
+  Scenes::Clear();
+}
+
+// Is still filling its view when it is given up.
+class SlowState final : public BasicViewState<RoomView> {
+ public:
+  using BasicViewState::BasicViewState;
+  using BasicViewState::LifecycleCancellationToken;
+
+ protected:
+  Task<> SetInitialViewState(Ref<RoomView>, CancellationToken) override { co_await DelayFrames(2); }
+  void SubscribeOnInput(Ref<RoomView>) override { s_log.push_back("listen"); }
+  void UnsubscribeOnInput(Ref<RoomView>) override { s_log.push_back("leave"); }
+};
+
+TEST(BasicViewStateTest, OneThatNeverStartsEndsItsOwnWork) {
+  const auto state = New<SlowState>(New<RoomLoader>(), New<Container>(), New<UIInputActions>());
+  const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<IStateController<>>(state));
+  CancellationTokenSource leaving;
+  const auto running = game::Run(runner, {}, leaving.Token());
+  leaving.Cancel();
+  Frames(3);
+  EXPECT_TRUE(IsCausedByCancellation(running.Error()));
+  TryRunThroughLifecycleToDispose(runner, {}).Forget();
+  EXPECT_TRUE(state->LifecycleCancellationToken().IsCancelled());
+  EXPECT_THAT(s_log, IsEmpty());
   Scenes::Clear();
 }
 

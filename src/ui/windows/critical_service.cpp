@@ -36,7 +36,7 @@ Task<> UIWindowCritical::Show(bool isAnimated) {
     GetCanvas()->SetEnabled(true);
     GetGameObject()->SetActive(true);
   }
-  UIElementsCollector::FindAndMapUIObjects(GetTransform());
+  if (_shown.value_or(false)) UIElementsCollector::FindAndMapUIObjects(GetTransform());
 }
 
 Task<> UIWindowCritical::Hide(bool isAnimated) {
@@ -49,7 +49,7 @@ Task<> UIWindowCritical::Hide(bool isAnimated) {
     GetCanvas()->SetEnabled(false);
     GetGameObject()->SetActive(false);
   }
-  UIElementsCollector::UnmapUIObjects(GetTransform());
+  if (!_shown.value_or(false)) UIElementsCollector::UnmapUIObjects(GetTransform());
 }
 
 void UIServiceCritical::ContainerEntry::Visit(Fields& fields) {
@@ -137,7 +137,7 @@ Task<Ref<UIWindowCritical>> UIServiceCritical::SpawnWindow(Type type) {
   const auto found = std::ranges::find_if(all, [&](const auto& one) { return one.type.Get() == type; });
   if (found == all.end())
     throw InvalidOperationException(Format("The critical windows have no matching element for {0}.", type.Name()));
-  const auto& settings = *found;
+  const auto settings = *found;
   const auto window = co_await settings.reference.Instantiate(GetTransform());
   window->SetSortingOrder(settings.sortingOrder);
   _windows.emplace_back(type, window);

@@ -122,8 +122,8 @@ class LightUIWindowCritical : public UIWindowCritical, public Implements<IUISyst
   }
   Task<> HideView(CancellationToken /*token*/, bool isAnimated) override {
     if (!std::exchange(_isClosing, true)) {  // a handler may hide it too
+      const Subscription end([this] { _isClosing = false; });
       OnCloseClick.Raise();
-      _isClosing = false;
     }
     return UIServiceCritical::Hide(Type::Of<T>(), isAnimated);
   }

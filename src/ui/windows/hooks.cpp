@@ -34,6 +34,13 @@ Task<> WaitPatiently(Task<> step) {
   co_await step;
 }
 
+Task<bool> Succeeds(Task<> step, std::string window) {
+  co_await step.Ended();
+  const auto error = step.Error();
+  if (error) s_log.Error(error, "[{0}] failed", window);
+  co_return !error;
+}
+
 Task<> RunHook(std::function<Task<>()> hook) {
   const RunningHook running;
   co_await WaitPatiently(hook());

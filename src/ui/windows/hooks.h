@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <string>
 
 #include "platform/tasks/task.h"
 
@@ -10,8 +11,11 @@ namespace game {
 // Ends with the step; one that takes too long is left to itself, with an error in the log.
 Task<> WaitPatiently(Task<> step);
 
-// The same for code that may ask for windows itself: what that waits for must not wait for it.
+// Waits for a step of the named window that may fail without keeping the rest from happening; a failure is logged.
+Task<bool> Succeeds(Task<> step, std::string window);
+
+// Waits patiently for code that may ask for windows itself: what that waits for must not wait for it.
 Task<> RunHook(std::function<Task<>()> hook);
-bool IsInHook();
+bool IsInHook();  // from its beginning to its end, also while it waits
 
 }  // namespace game

@@ -8,6 +8,8 @@
 
 namespace game {
 
+using protomodel::player::Language;
+
 void UpdateFontsOnLanguageChangeConfig::MapLanguageToFallBackFont::Visit(Fields& fields) {
   fields("Language", Language);
   fields("FontsAddToFallBack", FontsAddToFallBack);
@@ -17,9 +19,13 @@ void UpdateFontsOnLanguageChangeConfig::Visit(Fields& fields) {
   fields("MapLanguageToFallBack", MapLanguageToFallBack);
 }
 
-void UpdateFontsOnLanguageChangeFacade::Initialize() { OnLanguageChanged(Localisation::Language()).Forget(); }
+void UpdateFontsOnLanguageChangeFacade::Initialize() {
+  auto name = Localisation::Language();
+  std::erase(name, ' ');  // "Chinese Simplified"
+  OnLanguageChanged(ParseEnum<Language>(name, true).value_or(Language::English)).Forget();
+}
 
-Task<> UpdateFontsOnLanguageChangeFacade::OnLanguageChanged(std::string newLanguage) {
+Task<> UpdateFontsOnLanguageChangeFacade::OnLanguageChanged(Language newLanguage) {
   const auto lock = co_await _lock.Acquire();
   if (newLanguage == _currentLanguage) co_return;
   if (!_config) {
@@ -27,7 +33,7 @@ Task<> UpdateFontsOnLanguageChangeFacade::OnLanguageChanged(std::string newLangu
     _config =
         co_await _configProvider->LoadAsync<UpdateFontsOnLanguageChangeConfig>("UpdateFontsOnLanguageChangeConfig");
   }
-  _currentLanguage.clear();  // a failure leaves it open
+  _currentLanguage = Language::Undefined;  // a failure leaves it open
   Fonts::ClearFallbacks();
   if (_assetProviderForCurrentLanguageFont) _assetProviderForCurrentLanguageFont->Dispose();
   _assetProviderForCurrentLanguageFont = nullptr;
@@ -38,7 +44,7 @@ Task<> UpdateFontsOnLanguageChangeFacade::OnLanguageChanged(std::string newLangu
     for (const auto& font : co_await _assetProviderForCurrentLanguageFont->LoadAsync<Font>(entry->FontsAddToFallBack))
       Fonts::AddFallback(font);
   }
-  _currentLanguage = std::move(newLanguage);
+  _currentLanguage = newLanguage;
 }
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/tasks/async_lock.h"
+#include "protomodel/player/profile.proto.h"
 #include "startup/assets/asset_provider.h"
 
 namespace game {
@@ -15,13 +16,13 @@ class IUpdateFontsOnLanguageChangeFacade : public virtual Object {
  public:
   virtual void Initialize() = 0;  // for the language that is set
   // Ends when texts in the language can be read.
-  virtual Task<> OnLanguageChanged(std::string newLanguage) = 0;
+  virtual Task<> OnLanguageChanged(protomodel::player::Language newLanguage) = 0;
 };
 
 // The asset at the address of its name.
 struct UpdateFontsOnLanguageChangeConfig {
   struct MapLanguageToFallBackFont {
-    std::string Language;
+    protomodel::player::Language Language{};
     std::vector<std::string> FontsAddToFallBack;  // addresses, in the order in which they are searched
     void Visit(Fields& fields);
   };
@@ -35,11 +36,11 @@ class UpdateFontsOnLanguageChangeFacade final : public Implements<IUpdateFontsOn
       : _assetProviderFactory(std::move(assetProviderFactory)) {}
 
   void Initialize() override;
-  Task<> OnLanguageChanged(std::string newLanguage) override;
+  Task<> OnLanguageChanged(protomodel::player::Language newLanguage) override;
 
  private:
   const AssetProviderFactory _assetProviderFactory;
-  std::string _currentLanguage;
+  protomodel::player::Language _currentLanguage{};
   std::shared_ptr<IAssetProvider> _configProvider;
   Ref<UpdateFontsOnLanguageChangeConfig> _config;
   std::shared_ptr<IAssetProvider> _assetProviderForCurrentLanguageFont;

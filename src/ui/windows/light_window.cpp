@@ -12,7 +12,7 @@ Task<> LightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
 }
 
 Task<> LightWindow::HideView(CancellationToken /*token*/, bool isAnimated) {
-  return UIService::CloseWindow(WindowType(), isAnimated);
+  return UIService::CloseLightWindow(WindowType(), isAnimated);
 }
 
 void RawLightWindow::OnWake() {
@@ -34,14 +34,14 @@ Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   const auto current = UIService::TryGetCurrentWindow();
   if (!current || !current->Shown()) co_return;
   if (NeedBlackBackground() && !current->NeedBlackBackground()) co_return;
-  co_await current->Hide(isAnimated);
+  co_await current->HideAnyway(isAnimated);
 }
 
 Task<> RawLightWindow::HideView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
   if (!RunOutOfUiServiceHistory() || ShowPrevWindow()) {
     const auto current = UIService::TryGetCurrentWindow();
-    if (current && !current->Shown()) co_await current->Show(isAnimated);
+    if (current && !current->Shown()) co_await current->ShowAnyway(isAnimated);
   }
   co_await UIService::CloseWindowSpawnedRaw(WindowType(), this, isAnimated);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 #include <vector>
 
 #include "ui/windows/ui_object.h"
@@ -12,14 +11,21 @@ namespace game {
 namespace {
 
 std::map<UIElementId, std::vector<Ref<UIObject>>> s_objects;
-std::set<UIElementId> s_hidden;
-std::set<UIElementId> s_locked;
+std::vector<UIElementId> s_hidden;  // both in the order of their coming
+std::vector<UIElementId> s_locked;
+
+bool Has(const std::vector<UIElementId>& all, UIElementId id) { return std::ranges::find(all, id) != all.end(); }
 
 // Says whether anything is different now.
-bool Mark(std::set<UIElementId>& all, std::span<const UIElementId> ids, bool isIn) {
-  bool hasChanged = false;
-  for (const auto id : ids) hasChanged |= isIn ? all.insert(id).second : all.erase(id) > 0;
-  return hasChanged;
+bool Mark(std::vector<UIElementId>& all, std::span<const UIElementId> ids, bool isIn) {
+  const auto before = all.size();
+  for (const auto id : ids) {
+    if (!isIn)
+      std::erase(all, id);
+    else if (!Has(all, id))
+      all.push_back(id);
+  }
+  return all.size() != before;
 }
 
 template <class T>
@@ -77,8 +83,8 @@ void UIHideController::SetInteractUIElements(std::span<const UIElementId> ids, b
   if (Mark(s_locked, ids, !interact)) Tell<UIElementInteractiveStateChanged>(InteractiveStateChanges());
 }
 
-bool UIHideController::IsUIElementHidden(UIElementId id) { return s_hidden.contains(id); }
-bool UIHideController::IsUIElementInteractable(UIElementId id) { return !s_locked.contains(id); }
+bool UIHideController::IsUIElementHidden(UIElementId id) { return Has(s_hidden, id); }
+bool UIHideController::IsUIElementInteractable(UIElementId id) { return !Has(s_locked, id); }
 
 std::string UIHideController::GetElementsInformation() {
   std::string text = "\nHiddenElements:\n";

@@ -22,14 +22,6 @@ bool IsWindowClass(Type type) {
   return false;
 }
 
-// Waits for something that may fail without keeping the rest from happening.
-Task<bool> Succeeds(Task<> step, std::string window) {
-  co_await step.Ended();
-  const auto error = step.Error();
-  if (error) s_log.Error(error, "[{0}] failed", window);
-  co_return !error;
-}
-
 template <class Function>
 void Try(const std::string& window, Function step) {
   try {
@@ -102,7 +94,12 @@ Task<> UIService::CloseCurrentWindow(bool isAnimated) {
 
 Task<> UIService::CloseWindow(Type windowType, bool isAnimated) {
   auto& service = Get();
-  return service.Request([&] { return service.CloseClass(windowType, isAnimated); });
+  return service.Request([&] { return service.CloseClass(windowType, isAnimated, false); });
+}
+
+Task<> UIService::CloseLightWindow(Type windowType, bool isAnimated) {
+  auto& service = Get();
+  return service.Request([&] { return service.CloseClass(windowType, isAnimated, true); });
 }
 
 Task<> UIService::CloseWindowSpawnedRaw(Type windowType, Ref<UIWindow> window, bool isAnimated) {
@@ -136,6 +133,12 @@ Task<> UIService::UnloadAllWindows() {
 
 Type UIService::GetCurrentWindowType() { return Get().CurrentType(); }
 
+Ref<UIWindow> UIService::GetCurrentWindow() {
+  const auto window = TryGetCurrentWindow();
+  if (!window) throw KeyNotFoundException("No window is open.");
+  return window;
+}
+
 Ref<UIWindow> UIService::TryGetCurrentWindow() { return TryGetLoadedWindow(GetCurrentWindowType()); }
 
 int UIService::CurrentSortingOrder() { return s_instance ? s_instance->HighestOrder() : 0; }
@@ -165,6 +168,13 @@ Subscription UIService::Begin(bool blocksPointers) {
   });
 }
 
+// Nobody overtakes: a window that is opened and then closed is closed in the end.
+Task<> UIService::WaitForTurn() {
+  const auto ticket = _ticketsGiven++;
+  const Subscription served([this] { ++_ticketsServed; });
+  co_await WaitUntil([this, ticket] { return _ticketsServed == ticket && _operations == 0; });
+}
+
 Task<> UIService::Request(std::function<Task<>()> operation) {
   const bool isAskedByHook = _operations > 0 && IsInHook();
   auto running = operation();
@@ -182,11 +192,10 @@ Task<Ref<UIWindow>> UIService::RequestOpen(Type windowType, bool isAnimated, std
 Task<Ref<UIWindow>> UIService::Open(Type windowType, bool isAnimated, std::string source) {
   const auto name = windowType.Name();
   s_log.Information("[{0}:{1}] start opening {2}, animated: {3}", "UIService", "OpenWindowInternal", name, isAnimated);
-  if (_operations > 0) {
+  if (_operations > 0)
     s_log.Information("[{0}:{1}] failed to open {2}, isBusy: {3}. Waiting for until is busy would be false",
                       "UIService", "OpenWindowInternal", name, true);
-    co_await WaitUntil([this] { return _operations == 0; });
-  }
+  co_await WaitForTurn();
   if (CurrentType() != windowType) co_return co_await OpenOnTop(windowType, isAnimated, std::move(source));
   s_log.Information("[{0}:{1}] current window is already what we want open", "UIService", "OpenWindowInternal");
   const auto window = co_await GetWindow(windowType);
@@ -245,10 +254,8 @@ Task<> UIService::ShowOver(Ref<UIWindow> previous, Ref<UIWindow> window, bool is
   }
   co_await PutAwayBackground(false);
   co_await window->Show(isAnimated);
-  for (const auto& covered : co_await SeenWindows()) {
-    if (covered == window || !covered->Shown()) continue;
-    if (!co_await Succeeds(covered->Hide(false), covered->Name())) covered->HideNow();
-  }
+  for (const auto& covered : co_await SeenWindows())
+    if (covered != window && covered->Shown()) co_await covered->HideAnyway(false);
 }
 
 Task<> UIService::OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnimated) {
@@ -276,9 +283,9 @@ Task<> UIService::OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnima
 
 // Closing
 
-Task<> UIService::CloseClass(Type windowType, bool isAnimated) {
-  co_await WaitUntil([this] { return _operations == 0; });
-  if (IsOnStack(windowType)) co_await Close(windowType, isAnimated, true);
+Task<> UIService::CloseClass(Type windowType, bool isAnimated, bool isLight) {
+  co_await WaitForTurn();
+  if (IsOnStack(windowType)) co_await Close(windowType, isAnimated, isLight || windowType != CurrentType());
 }
 
 Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
@@ -323,7 +330,7 @@ Task<> UIService::TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimate
   } else {
     co_await PutAwayBackground(true);
   }
-  if (!co_await Succeeds(window->Hide(isAnimated), name)) window->HideNow();
+  co_await window->HideAnyway(isAnimated);
   Try(name, [&] { window->RunClose(); });
   if (std::ranges::count(co_await SeenWindows(), window)) co_await window->ShowNow();  // it stands there once more
   UnloadOld();
@@ -335,7 +342,7 @@ Task<> UIService::CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnim
   const auto name = windowType.Name();
   auto operation = Begin(false);
   co_await Succeeds(window->RunBeforeClose(), name);
-  if (!co_await Succeeds(window->Hide(isAnimated), name)) window->HideNow();
+  co_await window->HideAnyway(isAnimated);
   Try(name, [&] { window->RunClose(); });
   co_await NextFrame();
   RaiseNew<OnWindowClosed>([&](OnWindowClosed& event) { event.windowType = windowType; });
@@ -378,8 +385,7 @@ Task<> UIService::ShowStack() {
     const auto background = co_await ProcessBlackBackground(seen.front());
     if (!background->Shown()) co_await background->Show(false);
   }
-  for (const auto& window : seen)
-    if (!co_await Succeeds(window->Show(false), window->Name())) co_await window->ShowNow();
+  for (const auto& window : seen) co_await window->ShowAnyway(false);
   if (hidingBackground) co_await hidingBackground;
   if (!seen.empty()) seen.front()->kept = false;
   NumberStack();
@@ -424,7 +430,7 @@ Task<Ref<UIBlackBackground>> UIService::ProcessBlackBackground(Ref<UIWindow> win
 Task<> UIService::PutAwayBackground(bool isAnimated) {
   const auto background = TryGetLoadedWindow<UIBlackBackground>();
   if (!background || background->GetTransform()->Parent() == _container) co_return;
-  if (!co_await Succeeds(background->Hide(isAnimated), background->Name())) background->HideNow();
+  co_await background->HideAnyway(isAnimated);
   co_await ProcessBlackBackground(_container);
 }
 
@@ -452,10 +458,13 @@ Task<Ref<UIWindow>> UIService::GetWindow(Type windowType) {
 }
 
 Task<Ref<UIWindow>> UIService::Load(Type windowType) {
-  const auto reference = ReferenceOf(windowType);
-  const auto window = co_await reference.Instantiate(_container);
-  if (!window) throw InvalidCastException(Format("There is no window in the template {0}.", reference.Address()));
-  window->Init();
+  const auto window = co_await ReferenceOf(windowType).Instantiate(_container);
+  try {
+    window->Init();
+  } catch (...) {
+    Destroy(window->GetGameObject());
+    throw;
+  }
   window->HideNow();
   std::erase_if(_loaded, [&](const Loaded& one) { return one.type == windowType; });
   _loaded.push_back({windowType, window});
@@ -506,7 +515,7 @@ void UIService::UnloadOld() {
 }
 
 Task<> UIService::UnloadAll() {
-  co_await WaitUntil([this] { return _operations == 0; });
+  co_await WaitForTurn();
   const auto operation = Begin(true);
   for (const auto& one : std::vector(_loaded)) {
     if (!one.window) continue;
@@ -516,6 +525,9 @@ Task<> UIService::UnloadAll() {
     }
     Mark(one);
   }
+  // One may still be appearing, and one that a hook has asked for meanwhile stays loaded.
+  for (const auto& one : _loaded)
+    if (one.window) one.window->HideNow();
   UnloadMarked();
   _stack.clear();
   s_log.Information("All windows were unloaded");

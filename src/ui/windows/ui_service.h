@@ -4,15 +4,17 @@
 //   co_await UIService::CloseCurrentWindow(true);
 //
 // What can be seen are the windows from the top of the stack down to the first that isn't a popup; the uppermost popup
-// has the dimming background behind it. One operation runs at a time: others wait for it, and the player can't touch
-// anything meanwhile. An operation that a window's own hook asks for comes after the one that runs, and the hook
-// doesn't wait for it: its task ends at once, an opening with the window that will be shown.
+// has the dimming background behind it. One operation runs at a time: others wait for it in the order of their coming,
+// and the player can't touch anything meanwhile. A window's hook may be waiting for whoever asks for an operation, so
+// while a hook runs the operation takes its place in the line and its task ends at once, an opening with the window
+// that will be shown.
 //
 // Everything here works on the one service, which exists from start-up on.
 #pragma once
 
 #include <algorithm>
 #include <concepts>
+#include <cstdint>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -49,9 +51,19 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   static Task<> CloseCurrentWindow(bool isAnimated);
   // Closes the window of the class wherever it stands.
   static Task<> CloseWindow(Type windowType, bool isAnimated);
+  template <std::derived_from<UIWindow> T>
+  static Task<> CloseWindow(bool isAnimated) {
+    return CloseWindow(Type::Of<T>(), isAnimated);
+  }
+  // The same, and what lies below is seen again whatever the window's OpenPreviousWindow says.
+  static Task<> CloseLightWindow(Type windowType, bool isAnimated);
   static Task<> CloseWindowSpawnedRaw(Type windowType, Ref<UIWindow> window, bool isAnimated);
   // Closes the current window and opens another one.
   static Task<> Switch(Type windowType, bool isAnimated, std::string source = {});
+  template <std::derived_from<UIWindow> T>
+  static Task<> Switch(bool isAnimated, std::string source = {}) {
+    return Switch(Type::Of<T>(), isAnimated, std::move(source));
+  }
 
   // The window, loaded but not shown.
   template <std::derived_from<UIWindow> T>
@@ -75,6 +87,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   static Task<> UnloadAllWindows();
 
   static Type GetCurrentWindowType();
+  static Ref<UIWindow> GetCurrentWindow();  // or a key-not-found error
   static Ref<UIWindow> TryGetCurrentWindow();
   template <class T>
   static bool IsWindowCurrent() {
@@ -160,6 +173,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
 
   // Others wait until the subscription ends.
   Subscription Begin(bool blocksPointers);
+  Task<> WaitForTurn();
   Task<> Request(std::function<Task<>()> operation);
   Task<Ref<UIWindow>> RequestOpen(Type windowType, bool isAnimated, std::string source);
 
@@ -169,7 +183,7 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   Task<> ShowOver(Ref<UIWindow> previous, Ref<UIWindow> window, bool isAnimated);
   Task<> OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnimated);
 
-  Task<> CloseClass(Type windowType, bool isAnimated);
+  Task<> CloseClass(Type windowType, bool isAnimated, bool isLight);
   Task<> Close(Type windowType, bool isAnimated, bool isByClass);
   Task<> TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimated, bool isByClass);
   Task<> CloseBeside(Type windowType, Ref<UIWindow> window, bool isAnimated);
@@ -213,6 +227,8 @@ class UIService final : public Object, public UIElementsCollector, public UIHide
   std::vector<Stacked> _stack;
   std::vector<Unstacked> _unstacked;
   int _operations = 0;
+  std::uint32_t _ticketsGiven = 0;
+  std::uint32_t _ticketsServed = 0;
 };
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <deque>
 #include <random>
 
 #include "framework/logging/log_manager.h"
@@ -26,6 +27,8 @@ namespace {
 
 using namespace std::chrono_literals;
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::ThrowsMessage;
 
 template <class T>
 auto Finish(const Task<T>& task) {
@@ -44,11 +47,19 @@ struct {
   std::function<Task<>()> act;
 } s_plan;
 
+Task<> Fail() { throw InvalidOperationException("The hook failed."); }
+
+constexpr const char* kHooks[] = {"before show", "show", "before hide", "hide", "before close", "focus", "close"};
+
 class ProbeWindow : public UIWindow {
  public:
-  bool OpenPreviousWindow() const override { return true; }
+  bool OpenPreviousWindow() const override { return opensPrevious; }
+  bool opensPrevious = true;
 
  protected:
+  void OnAwake() override {
+    if (s_plan.name == "awake") RunNow("awake");
+  }
   Task<> OnBeforeShow() override { return Run("before show"); }
   Task<> OnShow() override { return Run("show"); }
   void OnBeforeHide() override { RunNow("before hide"); }
@@ -73,12 +84,17 @@ struct Troops final : ProbeWindow, Implements<IUIWindowInputSwitchTab> {
 struct Offer final : ProbeWindow {};  // the last three are popups
 struct Reward final : ProbeWindow {};
 struct Question final : ProbeWindow {};
+struct Damaged final : UIWindow {};
+struct Hollow final : UIWindow {};
+struct Lost final : UIWindow {};
+struct Unlisted final : UIWindow {};
 struct Alarm final : UIWindowCritical {
   bool canClose = false;
   bool CanCloseByEsc() const override { return canClose; }
 };
 struct Notice final : RawLightUIWindow<Notice> {
-  bool RunOutOfUiServiceHistory() const override { return true; }
+  bool RunOutOfUiServiceHistory() const override { return isOutOfHistory; }
+  bool isOutOfHistory = true;
 };
 
 // Ten thousand steps would say a lot. Loggers are made when they are first used, so this stands before all tests.
@@ -95,73 +111,6 @@ class QuietLogs final : public ::testing::Environment, public Implements<ILogMan
   void Log(LogLevel, const std::string&, const std::exception_ptr&) override {}
 };
 const auto* const s_quietLogs = ::testing::AddGlobalTestEnvironment(new QuietLogs);
-
-class UIServiceTest : public ::testing::Test {
- protected:
-  UIServiceTest() {
-    RegisterUIClasses();
-    RegisterWidgetClasses();
-    RegisterWindowClasses();
-    SetPlainLooks();
-    ComponentClasses::Register<Home, Shop, Troops, Offer, Reward, Question, Alarm, Notice>();
-    std::vector<UIWindows::WindowSettings> windows;
-    for (const auto& [name, fields] : std::vector<std::pair<std::string, std::string>>{
-             {"UIBlackBackground", ""},
-             {"Home", ""},
-             {"Shop", R"(, "OnShowFadeCallComponent": {}, "OnCloseFadeCallComponent": {})"},
-             {"Troops", R"(, "UIWindowFade": {})"},
-             {"Offer", "popup"},
-             {"Reward", "popup"},
-             {"Question", "popup"}}) {
-      const bool isPopup = fields == "popup";
-      ReplaceFile(_folder.Path() / (name + ".json"), "{\"" + name + R"(": {"_back": "Back", "_needBlackBackground": )" +
-                                                         (isPopup ? "true}" : "false}") + (isPopup ? "" : fields) +
-                                                         R"(, "children": {"Back": {"UIBackButton": {}}}})");
-      windows.push_back({ClassReference(name), AssetReferenceUIWindow(name), {}});
-    }
-    Assets::UseFolder(_folder.Path());
-
-    const auto fade = GameObject::Create<RectTransform>("Fade")->AddComponent<UIFadeScreen>();
-    _fade = fade->GetComponent<CanvasGroup>();
-    Finish(fade->Hide());
-    _container = GameObject::Create("Windows")->GetTransform();
-    _blocker = GameObject::Create<RectTransform>("Blocker")->AddComponent<Canvas>();
-    std::vector<std::shared_ptr<IUIControllerEvent>> events{std::make_shared<OnWindowOpened>(),
-                                                            std::make_shared<OnWindowClosed>(),
-                                                            std::make_shared<UIElementAdded>(),
-                                                            std::make_shared<UIElementActivityChanged>(),
-                                                            std::make_shared<UIElementHiddenStateChanged>(),
-                                                            std::make_shared<UIElementInteractiveStateChanged>()};
-    _service = New<UIService>(_container, _blocker, New<Dispatcher<IUIControllerEvent>>(events),
-                              [this] { return _generations; });
-    Finish(_service->InitWindows(windows));
-  }
-  ~UIServiceTest() override {
-    s_calls.clear();
-    s_plan = {};
-    _service = nullptr;
-    FrameLoop::Shutdown();  // hooks that never end
-    Scenes::Clear();
-  }
-
-  static std::string Seen() {
-    std::string seen;
-    for (const auto type : kWindows)
-      if (const auto window = UIService::TryGetLoadedWindow(type); window && window->Shown())
-        seen += window->Name() + " ";
-    return seen;
-  }
-
-  static constexpr Type kWindows[] = {Type::Of<Home>(),  Type::Of<Shop>(),   Type::Of<Troops>(),
-                                      Type::Of<Offer>(), Type::Of<Reward>(), Type::Of<Question>()};
-
-  TemporaryFolder _folder;
-  Ref<CanvasGroup> _fade;
-  Ref<Transform> _container;
-  Ref<Canvas> _blocker;
-  std::shared_ptr<UIService> _service;
-  int _generations = 5;
-};
 
 // What the service should come to, worked out in the plainest way.
 struct Model {
@@ -207,10 +156,120 @@ struct Model {
   }
 };
 
+class UIServiceTest : public ::testing::Test {
+ protected:
+  UIServiceTest() {
+    RegisterUIClasses();
+    RegisterWidgetClasses();
+    RegisterWindowClasses();
+    SetPlainLooks();
+    ComponentClasses::Register<Home, Shop, Troops, Offer, Reward, Question, Damaged, Hollow, Lost, Unlisted, Alarm,
+                               Notice>();
+    std::vector<UIWindows::WindowSettings> windows;
+    for (const auto& [name, fields] : std::vector<std::pair<std::string, std::string>>{
+             {"UIBlackBackground", ""},
+             {"Home", ""},
+             {"Shop", R"(, "OnShowFadeCallComponent": {}, "OnCloseFadeCallComponent": {})"},
+             {"Troops", R"(, "UIWindowFade": {})"},
+             {"Offer", "popup"},
+             {"Reward", "popup"},
+             {"Question", "popup"}}) {
+      const bool isPopup = fields == "popup";
+      ReplaceFile(_folder.Path() / (name + ".json"), "{\"" + name + R"(": {"_back": "Back", "_needBlackBackground": )" +
+                                                         (isPopup ? "true}" : "false}") + (isPopup ? "" : fields) +
+                                                         R"(, "children": {"Back": {"UIBackButton": {}}}})");
+      windows.push_back({ClassReference(name), AssetReferenceUIWindow(name), {}});
+    }
+    ReplaceFile(_folder.Path() / "Damaged.json", R"({"Damaged": )");
+    ReplaceFile(_folder.Path() / "Hollow.json", "{}");
+    for (const auto* const name : {"Damaged", "Hollow"})
+      windows.push_back({ClassReference(name), AssetReferenceUIWindow(name), {}});
+    windows.push_back({ClassReference("Lost"), AssetReferenceUIWindow("Nowhere"), {}});
+    Assets::UseFolder(_folder.Path());
+
+    const auto fade = GameObject::Create<RectTransform>("Fade")->AddComponent<UIFadeScreen>();
+    _fade = fade->GetComponent<CanvasGroup>();
+    Finish(fade->Hide());
+    _container = GameObject::Create("Windows")->GetTransform();
+    _blocker = GameObject::Create<RectTransform>("Blocker")->AddComponent<Canvas>();
+    std::vector<std::shared_ptr<IUIControllerEvent>> events{std::make_shared<OnWindowOpened>(),
+                                                            std::make_shared<OnWindowClosed>(),
+                                                            std::make_shared<UIElementAdded>(),
+                                                            std::make_shared<UIElementActivityChanged>(),
+                                                            std::make_shared<UIElementHiddenStateChanged>(),
+                                                            std::make_shared<UIElementInteractiveStateChanged>()};
+    _service = New<UIService>(_container, _blocker, New<Dispatcher<IUIControllerEvent>>(events),
+                              [this] { return _generations; });
+    Finish(_service->InitWindows(windows));
+  }
+  ~UIServiceTest() override {
+    s_calls.clear();
+    s_plan = {};
+    _service = nullptr;
+    FrameLoop::Shutdown();  // hooks that never end
+    Scenes::Clear();
+  }
+
+  static std::string Seen() {
+    std::string seen;
+    for (const auto type : kWindows)
+      if (const auto window = UIService::TryGetLoadedWindow(type); window && window->Shown())
+        seen += window->Name() + " ";
+    return seen;
+  }
+
+  void ExpectAsIn(const Model& model) const {
+    std::string stack;
+    for (const auto& one : model.all) stack += (one.type ? one.type.Name() : "-") + " ";
+    SCOPED_TRACE("should be " + stack);
+    std::string calls;
+    for (const auto& one : std::exchange(s_calls, {})) calls += one + ", ";
+    SCOPED_TRACE(calls);
+    const auto seen = model.Seen();
+    for (const auto one : kWindows) {
+      const auto window = UIService::TryGetLoadedWindow(one);
+      const bool isSeen = window && window->Shown() && window->GetComponent<Canvas>()->IsActiveAndEnabled();
+      ASSERT_EQ(isSeen, std::ranges::count(seen, one) > 0) << one.Name();
+      const auto group = isSeen ? window->GetComponent<CanvasGroup>() : nullptr;
+      ASSERT_TRUE(!group || (group->Alpha() == 1 && group->IsInteractable())) << one.Name();
+    }
+    ASSERT_EQ(UIService::GetCurrentWindowType(), seen.empty() ? Type() : seen.front());
+    ASSERT_FALSE(_blocker->IsEnabled() || _fade->BlocksPointers());
+
+    int order = 0;
+    for (auto one = model.all.begin(); one != model.all.end(); ++one) {
+      if (one->type &&
+          std::any_of(one + 1, model.all.end(), [&](const auto& later) { return later.type == one->type; }))
+        continue;
+      const auto next = one->raw ? one->raw->SortingOrder() : UIService::TryGetLoadedWindow(one->type)->SortingOrder();
+      ASSERT_GT(next, order);
+      order = next;
+    }
+    ASSERT_LE(order, 10 * static_cast<int>(model.all.size() + 200));
+
+    const auto background = UIService::TryGetLoadedWindow<UIBlackBackground>();
+    const bool isDimmed = !seen.empty() && Model::IsPopup(seen.front());
+    ASSERT_EQ(background && background->Shown(), isDimmed);
+    if (isDimmed) {
+      ASSERT_EQ(background->GetTransform()->Parent(), UIService::TryGetCurrentWindow()->GetTransform());
+      ASSERT_EQ(background->GetTransform()->SiblingIndex(), 0);
+    }
+  }
+
+  static constexpr Type kWindows[] = {Type::Of<Home>(),  Type::Of<Shop>(),   Type::Of<Troops>(),
+                                      Type::Of<Offer>(), Type::Of<Reward>(), Type::Of<Question>()};
+
+  TemporaryFolder _folder;
+  Ref<CanvasGroup> _fade;
+  Ref<Transform> _container;
+  Ref<Canvas> _blocker;
+  std::shared_ptr<UIService> _service;
+  int _generations = 5;
+};
+
 TEST_F(UIServiceTest, StaysRightWhateverHappens) {
   std::mt19937 random(7);
   const auto below = [&](int end) { return std::uniform_int_distribution(0, end - 1)(random); };
-  const char* const hooks[] = {"before show", "show", "before hide", "hide", "before close", "focus", "close"};
   Model model;
   for (int step = 0; step < 10'000; ++step) {
     const auto type = kWindows[below(6)];
@@ -222,13 +281,13 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
       case 0:
       case 1:
       case 2:
-        s_plan = {hooks[below(7)], []() -> Task<> { throw InvalidOperationException("The hook failed."); }};
+        s_plan = {kHooks[below(7)], &Fail};
         what = "failing " + s_plan.name + ", ";
         break;
-      case 3: s_plan = {hooks[below(2) ? 0 : 4], []() -> Task<> { co_await DelayFrames(3); }}; break;
+      case 3: s_plan = {kHooks[below(2) ? 0 : 4], []() -> Task<> { co_await DelayFrames(3); }}; break;
       case 4:
         if (below(20) > 0) break;
-        s_plan = {hooks[below(2) ? 1 : 4], []() -> Task<> { co_await WaitUntil([] { return false; }); }};
+        s_plan = {kHooks[below(2) ? 1 : 4], []() -> Task<> { co_await WaitUntil([] { return false; }); }};
         what = "endless " + s_plan.name + ", ";
         break;
       case 5:
@@ -289,39 +348,162 @@ TEST_F(UIServiceTest, StaysRightWhateverHappens) {
     FrameLoop::RunFrame(20ms);  // what waited begins
     while (UIService::IsBusy() || _fade->Alpha() > 0) FrameLoop::RunFrame(20ms);
 
-    std::string stack;
-    for (const auto& one : model.all) stack += (one.type ? one.type.Name() : "-") + " ";
-    SCOPED_TRACE(Format("step {0}: {1}, should be {2}", step, what, stack));
-    std::string calls;
-    for (const auto& one : std::exchange(s_calls, {})) calls += one + ", ";
-    SCOPED_TRACE(calls);
-    const auto seen = model.Seen();
-    for (const auto one : kWindows) {
-      const auto window = UIService::TryGetLoadedWindow(one);
-      const bool isSeen = window && window->Shown() && window->GetComponent<Canvas>()->IsActiveAndEnabled();
-      ASSERT_EQ(isSeen, std::ranges::count(seen, one) > 0) << one.Name();
-    }
-    ASSERT_EQ(UIService::GetCurrentWindowType(), seen.empty() ? Type() : seen.front());
-    ASSERT_FALSE(_blocker->IsEnabled() || _fade->BlocksPointers());
+    SCOPED_TRACE(Format("step {0}: {1}", step, what));
+    ASSERT_NO_FATAL_FAILURE(ExpectAsIn(model));
+  }
+}
 
-    int order = 0;
-    for (auto one = model.all.begin(); one != model.all.end(); ++one) {
-      if (one->type &&
-          std::any_of(one + 1, model.all.end(), [&](const auto& later) { return later.type == one->type; }))
-        continue;
-      const auto next = one->raw ? one->raw->SortingOrder() : UIService::TryGetLoadedWindow(one->type)->SortingOrder();
-      ASSERT_GT(next, order);
-      order = next;
-    }
-    ASSERT_LE(order, 10 * static_cast<int>(model.all.size() + 200));
+// Nobody waits for anybody here: the requests of a burst come a frame or two apart, or in the same one.
+TEST_F(UIServiceTest, RequestsThatOverlapAreServedInTheirOrder) {
+  std::mt19937 random(11);
+  const auto below = [&](int end) { return std::uniform_int_distribution(0, end - 1)(random); };
+  Model model;
+  std::string asked;
+  struct Request {
+    std::function<void()> effect;  // on the model, unless it fails
+    Task<> task;
+  };
+  std::deque<Request> requests;
+  std::deque<Ref<Notice>> notices;
+  const auto ask = [&](const std::string& what, std::function<void()> effect, std::function<Task<>()> begin) {
+    asked += what + ", ";
+    auto& request = requests.emplace_back(Request{std::move(effect)});  // before what its hooks ask for
+    return request.task = Start(std::move(begin));
+  };
+  const auto open = [&](Type type) {
+    return ask(
+        "open " + type.Name(), [&, type] { model.Open(type); },
+        [&, type]() -> Task<> { co_await UIService::OpenWindow(type, below(2) == 0); });
+  };
+  const auto close = [&](Type type) {
+    return ask(
+        "close " + type.Name(), [&, type] { model.Remove(type); },
+        [&, type] { return UIService::CloseWindow(type, below(2) == 0); });
+  };
+  const auto fade = []() -> Task<> {
+    co_await UIFadeScreen::Instance()->Show().Ended();
+    co_await UIFadeScreen::Instance()->Hide().Ended();
+  };
+  const auto showNotice = [&] {
+    notices.push_back(GameObject::Create<RectTransform>("Notice", _container)->AddComponent<Notice>());
+    return notices.back()->ShowView({}, true);
+  };
+  const auto hideNotice = [&]() -> Task<> {
+    if (notices.empty()) co_return;
+    const auto notice = notices.front();
+    notices.pop_front();
+    co_await notice->HideView({}, true);
+    Destroy(notice->GetGameObject());
+  };
 
-    const auto background = UIService::TryGetLoadedWindow<UIBlackBackground>();
-    const bool isDimmed = !seen.empty() && Model::IsPopup(seen.front());
-    ASSERT_EQ(background && background->Shown(), isDimmed);
-    if (isDimmed) {
-      ASSERT_EQ(background->GetTransform()->Parent(), UIService::TryGetCurrentWindow()->GetTransform());
-      ASSERT_EQ(background->GetTransform()->SiblingIndex(), 0);
+  for (int count = 0; count < 10'000;) {
+    const auto other = kWindows[below(6)];
+    const decltype(s_plan) plans[] = {
+        {},
+        {kHooks[below(7)], &Fail},
+        {kHooks[below(2) ? 0 : 4], []() -> Task<> { co_await DelayFrames(3); }},
+        {"show", [&] { return open(other); }},
+        {"before close", [&] { return open(other); }},
+        {"focus", [&] { return close(other); }},
+    };
+    s_plan = plans[below(6)];
+    asked = s_plan.name + ": ";
+    for (int left = 1 + below(5); left > 0; --left, ++count) {
+      const auto choice = below(40);
+      if (choice < 16)
+        open(kWindows[below(6)]).Forget();
+      else if (choice < 31)
+        close(kWindows[below(6)]).Forget();
+      else if (choice < 33)
+        ask("fade", nullptr, fade).Forget();
+      else if (choice < 35)
+        ask("open beside", nullptr, showNotice).Forget();
+      else if (choice < 39)
+        ask("close beside", nullptr, hideNotice).Forget();
+      else
+        ask("unload all", [&] { model.all.clear(); }, &UIService::UnloadAllWindows).Forget();
+      for (int frames = below(3); frames > 0; --frames) FrameLoop::RunFrame(100ms);
     }
+    for (int quiet = 0, frames = 0; quiet < 5; ++frames) {
+      ASSERT_LT(frames, 90) << asked;  // sooner than a hook is given up
+      FrameLoop::RunFrame(100ms);
+      const bool isDone = std::ranges::all_of(requests, [](const auto& one) { return one.task.IsDone(); });
+      quiet = isDone && !UIService::IsBusy() && _fade->Alpha() == 0 ? quiet + 1 : 0;
+    }
+    for (const auto& [effect, task] : std::exchange(requests, {})) {
+      if (const auto error = task.Error())
+        ASSERT_EQ(MessageOf(error), "The hook failed.") << asked;
+      else if (effect)
+        effect();
+    }
+    SCOPED_TRACE(Format("request {0}: {1}", count, asked));
+    ASSERT_NO_FATAL_FAILURE(ExpectAsIn(model));
+  }
+}
+
+TEST_F(UIServiceTest, WindowsThatCannotBeMadeSayWhyAndLeaveNothing) {
+  Finish(UIService::OpenWindow<Home>(false));
+  const auto windows = _container->ChildCount();
+  s_plan = {"awake", &Fail};
+  const std::pair<Type, std::string> cases[] = {
+      {Type::Of<Unlisted>(), "The catalogue has no window Unlisted."},
+      {Type::Of<Lost>(), "\"Nowhere\": There is nothing at this address."},
+      {Type::Of<Damaged>(), "Can't load the GameObject \"Damaged\""},
+      {Type::Of<Hollow>(), "The template \"Hollow\" holds no UIWindow."},
+      {Type::Of<Offer>(), "The hook failed."},
+  };
+  for (const auto& [type, message] : cases) {
+    EXPECT_THAT([type] { Finish(UIService::OpenWindow(type, true)); }, ThrowsMessage<Exception>(HasSubstr(message)));
+    FrameLoop::RunFrame(20ms);
+    EXPECT_EQ(_container->ChildCount(), windows) << message;
+    ExpectAsIn({{{Type::Of<Home>(), {}}}});
+  }
+}
+
+TEST_F(UIServiceTest, AWindowMayLeaveThoseBelowItHidden) {
+  const std::pair<Task<> (*)(), std::string> cases[] = {
+      {[] { return UIService::CloseCurrentWindow(true); }, ""},
+      {[] { return UIService::CloseWindow<Shop>(true); }, ""},
+      {[] { return UIService::CloseLightWindow(Type::Of<Shop>(), true); }, "Home "},
+      {[] { return UIService::Switch<Troops>(true); }, "Troops "},
+  };
+  for (const auto& [close, seen] : cases) {
+    Finish(UIService::OpenWindow<Home>(false));
+    Finish(UIService::OpenWindow<Shop>(false))->opensPrevious = false;
+    Finish(close());
+    EXPECT_EQ(Seen(), seen);
+  }
+}
+
+TEST_F(UIServiceTest, WindowsBesideTheStackCoverTheCurrentOneForAWhile) {
+  const struct {
+    bool isOverPopup, isPopup, isOutOfHistory;
+    std::string failing, seen;
+  } cases[] = {
+      {false, false, false, "", ""},
+      {false, true, false, "", "Home "},
+      {true, true, false, "", "Home "},
+      {true, false, true, "", "Home Offer "},
+      {false, false, false, "before hide", ""},
+      {false, false, false, "before show", ""},
+  };
+  for (const auto& [isOverPopup, isPopup, isOutOfHistory, failing, seen] : cases) {
+    Finish(UIService::UnloadAllWindows());
+    Finish(UIService::OpenWindow<Home>(false));
+    if (isOverPopup) Finish(UIService::OpenWindow<Offer>(false));
+    const auto before = Seen();
+    const auto notice = Instantiate(LoadTemplate("Notice", Format(R"({{"Notice": {{"_needBlackBackground": {0}}}}})",
+                                                                  isPopup ? "true" : "false")),
+                                    _container)
+                            ->GetComponent<Notice>();
+    notice->isOutOfHistory = isOutOfHistory;
+    s_plan = {failing, &Fail};
+    Finish(notice->ShowView({}, true));
+    EXPECT_EQ(Seen(), seen);
+    EXPECT_EQ(notice->SortingOrder(), isOverPopup ? 30 : 20);
+    Finish(notice->HideView({}, true));
+    EXPECT_EQ(Seen(), before);
+    EXPECT_FALSE(notice->Shown());
   }
 }
 

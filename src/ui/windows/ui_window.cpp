@@ -97,6 +97,14 @@ Task<> UIWindow::Hide(bool isAnimated) {
   }
 }
 
+Task<> UIWindow::ShowAnyway(bool isAnimated) {
+  if (!co_await Succeeds(Show(isAnimated), Name())) co_await ShowNow();
+}
+
+Task<> UIWindow::HideAnyway(bool isAnimated) {
+  if (!co_await Succeeds(Hide(isAnimated), Name())) HideNow();
+}
+
 Task<> UIWindow::ShowNow() {
   ++_turn;
   _shown = true;

@@ -69,7 +69,10 @@ class UIWindow : public Component {
   Task<> RunBeforeClose();
   Task<> RunFocusReturn();
   void RunClose();
-  // The end looks without the hooks, for a window whose hooks have failed.
+  // Come to their end looks also when a hook fails.
+  Task<> ShowAnyway(bool isAnimated);
+  Task<> HideAnyway(bool isAnimated);
+  // The end looks without the hooks.
   Task<> ShowNow();
   void HideNow();
 

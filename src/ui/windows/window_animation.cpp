@@ -101,33 +101,32 @@ void UIWindowFade::Visit(Fields& fields) {
 }
 
 void UIWindowFade::OnWake() {
-  _canvasGroup = GetComponent<CanvasGroup>();
   if (_dontHideOnAwake) return;
-  _canvasGroup->SetAlpha(0);
+  Group()->SetAlpha(0);
   SetReacting(false);
 }
 
 void UIWindowFade::SetReacting(bool isReacting) {
-  _canvasGroup->SetInteractable(isReacting);
-  _canvasGroup->SetBlocksPointers(isReacting);
+  Group()->SetInteractable(isReacting);
+  Group()->SetBlocksPointers(isReacting);
 }
 
 Task<> UIWindowFade::PlayShowAnimationInternal(bool isAnimated, CancellationToken token) {
   SetActiveFast(GetGameObject(), true);
   co_await NextFrame();
-  if (isAnimated)
-    co_await Fade(_canvasGroup, 1, _fadeSettings ? _fadeSettings->ShowTime : UIWindowFadeSettings().ShowTime, token);
+  if (isAnimated && !token.IsCancelled())
+    co_await Fade(Group(), 1, _fadeSettings ? _fadeSettings->ShowTime : UIWindowFadeSettings().ShowTime, token);
   if (token.IsCancelled()) co_return;
-  _canvasGroup->SetAlpha(1);
+  Group()->SetAlpha(1);
   SetReacting(true);
 }
 
 Task<> UIWindowFade::PlayHideAnimationInternal(bool isAnimated, CancellationToken token) {
   SetReacting(false);
   if (isAnimated && GetGameObject()->IsActiveInHierarchy())
-    co_await Fade(_canvasGroup, 0, _fadeSettings ? _fadeSettings->HideTime : UIWindowFadeSettings().HideTime, token);
+    co_await Fade(Group(), 0, _fadeSettings ? _fadeSettings->HideTime : UIWindowFadeSettings().HideTime, token);
   if (token.IsCancelled()) co_return;
-  _canvasGroup->SetAlpha(0);
+  Group()->SetAlpha(0);
   SetActiveFast(GetGameObject(), false);
 }
 

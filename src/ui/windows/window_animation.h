@@ -86,11 +86,11 @@ class UIWindowFade final : public UIWindowAnimationBase {
   Task<> PlayHideAnimationInternal(bool isAnimated, CancellationToken token) override;
 
  private:
+  Ref<CanvasGroup> Group() const { return GetComponent<CanvasGroup>(); }
   void SetReacting(bool isReacting);
 
   Ref<UIWindowFadeSettings> _fadeSettings;  // none for the usual times
   bool _dontHideOnAwake = false;
-  Ref<CanvasGroup> _canvasGroup;
 };
 
 // Plays another animation a little later; the window counts as shown meanwhile.

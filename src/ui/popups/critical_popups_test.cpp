@@ -1,0 +1,140 @@
+#include "ui/popups/critical_popups.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/device/application.h"
+#include "platform/localisation/localized_text.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
+#include "platform/storage/files.h"
+#include "platform/storage/temporary_folder.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/plain_looks.h"
+#include "platform/ui/ui_classes.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/popups/popups.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/widgets/widget_classes.h"
+#include "ui/windows/service_starter.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+template <class T>
+auto Finish(const Task<T>& task) {
+  while (!task.IsDone()) FrameLoop::RunFrame(20ms);
+  return task.Result();
+}
+
+std::string TextAt(Ref<Component> window, const std::string& path) {
+  return window->GetTransform()->Find(path)->GetComponent<Label>()->GetText();
+}
+
+// The game's own templates; one of them is so large that it takes a while.
+class CriticalPopupsTest : public ::testing::Test {
+ protected:
+  CriticalPopupsTest() {
+    RegisterUIClasses();
+    SetPlainLooks();
+    RegisterWidgetClasses();
+    RegisterWindowClasses();
+    LocalizedText::Register();
+    ContainerBuilder unused;
+    RegisterPopups(unused);
+    copy(Application::ContentFolder(), _folder.Path(), std::filesystem::copy_options::recursive);
+    const auto slow = _folder.Path() / "Windows/MaintenancePopup.json";
+    ReplaceFile(slow, ReadFile(slow) + std::string(100'000, ' '));
+    ReplaceFile(_folder.Path() / "Service.json",
+                R"({"UIServiceCritical": {"_containersByType": [{"Type": "Standalone", "Container": "Some"}]}})");
+    ReplaceFile(_folder.Path() / "Some.json", R"({"_windows": [
+      {"type": "MaintenancePopup", "reference": "Windows/MaintenancePopup", "sortingOrder": 10200},
+      {"type": "WidgetPopupInfo", "reference": "Windows/WidgetPopupInfo", "sortingOrder": 10100},
+      {"type": "LoadingScreenMainUIWindowCritical", "reference": "Windows/LoadingScreenMainUIWindowCritical"}]})");
+    Assets::UseFolder(_folder.Path());
+    _service = Finish(Assets::Instantiate<UIServiceCritical>("Service"));
+    _service->Initialize(UIWindowsContainerType::Standalone);
+  }
+  ~CriticalPopupsTest() override {
+    DeviceClock::Replace(nullptr);
+    FrameLoop::Shutdown();
+    Scenes::Clear();
+    Assets::UseFolder(Application::ContentFolder());
+  }
+
+  const TemporaryFolder _folder;
+  Ref<UIServiceCritical> _service;
+};
+
+TEST_F(CriticalPopupsTest, OneThatIsShownWhileAllAreLoadedStaysShown) {
+  const auto showing = UIServiceCritical::Show<MaintenancePopup>(true);
+  ASSERT_FALSE(showing.IsDone());
+  Finish(_service->PrewarmAllNotSpawnedWindows());
+  const auto popup = Finish(showing);
+  EXPECT_EQ(_service->GetComponentsInChildren<MaintenancePopup>(true).size(), 1U);
+  EXPECT_EQ(UIServiceCritical::Get<WidgetPopupInfo>()->Shown(), false);
+  Finish(UIServiceCritical::Show<WidgetPopupInfo>(true));
+  EXPECT_EQ(UIServiceCritical::FindTopWindow([](const auto& one) { return *one.Shown(); }), popup);
+  EXPECT_THROW(Finish(UIServiceCritical::Show<UpdateRequiredPopup>(true)), InvalidOperationException);
+}
+
+TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
+  auto now = DateTime(1000h);
+  DeviceClock::Replace([&now] { return now; });
+  Finish(MaintenancePopup::ShowUntil(now + 26h));
+  const std::pair<TimeSpan, std::string> cases[] = {
+      {0s, "02:00:00"}, {900ms, "02:00:00"}, {100ms, "01:59:59"}, {26h, ""}};
+  for (const auto& [passed, text] : cases) {
+    now += passed;
+    FrameLoop::RunFrame(20ms);
+    EXPECT_EQ(TextAt(UIServiceCritical::Get<MaintenancePopup>(), "Panel/Time"), text);
+  }
+}
+
+TEST_F(CriticalPopupsTest, AnActionMayFillTheInformationAnew) {
+  const auto popup = Finish(UIServiceCritical::Show<WidgetPopupInfo>(false));
+  std::string done;
+  popup->InitText(
+      "", "", "", [&] { popup->InitText("", "", "", nullptr, [&] { done += "second"; }); }, [&] { done += "first"; });
+  popup->Accept();
+  popup->Close();
+  popup->Close();
+  EXPECT_EQ(done, "second");
+}
+
+TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
+  const auto bar = Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false))->Logic();
+  const struct {
+    float progress, from, to;
+    std::string percent;
+  } cases[] = {
+      {0.5f, 0.1f, 1, "55"}, {0.125f, 0, 1, "12"}, {1, 0, 1, "100"}, {1, 0.5f, 1, "100"}, {1.5f, 0, 1, "150"},
+  };
+  for (const auto& [progress, from, to, percent] : cases) {
+    bar->SetLoading([progress] { return progress; }, from, to);
+    FrameLoop::RunFrame(20ms);
+    EXPECT_EQ(TextAt(bar, "Percent"), percent);
+  }
+
+  const auto download = New<RemoteAssetsLoadingScreenProgres>();
+  bar->SetLoading(download, 0, 0.8f);
+  bar->SetEnableAssetLoadingUI(true);
+  for (const auto& [status, text] : {std::pair(DownloadStatus(), "0MB/0 MB 0%"),
+                                     std::pair(DownloadStatus{85'000'000, 12'345'678}, "12MB/85 MB 12%")}) {
+    download->Report(status);
+    FrameLoop::RunFrame(20ms);
+    EXPECT_EQ(TextAt(bar, "Download/Status") + " " + TextAt(bar, "Download/Percent"), text);
+  }
+}
+
+TEST_F(CriticalPopupsTest, EveryFailureHasItsWords) {
+  std::vector payloads{SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()};
+  for (int i = 0; i <= static_cast<int>(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches); ++i)
+    payloads.emplace_back(static_cast<SomethingWentWrongSeverity>(i));
+  for (const auto& one : payloads)
+    EXPECT_FALSE(one.Title.empty() || one.Text.empty() || one.ButtonText.empty()) << ToString(one.Severity);
+}
+
+}  // namespace
+}  // namespace game
