@@ -65,6 +65,7 @@ void UIElementsFadeInAnimator::Setting::Visit(Fields& fields) {
   fields("_transform", transform, "_canvasGroup");
   fields("_anchoredPosHidden", anchoredPosHidden);
   fields("_anchoredPosShown", anchoredPosShown);
+  fields("_finished", finished, "0");
 }
 
 void UIElementsFadeInAnimator::Visit(Fields& fields) {
@@ -83,12 +84,16 @@ void UIElementsFadeInAnimator::Setup(bool reverse) {
 }
 
 void UIElementsFadeInAnimator::Animate(bool reverse, bool useDefaultDelay) {
+  std::erase_if(_tweens, [](const Tween& tween) { return !tween.IsActive(); });
   for (const auto& entry : _entries) {
     const float alpha = reverse ? 0 : 1;
     if (entry.animateAlpha) {
       auto fade = entry.alphaMode == AlphaModes::CanvasGroup ? FadeTo(entry.canvasGroup, alpha, entry.duration)
                                                              : FadeTo(entry.graphic, alpha, entry.duration);
-      Start(fade.OnComplete(entry.finished), entry, useDefaultDelay);
+      fade.OnComplete([finished = entry.finished] {
+        for (const auto& method : finished) method.Call();
+      });
+      Start(fade, entry, useDefaultDelay);
     }
     if (entry.animatePosition) {
       const auto position = reverse ? entry.anchoredPosHidden : entry.anchoredPosShown;

@@ -2,9 +2,9 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <vector>
 
+#include "platform/animation/animator.h"
 #include "platform/animation/tween.h"
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
@@ -68,7 +68,7 @@ class UIElementsFadeInAnimator final : public Component {
     Ref<RectTransform> transform;
     Vector2 anchoredPosHidden;
     Vector2 anchoredPosShown;
-    std::function<void()> finished;  // with the fade
+    std::vector<BoundMethod> finished;  // with the fade
     void Visit(Fields& fields);
   };
 
