@@ -105,7 +105,7 @@ TEST_F(LocalBattleTest, IsTheSameTwice) {
     while (battle.State().Number() < 2000 && battle.Advance()) continue;
     LocalBattle replay(rules, battle.Record(), log);
     while (replay.Advance()) continue;
-    EXPECT_EQ(replay.State().Checksum(), battle.State().Checksum());
+    EXPECT_EQ(replay.State().CalculateChecksum(), battle.State().CalculateChecksum());
     EXPECT_EQ(replay.State().Number(), battle.State().Number());
     EXPECT_THAT(errors, IsEmpty());
   }

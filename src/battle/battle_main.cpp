@@ -146,7 +146,7 @@ void PrintResult(const LocalBattle& battle, const Run& run) {
   std::printf("%2d:%02d %s, points %d : %d, %.0f ticks a second, %.1f ms at most, checksum %016llx\n",
               frame.Number() / kTicksPerMinute, frame.Number() / 20 % 60, result.c_str(),
               teams[0].state.victoryPoints.ToInt(), teams[1].state.victoryPoints.ToInt(), frame.Number() / run.seconds,
-              run.slowestTick * 1000, static_cast<unsigned long long>(frame.Checksum()));
+              run.slowestTick * 1000, static_cast<unsigned long long>(frame.CalculateChecksum()));
   std::fflush(stdout);
 }
 
@@ -159,7 +159,7 @@ class Program {
     Watch(battle);
     if (!_options.contains("record")) return;
     constexpr std::size_t kMostBytes = 1 << 26;
-    const auto bytes = ToBytes(Replay{battle.Record(), battle.State().Checksum()}, kMostBytes);
+    const auto bytes = ToBytes(Replay{battle.Record(), battle.State().CalculateChecksum()}, kMostBytes);
     ReplaceFile(_options.at("record"), {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   }
 
@@ -169,7 +169,7 @@ class Program {
     FromBytes({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()}, replay);
     LocalBattle battle(_rules, replay.recording, _log);
     Watch(battle);
-    if (battle.State().Checksum() != replay.checksum)
+    if (battle.State().CalculateChecksum() != replay.checksum)
       throw InvalidOperationException("The recorded battle ended otherwise.");
   }
 

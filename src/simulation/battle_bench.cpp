@@ -45,7 +45,7 @@ BENCHMARK(SaveABattle);
 
 void ChecksumOfABattle(benchmark::State& state) {
   FullBattle battle;
-  for (auto _ : state) benchmark::DoNotOptimize(battle.frame.Checksum());
+  for (auto _ : state) benchmark::DoNotOptimize(battle.frame.CalculateChecksum());
 }
 BENCHMARK(ChecksumOfABattle);
 

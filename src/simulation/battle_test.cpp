@@ -17,7 +17,6 @@
 #include "simulation/flow/statistics.h"
 #include "simulation/flow/teams.h"
 #include "simulation/flow/victory_points.h"
-#include "simulation/model/battle_dump.h"
 #include "simulation/model/markers.h"
 #include "simulation/scenario/need_checker.h"
 #include "simulation/scenario/tags.h"
@@ -347,17 +346,6 @@ TEST(PlayerDataTest, IsRefusedWhenItCantBeRight) {
   config.teamCount = 3;
   EXPECT_THROW(Battle{config}, FormatException);
   EXPECT_THROW(Battle(MakeConfig(), 5), ArgumentOutOfRangeException);
-}
-
-TEST(BattleDumpTest, HoldsWhatWasAskedFor) {
-  Battle battle;
-  battle.Join();
-  const auto all = DumpBattle(battle.frame);
-  EXPECT_THAT(all, ::testing::StartsWith("#### FRAME DUMP FOR 2 IsVerified=True ####\n\n# SimulationConfig\n{"));
-  EXPECT_THAT(all, HasSubstr("\n# PLAYERS\n[0]\n{\"id\":\"player-1\""));
-  using enum DumpFlags;
-  EXPECT_THAT(DumpBattle(battle.frame, NoSimulationConfig | NoRuntimeConfig | NoRuntimePlayers | NoIsVerified),
-              ::testing::StartsWith("#### FRAME DUMP FOR 2 ####\n\n# GLOBALS\nglobals {"));
 }
 
 // --- Scenarios and conditions

@@ -26,7 +26,7 @@ constexpr std::int32_t kTicks = 200;
 constexpr std::int32_t kSnapshotTick = 100;
 
 void Expect(const Checksums& checksums, const Frame& frame, const char* way) {
-  if (checksums.at(frame.Number()) == frame.Checksum()) return;
+  if (checksums.at(frame.Number()) == frame.CalculateChecksum()) return;
   std::fprintf(stderr, "Tick %d %s comes to another frame:\n%s\n", frame.Number(), way, DumpFrame(frame).c_str());
   std::exit(1);
 }
@@ -47,7 +47,7 @@ Battle PlayTogether(const std::shared_ptr<const BattleRules>& rules, std::int32_
   Battle battle{rules, {}, {}, {}};
   const auto watch = dispatcher->simulated.Subscribe([&](Session& session) {
     const auto& frame = session.VerifiedFrame();
-    if (battle.checksums.try_emplace(frame.Number(), frame.Checksum()).second) return;
+    if (battle.checksums.try_emplace(frame.Number(), frame.CalculateChecksum()).second) return;
     Expect(battle.checksums, frame, "on another client");
   });
   std::vector<std::shared_ptr<IInputSource>> sources{hub};
@@ -74,7 +74,7 @@ Battle PlayTogether(const std::shared_ptr<const BattleRules>& rules, std::int32_
 void Replay(const Battle& battle, const char* way, const Bytes& snapshot, bool restoresEveryTick) {
   Simulation simulation(battle.rules, battle.recording.start);
   Frame frame(simulation);
-  if (!snapshot.empty()) simulation.Load(frame, snapshot);
+  if (!snapshot.empty()) frame.Deserialize(snapshot);
   ReplayInputSource source(battle.recording);
   while (const auto inputs = source.InputsOf(frame.Number() + 1)) {
     simulation.Advance(frame, *inputs);
@@ -110,7 +110,7 @@ void PlayAlone(const std::shared_ptr<const Rules>& rules, const BattleStart& sta
   Frame frame(simulation);
   while (frame.Number() < ticks) {
     simulation.Advance(frame);
-    std::printf("%d %016llx\n", frame.Number(), static_cast<unsigned long long>(frame.Checksum()));
+    std::printf("%d %016llx\n", frame.Number(), static_cast<unsigned long long>(frame.CalculateChecksum()));
   }
 }
 

@@ -22,7 +22,7 @@ class Device {
     _frame.CopyFrom(_begun);
     _simulation.Advance(_frame, {&input, 1});
     _simulation.Advance(_frame);
-    return _frame.Checksum();
+    return _frame.CalculateChecksum();
   }
   const Frame& Begun() const { return _begun; }
 

@@ -8,6 +8,7 @@
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/json.h"
 #include "platform/core/json_document.h"
 
 namespace game::lockstep {
@@ -43,6 +44,8 @@ std::uint64_t AssetIdOf(std::string_view path) {
 }
 
 std::string AssetIdText(std::uint64_t id) { return id ? Format("#{0:X16}", id) : ""; }
+
+std::string Asset::Json() const { return _fields ? ToJson(_fields, *_fieldType) : ""; }
 
 AssetDatabase::AssetDatabase() : _assets(64) {}
 AssetDatabase::~AssetDatabase() = default;
@@ -84,6 +87,14 @@ void AssetDatabase::Remove(std::uint64_t id) {
     Insert(std::move(_assets[place]));
 }
 
+std::vector<const Asset*> AssetDatabase::All() const {
+  std::vector<const Asset*> all;
+  for (const auto& asset : _assets)
+    if (asset) all.push_back(asset.get());
+  std::ranges::sort(all, {}, &Asset::Id);
+  return all;
+}
+
 const Asset* AssetDatabase::Find(std::uint64_t id) const { return id ? _assets[PlaceOf(id)].get() : nullptr; }
 
 const Asset& AssetDatabase::Load(std::string path, std::string_view json) {
@@ -94,6 +105,8 @@ const Asset& AssetDatabase::Load(std::string path, std::string_view json) {
     if (type == _types.end()) throw FormatException(Format("There is no type \"{0}\".", name));
     auto made = type->make();
     ReadFields(document, made.fields, type->fields(), [](const auto&, void*, const FieldType&) {});
+    made.asset->_fields = made.fields;
+    made.asset->_fieldType = &type->fields();
     return Add(std::move(path), std::move(made.asset));
   } catch (const FormatException& error) {
     throw FormatException(Format("{0}: {1}", path, error.Message()));

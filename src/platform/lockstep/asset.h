@@ -24,6 +24,7 @@ class Asset {
 
   std::uint64_t Id() const { return _id; }
   const std::string& Path() const { return _path; }
+  std::string Json() const;  // its fields; empty for one that wasn't loaded from data
 
  private:
   friend class AssetDatabase;
@@ -35,6 +36,8 @@ class Asset {
 
   std::uint64_t _id = 0;
   std::string _path;
+  const void* _fields = nullptr;  // this object, as its own class
+  const FieldType* _fieldType = nullptr;
   std::size_t _class = 0;  // a number for its class; 0 for those beyond the most
 };
 
@@ -77,6 +80,7 @@ class AssetDatabase {
   const Asset& Add(std::string path, std::unique_ptr<Asset> asset);
   void Remove(std::uint64_t id);
 
+  std::vector<const Asset*> All() const;      // by rising number
   const Asset* Find(std::uint64_t id) const;  // none for an unknown one
   template <class T>
   const T* Find(AssetRef<T> asset) const {

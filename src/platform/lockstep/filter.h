@@ -76,56 +76,57 @@ class Filter<Without<Excluded...>, T...> {
         _without{ids[detail::kTypeIndex<Excluded>]..., 0},
         _walk(storage, _types, std::span(_without, sizeof...(Excluded))) {}
 
-  // Keeps all it needs by itself, so that it can live in registers.
+  // Goes through the entities a word of 64 at a time. Keeps all it needs by itself, so that it can live in registers.
   class Iterator {
    public:
-    explicit Iterator(const Filter& filter) : _filter(filter), _changes(filter._walk.Changes()) {
-      Look();
-      ++*this;
+    explicit Iterator(const Filter& filter)
+        : _filter(filter), _changes(filter._walk.Changes()), _memory(filter._walk.Memory()) {
+      Seek(~std::uint64_t{0});
     }
     Match<T...> operator*() const { return Current(std::index_sequence_for<T...>()); }
     Iterator& operator++() {
-      const auto& walk = _filter._walk;
-      do {
-        while (_bits == 0) {
-          if (++_word >= walk.WordCount()) {
-            _index = -1;
-            return *this;
-          }
-          _bits = walk.Word(_word);
-        }
-        _index = _word * 64 + std::countr_zero(_bits);
-        _bits &= _bits - 1;
-      } while (walk.Changes() != _changes && !LookAgain());
+      const auto visited = std::exchange(_bits, _bits & (_bits - 1));
+      if (_changes != _knownChanges || (_bits == 0 && !StepToNextWord())) [[unlikely]]
+        Seek(visited ^ -visited);  // the bits above its lowest one
       return *this;
     }
-    bool operator!=(std::nullptr_t) const { return _index >= 0; }
+    bool operator!=(std::nullptr_t) const { return _hasMore; }
 
    private:
-    void Look() {
-      const auto& walk = _filter._walk;
-      _memory = walk.Memory();
-      _versions = walk.Versions();
-      for (std::size_t i = 0; i < sizeof...(T); ++i) _slots[i] = walk.Slots(_filter._types[i]);
+    // The short way, where entities lie close and nothing has changed since the walk began.
+    bool StepToNextWord() {
+      _bits = _filter._walk.CertainMatches(_first + 64);
+      if (_bits == 0) return false;
+      _first += 64;
+      _versions += 64;
+      for (auto& slots : _slots) slots += 64;
+      return true;
     }
-    // From the first change on, each entity is looked at again.
-    bool LookAgain() {
-      _changes = _filter._walk.Changes() - 1;
-      Look();
-      return _filter._walk.StillMatches(_index);
+    [[gnu::always_inline]] void Seek(std::uint64_t open) {
+      const auto& walk = _filter._walk;
+      const auto [first, bits] = walk.Next(_first, open);
+      _first = first;
+      _bits = bits;
+      _hasMore = bits != 0;
+      _knownChanges = _changes;
+      _versions = walk.Versions() + first;
+      for (std::size_t i = 0; i < sizeof...(T); ++i) _slots[i] = walk.Slots(_filter._types[i]) + first;
     }
     template <std::size_t... I>
     Match<T...> Current(std::index_sequence<I...>) const {
-      return {{_index, _versions[_index]}, *reinterpret_cast<T*>(_memory + _slots[I][_index])...};
+      const auto bit = static_cast<std::size_t>(std::countr_zero(_bits));
+      return {{static_cast<std::int32_t>(_first + bit), _versions[bit]},
+              *reinterpret_cast<T*>(_memory + _slots[I][bit])...};
     }
 
     const Filter& _filter;
-    std::uint32_t _changes;
-    std::uint64_t _bits = 0;
-    std::int32_t _word = -1;
-    std::int32_t _index = 0;
-    std::byte* _memory = nullptr;
-    const std::int32_t* _versions = nullptr;
+    const std::uint32_t& _changes;
+    std::byte* const _memory;
+    std::uint32_t _knownChanges;
+    bool _hasMore;
+    std::size_t _first = 0;  // the index of the word's first entity
+    std::uint64_t _bits;     // the lowest one is the current entity
+    const std::int32_t* _versions;
     const detail::Offset* _slots[sizeof...(T)];
   };
   Iterator begin() const { return Iterator(*this); }

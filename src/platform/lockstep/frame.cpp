@@ -10,6 +10,11 @@
 #include "platform/lockstep/simulation.h"
 
 namespace game::lockstep {
+namespace {
+
+constexpr std::size_t kMostSnapshotBytes = 20 << 20;  // unpacked
+
+}  // namespace
 
 Frame::Frame(Simulation& simulation)
     : _simulation(simulation),
@@ -219,22 +224,23 @@ void Frame::Log(Severity severity, const std::string& text) const {
   if (_simulation._log) _simulation._log(severity, text);
 }
 
-std::uint64_t Frame::Checksum() const {
-  constexpr std::uint64_t kFactor = 0x9E3779B97F4A7C15;
-  std::uint64_t sums[4] = {static_cast<std::uint64_t>(Number()), 1, 2, 3};
-  const auto bytes = _storage.Bytes();  // a multiple of 16
-  const auto mix = [&](std::size_t at, int sum) {
-    std::uint64_t word = 0;
-    std::memcpy(&word, bytes.data() + at, sizeof(word));
-    sums[sum] = std::rotl(sums[sum] ^ word, 29) * kFactor;
-  };
-  std::size_t at = 0;
-  for (; at + 32 <= bytes.size(); at += 32)
-    for (int i = 0; i < 4; ++i) mix(at + static_cast<std::size_t>(i) * 8, i);
-  for (int i = 0; at < bytes.size(); at += 8, ++i) mix(at, i);
-  std::uint64_t checksum = 0;
-  for (const auto sum : sums) checksum = std::rotl(checksum ^ sum, 29) * kFactor;
-  return checksum ^ checksum >> 32;
+std::uint64_t Frame::CalculateChecksum() const { return detail::ChecksumOf(_storage.Bytes(), Number()); }
+
+std::vector<std::uint8_t> Frame::Serialize(SerializeMode mode) const {
+  std::vector<std::uint8_t> snapshot;
+  Serialize(mode, snapshot);
+  snapshot.shrink_to_fit();
+  return snapshot;
+}
+
+std::span<const std::uint8_t> Frame::Serialize(SerializeMode mode, std::vector<std::uint8_t>& buffer) const {
+  const auto begin = buffer.size();
+  detail::Gzip(_simulation.Save(*this, mode), buffer);
+  return std::span(buffer).subspan(begin);
+}
+
+void Frame::Deserialize(std::span<const std::uint8_t> snapshot) {
+  _simulation.Load(*this, detail::Gunzip(snapshot, kMostSnapshotBytes));
 }
 
 void PlayerConnectionSystem::Update(Frame& frame) {

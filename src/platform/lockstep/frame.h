@@ -48,10 +48,10 @@ class EntityPrototype;
 class PlayerSetup;
 class Simulation;
 
+enum class SerializeMode : std::int32_t;
 enum class SetResult : std::uint8_t { EntityMissing, ComponentUpdated, ComponentAdded };
 enum class Severity : std::uint8_t { Info, Warning, Error };
 
-constexpr std::int32_t kMostPlayers = 64;
 constexpr std::int32_t kMostSystems = 1024;
 
 class Frame final {
@@ -260,11 +260,16 @@ class Frame final {
   void Log(Severity severity, const std::string& text) const;
 
   // Equal frames have equal checksums. What players sent about themselves takes no part.
-  std::uint64_t Checksum() const;
+  std::uint64_t CalculateChecksum() const;
+
+  // Snapshots; see snapshot.h. The second form appends to a buffer that the caller keeps, and returns what it added.
+  std::vector<std::uint8_t> Serialize(SerializeMode mode) const;
+  std::span<const std::uint8_t> Serialize(SerializeMode mode, std::vector<std::uint8_t>& buffer) const;
+  // Raises a FormatException for bytes that Serialize didn't write so; then the frame can't be used.
+  void Deserialize(std::span<const std::uint8_t> snapshot);
 
  private:
-  friend std::string DumpGlobals(const Frame& frame);
-  friend std::string DumpEntities(const Frame& frame);
+  friend class FramePrinter;
   friend class EntityPrototype;
   friend class PlayerConnectionSystem;
   friend class Simulation;

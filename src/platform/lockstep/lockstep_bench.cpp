@@ -130,7 +130,7 @@ BENCHMARK(SaveFrame);
 
 void Checksum(benchmark::State& state) {
   Battle battle;
-  for (auto _ : state) benchmark::DoNotOptimize(battle.frame.Checksum());
+  for (auto _ : state) benchmark::DoNotOptimize(battle.frame.CalculateChecksum());
 }
 BENCHMARK(Checksum);
 

@@ -21,7 +21,7 @@ Session::Session(std::shared_ptr<const Rules> rules, std::shared_ptr<IInputSourc
       _options(std::move(options)),
       _simulation(std::move(rules), _source->Start(), _options.log),
       _frame(_simulation) {
-  if (!_options.snapshot.empty()) _simulation.Load(_frame, _options.snapshot);
+  if (!_options.snapshot.empty()) _frame.Deserialize(_options.snapshot);
   _dispatcher->started.Raise(*this);
 }
 
@@ -52,7 +52,7 @@ void Session::Tick(std::span<const Input> inputs) {
   }
   _simulation.Advance(_frame, inputs);
   if (const auto number = _frame.Number(); number % kChecksumInterval == 0)
-    _checksums[static_cast<std::size_t>(number / kChecksumInterval) % _checksums.size()] = _frame.Checksum();
+    _checksums[static_cast<std::size_t>(number / kChecksumInterval) % _checksums.size()] = _frame.CalculateChecksum();
   _simulation.ForEachEvent([&](FrameEvent& event) {
     event.session = this;
     _dispatcher->Dispatch(event, _simulation.GameRules().events);
@@ -75,7 +75,7 @@ void Session::SendCommand(PlayerRef player, const Command& command) {
 }
 
 void Session::Restore(std::span<const std::uint8_t> snapshot) {
-  _simulation.Load(_frame, snapshot);
+  _frame.Deserialize(snapshot);
   _dispatcher->resynced.Raise(*this);
 }
 

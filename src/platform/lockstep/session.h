@@ -48,7 +48,7 @@ class Session final {
   void SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data);
   void SendCommand(PlayerRef player, const Command& command);
 
-  std::vector<std::uint8_t> Snapshot() const { return _simulation.Save(_frame); }
+  std::vector<std::uint8_t> Snapshot() const { return _frame.Serialize(SerializeMode::Raw); }
   void Restore(std::span<const std::uint8_t> snapshot);
   // The checksum of one of the last ticks that can be divided by 60, which peers compare.
   std::optional<std::uint64_t> ChecksumAt(std::int32_t tick) const;

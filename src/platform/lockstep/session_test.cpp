@@ -52,10 +52,10 @@ TEST_F(SessionTest, AllClientsSeeTheSameBattle) {
     const auto& frame = session.VerifiedFrame();
     auto& seen = frames[frame.Number()];
     if (seen.dump.empty())
-      seen = {frame.Checksum(), DumpFrame(frame)};
+      seen = {frame.CalculateChecksum(), DumpFrame(frame)};
     else
       ++compared;
-    ASSERT_EQ(seen.checksum, frame.Checksum()) << CompareDumps(seen.dump, DumpFrame(frame));
+    ASSERT_EQ(seen.checksum, frame.CalculateChecksum()) << CompareDumps(seen.dump, DumpFrame(frame));
   });
 
   std::vector<std::unique_ptr<Session>> clients;

@@ -1,6 +1,6 @@
 #include "platform/lockstep/simulation.h"
 
-#include <cstring>
+#include <algorithm>
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -8,37 +8,9 @@
 namespace game::lockstep {
 namespace {
 
-// In front of a saved frame; the players' records follow, then the frame's memory.
-struct SavedHeader {
-  std::uint64_t fingerprint;  // of the rules that wrote it
-  std::uint64_t checksum;
-  std::uint64_t memorySize;
-  std::uint64_t playerCount;
-};
-struct SavedPlayer {
-  std::int32_t index;
-  std::int32_t actor;
-  std::uint64_t size;
-};
-
-void Write(std::vector<std::uint8_t>& to, const void* bytes, std::size_t size) {
-  const auto* const begin = static_cast<const std::uint8_t*>(bytes);
-  to.insert(to.end(), begin, begin + size);
-}
-
-std::span<const std::uint8_t> Take(std::span<const std::uint8_t>& from, std::uint64_t size) {
-  if (size > from.size()) throw FormatException("The saved frame ends early.");
-  const auto taken = from.first(size);
-  from = from.subspan(size);
-  return taken;
-}
-
-template <class T>
-T Take(std::span<const std::uint8_t>& from) {
-  T value;
-  std::memcpy(&value, Take(from, sizeof(T)).data(), sizeof(T));
-  return value;
-}
+// More than a tick needs, so that it asks for no memory.
+constexpr std::size_t kUsualEventWords = 16384;
+constexpr std::size_t kUsualRemovals = 64;
 
 std::int32_t CheckedPlayerCount(std::int32_t count, const Rules& rules) {
   if (count < 1 || count > rules.mostPlayers) throw ArgumentOutOfRangeException("playerCount");
@@ -57,6 +29,8 @@ Simulation::Simulation(std::shared_ptr<const Rules> rules, const BattleStart& st
       _signals(detail::TypeCount()),
       _players(1),
       _commands(static_cast<std::size_t>(_playerCount)) {
+  _events.reserve(kUsualEventWords);
+  _removing.reserve(kUsualRemovals);
   AddSystems(_ownedSystems, nullptr);
   if (_systems.size() > kMostSystems) throw NotSupportedException("There are too many systems.");
   for (const auto& type : _rules->components.All()) {
@@ -143,40 +117,31 @@ std::uint64_t Simulation::Fingerprint() const {
   return fingerprint;
 }
 
-std::vector<std::uint8_t> Simulation::Save(const Frame& frame) const {
-  std::vector<std::uint8_t> bytes;
-  const auto memory = frame._storage.Bytes();
-  bytes.reserve(memory.size() + 4096);
-  SavedHeader header{Fingerprint(), frame.Checksum(), memory.size(), 0};
-  for (const auto place : frame._players) header.playerCount += place != 0;
-  Write(bytes, &header, sizeof(header));
-  for (std::int32_t i = 0; i < kMostPlayers; ++i) {
+std::vector<std::uint8_t> Simulation::Save(const Frame& frame, SerializeMode mode) const {
+  detail::SnapshotBlocks blocks{mode, frame.Number(), frame.CalculateChecksum(), {}, Fingerprint(), {}};
+  for (std::int32_t i = 0; i < _playerCount; ++i) {
     if (!frame._players[i]) continue;
     const auto& player = _players[static_cast<std::size_t>(frame._players[i])];
-    const SavedPlayer saved{i, player.actor, player.bytes.size()};
-    Write(bytes, &saved, sizeof(saved));
-    Write(bytes, player.bytes.data(), player.bytes.size());
+    blocks.players.push_back({0, PlayerRef(i), InputKind::PlayerData, player.actor, player.bytes});
   }
-  Write(bytes, memory.data(), memory.size());
-  return bytes;
+  const auto memory = frame._storage.Bytes();
+  blocks.memory = {reinterpret_cast<const std::uint8_t*>(memory.data()), memory.size()};
+  return blocks.Join();
 }
 
 void Simulation::Load(Frame& frame, std::span<const std::uint8_t> bytes) {
-  const auto header = Take<SavedHeader>(bytes);
-  if (header.fingerprint != Fingerprint()) throw FormatException("The frame was saved by another version.");
-  std::vector<Input> players;
-  for (std::uint64_t i = 0; i < header.playerCount; ++i) {
-    const auto saved = Take<SavedPlayer>(bytes);
-    const auto data = Take(bytes, saved.size);
-    if (saved.index < 0 || saved.index >= _playerCount) throw FormatException("The saved frame names unknown players.");
-    players.push_back({0, PlayerRef(saved.index), InputKind::PlayerData, saved.actor, {data.begin(), data.end()}});
-  }
-  if (bytes.size() != header.memorySize) throw FormatException("The saved frame has the wrong length.");
-  frame._storage.SetBytes(std::as_bytes(bytes));
-  if (frame.Checksum() != header.checksum)
+  const auto blocks = detail::SnapshotBlocks::Split(bytes);
+  if (blocks.fingerprint != Fingerprint()) throw FormatException("The frame was saved by another version.");
+  // Before the frame takes the memory: offsets in it are followed without a look.
+  const auto memory = std::as_bytes(blocks.memory);
+  if (detail::ChecksumOf(memory, blocks.number) != blocks.checksum)
     throw FormatException("Checksum of deserialized frame does not match checksum in the source data");
-  std::fill(std::begin(frame._players), std::end(frame._players), 0);
-  for (const auto& player : players) TakeInPlayer(frame, player);
+  frame._storage.SetBytes(memory);
+  std::ranges::fill(frame._players, 0);
+  for (const auto& player : blocks.players) {
+    if (player.player.Index() >= _playerCount) throw FormatException("The snapshot names unknown players.");
+    TakeInPlayer(frame, player);
+  }
 }
 
 }  // namespace game::lockstep

@@ -11,6 +11,7 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/input.h"
 #include "platform/lockstep/rules.h"
+#include "platform/lockstep/snapshot.h"
 
 namespace game::lockstep {
 
@@ -37,9 +38,8 @@ class Simulation final {
       visit(*reinterpret_cast<FrameEvent*>(&_events[at + 1]));
   }
 
-  // The frame as bytes, from which any device with the same program can go on. Load raises a FormatException for bytes
-  // that Save didn't write so; then the frame can't be used.
-  std::vector<std::uint8_t> Save(const Frame& frame) const;
+  // Frame::Serialize and Deserialize without compression.
+  std::vector<std::uint8_t> Save(const Frame& frame, SerializeMode mode = SerializeMode::Raw) const;
   void Load(Frame& frame, std::span<const std::uint8_t> bytes);
 
   const Rules& GameRules() const { return *_rules; }

@@ -29,8 +29,9 @@ TEST(SimulationTest, RandomSystemsComeToTheSameBytes) {
       simulation.Advance(frame);
       simulation.Advance(copy);
       other.Advance(restored);
-      ASSERT_EQ(frame.Checksum(), copy.Checksum()) << CompareDumps(DumpFrame(frame), DumpFrame(copy));
-      ASSERT_EQ(frame.Checksum(), restored.Checksum()) << CompareDumps(DumpFrame(frame), DumpFrame(restored));
+      ASSERT_EQ(frame.CalculateChecksum(), copy.CalculateChecksum()) << CompareDumps(DumpFrame(frame), DumpFrame(copy));
+      ASSERT_EQ(frame.CalculateChecksum(), restored.CalculateChecksum())
+          << CompareDumps(DumpFrame(frame), DumpFrame(restored));
       ASSERT_EQ(frame.Globals<Globals>().faults, 0) << "tick " << frame.Number();
     }
     EXPECT_GT(frame.Globals<Globals>().removals, 1000);

@@ -15,6 +15,9 @@ namespace {
 constexpr std::size_t kMemorySize = std::size_t{64} << 20;
 constexpr std::size_t kMostSlotBytes = 32 << 10;  // added to a component type at once
 constexpr std::int32_t kHole = -1;
+// More than a battle needs, so that its ticks ask for no memory.
+constexpr std::size_t kUsualWaste = 4096;
+constexpr std::size_t kUsualWalkWords = 2048;
 
 constexpr std::size_t RoundUp(std::size_t size, std::size_t unit) { return (size + unit - 1) / unit * unit; }
 
@@ -48,6 +51,23 @@ std::uint32_t HashOf(const void* key, std::size_t size) {
 
 }  // namespace
 
+std::uint64_t ChecksumOf(std::span<const std::byte> bytes, std::int32_t seed) {
+  constexpr std::uint64_t kFactor = 0x9E3779B97F4A7C15;
+  std::uint64_t sums[4] = {static_cast<std::uint64_t>(seed), 1, 2, 3};
+  const auto mix = [&](std::size_t at, int sum) {
+    std::uint64_t word = 0;
+    std::memcpy(&word, bytes.data() + at, sizeof(word));
+    sums[sum] = std::rotl(sums[sum] ^ word, 29) * kFactor;
+  };
+  std::size_t at = 0;
+  for (; at + 32 <= bytes.size(); at += 32)
+    for (int i = 0; i < 4; ++i) mix(at + static_cast<std::size_t>(i) * 8, i);
+  for (int i = 0; at + 8 <= bytes.size(); at += 8, ++i) mix(at, i);  // a storage's size is a multiple of 16
+  std::uint64_t checksum = 0;
+  for (const auto sum : sums) checksum = std::rotl(checksum ^ sum, 29) * kFactor;
+  return checksum ^ checksum >> 32;
+}
+
 Storage::Storage(std::span<const std::uint32_t> componentSizes, std::size_t rootSize)
     : _memory(static_cast<std::byte*>(std::calloc(kMemorySize, 1))),
       _root(RoundUp(sizeof(Header) + componentSizes.size() * sizeof(Type), 64)),
@@ -56,6 +76,9 @@ Storage::Storage(std::span<const std::uint32_t> componentSizes, std::size_t root
   Head().used = static_cast<std::uint32_t>(RoundUp(_root + rootSize, 64));
   Head().nothing = AllocateBlock(16);
   EnlargeTables();
+  _detached.reserve(kUsualWaste);
+  _discarded.reserve(kUsualWaste);
+  _walks.reserve(kUsualWalkWords);
 }
 
 Storage::~Storage() { std::free(_memory); }
@@ -65,7 +88,9 @@ void Storage::CopyFrom(const Storage& other) {
 }
 
 void Storage::SetBytes(std::span<const std::byte> bytes) {
-  if (bytes.size() < _root || bytes.size() > kMemorySize) throw FormatException("This is no frame.");
+  Header head{};
+  if (bytes.size() > _root && bytes.size() <= kMemorySize) std::memcpy(&head, bytes.data(), sizeof(head));
+  if (head.used == 0 || head.used != bytes.size()) throw FormatException("This is no frame.");
   const auto used = Head().used;
   std::memcpy(_memory, bytes.data(), bytes.size());
   // What isn't in use yet is always zero: the next block that is taken from there must be equal on every device.
@@ -330,17 +355,11 @@ Walk::Walk(const Storage& storage, std::span<const std::uint32_t> types, std::sp
       _types(types),
       _without(without),
       _begin(storage._walks.size()),
-      _wordCount((storage.EntityLimit() + 63) / 64) {
-  storage._walks.resize(_begin + static_cast<std::size_t>(_wordCount));
+      _wordCount(static_cast<std::size_t>(storage.EntityLimit() + 63) / 64),
+      _changesAtBegin(storage._changes) {
+  storage._walks.resize(_begin + _wordCount, ~std::uint64_t{0});
   ++storage._walkCount;
-  const auto bitsOf = [&](std::uint32_t type) { return storage.At<std::uint64_t>(storage.Types()[type].bits); };
-  auto* const matches = storage._walks.data() + _begin;
-  const auto* const doomed = storage.At<std::uint64_t>(storage.Head().doomed);
-  for (std::int32_t i = 0; i < _wordCount; ++i) matches[i] = ~doomed[i];
-  for (const auto type : types)
-    for (std::int32_t i = 0; i < _wordCount; ++i) matches[i] &= bitsOf(type)[i];
-  for (const auto type : without)
-    for (std::int32_t i = 0; i < _wordCount; ++i) matches[i] &= ~bitsOf(type)[i];
+  KeepMatching(0, std::span(storage._walks).subspan(_begin));
 }
 
 Walk::~Walk() {
@@ -348,10 +367,24 @@ Walk::~Walk() {
   --_storage._walkCount;
 }
 
-bool Walk::StillMatches(std::int32_t index) const {
-  const auto has = [&](std::uint32_t type) { return _storage.HasType(type, index); };
-  return !_storage.Bit(_storage.Head().doomed, index) && std::all_of(_types.begin(), _types.end(), has) &&
-         std::none_of(_without.begin(), _without.end(), has);
+Walk::Word Walk::Next(std::size_t first, std::uint64_t open) const {
+  const auto* const noted = _storage._walks.data() + _begin;
+  for (auto word = first / 64; word < _wordCount; ++word, open = ~std::uint64_t{0}) {
+    auto bits = noted[word] & open;
+    if (bits != 0 && _storage._changes != _changesAtBegin) KeepMatching(word, {&bits, 1});
+    if (bits != 0) return {word * 64, bits};
+  }
+  return {0, 0};
+}
+
+void Walk::KeepMatching(std::size_t firstWord, std::span<std::uint64_t> words) const {
+  const auto keep = [&](Offset table, std::uint64_t inverted) {
+    const auto* bits = _storage.At<std::uint64_t>(table) + firstWord;
+    for (auto& word : words) word &= *bits++ ^ inverted;
+  };
+  keep(_storage.Head().doomed, ~std::uint64_t{0});
+  for (const auto type : _types) keep(_storage.Types()[type].bits, 0);
+  for (const auto type : _without) keep(_storage.Types()[type].bits, ~std::uint64_t{0});
 }
 
 }  // namespace game::lockstep::detail

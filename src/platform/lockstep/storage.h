@@ -32,6 +32,9 @@ struct CollectionHandle {
   friend bool operator==(const CollectionHandle&, const CollectionHandle&) = default;
 };
 
+// Of the bytes of a storage, wherever they lie.
+std::uint64_t ChecksumOf(std::span<const std::byte> bytes, std::int32_t seed);
+
 class Storage {
  public:
   // Component types are numbered from 1; `componentSizes` begins with a 0 for type 0, which no entity has. The root is
@@ -167,23 +170,33 @@ class Walk {
   Walk(const Walk&) = delete;
   Walk& operator=(const Walk&) = delete;
 
-  // 64 entities a word.
-  std::int32_t WordCount() const { return _wordCount; }
-  std::uint64_t Word(std::int32_t word) const { return _storage._walks[_begin + static_cast<std::size_t>(word)]; }
+  struct Word {
+    std::size_t first;   // a multiple of 64
+    std::uint64_t bits;  // for the entities from this index on; none behind the last word
+  };
+  // The next word with noted entities that still match. Of the one that begins with `first`, only the `open` bits
+  // count.
+  Word Next(std::size_t first, std::uint64_t open) const;
+  // That word without a search; none where something has changed since the walk began.
+  std::uint64_t CertainMatches(std::size_t first) const {
+    return first / 64 < _wordCount && Changes() == _changesAtBegin ? _storage._walks[_begin + first / 64] : 0;
+  }
 
-  // While this number stays, all noted entities still match, and tables don't move.
-  std::uint32_t Changes() const { return _storage._changes; }
-  bool StillMatches(std::int32_t index) const;
+  // While this number stays, what matched still does, and tables don't move.
+  const std::uint32_t& Changes() const { return _storage._changes; }
   std::byte* Memory() const { return _storage._memory; }
   const std::int32_t* Versions() const { return _storage.At<std::int32_t>(_storage.Head().versions); }
   const Offset* Slots(std::uint32_t type) const { return _storage.At<Offset>(_storage.Types()[type].slots); }
 
  private:
+  void KeepMatching(std::size_t firstWord, std::span<std::uint64_t> words) const;
+
   const Storage& _storage;
   const std::span<const std::uint32_t> _types;
   const std::span<const std::uint32_t> _without;
   const std::size_t _begin;
-  const std::int32_t _wordCount;
+  const std::size_t _wordCount;
+  const std::uint32_t _changesAtBegin;
 };
 
 }  // namespace game::lockstep::detail

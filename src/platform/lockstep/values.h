@@ -23,6 +23,8 @@ struct EntityRef {
   friend constexpr bool operator==(EntityRef, EntityRef) = default;
 };
 
+constexpr std::int32_t kMostPlayers = 64;
+
 // Names a player of the battle; one made by itself names none.
 class PlayerRef {
  public:

@@ -117,7 +117,7 @@ TEST_F(ModelTest, EveryComponentSurvivesASnapshot) {
   Simulation other(_rules, {});
   Frame restored(other);
   other.Load(restored, _simulation.Save(_frame));
-  EXPECT_EQ(restored.Checksum(), _frame.Checksum());
+  EXPECT_EQ(restored.CalculateChecksum(), _frame.CalculateChecksum());
   EXPECT_EQ(CompareDumps(DumpFrame(_frame), DumpFrame(restored)), "");
   EXPECT_THAT(DumpFrame(restored), ::testing::HasSubstr(R"("damageById":{"7":"1.5"})"));
 }

@@ -46,7 +46,7 @@ TEST(MarchTest, UnitsComeToWhereTheyAreSent) {
   Frame restored(other);
   other.Load(restored, saved);
   while (restored.Number() < 1000) other.Advance(restored);
-  EXPECT_EQ(restored.Checksum(), frame.Checksum());
+  EXPECT_EQ(restored.CalculateChecksum(), frame.CalculateChecksum());
 }
 
 // Walls that leave a gap at their left and right ends in turn.
