@@ -49,6 +49,7 @@ class PopupTweenAnimation final : public Component {
   float _showTime = 0.3f;  // seconds
   float _hideTime = 0.15f;
   Tween _running;
+  int _turn = 0;  // counts shows and hides
 };
 
 // Lets the elements of a screen appear one after another.

@@ -15,6 +15,7 @@
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/ui_classes.h"
+#include "ui/widgets/animator_behaviours.h"
 #include "ui/widgets/appearance.h"
 #include "ui/widgets/dropdown_list.h"
 #include "ui/widgets/fun_image.h"
@@ -24,6 +25,7 @@
 #include "ui/widgets/placement.h"
 #include "ui/widgets/press.h"
 #include "ui/widgets/progress_bars.h"
+#include "ui/widgets/random_text_looper.h"
 #include "ui/widgets/small_widgets.h"
 #include "ui/widgets/sounds.h"
 #include "ui/widgets/tabs.h"
@@ -671,7 +673,55 @@ TEST_F(WidgetsTest, PanelsEndAsTheyWereAskedForLast) {
   EXPECT_EQ(hide.Status(), TaskStatus::Succeeded);
   EXPECT_EQ(popup->GetComponentInChildren<CanvasGroup>()->Alpha(), 0);
   popup->Show(true).Forget();
-  EXPECT_THAT(log, ElementsAre("hidden", "shown"));
+  EXPECT_THAT(std::exchange(log, {}), ElementsAre("hidden", "shown"));
+
+  // Also when it is overtaken between its last step and its event.
+  popup->Hide(false).Forget();
+  Frame(0.2f);
+  popup->Show(true).Forget();
+  Frame();
+  EXPECT_THAT(log, ElementsAre("shown"));
+}
+
+TEST_F(WidgetsTest, HintsTakeTurns) {
+  const auto looper = Load<RandomTextLooper>(R"({ "Label": {}, "LocalizedText": {}, "RandomTextLooper": {
+    "_localizationTarget": ".", "_showTime": 5, "_localizations": [{ "key": "a" }, { "key": "b" }, { "key": "c" }] } })");
+  const auto after = [&](int seconds) {
+    for (int i = 0; i < seconds * 4; ++i) Frame(0.25f);
+    return looper->GetComponent<LocalizedText>()->Term();
+  };
+  const auto first = after(0);
+  EXPECT_EQ(after(5), first);
+  looper->AddHintAsNext("urgent", 2);
+  EXPECT_EQ(after(7), "urgent");
+  EXPECT_THAT((std::vector{first, after(1), after(5)}), ::testing::UnorderedElementsAre("a", "b", "c"));
+}
+
+TEST_F(WidgetsTest, AnimationsKeepTheirTimes) {
+  const auto flash = Load<BlendOpacityAnimation>(R"({ "FunImage": {}, "BlendOpacityAnimation": { "_resetTime": 2 } })");
+  const auto notice = Load<Animator>(R"({ "Animator": {} })");
+  notice->AddBehaviour("Show", New<NotificationShowStateBehaviour>("Hide", 5, 0.5f));
+  const auto list = Make<InfiniteScrollRect>();
+  const auto content = list->ScrollRect()->Content();
+  list->ScrollRect()->SetEnabled(false);
+  list->InitializeContentSize(20, 0, 100, 100);
+  const struct {
+    const char* what;
+    std::function<void()> begin;
+    std::function<bool()> isOver;
+    int frames;  // of a quarter of a second
+  } cases[] = {
+      {"flash", [&] { flash->Animate(), flash->Animate(); }, [&] { return flash->GetComponent<FunImage>()->BlendOpacity() == 0; }, 12},
+      {"notice", [&] { notice->Play("Show"), Frame(0); }, [&] { return notice->State() == "Hide"; }, 18},
+      {"scroll", [&] { UIUtils::ScrollToRoutine(7, list->ScrollRect(), list, 1, 0, 0).Forget(); },
+       [&] { return content->AnchoredPosition() == Vector2{-700, 0}; }, 4},
+  };
+  for (const auto& one : cases) {
+    one.begin();
+    int frames = 0;
+    for (; frames < 100 && !one.isOver(); ++frames) Frame(0.25f);
+    EXPECT_EQ(frames, one.frames) << one.what;
+  }
 }
 
 TEST_F(WidgetsTest, MasksFollowTheirImages) {
