@@ -6,7 +6,6 @@
 
 #include "framework/utils/bool_expression.h"
 #include "framework/utils/display_text.h"
-#include "framework/utils/max_by.h"
 #include "framework/utils/ordered_set.h"
 #include "platform/core/random.h"
 
@@ -128,12 +127,6 @@ TEST(RandomTest, DrawsFromTheWholeRangeAndRepeatsWithItsSeed) {
   const std::vector<int> none;
   EXPECT_THROW(Random::ElementOf(none), IndexOutOfRangeException);
   for (int i = 0; i < 1'000; ++i) EXPECT_NE(GetRandomPlayerName("Player7"), "Player7");
-}
-
-TEST(MaxByTest, TheFirstOfTheGreatestWins) {
-  const auto size = [](const std::string& text) { return text.size(); };
-  EXPECT_EQ(MaxBy(std::vector<std::string>{"one", "three", "seven"}, size), "three");
-  EXPECT_EQ(MaxBy(std::vector<std::string>(), size), "");
 }
 
 }  // namespace
