@@ -2,6 +2,8 @@
 
 #include <map>
 #include <nlohmann/json.hpp>
+#include <set>
+#include <vector>
 
 #include "battle/battle_settings.h"
 #include "platform/core/errors.h"
@@ -32,38 +34,76 @@ const std::string* FindBase(const Json& json) {
   return base == json.end() ? nullptr : base->get_ptr<const std::string*>();
 }
 
+// The text that has this number as the name of an asset.
+std::string FindName(Json& json, std::uint64_t id) {
+  std::string name;
+  VisitTexts(json, [&](const std::string& text) {
+    if (AssetIdOf(text) == id) name = text;
+  });
+  return name;
+}
+
 class Documents {
  public:
   explicit Documents(const std::filesystem::path& content) {
     for (const auto& entry : std::filesystem::recursive_directory_iterator(content / kFolder)) {
       if (entry.path().extension() != ".json") continue;
       const auto path = entry.path().lexically_relative(content).replace_extension().generic_string();
-      Guard(path, [&] { _files[path] = ParseJson(ReadFile(entry.path())); });
+      Guard(path, [&] { _files[path] = ParseFile(entry.path()); });
     }
     for (const auto& [path, file] : _files) Guard(path, [&] { TakeApart(path, Complete(file)); });
   }
 
   void LoadInto(AssetDatabase& assets) {
+    std::vector<std::pair<const Asset*, Json>> loaded;
     for (const auto& [path, asset] : _assets)
-      Guard("", [&] {
+      Guard(path, [&] {
         auto complete = Complete(asset, true);
-        VisitTexts(complete, [&](const std::string& text) {
-          if (text.starts_with(kFolder) && !_assets.contains(text))
-            _mistakes += Format("{0}: There is no asset \"{1}\".\n", path, text);
-        });
-        assets.Load(path, complete.dump());
+        loaded.emplace_back(&assets.Load(path, complete.dump()), std::move(complete));
       });
-    if (!_mistakes.empty()) throw FormatException(_mistakes);
+    for (auto& [asset, json] : loaded) CheckReferences(assets, *asset, json);
+    if (_mistakes.empty()) return;
+    std::string text;
+    for (const auto& mistake : _mistakes) text += (text.empty() ? "" : "\n") + mistake;
+    throw FormatException(text);
   }
 
  private:
   template <class Function>
-  void Guard(const std::string& place, Function function) {
+  void Guard(const std::string& path, Function function) {
     try {
       function();
     } catch (const std::exception& error) {
-      _mistakes += Format(place.empty() ? "{1}\n" : "{0}: {1}\n", place, error.what());
+      std::string_view text = error.what();
+      if (text.starts_with(path + ": ")) text.remove_prefix(path.size() + 2);
+      Note(path, text);
     }
+  }
+
+  // Under the name of the file, and of the record where the path is that of one.
+  void Note(const std::string& path, std::string_view mistake) {
+    const auto file = _fileOfRecord.find(path);
+    _mistakes.insert(file == _fileOfRecord.end()
+                         ? Format("{0}.json: {1}", path, mistake)
+                         : Format("{0}.json: {1}: {2}", file->second, path.substr(file->second.size() + 1), mistake));
+    _broken.insert(path);
+  }
+
+  // What names a file or record that couldn't be read is no mistake of its own.
+  void CheckReferences(const AssetDatabase& assets, const Asset& asset, Json& json) {
+    for (const auto& [field, id, wantedType] : assets.FindBrokenReferences(asset)) {
+      const auto name = FindName(json, id);
+      if (assets.Find(id))
+        Note(asset.Path(), Format("{0}: \"{1}\" is no {2}.", field, name, wantedType));
+      else if (!_broken.contains(name) && !_broken.contains(name.substr(0, name.rfind('/'))))
+        Note(asset.Path(), Format("{0}: There is no asset \"{1}\".", field, name));
+    }
+  }
+
+  static Json ParseFile(const std::filesystem::path& path) {
+    auto json = ParseJson(ReadFile(path));
+    if (!json.is_object()) throw FormatException("A file holds one object.");
+    return json;
   }
 
   static const Json& Find(const std::map<std::string, Json>& all, const std::string& path) {
@@ -75,7 +115,7 @@ class Documents {
   // A file with all that it takes over from others.
   Json Complete(const Json& file, int depth = 0) const {
     const auto* const base = FindBase(file);
-    if (!base || !_files.contains(*base)) return file;
+    if (!base || (!_files.contains(*base) && file.contains("type"))) return file;
     if (depth > kMostBases) throw FormatException(Format("\"{0}\" takes itself over.", *base));
     auto own = file;
     own.erase(kBase);
@@ -94,7 +134,10 @@ class Documents {
       _assets[path] = std::move(file);
       return;
     }
-    for (auto& [key, asset] : file.items()) _assets[path + "/" + key] = std::move(asset);
+    for (auto& [key, asset] : file.items()) {
+      _assets[path + "/" + key] = std::move(asset);
+      _fileOfRecord[path + "/" + key] = path;
+    }
   }
 
   // An asset or a part of one, with what it and its parts take over from other assets.
@@ -112,9 +155,11 @@ class Documents {
     return whole;
   }
 
-  std::map<std::string, Json> _files;   // by path, as they are written
-  std::map<std::string, Json> _assets;  // likewise, with full names
-  std::string _mistakes;
+  std::map<std::string, Json> _files;                // by path, as they are written
+  std::map<std::string, Json> _assets;               // likewise, with full names
+  std::map<std::string, std::string> _fileOfRecord;  // of the assets that aren't a whole file
+  std::set<std::string> _broken;                     // files and assets with a mistake
+  std::set<std::string> _mistakes;
 };
 
 }  // namespace

@@ -11,8 +11,8 @@ namespace game::simulation {
 // "content" of the sources that this was built from.
 std::filesystem::path ContentFolder();
 
-// Reads all files below its folder "Battle". Raises one FormatException for all mistakes, which names the asset and the
-// field of each, names of assets that don't exist included.
+// Reads all files below its folder "Battle". Raises one FormatException for all mistakes, with a line for each that
+// names file, record and field. To name an asset that doesn't exist, or one of the wrong type, is a mistake too.
 std::shared_ptr<lockstep::AssetDatabase> LoadBattleContent(const std::filesystem::path& content = ContentFolder());
 
 }  // namespace game::simulation

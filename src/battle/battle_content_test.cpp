@@ -1,13 +1,14 @@
 #include "battle/battle_content.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include <fstream>
+#include <sstream>
 
-#include "battle/local_battle.h"
+#include "battle/battle_settings.h"
 #include "platform/core/errors.h"
-#include "platform/core/id_hash.h"
-#include "platform/lockstep/bit_stream.h"
+#include "platform/core/format.h"
 #include "simulation/combat/building_data.h"
 #include "simulation/skills/skill_data.h"
 #include "simulation/squads/recruit_config.h"
@@ -15,8 +16,7 @@
 namespace game::simulation {
 namespace {
 
-using ::testing::HasSubstr;
-using ::testing::IsEmpty;
+using ::testing::StartsWith;
 
 const std::shared_ptr<AssetDatabase>& Assets() {
   static const auto assets = LoadBattleContent();
@@ -49,86 +49,53 @@ TEST(BattleContentTest, KnowsWhatTheBackendOffers) {
     }
 }
 
-TEST(BattleContentTest, NamesAllMistakes) {
-  const auto folder = std::filesystem::path(::testing::TempDir()) / "content";
+TEST(BattleContentTest, NamesFileRecordAndFieldOfAllMistakes) {
+  const auto folder = std::filesystem::path(::testing::TempDir()) / Format("content{0}", getpid());
   std::filesystem::create_directories(folder / "Battle" / "Units");
-  const std::pair<const char*, const char*> files[] = {
-      {"Battle/Units/gun.json", R"({"Gun": {"type": "RifleData", "Damage": 5}, "Old": {"type": "RifleData"},
-          "Squad": {"type": "SquadData", "Units": ["./Nobody"]}})"},
+  const struct {
+    const char* file;
+    const char* json;
+    std::vector<const char*> mistakes;  // how they begin, behind the name of the file
+  } files[] = {
       {"Battle/Units/better_gun.json",
-       R"({"base": "Battle/Units/gun", "Gun": {"Damege": 6}, "Old": null, "Squad": null})"},
-      {"Battle/Units/circle.json", R"({"A": {"base": "./B"}, "B": {"base": "./A"}})"},
-      {"Battle/torn.json", R"({"type": )"},
+       R"({"base": "Battle/Units/gun", "Gun": {"Damege": 6}, "Old": null})",
+       {"Gun: There is no field Damege."}},
+      {"Battle/Units/circle.json", R"({"A": {"base": "./A"}})", {R"(A: "Battle/Units/circle/A" takes itself over.)"}},
+      {"Battle/Units/gun.json", R"({"Gun": {"type": "RifleData", "Damage": 5}, "Old": {"type": "RifleData"}})", {}},
+      {"Battle/Units/names.json",
+       R"({"Data": {"type": "SquadData", "Units": ["./Man", "./Nobody", "Man", "./Data", "Battle/torn/Man"]},
+           "Man": {"type": "EntityPrototype", "components": {"Damager": {"weaponSpawns": [
+               {"weaponAssetConf": "Battle/Units/gun/Gun"}, {"weaponAssetConf": "./Man"}]}}}})",
+       {R"(Data: Units: 1: There is no asset "Battle/Units/names/Nobody".)",
+        R"(Data: Units: 2: There is no asset "Man".)",
+        R"(Data: Units: 3: "Battle/Units/names/Data" is no EntityPrototype.)",
+        R"(Man: components: Damager: weaponSpawns: 1: weaponAssetConf: "Battle/Units/names/Man" is no WeaponData.)"}},
+      {"Battle/Units/orphan.json",
+       R"({"base": "Battle/Units/gum", "Gun": {}})",
+       {R"(There is no base "Battle/Units/gum".)"}},
+      {"Battle/Units/values.json",
+       R"({"A": {"type": "RifleData", "Damage": "much"}, "B": {"type": "SquadData", "UnitType": "Horse"},
+           "C": {"type": "Rifle"}, "D": 5, "E": {"base": "./F"}})",
+       {"A: Damage: ", "B: UnitType: ", R"(C: There is no type "Rifle".)", "D: An asset is an object with a type.",
+        R"(E: There is no base "Battle/Units/values/F".)"}},
+      {"Battle/list.json", "[]", {"A file holds one object."}},
+      {"Battle/single.json", R"({"type": "RifleData", "ClipAmmoMax": 1e30})", {"ClipAmmoMax: "}},
+      {"Battle/torn.json", R"({"Man": )", {""}},
   };
-  for (const auto& [path, json] : files) std::ofstream(folder / path) << json;
+  std::vector<::testing::Matcher<std::string>> expected;
+  for (const auto& [file, json, mistakes] : files) {
+    std::ofstream(folder / file) << json;
+    for (const auto* const mistake : mistakes) expected.push_back(StartsWith(Format("{0}: {1}", file, mistake)));
+  }
+  std::vector<std::string> lines;
   try {
     LoadBattleContent(folder);
-    FAIL();
   } catch (const FormatException& error) {
-    for (const auto* const mistake :
-         {"Battle/Units/gun/Squad: There is no asset \"Battle/Units/gun/Nobody\".",
-          "Battle/Units/better_gun/Gun: There is no field Damege.", "takes itself over", "Battle/torn: "})
-      EXPECT_THAT(error.what(), HasSubstr(mistake));
-    EXPECT_THAT(error.what(), ::testing::Not(HasSubstr("better_gun/Old")));
+    std::istringstream text(error.what());
+    for (std::string line; std::getline(text, line);) lines.push_back(line);
   }
+  EXPECT_THAT(lines, ::testing::ElementsAreArray(expected));
   std::filesystem::remove_all(folder);
-}
-
-// Nations in turn.
-std::vector<Participant> MakeParticipants(std::int32_t count, std::int32_t drills) {
-  const Collection collection(ContentFolder());
-  std::vector<Participant> participants;
-  for (std::int32_t i = 0; i < count; ++i) {
-    const char* const nation = i % 2 ? "usa" : "germany";
-    auto& participant = participants.emplace_back();
-    participant.setup = collection.MakePlayer(*Assets(), nation, collection.GeneralsOf(nation).back(),
-                                              static_cast<std::uint8_t>(i % 2 + 1));
-    participant.isDrill = i < drills;
-    participant.setup.activateBot = !participant.isDrill;
-  }
-  return participants;
-}
-
-struct LocalBattleTest : ::testing::Test {
-  std::vector<std::string> errors;
-  const Simulation::Log log = [this](Severity severity, const std::string& text) {
-    if (severity == Severity::Error) errors.push_back(text);
-  };
-  const std::shared_ptr<const BattleRules> rules = std::make_shared<const BattleRules>(Assets());
-};
-
-TEST_F(LocalBattleTest, IsTheSameTwice) {
-  for (const auto& [map, info] : BattleSettings::Of(*Assets()).maps) {
-    SCOPED_TRACE(map);
-    LocalBattle battle(rules, BattleSettings::Of(*Assets()).MakeConfig(map, 5),
-                       MakeParticipants(info.players, info.players / 2), log);
-    while (battle.State().Number() < 2000 && battle.Advance()) continue;
-    LocalBattle replay(rules, battle.Record(), log);
-    while (replay.Advance()) continue;
-    EXPECT_EQ(replay.State().CalculateChecksum(), battle.State().CalculateChecksum());
-    EXPECT_EQ(replay.State().Number(), battle.State().Number());
-    EXPECT_THAT(errors, IsEmpty());
-  }
-}
-
-TEST_F(LocalBattleTest, DrillsSendAllCommands) {
-  auto config = BattleSettings::Of(*Assets()).MakeConfig("Coastlane", 1);
-  config.isNewTutorial = true;
-  Coverage coverage;
-  LocalBattle battle(rules, config, MakeParticipants(2, 2), log);
-  battle.NoteIn(coverage);
-  while (battle.Advance()) ASSERT_LT(battle.State().GameTime(), 30 * 60);
-  EXPECT_EQ(battle.Reason(), DefeatReason::Surrender);
-  EXPECT_THAT(coverage.Missing(), ::testing::Not(::testing::Contains(::testing::StartsWith("Command"))));
-  EXPECT_THAT(coverage.Missing(), ::testing::Not(::testing::Contains("Unit appearing")));
-  EXPECT_THAT(errors, IsEmpty());
-}
-
-TEST_F(LocalBattleTest, BotsFightToTheEnd) {
-  LocalBattle battle(rules, BattleSettings::Of(*Assets()).MakeConfig("Coastlane", 1), MakeParticipants(2, 0), log);
-  while (battle.Advance()) ASSERT_LT(battle.State().GameTime(), 20 * 60);
-  EXPECT_NE(battle.Loser(), 0);
-  EXPECT_THAT(errors, IsEmpty());
 }
 
 }  // namespace

@@ -1,9 +1,10 @@
 // Which kinds of things battles have used, out of all that the rules know.
 #pragma once
 
-#include <set>
+#include <map>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/lockstep/event.h"
 #include "platform/lockstep/event_types.h"
@@ -24,13 +25,19 @@ class Coverage {
   // What no event tells: to be called now and then.
   void NoteState(const Frame& frame);
 
-  const std::set<std::string>& Missing() const { return _missing; }
+  // By group and kind: whether it was used.
+  using Kinds = std::map<std::string, std::map<std::string, bool>>;
+  const Kinds& All() const { return _kinds; }
+  std::vector<std::string> Missing() const;  // "Weapon RifleData"
 
  private:
-  void Use(std::string_view group, std::string_view kind);
-  void UseSkill(const SkillData& data);
+  void Use(const std::string& group, const std::string& kind);
+  void NoteSkill(const Frame& frame, const SkillData* data, EntityRef target);
+  void NoteBuffs(const Frame& frame);
+  void NotePassiveSkills(const Frame& frame);
 
-  std::set<std::string> _missing;  // "Weapon Rifle"
+  Kinds _kinds;
+  std::vector<EntityRef> _aimingMines;  // units whose weapon ends them: no event tells of its shot
 };
 
 }  // namespace game::simulation

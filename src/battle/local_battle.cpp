@@ -25,7 +25,7 @@ LocalBattle::LocalBattle(std::shared_ptr<const BattleRules> rules, const Runtime
                                  .kind = InputKind::PlayerData,
                                  .actor = i + 1,
                                  .bytes = ToBytes(participant.setup, kMostBytes)});
-    if (participant.isDrill) _drills.emplace_back(PlayerRef(i), config.Seed * 31 + i);
+    if (participant.isDrill) _drills.emplace_back(PlayerRef(i), config.Seed ^ (i + 1) << 24);
   }
 }
 
@@ -48,8 +48,8 @@ bool LocalBattle::Advance() {
     _loser = defeat.teamIdx;
     _reason = defeat.reason;
   });
-  if (_isReplay) return _frame.Number() < _recording.lastTick;
-  _recording.lastTick = _frame.Number();
+  if (_isReplay && _frame.Number() >= _recording.lastTick) return false;
+  if (!_isReplay) _recording.lastTick = _frame.Number();
   return _frame.Globals<Globals>().gameState < GameState::Ending;
 }
 

@@ -34,9 +34,10 @@ class LocalBattle {
   bool Advance();
 
   const Frame& State() const { return _frame; }
+  Frame& Stage() { return _frame; }  // to put things there by hand; the recording knows nothing of them
   std::size_t BytesOfState() const { return _simulation.Save(_frame).size(); }
   const Recording& Record() const { return _recording; }
-  std::int32_t Loser() const { return _loser; }  // a team; 0 while there is none
+  std::int32_t Winner() const { return _loser == 0 ? 0 : 3 - _loser; }  // of the two teams; 0 while there is none
   DefeatReason Reason() const { return _reason; }
 
   void MeasureSystems();

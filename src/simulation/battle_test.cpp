@@ -435,7 +435,7 @@ TEST(NeedTest, HoldsOrNot) {
   for (const auto& [json, holds] : cases)
     EXPECT_EQ(CheckNeed(battle.frame, FromJson<Need>(json), PlayerRef(0)), holds) << json;
 
-  EXPECT_TRUE(CheckNeeds(battle.frame, {}, NeedMode::Any, PlayerRef(0)));
+  EXPECT_TRUE(CheckNeed(battle.frame, {}, NeedMode::Any, PlayerRef(0)));
   EXPECT_THROW(CheckNeed(battle.frame, FromJson<Need>(R"({"needType": "SquadCreated", "tier": 2})"), PlayerRef(0)),
                NotImplementedException);
 }

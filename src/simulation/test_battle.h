@@ -93,7 +93,7 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
           "headquartersInfo": {"headquartersRef": "Buildings/Base", "hqPillboxRef": "Buildings/Bunker"}})"},
       {"Skills/Barrage", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "barrage"}, "duration": 2,
           "period": 1, "targetType": "Aim", "projectileInfo": {"projectile": "Skills/Barrage/Shell", "damage": 5},
-          "Zone": {"form": "Circle", "radius": 9}})"},
+          "Zone": {"Field": "CIRCLE", "Circle": {"radius": 9}}})"},
       {"Skills/Barrage/Shell", R"({"type": "EntityPrototype", "components": {"Projectile": {}}})"},
       {"Skills", R"({"type": "SkillsContainer", "info": [{"skillConnector": {"id": "barrage"},
           "refSkillData": "Skills/Barrage"}]})"},

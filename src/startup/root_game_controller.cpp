@@ -4,7 +4,8 @@
 #include "framework/services/corrected_time.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "startup/connection.h"
-#include "startup/stand_ins.h"
+#include "ui/routes/battle_states.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/widgets/shader_time.h"
 #include "ui/windows/ui_input_controller.h"
 
@@ -24,8 +25,8 @@ Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesP
   RunForever<UpdateBootTimeController, UIInputController, GlobalShaderTimeUpdateController, ServerErrorController,
              LegacyControllerRunnerController>(children, _objectResolver);
 
-  const auto first =
-      payload.isLobby ? GoTo<RootLobbyState>(_objectResolver, {}) : GoTo<RootBattleState>(_objectResolver);
+  const auto first = payload.isLobby ? GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default)
+                                     : GoTo<IRootBattleState>(_objectResolver);
   _stateMachineRunner = Create<StateMachineController>(children, _objectResolver);
   co_await (*_stateMachineRunner)->Initialize(token);
   co_await _stateMachineRunner->Start(StateMachinePayload(first), token);

@@ -30,11 +30,10 @@
 #include "startup/views/view_loader.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screens.h"
 #include "ui/states/background.h"
-#include "ui/states/legacy_state_switcher.h"
 #include "ui/widgets/shader_time.h"
-#include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
 
@@ -71,7 +70,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   PoolingInstaller::RegisterDefaultPoolStrategy(builder);
   RegisterControllersTreePackage(builder);
   RegisterBackground(builder);
-  builder.Register<LegacyStateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterLegacyStateSwitcher(builder);
   RegisterLoggers(builder);
   RegisterApplicationLifecycleNotifier(builder);
   RegisterFeatureFlags(builder);
@@ -91,7 +90,6 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterDeviceInfo(builder);
   RegisterTimeService(builder);
-  builder.Register<UpdateFontsOnLanguageChangeFacade>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterDataStorage(builder);
   RegisterCachedConfig(builder);
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();

@@ -1,24 +1,20 @@
 // What the client makes do with until its features are there. Each part goes when the real one comes.
 #pragma once
 
-#include <memory>
-#include <utility>
-
-#include "framework/state_machine/state_machine.h"
 #include "platform/scene/component.h"
+#include "ui/routes/battle_states.h"
+#include "ui/routes/lobby_states.h"
 
 namespace game {
 
 class Label;
 
-struct RootLobbyStatePayload {};
-
 // Both show an empty screen with the client's version.
-class RootLobbyState final : public Implements<IStateController<RootLobbyStatePayload>> {
+class RootLobbyState final : public Implements<IRootLobbyState> {
  public:
   Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
 };
-class RootBattleState final : public Implements<IStateController<>> {
+class RootBattleState final : public Implements<IRootBattleState> {
  public:
   Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
 };

@@ -61,7 +61,7 @@ std::string GetRandomPlayerName(std::string_view playerName) {
   constexpr int kLimits[] = {1'000, 10'000, 100'000};
   std::string name;
   do {
-    name = Format("Player{0}", Random::Between(0, Random::ElementOf(kLimits)));
+    name = Format("Player{0}", Random::Between(0, GetRandom(kLimits)));
   } while (name == playerName);
   return name;
 }

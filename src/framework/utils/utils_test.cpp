@@ -125,7 +125,7 @@ TEST(RandomTest, DrawsFromTheWholeRangeAndRepeatsWithItsSeed) {
   EXPECT_THAT(draw(), ::testing::Each(::testing::Gt(200)));
   EXPECT_EQ(draw(), draw());
   const std::vector<int> none;
-  EXPECT_THROW(Random::ElementOf(none), IndexOutOfRangeException);
+  EXPECT_THROW(GetRandom(none), IndexOutOfRangeException);
   for (int i = 0; i < 1'000; ++i) EXPECT_NE(GetRandomPlayerName("Player7"), "Player7");
 }
 

@@ -1,7 +1,6 @@
 #include "platform/core/cancellation.h"
 
 #include <algorithm>
-#include <atomic>
 #include <utility>
 #include <vector>
 
@@ -9,18 +8,6 @@
 #include "platform/core/main_thread.h"
 
 namespace game {
-
-namespace detail {
-
-struct CancellationState {
-  std::atomic<bool> cancelled = false;
-  bool disposed = false;
-  int lastId = 0;
-  std::vector<std::pair<int, std::function<void()>>> callbacks;
-};
-
-}  // namespace detail
-
 namespace {
 
 void CancelState(const std::shared_ptr<detail::CancellationState>& state) {
@@ -65,8 +52,6 @@ void CancellationTokenSource::Dispose() {
   _state->disposed = true;
   _state->callbacks.clear();
 }
-
-bool CancellationToken::IsStateCancelled() const { return _state->cancelled; }
 
 void CancellationToken::ThrowIfCancelled() const {
   if (IsCancelled()) throw OperationCancelledException();

@@ -1,8 +1,11 @@
 // Cooperative cancellation.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "platform/core/subscription.h"
 
@@ -11,8 +14,15 @@ namespace game {
 class CancellationToken;
 
 namespace detail {
-struct CancellationState;
-}
+
+struct CancellationState {
+  std::atomic<bool> cancelled = false;
+  bool disposed = false;
+  int lastId = 0;
+  std::vector<std::pair<int, std::function<void()>>> callbacks;
+};
+
+}  // namespace detail
 
 // Cancels the tokens that it gives out, once.
 class CancellationTokenSource final {
@@ -46,7 +56,7 @@ class CancellationToken {
   CancellationToken() = default;
 
   bool CanBeCancelled() const { return _state != nullptr; }
-  bool IsCancelled() const { return _state && IsStateCancelled(); }
+  bool IsCancelled() const { return _state && _state->cancelled; }
   void ThrowIfCancelled() const;
 
   // Calls back on cancellation for as long as the subscription lives; at once when the token is already cancelled.
@@ -57,7 +67,6 @@ class CancellationToken {
  private:
   friend class CancellationTokenSource;
   explicit CancellationToken(std::shared_ptr<detail::CancellationState> state) : _state(std::move(state)) {}
-  bool IsStateCancelled() const;
 
   std::shared_ptr<detail::CancellationState> _state;
 };

@@ -1,7 +1,6 @@
 // Chance, for what is chosen and shown outside the simulation.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <iterator>
 #include <limits>
@@ -19,16 +18,17 @@ class Random {
   static int Between(int first, int end);             // `end` is never drawn
   static float Between(float lowest, float highest);  // both may be drawn
 
-  template <class List>
-  static auto& ElementOf(List& list) {
-    if (std::empty(list)) throw IndexOutOfRangeException("There is nothing to choose from.");
-    return list[static_cast<std::size_t>(Between(0, static_cast<int>(std::size(list))))];
-  }
-
   using result_type = std::uint32_t;
   static constexpr result_type min() { return 0; }
   static constexpr result_type max() { return std::numeric_limits<result_type>::max(); }
   result_type operator()() const;
 };
+
+// Any one element of the list.
+template <class List>
+auto& GetRandom(List& list) {
+  if (std::empty(list)) throw IndexOutOfRangeException("There is nothing to choose from.");
+  return *std::next(std::begin(list), Random::Between(0, static_cast<int>(std::size(list))));
+}
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "platform/lockstep/asset.h"
 
 #include <algorithm>
+#include <cstring>
 #include <mutex>
 #include <nlohmann/json.hpp>
 #include <typeindex>
@@ -33,6 +34,29 @@ std::size_t NumberOfClass(const Asset& asset, std::size_t most) {
   if (found == s_types.end()) s_types.emplace_back(typeid(asset));
   return number;
 }
+
+// Calls back for each plain value at any depth, with the names of the fields that lead to it.
+class ValueWalk final : public Fields {
+ public:
+  using Visitor = std::function<void(const std::string& place, const void* value, const FieldType& type)>;
+  explicit ValueWalk(Visitor visit) : _visit(std::move(visit)) {}
+
+ private:
+  void Field(const char* name, void* value, const FieldType& type) override {
+    const auto outer = _place.size();
+    if (*name) _place += _place.empty() ? name : Format(": {0}", name);
+    if (type.kind == FieldKind::Value) _visit(_place, value, type);
+    if (type.kind == FieldKind::Record) type.visit(value, *this);
+    for (std::size_t i = 0; type.element && i < type.count(value); ++i) {
+      const auto key = type.keyAt ? type.keyAt(value, i) : type.kind == FieldKind::List ? std::to_string(i) : "";
+      Field(key.c_str(), type.at(value, i), type.element());
+    }
+    _place.resize(outer);
+  }
+
+  const Visitor _visit;
+  std::string _place;
+};
 
 }  // namespace
 
@@ -111,6 +135,20 @@ const Asset& AssetDatabase::Load(std::string path, std::string_view json) {
   } catch (const FormatException& error) {
     throw FormatException(Format("{0}: {1}", path, error.Message()));
   }
+}
+
+std::vector<AssetDatabase::BrokenReference> AssetDatabase::FindBrokenReferences(const Asset& asset) const {
+  std::vector<BrokenReference> broken;
+  ValueWalk walk([&](const std::string& place, const void* value, const FieldType& type) {
+    const auto reference = std::ranges::find(_references, &type, [](const auto& known) { return &known.field(); });
+    if (reference == _references.end()) return;
+    std::uint64_t id = 0;
+    std::memcpy(&id, value, sizeof(id));
+    if (id != 0 && !reference->fits(Find(id))) broken.push_back({place, id, reference->name});
+  });
+  const auto type = std::ranges::find_if(_types, [&](const Type& known) { return *known.type == typeid(asset); });
+  if (type != _types.end()) walk("", const_cast<void*>(dynamic_cast<const void*>(&asset)), type->fields());
+  return broken;
 }
 
 }  // namespace game::lockstep

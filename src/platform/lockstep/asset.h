@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <typeinfo>
 #include <vector>
 
 namespace game {
@@ -97,12 +98,28 @@ class AssetDatabase {
   // The arguments go to the constructor of each.
   template <class T, class... Arguments>
   void AddType(std::string name, Arguments... arguments) {
-    _types.push_back({std::move(name), &FieldTypeOf<T>, [arguments...] {
+    AddBaseType<T>(name);
+    _types.push_back({std::move(name), &typeid(T), &FieldTypeOf<T>, [arguments...] {
                         auto asset = std::make_unique<T>(arguments...);
                         void* const fields = asset.get();
                         return Made{std::move(asset), fields};
                       }});
   }
+  // A class that fields name, while data makes only what derives from it.
+  template <class T>
+  void AddBaseType(std::string name) {
+    _references.push_back(
+        {std::move(name), &FieldTypeOf<AssetRef<T>>, [](const Asset* asset) { return AssetAs<T>(asset) != nullptr; }});
+  }
+
+  // A field that names no asset, or one of another class.
+  struct BrokenReference {
+    std::string field;  // with those that it lies in: "Units: 2"
+    std::uint64_t id;
+    std::string wantedType;
+  };
+  // Of a loaded asset, once all others are there.
+  std::vector<BrokenReference> FindBrokenReferences(const Asset& asset) const;
 
  private:
   struct Made {
@@ -111,14 +128,21 @@ class AssetDatabase {
   };
   struct Type {
     std::string name;
+    const std::type_info* type;
     const FieldType& (*fields)();
     std::function<Made()> make;
+  };
+  struct ReferenceType {
+    std::string name;
+    const FieldType& (*field)();
+    bool (*fits)(const Asset* asset);
   };
 
   std::size_t PlaceOf(std::uint64_t id) const;
   void Insert(std::unique_ptr<Asset> asset);
 
   std::vector<Type> _types;
+  std::vector<ReferenceType> _references;
   std::vector<std::unique_ptr<Asset>> _assets;  // each at its number or, where that is taken, behind it
   std::size_t _count = 0;
 };

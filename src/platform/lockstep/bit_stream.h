@@ -15,10 +15,13 @@
 
 namespace game::lockstep {
 
+// Of a record or a command that a peer sends.
+inline constexpr std::size_t kMostRecordBytes = 8192;
+
 class BitStream {
  public:
   // Writes; raises an error when the record needs more bytes.
-  explicit BitStream(std::size_t capacity = 8192);
+  explicit BitStream(std::size_t capacity = kMostRecordBytes);
   // Reads what a peer sent: raises a FormatException when it ends early or holds a length that can't be.
   explicit BitStream(std::span<const std::uint8_t> bytes);
 
@@ -48,7 +51,7 @@ class BitStream {
 };
 
 template <class T>
-std::vector<std::uint8_t> ToBytes(const T& record, std::size_t capacity = 8192) {
+std::vector<std::uint8_t> ToBytes(const T& record, std::size_t capacity = kMostRecordBytes) {
   BitStream stream(capacity);
   stream.Serialize(const_cast<T&>(record));  // writing doesn't change it
   return stream.Written();

@@ -19,6 +19,7 @@ std::vector<std::uint8_t> CommandTypes::Write(const Command& command) const {
 }
 
 std::unique_ptr<Command> CommandTypes::Read(std::span<const std::uint8_t> bytes) const {
+  if (bytes.size() > kMostRecordBytes) return nullptr;
   try {
     BitStream stream(bytes);
     std::uint64_t number = 0;

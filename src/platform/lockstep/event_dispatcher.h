@@ -16,11 +16,12 @@ class EventTypes;
 class Session;
 
 // Serves all sessions of the process, also those that don't exist yet: a listener tells them apart by the session that
-// the event names. Main thread only.
+// the event names. A listener that throws is reported to UnobservedErrors, and the battle goes on. Main thread only.
 class EventDispatcher : public Object {
  public:
   Event<Session&> started;    // a battle begins, or goes on from a snapshot
   Event<Session&> resynced;   // a running one was set to another state
+  Event<Session&> advanced;   // after each tick, before its events
   Event<Session&> simulated;  // after each tick and its events
   Event<Session&> updated;    // once a rendered frame
   Event<Session&> destroyed;

@@ -171,7 +171,7 @@ const Asset* Frame::FindAsset(std::uint64_t id) const { return _simulation.GameR
 std::span<const Frame::Handler> Frame::HandlersOf(std::uint32_t typeIndex, Cast cast) const {
   auto& handlers = _simulation._signals[typeIndex];
   if (!handlers) {
-    handlers = std::make_unique<std::vector<Handler>>();
+    handlers.emplace(&_simulation._signalMemory);
     for (auto* const system : _simulation._systems)
       if (auto* const handler = cast(*system)) handlers->push_back({system, handler});
   }

@@ -4,6 +4,7 @@
 
 namespace game::lockstep {
 
+void EntityViewAsset::Visit(Fields& fields) { fields("address", address); }
 void View::Visit(Fields& fields) { fields("asset", asset); }
 void MapEntityLink::Visit(Fields& fields) { fields("number", number); }
 

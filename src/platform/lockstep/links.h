@@ -1,6 +1,9 @@
 // What ties entities to things outside the simulation.
 #pragma once
 
+#include <cstdint>
+#include <string>
+
 #include "platform/lockstep/asset.h"
 
 namespace game {
@@ -9,9 +12,15 @@ class Fields;
 
 namespace game::lockstep {
 
+// What shows an entity. A battle only passes it on; see platform/lockstep_view.
+struct EntityViewAsset : Asset {
+  std::string address;  // of a template with an EntityView
+  void Visit(Fields& fields);
+};
+
 // The entity is shown by a view made from this asset.
 struct View {
-  AssetRef<Asset> asset;
+  AssetRef<EntityViewAsset> asset;
   void Visit(Fields& fields);
 };
 

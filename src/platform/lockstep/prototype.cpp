@@ -107,7 +107,7 @@ void EntityPrototype::AddTo(Frame& frame, EntityRef entity, std::span<const Enti
 
 EntityRef Frame::Create(const EntityPrototype& prototype) {
   const auto entity = Create();
-  prototype.AddTo(*this, entity);
+  prototype.AddTo(*this, entity, {&entity, 1});
   return entity;
 }
 

@@ -3,7 +3,8 @@
 //   {"type": "EntityPrototype", "components": {"Unit": {"assetConf": "Units/Rifleman"}, "Selectable": {}}}
 //
 // Fields that the data doesn't name keep the value that the component has by itself. A collection is an array, a
-// dictionary an object; empty ones aren't allocated. A reference to another entity is its number on the map.
+// dictionary an object; empty ones aren't allocated. A reference to another entity is its number on the map; in a
+// prototype that stands on none, 1 is the entity itself.
 #pragma once
 
 #include <memory>
@@ -50,7 +51,7 @@ class EntityPrototype : public Asset {
   void Visit(Fields& fields);
 
   // Gives the components to an entity, in the order of their types; systems react to each.
-  void AddTo(Frame& frame, EntityRef entity, std::span<const EntityRef> map = {}) const;
+  void AddTo(Frame& frame, EntityRef entity, std::span<const EntityRef> map) const;
 
  private:
   struct Slot;

@@ -63,6 +63,9 @@ TEST_F(PrototypeTest, EntitiesOfAMapNameEachOther) {
   ASSERT_TRUE(circle);
   EXPECT_THAT(_frame.Resolve(*circle), ::testing::ElementsAre(entities[0], entities[1], EntityRef()));
   EXPECT_THAT(_log, ::testing::ElementsAre("Map/1 names entity 9, which isn't on the map."));
+
+  const auto alone = _frame.Create(Load("Alone", R"({"Bag": {"circles": {"1": []}}})"));
+  EXPECT_TRUE(_frame.Resolve(_frame.Get<test::Bag>(alone)->circles).Contains(alone));
 }
 
 TEST_F(PrototypeTest, RefusesDoublesAndUnknownTypes) {
@@ -72,6 +75,8 @@ TEST_F(PrototypeTest, RefusesDoublesAndUnknownTypes) {
   for (int i = 0; i < 500; ++i) Load("Many/" + std::to_string(i), "{}");
   for (int i = 0; i < 500; i += 2) _assets->Remove(AssetIdOf("Many/" + std::to_string(i)));
   for (int i = 0; i < 500; ++i) EXPECT_EQ(_assets->Find(AssetIdOf("Many/" + std::to_string(i))) != nullptr, i % 2 == 1);
+  EXPECT_EQ(_assets->All().size(), 251u);
+  EXPECT_TRUE(std::ranges::is_sorted(_assets->All(), {}, &Asset::Id));
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
 #include "platform/lockstep/session.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "platform/core/call_safely.h"
 
 namespace game::lockstep {
 namespace {
@@ -12,6 +15,10 @@ constexpr std::int32_t kPreviousLasts = 20;
 
 TimeSpan LengthOf(FP seconds) { return TimeSpan(seconds.raw * TimeSpan::period::den >> 16); }
 
+void Tell(const Event<Session&>& event, Session& session) {
+  CallSafely([&] { event.Raise(session); });
+}
+
 }  // namespace
 
 Session::Session(std::shared_ptr<const Rules> rules, std::shared_ptr<IInputSource> source,
@@ -22,28 +29,30 @@ Session::Session(std::shared_ptr<const Rules> rules, std::shared_ptr<IInputSourc
       _simulation(std::move(rules), _source->Start(), _options.log),
       _frame(_simulation) {
   if (!_options.snapshot.empty()) _frame.Deserialize(_options.snapshot);
-  _dispatcher->started.Raise(*this);
 }
 
-Session::~Session() { _dispatcher->destroyed.Raise(*this); }
+Session::~Session() {
+  if (_hasStarted) Tell(_dispatcher->destroyed, *this);
+}
 
 void Session::Update(TimeSpan elapsed) {
-  if (!_isPaused) {
-    const auto length = LengthOf(_frame.DeltaTime());
-    _sinceTick += elapsed;
-    for (int i = 0; i < kMostTicksAtOnce; ++i) {
-      const bool isLate = _source->LastTick() - _frame.Number() > kUsualLag;
-      if (_sinceTick < length && !isLate) break;
-      const auto inputs = _source->InputsOf(_frame.Number() + 1);
-      _isStalling = !inputs;
-      if (_isStalling) break;
-      _sinceTick = std::max(_sinceTick - length, TimeSpan());
-      Tick(*inputs);
-    }
-    _sinceTick = std::min(_sinceTick, length);  // time that couldn't be used is lost
+  if (!std::exchange(_hasStarted, true)) Tell(_dispatcher->started, *this);
+  const auto length = LengthOf(_frame.DeltaTime());
+  if (!_isPaused) _sinceTick += elapsed;
+  for (int i = 0; i < kMostTicksAtOnce && !_isPaused; ++i) {  // a listener may pause it
+    const bool isLate = _source->LastTick() - _frame.Number() > kUsualLag;
+    if (_sinceTick < length && !isLate) break;
+    const auto inputs = _source->InputsOf(_frame.Number() + 1);
+    _isStalling = !inputs;
+    if (_isStalling) break;
+    _sinceTick = std::max(_sinceTick - length, TimeSpan());
+    Tick(*inputs);
   }
-  _dispatcher->updated.Raise(*this);
+  _sinceTick = std::min(_sinceTick, length);  // time that couldn't be used is lost
+  Tell(_dispatcher->updated, *this);
 }
+
+FP Session::TickProgress() const { return Clamp01(FP(_sinceTick.count()) / LengthOf(_frame.DeltaTime()).count()); }
 
 void Session::Tick(std::span<const Input> inputs) {
   if (_keepsPrevious > 0) {
@@ -52,12 +61,14 @@ void Session::Tick(std::span<const Input> inputs) {
   }
   _simulation.Advance(_frame, inputs);
   if (const auto number = _frame.Number(); number % kChecksumInterval == 0)
-    _checksums[static_cast<std::size_t>(number / kChecksumInterval) % _checksums.size()] = _frame.CalculateChecksum();
+    _checksums[static_cast<std::size_t>(number / kChecksumInterval) % _checksums.size()] = {number,
+                                                                                            _frame.CalculateChecksum()};
+  Tell(_dispatcher->advanced, *this);
   _simulation.ForEachEvent([&](FrameEvent& event) {
     event.session = this;
     _dispatcher->Dispatch(event, _simulation.GameRules().events);
   });
-  _dispatcher->simulated.Raise(*this);
+  Tell(_dispatcher->simulated, *this);
 }
 
 const Frame& Session::PreviousFrame() {
@@ -75,16 +86,13 @@ void Session::SendCommand(PlayerRef player, const Command& command) {
 }
 
 void Session::Restore(std::span<const std::uint8_t> snapshot) {
-  _frame.Deserialize(snapshot);
-  _dispatcher->resynced.Raise(*this);
+  _simulation.Load(_frame, snapshot);
+  Tell(_dispatcher->resynced, *this);
 }
 
 std::optional<std::uint64_t> Session::ChecksumAt(std::int32_t tick) const {
-  const auto age = _frame.Number() - tick;
-  if (tick <= 0 || tick % kChecksumInterval != 0 || age < 0) return std::nullopt;
-  if (age / kChecksumInterval >= static_cast<std::int32_t>(_checksums.size())) return std::nullopt;
-  const auto checksum = _checksums[static_cast<std::size_t>(tick / kChecksumInterval) % _checksums.size()];
-  return checksum ? std::optional(checksum) : std::nullopt;
+  const auto known = std::ranges::find(_checksums, tick, &KnownChecksum::tick);
+  return tick > 0 && known != _checksums.end() ? std::optional(known->checksum) : std::nullopt;
 }
 
 }  // namespace game::lockstep

@@ -14,10 +14,12 @@
 
 namespace game::lockstep {
 
+enum class GameMode : std::uint8_t { Local, Multiplayer, Replay };
+
 struct SessionOptions {
   std::vector<PlayerRef> localPlayers;  // for whom this client decides
   std::vector<std::uint8_t> snapshot;   // where to go on; without one the battle begins
-  bool isReplay = false;
+  GameMode mode = GameMode::Local;
   Simulation::Log log;
 };
 
@@ -30,13 +32,14 @@ class Session final {
   Session& operator=(const Session&) = delete;
 
   // Runs the ticks that are due, and more of them while the battle is further than this client. To play faster or
-  // slower than life, pass more or less time.
+  // slower than life, pass more or less time. The first call tells listeners that the battle has started.
   void Update(TimeSpan elapsed);
-  TimeSpan SinceTick() const { return _sinceTick; }  // for views that move between ticks
+  FP TickProgress() const;  // from 0 to 1, for views that move between ticks
   bool IsPaused() const { return _isPaused; }
   void SetPaused(bool isPaused) { _isPaused = isPaused; }
   bool IsStalling() const { return _isStalling; }  // waits for the inputs of the next tick
-  bool IsReplay() const { return _options.isReplay; }
+  bool IsOnline() const { return _options.mode == GameMode::Multiplayer; }
+  bool IsReplay() const { return _options.mode == GameMode::Replay; }
 
   // What views read. Ticks run only when all their inputs are known, so the predicted frame is the verified one.
   const Frame& VerifiedFrame() const { return _frame; }
@@ -47,6 +50,7 @@ class Session final {
   const std::vector<PlayerRef>& LocalPlayers() const { return _options.localPlayers; }
   void SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data);
   void SendCommand(PlayerRef player, const Command& command);
+  void SendCommand(const Command& command) { SendCommand(LocalPlayers().at(0), command); }
 
   std::vector<std::uint8_t> Snapshot() const { return _frame.Serialize(SerializeMode::Raw); }
   void Restore(std::span<const std::uint8_t> snapshot);
@@ -54,6 +58,11 @@ class Session final {
   std::optional<std::uint64_t> ChecksumAt(std::int32_t tick) const;
 
  private:
+  struct KnownChecksum {
+    std::int32_t tick = 0;
+    std::uint64_t checksum = 0;
+  };
+
   void Tick(std::span<const Input> inputs);
 
   const std::shared_ptr<IInputSource> _source;
@@ -62,9 +71,10 @@ class Session final {
   Simulation _simulation;
   Frame _frame;
   std::unique_ptr<Frame> _previous;
-  std::int32_t _keepsPrevious = 0;  // ticks until nobody wants it any more
-  std::array<std::uint64_t, 32> _checksums{};
+  std::int32_t _keepsPrevious = 0;           // ticks until nobody wants it any more
+  std::array<KnownChecksum, 32> _checksums;  // newer ones take the places of the oldest
   TimeSpan _sinceTick{};
+  bool _hasStarted = false;
   bool _isPaused = false;
   bool _isStalling = false;
 };

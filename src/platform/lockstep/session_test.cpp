@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "platform/core/unobserved_errors.h"
 #include "platform/lockstep/distant_input_source.h"
 #include "platform/lockstep/dump.h"
 #include "platform/lockstep/test_game.h"
@@ -19,11 +20,11 @@ class SessionTest : public ::testing::Test {
  protected:
   std::unique_ptr<Session> Join(std::shared_ptr<IInputSource> source, int player,
                                 std::vector<std::uint8_t> snapshot = {}) {
-    return std::make_unique<Session>(
-        _rules, std::move(source), _dispatcher,
-        SessionOptions{{PlayerRef(player)}, std::move(snapshot), false, [](Severity, const std::string& text) {
-                         ADD_FAILURE() << text;
-                       }});
+    return std::make_unique<Session>(_rules, std::move(source), _dispatcher,
+                                     SessionOptions{{PlayerRef(player)},
+                                                    std::move(snapshot),
+                                                    GameMode::Local,
+                                                    [](Severity, const std::string& text) { ADD_FAILURE() << text; }});
   }
 
   static void Poke(Session& session, int strength) {
@@ -31,7 +32,7 @@ class SessionTest : public ::testing::Test {
     for (auto [entity, walker] : session.VerifiedFrame().Filter<test::Walker>()) poke.walkers.push_back(entity);
     poke.walkers.resize(std::min<std::size_t>(poke.walkers.size(), 20));
     poke.strength = strength;
-    session.SendCommand(session.LocalPlayers()[0], poke);
+    session.SendCommand(poke);
   }
 
   const std::shared_ptr<test::TestRules> _rules = std::make_shared<test::TestRules>();
@@ -83,6 +84,36 @@ TEST_F(SessionTest, AllClientsSeeTheSameBattle) {
   EXPECT_GT(compared, 400);
 }
 
+TEST_F(SessionTest, RecordingsHoldWhatWasSentAndNothingElse) {
+  const auto session = Join(_hub, 0);
+  const auto run = [&](int ticks) {
+    for (int i = 0; i < ticks; ++i) session->Update(kTick);
+  };
+  session->SendPlayerData(PlayerRef(0), ToBytes(test::Profile()));
+  run(10);
+  for (const int strength : {1, 2}) Poke(*session, strength);
+  run(10);
+  const auto size = ToBytes(_hub->Record()).size();
+  run(50);
+
+  EXPECT_EQ(ToBytes(_hub->Record()).size(), size) << "ticks in which nobody sends anything take no room";
+  EXPECT_EQ(_hub->Record().start.setup, test::StartWith(3).setup);
+  std::vector<std::pair<std::int32_t, InputKind>> recorded;
+  for (const auto& input : _hub->Record().inputs) recorded.emplace_back(input.tick, input.kind);
+  using enum InputKind;
+  EXPECT_THAT(recorded,
+              ::testing::ElementsAre(std::pair(1, PlayerData), std::pair(11, Command), std::pair(12, Command)));
+}
+
+// A checksum of another tick would look like a device that has come apart.
+TEST_F(SessionTest, KnowsChecksumsOfTheTicksThatItRan) {
+  const auto session = Join(_hub, 0);
+  for (int i = 0; i < 60; ++i) session->Update(kTick);
+  const auto checksum = session->VerifiedFrame().CalculateChecksum();
+  EXPECT_EQ(session->ChecksumAt(60), checksum);
+  for (const auto tick : {INT32_MIN, -60, 0, 59, 120, 60 + 32 * 60}) EXPECT_EQ(session->ChecksumAt(tick), std::nullopt);
+}
+
 TEST_F(SessionTest, PreviousFrameIsTheTickBefore) {
   const auto session = Join(_hub, 0);
   session->PreviousFrame();
@@ -97,11 +128,16 @@ TEST_F(SessionTest, EventsReachListenersOfTheirClassAndItsBases) {
   const auto base = _dispatcher->Subscribe<test::WalkerEvent>([&](const test::WalkerEvent& event) {
     heard.push_back("base " + std::to_string(event.session->VerifiedFrame().Number() - event.tick));
   });
-  const auto own = _dispatcher->Subscribe<test::EventOnGone>([&](const test::EventOnGone&) { heard.push_back("own"); });
+  const auto own = _dispatcher->Subscribe<test::EventOnGone>([&](const test::EventOnGone&) {
+    heard.push_back("own");
+    throw InvalidOperationException("A view's mistake.");
+  });
+  const auto handler = UnobservedErrors::SetHandler([&](const auto&) { heard.push_back("error"); });
   const auto session = Join(_hub, 0);
   while (heard.empty()) session->Update(kTick);
-  EXPECT_EQ(heard[0], "own");
-  EXPECT_EQ(heard[1], "base 0");
+  UnobservedErrors::SetHandler(handler);
+  heard.resize(3);
+  EXPECT_THAT(heard, ::testing::ElementsAre("own", "error", "base 0"));
 }
 
 }  // namespace

@@ -8,10 +8,6 @@
 namespace game::lockstep {
 namespace {
 
-// More than a tick needs, so that it asks for no memory.
-constexpr std::size_t kUsualEventWords = 16384;
-constexpr std::size_t kUsualRemovals = 64;
-
 std::int32_t CheckedPlayerCount(std::int32_t count, const Rules& rules) {
   if (count < 1 || count > rules.mostPlayers) throw ArgumentOutOfRangeException("playerCount");
   return count;
@@ -29,8 +25,6 @@ Simulation::Simulation(std::shared_ptr<const Rules> rules, const BattleStart& st
       _signals(detail::TypeCount()),
       _players(1),
       _commands(static_cast<std::size_t>(_playerCount)) {
-  _events.reserve(kUsualEventWords);
-  _removing.reserve(kUsualRemovals);
   AddSystems(_ownedSystems, nullptr);
   if (_systems.size() > kMostSystems) throw NotSupportedException("There are too many systems.");
   for (const auto& type : _rules->components.All()) {

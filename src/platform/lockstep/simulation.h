@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <memory_resource>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -11,6 +13,7 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/input.h"
 #include "platform/lockstep/rules.h"
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/snapshot.h"
 
 namespace game::lockstep {
@@ -78,14 +81,15 @@ class Simulation final {
   std::function<void(const System& system)> _onSystemRan;
   const Systems _ownedSystems;
 
+  std::pmr::monotonic_buffer_resource _signalMemory{32 << 10};  // a signal may be first raised late in a battle
   std::vector<System*> _systems;
-  std::vector<System*> _systemsByType;              // the first of each type index, once somebody looked for it
-  std::vector<Handlers> _onAdded, _onRemoved;       // by component type
-  std::vector<std::unique_ptr<Handlers>> _signals;  // by type index, made when first raised
+  std::vector<System*> _systemsByType;         // the first of each type index, once somebody looked for it
+  std::vector<Handlers> _onAdded, _onRemoved;  // by component type
+  std::vector<std::optional<std::pmr::vector<Frame::Handler>>> _signals;  // by type index, made when first raised
   std::vector<Player> _players;                     // all records ever taken in; frames name them by their place
   std::vector<std::unique_ptr<Command>> _commands;  // by player
-  std::vector<std::uint64_t> _events;               // each behind its size in bytes
-  std::vector<std::pair<std::uint32_t, std::int32_t>> _removing;  // types and entities whose removal is being told
+  Scratch<std::uint64_t, 16384> _events;            // each behind its size in bytes
+  Scratch<std::pair<std::uint32_t, std::int32_t>> _removing;  // types and entities whose removal is being told
 };
 
 }  // namespace game::lockstep

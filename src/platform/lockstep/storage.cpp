@@ -15,9 +15,6 @@ namespace {
 constexpr std::size_t kMemorySize = std::size_t{64} << 20;
 constexpr std::size_t kMostSlotBytes = 32 << 10;  // added to a component type at once
 constexpr std::int32_t kHole = -1;
-// More than a battle needs, so that its ticks ask for no memory.
-constexpr std::size_t kUsualWaste = 4096;
-constexpr std::size_t kUsualWalkWords = 2048;
 
 constexpr std::size_t RoundUp(std::size_t size, std::size_t unit) { return (size + unit - 1) / unit * unit; }
 
@@ -76,9 +73,6 @@ Storage::Storage(std::span<const std::uint32_t> componentSizes, std::size_t root
   Head().used = static_cast<std::uint32_t>(RoundUp(_root + rootSize, 64));
   Head().nothing = AllocateBlock(16);
   EnlargeTables();
-  _detached.reserve(kUsualWaste);
-  _discarded.reserve(kUsualWaste);
-  _walks.reserve(kUsualWalkWords);
 }
 
 Storage::~Storage() { std::free(_memory); }

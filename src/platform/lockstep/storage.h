@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/values.h"
 
 namespace game::lockstep::detail {
@@ -153,11 +154,11 @@ class Storage {
   std::byte* _memory;
   std::size_t _root;
   std::vector<std::uint32_t> _sizes;
-  std::vector<Detached> _detached;
-  std::vector<Block> _discarded;
+  Scratch<Detached, 4096> _detached;
+  Scratch<Block, 4096> _discarded;
 
   // Of the walks under way, nested ones behind outer ones: the entities that they set out to visit.
-  mutable std::vector<std::uint64_t> _walks;
+  mutable Scratch<std::uint64_t> _walks;
   mutable std::int32_t _walkCount = 0;
   std::uint32_t _changes = 0;  // of what walks match, and of the place of tables
 };

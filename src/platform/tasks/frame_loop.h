@@ -7,12 +7,18 @@
 // A wait with a token ends as cancelled: at once when the token already is, otherwise in the frame after.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <coroutine>
+#include <cstddef>
 #include <cstdint>
+#include <exception>
 #include <functional>
+#include <utility>
 
 #include "platform/core/cancellation.h"
+#include "platform/core/main_thread.h"
 #include "platform/core/subscription.h"
 
 namespace game {
@@ -24,6 +30,7 @@ enum class FramePhase : std::uint8_t {
   PostLateUpdate,  // after every component's late update
   Last,            // the frame is complete
 };
+inline constexpr std::size_t kFramePhases = 4;
 
 class FrameLoop {
  public:
@@ -38,15 +45,45 @@ class FrameLoop {
   static void Shutdown();
 };
 
+namespace detail {
+
+class FrameWait;
+
+// The waits of one phase in the order in which they began, linked through the waits themselves.
+class FrameWaits {
+ public:
+  void Add(FrameWait& wait);
+  void EndThoseOver();  // waits that begin meanwhile belong to the next frame
+  void CancelAll();
+
+ private:
+  FrameWait* TakeAll();
+
+  FrameWait* _first = nullptr;
+  FrameWait** _end = &_first;
+};
+
+// What a wait needs of the loop. Stands here so that beginning one takes no call: thousands begin in every frame.
+struct LoopState {
+  std::int64_t frames = 0;
+  std::int64_t scaledTime = 0;  // nanoseconds
+  std::int64_t realTime = 0;
+  std::array<FrameWaits, kFramePhases> waits;
+  bool isShuttingDown = false;
+};
+inline constinit LoopState s_loop;
+
+}  // namespace detail
+
 // Time as the game sees it. All values are those of the current frame.
 class GameTime {
  public:
   using Duration = std::chrono::nanoseconds;
 
-  static std::int64_t FrameCount();
-  static Duration SinceStart();      // scaled; stands still at scale 0
-  static Duration RealSinceStart();  // unscaled
-  static Duration FrameDuration();   // scaled
+  static std::int64_t FrameCount() { return detail::s_loop.frames; }
+  static Duration SinceStart() { return Duration(detail::s_loop.scaledTime); }  // stands still at scale 0
+  static Duration RealSinceStart() { return Duration(detail::s_loop.realTime); }
+  static Duration FrameDuration();  // scaled
   static Duration RealFrameDuration();
 
   static double Scale();
@@ -55,54 +92,49 @@ class GameTime {
 
 namespace detail {
 
-// One wait in the frame loop. Lives in the waiting coroutine's frame.
+// One wait in the frame loop, until a clock has gone on by so much. Lives in the waiting coroutine's frame.
 class FrameWait {
  public:
-  FrameWait(FramePhase phase, CancellationToken token) : _phase(phase), _token(std::move(token)) {}
+  FrameWait(const std::int64_t& clock, std::int64_t length, FramePhase phase, CancellationToken token)
+      : _clock(&clock), _end(clock + std::min(length, INT64_MAX - clock)), _token(std::move(token)), _phase(phase) {}
   FrameWait(const FrameWait&) = delete;
 
   bool await_ready() const { return false; }
-  bool await_suspend(std::coroutine_handle<> coroutine);
-  void await_resume() const;
-
- protected:
-  ~FrameWait() = default;
+  bool await_suspend(std::coroutine_handle<> coroutine) {
+    AssertMainThread();
+    _coroutine = coroutine;
+    _cancelled = s_loop.isShuttingDown || _token.IsCancelled();
+    if (!_cancelled) s_loop.waits[static_cast<std::size_t>(_phase)].Add(*this);
+    return !_cancelled;
+  }
+  void await_resume() const {
+    if (_cancelled) RaiseCancellation();
+  }
 
  private:
   friend class FrameWaits;
-  virtual bool IsOver() { return true; }
+  friend class PredicateWait;
+  bool IsOver();
+  [[noreturn]] static void RaiseCancellation();
 
   std::coroutine_handle<> _coroutine;
-  FramePhase _phase;
-  bool _cancelled = false;
+  FrameWait* _next = nullptr;
+  const std::int64_t* _clock;
+  std::int64_t _end;
   CancellationToken _token;
+  FramePhase _phase;
+  bool _hasPredicate = false;
+  bool _cancelled = false;
 };
 
-class FrameCountWait final : public FrameWait {
- public:
-  FrameCountWait(int frames, FramePhase phase, CancellationToken token)
-      : FrameWait(phase, std::move(token)), _last(GameTime::FrameCount() + frames) {}
-
- private:
-  bool IsOver() override { return GameTime::FrameCount() >= _last; }
-  std::int64_t _last;
-};
-
-class TimeWait final : public FrameWait {
- public:
-  TimeWait(GameTime::Duration (*clock)(), GameTime::Duration duration, FramePhase phase, CancellationToken token)
-      : FrameWait(phase, std::move(token)), _clock(clock), _end(clock() + duration) {}
-
- private:
-  bool IsOver() override { return _clock() >= _end; }
-  GameTime::Duration (*_clock)();
-  GameTime::Duration _end;
-};
+inline void FrameWaits::Add(FrameWait& wait) { *std::exchange(_end, &wait._next) = &wait; }
 
 class PredicateWait final : public FrameWait {
  public:
-  PredicateWait(std::function<bool()> predicate, FramePhase phase, CancellationToken token)
-      : FrameWait(phase, std::move(token)), _predicate(std::move(predicate)) {}
+  PredicateWait(std::function<bool()> predicate, CancellationToken token)
+      : FrameWait(s_loop.frames, 0, FramePhase::Update, std::move(token)), _predicate(std::move(predicate)) {
+    _hasPredicate = true;
+  }
 
   bool await_ready() { return _predicate(); }
   void await_resume() const {
@@ -110,8 +142,9 @@ class PredicateWait final : public FrameWait {
     FrameWait::await_resume();
   }
 
+  bool Holds();  // a predicate that fails ends the wait too
+
  private:
-  bool IsOver() override;
   std::function<bool()> _predicate;
   std::exception_ptr _error;
 };
@@ -119,24 +152,22 @@ class PredicateWait final : public FrameWait {
 }  // namespace detail
 
 // Until the loop next reaches the phase: in this frame when it still lies ahead.
-inline detail::FrameCountWait Yield(FramePhase phase = FramePhase::Update, CancellationToken token = {}) {
-  return {0, phase, std::move(token)};
+inline detail::FrameWait Yield(FramePhase phase = FramePhase::Update, CancellationToken token = {}) {
+  return {detail::s_loop.frames, 0, phase, std::move(token)};
 }
-inline detail::FrameCountWait NextFrame(CancellationToken token = {}) {
-  return {1, FramePhase::Update, std::move(token)};
+inline detail::FrameWait DelayFrames(int frames, CancellationToken token = {}) {
+  return {detail::s_loop.frames, frames, FramePhase::Update, std::move(token)};
 }
-inline detail::FrameCountWait DelayFrames(int frames, CancellationToken token = {}) {
-  return {frames, FramePhase::Update, std::move(token)};
+inline detail::FrameWait NextFrame(CancellationToken token = {}) { return DelayFrames(1, std::move(token)); }
+inline detail::FrameWait Delay(GameTime::Duration duration, CancellationToken token = {}) {
+  return {detail::s_loop.scaledTime, duration.count(), FramePhase::Update, std::move(token)};
 }
-inline detail::TimeWait Delay(GameTime::Duration duration, CancellationToken token = {}) {
-  return {&GameTime::SinceStart, duration, FramePhase::Update, std::move(token)};
-}
-inline detail::TimeWait DelayRealtime(GameTime::Duration duration, CancellationToken token = {}) {
-  return {&GameTime::RealSinceStart, duration, FramePhase::Update, std::move(token)};
+inline detail::FrameWait DelayRealtime(GameTime::Duration duration, CancellationToken token = {}) {
+  return {detail::s_loop.realTime, duration.count(), FramePhase::Update, std::move(token)};
 }
 // Asks at once, then once a frame.
 inline detail::PredicateWait WaitUntil(std::function<bool()> predicate, CancellationToken token = {}) {
-  return {std::move(predicate), FramePhase::Update, std::move(token)};
+  return {std::move(predicate), std::move(token)};
 }
 
 }  // namespace game

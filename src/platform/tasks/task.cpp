@@ -55,7 +55,7 @@ namespace detail {
 void Resume(std::coroutine_handle<> coroutine) {
   const auto size = s_ready.Size();
   coroutine.resume();
-  s_ready.RunDownTo(size);
+  if (s_ready.Size() > size) s_ready.RunDownTo(size);
 }
 
 TaskState::~TaskState() {

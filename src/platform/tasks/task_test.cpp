@@ -84,18 +84,13 @@ TEST_F(TaskTest, AnAbandonedSourceCancelsThoseWhoWait) {
 
 TEST_F(TaskTest, LongChainsDontGrowTheStack) {
   constexpr int kLength = 100'000;
-  TaskCompletionSource<> source;
-  std::vector<Task<int>> chain{FromResult(0)};
-  const auto next = [](Task<int> previous, Task<> start) -> Task<int> {
-    co_await start;
-    co_return 1 + co_await previous;
-  };
-  for (int i = 0; i < kLength; ++i) {
-    auto task = next(std::move(chain.back()), source.Task());
-    chain.back() = std::move(task);
-  }
-  source.TrySetResult();
-  EXPECT_EQ(chain.back().Result(), kLength);
+  TaskCompletionSource<int> innermost;
+  const auto next = [](Task<int> inner) -> Task<int> { co_return 1 + co_await inner; };
+  auto outermost = innermost.Task();
+  for (int i = 0; i < kLength; ++i) outermost = next(std::move(outermost));
+  innermost.TrySetResult(0);
+  EXPECT_EQ(outermost.Result(), kLength);
+  outermost = {};  // each frame holds the one within
 }
 
 TEST_F(TaskTest, SourcesThatCompleteOneAnotherDontGrowTheStack) {
@@ -215,6 +210,31 @@ TEST_F(TaskTest, WaitsEndByTimeTokenAndLimit) {
   EXPECT_EQ(game.Status(), TaskStatus::Succeeded);
   EXPECT_EQ(inTime.Status(), TaskStatus::Succeeded);
   EXPECT_EQ(cancelled.Status(), TaskStatus::Cancelled);
+}
+
+TEST_F(TaskTest, WaitsEndInTheOrderOfPhasesAndThenOfTheirBeginning) {
+  const auto note = [](std::string name, auto wait) -> Task<> {
+    try {
+      co_await wait();
+      s_log.push_back(name);
+    } catch (const Exception& error) {
+      s_log.push_back(name + ": " + error.Message());
+    }
+  };
+  int asked = 0;
+  const auto failsLater = [&] { return ++asked < 3 ? false : throw FormatException("failed"); };
+  note("never", [] { return Delay(GameTime::Duration::max()); }).Forget();
+  note("last", [] { return Yield(FramePhase::Last); }).Forget();
+  note("two frames", [] { return DelayFrames(2); }).Forget();
+  note("predicate", [&] { return WaitUntil(failsLater); }).Forget();
+  note("next frame", [] { return NextFrame(); }).Forget();
+  note("20 ms", [] { return Delay(20ms); }).Forget();
+  Frames(1);
+  EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("next frame", "last"));
+  Frames(1);
+  EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("two frames", "predicate: failed", "20 ms"));
+  FrameLoop::Shutdown();
+  EXPECT_THAT(s_log, ElementsAre("never: The operation was canceled."));
 }
 
 TEST_F(TaskTest, OtherThreadsPostTheirResults) {

@@ -22,6 +22,7 @@ void Canvas::Visit(Fields& fields) {
   fields("sortingOrder", _sortingOrder);
   fields("onTop", _isOnTop);
   fields("referenceResolution", _referenceResolution);
+  fields("turnsWithScreen", _turnsWithScreen);
   fields("passesUv1", PassesUv1);
   fields("passesUv2", PassesUv2);
 }
@@ -40,7 +41,8 @@ void Canvas::SetReferenceResolution(Vector2 resolution) {
 }
 
 float Canvas::ScaleFactor() const {
-  const auto screen = Screen::Size();
+  auto screen = Screen::Size();
+  if (_turnsWithScreen && screen.y > screen.x) std::swap(screen.x, screen.y);
   const auto scale = std::min(screen.x / _referenceResolution.x, screen.y / _referenceResolution.y);
   return scale > 0 ? scale : 1;
 }

@@ -11,6 +11,7 @@ namespace game {
 // One without another above it fills the screen, scaled so that its reference resolution fits, and is drawn in its
 // sorting order; of equals, the one that was made last is on top. One below another is drawn where it stands in the
 // tree, whatever its own order. Switched off, a canvas hides everything below it and keeps pointers from it.
+// One whose content is narrow says "turnsWithScreen": on an upright screen its reference resolution is upright too.
 class Canvas final : public UIBehaviour {
  public:
   bool IsRoot() const;
@@ -44,6 +45,7 @@ class Canvas final : public UIBehaviour {
   Vector2 _referenceResolution{1920, 1080};
   int _sortingOrder = 0;
   bool _isOnTop = false;
+  bool _turnsWithScreen = false;
 };
 
 // Switched off, it keeps pointers from its canvas, which goes on being seen.

@@ -24,7 +24,7 @@ bool IsRegionWorthless(const Frame& frame, const AITask& task, PlayerRef player)
 bool IsDone(const Frame& frame, const AITask& task, PlayerRef player) {
   const auto* const data = task.type == AITaskType::None ? nullptr : frame.Find(task.taskData);
   return data && !data->completeTaskNeedsOr.empty() &&
-         CheckNeeds(frame, data->completeTaskNeedsOr, NeedMode::Any, player);
+         CheckNeed(frame, data->completeTaskNeedsOr, NeedMode::Any, player);
 }
 
 }  // namespace

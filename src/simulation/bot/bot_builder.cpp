@@ -74,7 +74,7 @@ class BotBuilder {
     const auto* const card = prototype.Get<MetaInfo>();
     return std::ranges::count_if(_entries, [&](const BuildingOrderData::BuildingOrderInfo& entry) {
       return (entry.useSquadId && card && entry.squadId.idHashcode == card->idHashcode) ||
-             (entry.unitType != UnitType::NoType && entry.unitType == type);
+             (entry.HasUnitType() && entry.unitType == type);
     });
   }
 

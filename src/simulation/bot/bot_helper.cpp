@@ -38,7 +38,7 @@ const AIPData::AIPersonality& GetCurrentPersonality(const Frame& frame, const Bo
   if (!data) return kNone;
   for (std::size_t i = 0; i < data->personalities.size(); ++i) {
     const auto& personality = data->personalities[i];
-    if (!CheckNeeds(frame, personality.needsAnd, NeedMode::All, player)) continue;
+    if (!CheckNeed(frame, personality.needsAnd, NeedMode::All, player)) continue;
     if (frame.Setup<RuntimeConfig>().debugMode && bot.debugAIP)
       frame.Log(Severity::Warning, Format("Bot use aip: {0}; index: {1}", data->Path(), i));
     return personality;

@@ -1,22 +1,31 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
+#include "platform/core/json.h"
 #include "simulation/behaviour/unit_ai.h"
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/bot/building_order.h"
+#include "simulation/bot/building_order_choice.h"
+#include "simulation/bot/commands.h"
 #include "simulation/bot/influence_map.h"
-#include "simulation/bot/troops.h"
+#include "simulation/bot/troops_systems.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/building_systems.h"
-#include "simulation/combat/damageable.h"
+#include "simulation/combat/damage_systems.h"
 #include "simulation/combat/damager.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/test_field.h"
 #include "simulation/flow/commands.h"
+#include "simulation/flow/globals.h"
 #include "simulation/flow/signals.h"
+#include "simulation/flow/statistics.h"
+#include "simulation/model/markers.h"
 #include "simulation/movement/squads_group.h"
 #include "simulation/skills/events.h"
+#include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 
@@ -36,12 +45,39 @@ const std::shared_ptr<const BattleRules>& Rules() {
             {"resourceGeneratorStrategicValueMultiplier": 1000, "strategicPointStrategicValue": 10,
              "damagerStrategicValue": 0, "minMatchingForceRatio": 1,
              "offensiveDefensivePercentInRegionDiffToOccupy": 1}]})"},
+        {"Field/Wary", R"({"type": "AIPData", "personalities": [{"buildingStrategicValue": 7,
+            "enemyCommandCenterOffensiveValue": 2000, "enemyCommandCenterRelaxationCycles": 2,
+            "enemyCommandCenterRelaxationCoefficient": 0.5}]})"},
+        {"Field/Picky", R"({"type": "AIPData", "personalities": [{"minMatchingForceRatio": 1, "threatPriority": 2,
+            "defensivePriority": 3}]})"},
+        {"Field/Strong", R"({"type": "EntityPrototype", "components": {"PlayerComponent": {},
+            "Bot": {"buildingHealthScale": 2}}})"},
+        {"Field/Nobody", R"({"type": "EntityPrototype", "components": {"PlayerComponent": {}, "InfluenceMap": {}}})"},
+        {"Field/Towers", R"({"type": "BuildingOrderData", "buildingsOrder": [
+            {"buildingType": "Infrastructure", "buildingEntityCount": 2, "cheat": true, "delay": 2}]})"},
+        {"Field/Ambitious", R"({"type": "BuildingOrderData", "cheatTier": true, "buildingsOrder": [
+            {"unitType": "Infantry", "tier": 2}]})"},
+        {"Field/Variants", R"({"type": "BuildingOrderVariantsConfig", "buildingOrderVariants": [
+            {"conditions": [{"needType": "CheckBattleTime", "value": 2, "comparison": "GreaterOrEqual"}],
+             "entries": [{"buildingOrderDataRef": "Bots/Order"}, {"buildingOrderDataRef": "Field/Ambitious"}]},
+            {"conditions": [{"needType": "CheckBattleTime", "value": 1, "comparison": "GreaterOrEqual"}],
+             "buildingsOrderRef": "Field/Towers", "entries": [{"buildingOrderDataRef": "Bots/Order"}]}],
+            "defaultBuildingOrder": {"buildingsOrderRef": "Field/Order"}})"},
+        {"Field/Variants/None", R"({"type": "BuildingOrderVariantsConfig"})"},
+        {"Field/Always", R"({"type": "BattlingPlayerSquadsVariant"})"},
+        {"Field/AtPoint", R"({"type": "OneCapturePointAttackVariant"})"},
+        {"Field/Usage", R"({"type": "BotGeneralSkillsUsageData", "checkPeriodSeconds": 5, "variability": 1,
+            "skillUsageOrder": [{"skillConnector": {"id": "unknown"}, "usage": "Field/Always"},
+                                {"skillConnector": {"id": "barrage"}, "usage": "Field/AtPoint"},
+                                {"skillConnector": {"id": "barrage"}, "usage": "Field/Always"}]})"},
         {"Field/Order", R"({"type": "BuildingOrderData", "buildingsOrder": [
             {"unitType": "Infantry"}, {"unitType": "Infantry"}, {"unitType": "Infantry"}, {"unitType": "Infantry"},
             {"buildingType": "Fortification", "buildingEntityCount": 1, "selfDelay": 20}]})"},
         {"Field/Points", R"({"type": "CapturePointsOrderData", "pointsOrder": [
             {"pointId": "myB", "state": "Captured", "squadsInfo": [{"squadAsset": "Field/Takers", "amount": 1}]},
             {"pointId": "myB", "state": "Neutral", "squadsInfo": [{"squadAsset": "Field/Takers", "amount": 2}]}]})"},
+        {"Field/Points/Mixed", R"({"type": "CapturePointsOrderData", "pointsOrder": [{"pointId": "myB", "squadsInfo": [
+            {"squadAsset": "Field/Takers", "amount": 1}, {"squadAsset": "Squads/Rifles", "amount": 1}]}]})"},
         {"Field/Task", R"({"type": "BotSquadTaskData", "position": [20, 0, 20], "rotation": [0, 0, 1]})"},
         {"Field/Scenery", R"({"type": "SceneryTroopsAllocationData", "troopsInfo": [
             {"id": {"id": "rifles"}, "amount": 3, "task": "Field/Task"}]})"},
@@ -56,6 +92,7 @@ const std::shared_ptr<const BattleRules>& Rules() {
 RuntimeConfig Config() {
   auto config = FieldConfig();
   config.mapSize = 150;
+  config.chosenBotBuildingOrderIndexes = {1};
   return config;
 }
 
@@ -116,6 +153,50 @@ TEST(BotActivationTest, BotsPlayForThoseWhoAreGone) {
   EXPECT_STREQ(state(), "plays") << "it didn't begin to wait again";
 }
 
+TEST(BotActivationTest, BotsComeFromTheirTemplateOrNotAtAll) {
+  const struct {
+    const char* prototype;
+    std::size_t newEntities;
+    FP healthOfHeadquarters;  // times that before
+  } cases[] = {{"Bots/Bot", 1, 1}, {"Field/Strong", 1, 2}, {"Field/Nobody", 0, 1}};
+  for (const auto& [prototype, newEntities, health] : cases) {
+    SCOPED_TRACE(prototype);
+    auto config = Config();
+    config.botPrototypeRef = {AssetIdOf(prototype)};
+    config.activateBotCooldown = 0;
+    Field field(config, 2, Rules());
+    auto& frame = field.frame;
+    field.Advance({{.player = PlayerRef(0), .kind = InputKind::Connected}});
+    const auto headquarters = field.All<DefeatIfLost>()[0];
+    auto& walls = *frame.Get<Damageable>(headquarters);
+    walls.assetRef = {AssetIdOf("Field/Bunker/Health")};
+    PostInitialize(frame, headquarters, walls, false);
+    const auto healthBefore = walls.health;
+    const auto entities = frame.Entities().size();
+
+    field.Advance({{.player = PlayerRef(0), .kind = InputKind::Disconnected}});
+    EXPECT_EQ(frame.Entities().size() - entities, newEntities);
+    EXPECT_EQ(field.Count<EventBotActivated>(), newEntities);
+    EXPECT_EQ(walls.health, healthBefore * health);
+  }
+}
+
+TEST(BotActivationTest, OnlyScenariosFreezeBots) {
+  for (const bool isScripted : {false, true}) {
+    auto config = Config();
+    config.isNewTutorial = isScripted;
+    Field field(config, 2, Rules());
+    FreezeBotLogicCommand freeze;
+    freeze.freezeBotLogic = true;
+    field.Send(0, freeze);
+    field.Advance({{.player = PlayerRef(1), .kind = InputKind::Connected}});
+    field.Advance({{.player = PlayerRef(1), .kind = InputKind::Disconnected}});
+    field.Run(10);
+    EXPECT_TRUE(field.frame.Get<Bot>(TryGetBotRef(field.frame, PlayerRef(1)))->isBot);
+    EXPECT_EQ(TryGetStatistics(field.frame, PlayerRef(1))->supplySpend.total == 0, isScripted);
+  }
+}
+
 TEST_F(BotTest, SeesTheMapAsRegions) {
   const struct {
     FPVector3 position;
@@ -156,6 +237,144 @@ TEST_F(BotTest, SeesTheMapAsRegions) {
   for (const auto& [name, grid, values] : grids)
     for (std::int32_t i = 0; i < 6; ++i)
       EXPECT_EQ(ValueAt(grid, 112 - i), values[static_cast<std::size_t>(i)]) << name << ", column " << i;
+}
+
+TEST_F(BotTest, FearsHeadquartersAndCountsSquadsOnTheirWay) {
+  DestroyAllSquads();
+  frame.Get<Bot>(bot)->aipData = {AssetIdOf("Field/Wary")};
+  frame.Set(bot, InfluenceMap{});
+  frame.Set(bot, ScheduledDefensiveMap{});
+  RunTo(100, 1);
+  FP power;
+  for (const auto player : {0, 1}) {
+    const auto squad = field.Spawn(player, test::kAside);
+    *BeginTask(frame, squad) = {.type = AITaskType::HoldRegion, .value = 5};
+    field.Advance();
+    if (player == 0) power = GetPowerOfSquad(frame, squad);
+  }
+  RunTo(100, 96);
+  EXPECT_EQ(ValueAt(frame.Get<ScheduledDefensiveMap>(bot)->scheduledDefensiveMap, 5), power / 5000 * 255);
+
+  const auto& map = *frame.Get<InfluenceMap>(bot);
+  const auto [own, enemy] = GetCommandCentersPositions(frame, 1);
+  const auto region = FromPositionToArrayIndex(frame, enemy);
+  EXPECT_EQ(ValueAt(map.strategicValueMap, region), 7);
+  EXPECT_EQ(ValueAt(map.strategicValueMap, FromPositionToArrayIndex(frame, own)), 0);
+  const FP byDistance[] = {2000, 1000, 500, 0};
+  for (std::int32_t i = 0; i < 4; ++i) {
+    const auto diagonal = region + i * (kInfluenceMapSide + 1);
+    EXPECT_EQ(ValueAt(map.globalOffensiveMap, diagonal), byDistance[i]) << i;
+    EXPECT_EQ(ValueAt(map.offensiveMap, diagonal), byDistance[i] / 5000 * 255) << i;
+  }
+}
+
+TEST_F(BotTest, ChoosesAmongItsCards) {
+  enum Card : std::uint64_t { kNothing, kRifles, kLight, kRare, kHeavy };
+  const BuildingOrderElementData cards[] = {
+      {.id = kRifles, .tier = 1, .rarity = 1, .unitType = UnitType::Infantry},
+      {.id = kLight,
+       .tags = EntityTag::Fast | EntityTag::Cheap,
+       .tier = 1,
+       .rarity = 2,
+       .unitType = UnitType::ArmoredCar},
+      {.id = kRare, .tags = EntityTag::Fast, .tier = 1, .rarity = 3, .unitType = UnitType::ArmoredCar},
+      {.id = kHeavy, .tier = 2, .rarity = 4, .unitType = UnitType::ArmoredCar},
+  };
+  const auto& statistics = *TryGetStatistics(frame, PlayerRef(0));
+  const auto index = [&](auto lists, auto key) {
+    frame.Resolve(lists).Clear();
+    for (const auto& card : cards) {
+      auto& list = frame.Resolve(lists).GetOrAdd(card.*key);
+      frame.Allocate(list.ids).Add(card);
+    }
+  };
+  index(statistics.availableUnitsByType, &BuildingOrderElementData::unitType);
+  index(statistics.availableUnitsByTier, &BuildingOrderElementData::tier);
+  index(statistics.availableUnitsByRarity, &BuildingOrderElementData::rarity);
+
+  const struct {
+    const char* entry;
+    std::set<std::uint64_t> chosen;
+    bool wantsTier = false;
+  } cases[] = {
+      {R"({"unitType": "ArmoredCar"})", {kLight, kRare, kHeavy}},
+      {R"({"unitType": "ArmoredCar", "rarity": 3})", {kRare}},
+      {R"({"unitType": "ArmoredCar", "rarity": 9, "tier": 1})", {kLight, kRare}},
+      {R"({"unitType": "ArmoredCar", "tags": "Fast, Cheap"})", {kLight}},
+      {R"({"tier": 1, "tags": "Fast"})", {kLight, kRare}},
+      {R"({"rarity": 4})", {kHeavy}},
+      {R"({"unitType": "ArmoredCar", "tier": 2})", {kNothing}, true},
+      {R"({"unitType": "ArmoredCar", "tier": 2, "cheat": true})", {kHeavy}},
+      {R"({"unitType": "HeavyVehicle"})", {kRifles}},
+      {R"({"buildingType": "Infrastructure"})", {AssetIdOf("Field/Tower")}},
+      {R"({"useSquadId": true, "squadId": {"id": "rifles"}})", {AssetIdOf("Squads/Rifles")}},
+      {R"({"useSquadId": true, "squadId": {"id": "horses"}})", {kNothing}},
+      {R"({"useSquadId": true, "overrideSquadAsset": "Field/Tank"})", {AssetIdOf("Field/Tank")}},
+  };
+  for (const auto& [entry, expected, wantsTier] : cases) {
+    EntityBuildingManager manager;
+    std::set<std::uint64_t> chosen;
+    for (int i = 0; i < 40; ++i)
+      chosen.insert(
+          GetEntityByParameters(frame, PlayerRef(0), FromJson<BuildingOrderData::BuildingOrderInfo>(entry), manager));
+    EXPECT_EQ(chosen, expected) << entry;
+    EXPECT_EQ(bool(manager.needIncreaseTier), wantsTier) << entry;
+  }
+}
+
+TEST_F(BotTest, ChangesItsOrderAsTheBattleGoes) {
+  frame.Set(bot, EntityBuildingManager{.buildingOrderVariants = {AssetIdOf("Field/Variants")},
+                                       .playerReplacingBuildingOrder = {AssetIdOf("Field/Variants/None")},
+                                       .updateRate = 0.01_fp});
+  auto& manager = *frame.Get<EntityBuildingManager>(bot);
+  // The default, a variant for which nothing was drawn, and what was drawn for the first one.
+  for (const auto* const order : {"Field/Order", "Field/Towers", "Field/Ambitious"}) {
+    ASSERT_FALSE(field.StateOf(0).tierUpgrading);
+    field.StateOf(0).supply = 0;
+    field.Run(0.8_fp);
+    EXPECT_EQ(manager.debug_buildingOrder.id, AssetIdOf(order)) << order;
+  }
+  EXPECT_TRUE(field.StateOf(0).tierUpgrading) << "the last order wants a tier, and gets it for nothing";
+
+  EXPECT_EQ(field.errors, "");
+  frame.Get<Bot>(bot)->isReplacingPlayer = true;
+  field.Advance();
+  EXPECT_EQ(field.errors, "Bot missing building order\n");
+}
+
+TEST_F(BotTest, BuildsWhereItIsStrongest) {
+  const auto addSite = [&](FPVector3 position, CapturePointId point = CapturePointId::none) {
+    const auto site = frame.Create();
+    frame.Set(site, PlayerComponent{PlayerRef(0)});
+    frame.Set(site, Transform3D{.position = position});
+    frame.Set(site,
+              ConstructionPoint{.constructionsFilter = ConstructionType::Infrastructure, .capturePointId = point});
+    return site;
+  };
+  const EntityRef sites[] = {addSite({-55, 0, 0}), addSite({55, 0, 0}), addSite({0, 0, 35})};
+  const auto atUnheldPoint = addSite({20, 0, -20}, CapturePointId::strategyA);
+  const auto built = [&] {
+    std::string marks;
+    for (const auto site : sites) marks += frame.IsValid(frame.Get<ConstructionPoint>(site)->construction) ? '+' : '-';
+    return marks;
+  };
+  RunTo(100, 90);
+  InfluenceMap map;
+  map.defensiveMap[static_cast<std::size_t>(FromPositionToArrayIndex(frame, {-55, 0, 30}))] = 1;
+  map.offensiveMap[static_cast<std::size_t>(FromPositionToArrayIndex(frame, {-55, 0, 0}))] =
+      9;  // its own doesn't count
+  frame.Set(bot, map);
+  frame.Set(bot, EntityBuildingManager{.buildingOrderData = {AssetIdOf("Field/Towers")}, .updateRate = 0.01_fp});
+  field.StateOf(0).supply = 0;
+  field.Advance();
+  EXPECT_EQ(built(), "---") << "a point with a site has to be held first";
+  frame.Destroy(atUnheldPoint);
+  field.Run(1.9_fp);
+  EXPECT_EQ(built(), "+--");
+  field.Run(0.3_fp);
+  EXPECT_EQ(built(), "+-+") << "the later one of equals";
+  field.Run(3);
+  EXPECT_EQ(built(), "+-+") << "two are enough";
 }
 
 TEST_F(BotTest, RecruitsAndBuildsByItsOrder) {
@@ -203,6 +422,62 @@ TEST_F(BotTest, SendsFreeSquadsWhereItIsWorthMost) {
     EXPECT_EQ(TaskOf(squad).value, 112);
     EXPECT_LT(Distance(frame.Get<Squad>(squad)->activeCommandPosition, test::kPoint), 10);
   }
+}
+
+TEST_F(BotTest, WeighsRegions) {
+  constexpr std::int32_t kFirst = 100;
+  constexpr std::int32_t kSecond = 130;
+  struct Region {
+    FP strategic, offensive, defensive, scheduled;
+  };
+  const struct {
+    const char* name;
+    Region first, second;
+    std::int32_t chosen;
+  } cases[] = {
+      {"worth more", {11}, {10}, kFirst},
+      {"the later one of equals", {10}, {10}, kSecond},
+      {"a threat counts three times", {10}, {12, 1}, kFirst},
+      {"and so do friends", {10, 0, 1}, {12}, kFirst},
+      {"enough are on their way", {10}, {99, 5, 0, 5}, kFirst},
+      {"too few are on their way", {10}, {99, 6, 0, 5}, kSecond},
+      {"too strong", {10}, {99999, 9999}, kFirst},
+      {"nothing is worth anything", {}, {-1}, 0},
+  };
+  DestroyAllSquads();
+  frame.Get<Bot>(bot)->aipData = {AssetIdOf("Field/Picky")};
+  const auto squad = field.Spawn(0, test::kAside);
+  RunTo(110);
+  for (const auto& [name, first, second, chosen] : cases) {
+    InfluenceMap map;
+    ScheduledDefensiveMap scheduled;
+    for (const auto& [index, region] :
+         {std::pair(std::size_t{kFirst}, first), std::pair(std::size_t{kSecond}, second)}) {
+      map.strategicValueMap[index] = region.strategic;
+      map.offensiveMap[index] = region.offensive;
+      map.defensiveMap[index] = region.defensive;
+      scheduled.scheduledDefensiveMap[index] = region.scheduled;
+    }
+    frame.Set(bot, map);
+    frame.Set(bot, scheduled);
+    *BeginTask(frame, squad) = {};
+    frame.FindSystem<TroopAllocationSystem>()->Update(frame);
+    EXPECT_EQ(TaskOf(squad).value, chosen) << name;
+  }
+}
+
+TEST_F(BotTest, CountsEachSquadOnce) {
+  DestroyAllSquads();
+  frame.Set(field.Find<CapturePoint>(test::kPoint), BuffList{});
+  frame.Set(bot, CapturePointsManager{.pointsOrderData = {AssetIdOf("Field/Points/Mixed")}});
+  const auto first = field.Spawn(0, test::kAside);
+  field.Advance();
+  EXPECT_EQ(TaskOf(first).type, AITaskType::None) << "it fits both entries, and fills one";
+  const auto second = field.Spawn(0, test::kAside);
+  const EntityRef late[] = {field.Spawn(0, test::kAside), field.Spawn(0, test::kAside)};
+  field.Run(1);
+  for (const auto squad : {first, second}) EXPECT_EQ(TaskOf(squad).type, AITaskType::CapturePoint);
+  for (const auto squad : late) EXPECT_EQ(TaskOf(squad).type, AITaskType::None) << "the point is busy";
 }
 
 TEST_F(BotTest, FollowsTheListOfPoints) {
@@ -272,6 +547,17 @@ TEST_F(BotTest, SavesSquads) {
   EXPECT_EQ(countInHouses(), 1) << "one at a time";
   threaten(19);
   EXPECT_EQ(countInHouses(), 0);
+}
+
+TEST_F(BotTest, UsesASkillNowAndThenEvenWhenFrozen) {
+  frame.Set(bot, BotGeneralSkillsUser{.generalSkillsUsageData = {AssetIdOf("Field/Usage")}});
+  frame.Globals<Globals>().freezeBotLogic = true;
+  std::vector<std::int32_t> seconds;
+  while (frame.GameTime() < 16) {
+    field.Advance();
+    if (field.Count<EventOnSkillActivated>() > 0) seconds.push_back(frame.GameTime().ToInt());
+  }
+  EXPECT_THAT(seconds, ElementsAre(5, 10, 15));
 }
 
 TEST_F(BotTest, AimsSkills) {

@@ -12,10 +12,10 @@ struct EntityBuildingManager {
   AssetRef<BuildingOrderVariantsConfig> buildingOrderVariants;
   AssetRef<BuildingOrderVariantsConfig> playerReplacingBuildingOrder;  // in place of a player who left
   AssetRef<BuildingOrderData> buildingOrderData;
-  AssetRef<BuildingOrderData> debugBuildingOrder;  // the last one that was looked up
-  DictionaryRef<std::int32_t, FP> buildingTimers;  // seconds until an entry counts again, by its place
-  FP delay;                                        // of the whole order
-  FP updateRate;                                   // seconds; 0 for 3
+  AssetRef<BuildingOrderData> debug_buildingOrder;  // the last one that was looked up
+  DictionaryRef<std::int32_t, FP> buildingTimers;   // seconds until an entry counts again, by its place
+  FP delay;                                         // of the whole order
+  FP updateRate;                                    // seconds; 0 for 3
   FP updateRateTimer;
   std::int32_t currentVariantIndex = 0;
   Bool32 needIncreaseTier;

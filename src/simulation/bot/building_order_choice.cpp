@@ -21,8 +21,7 @@ Candidates FindCandidates(Frame& frame, DictionaryRef<Key, ListIds> lists, Key k
 Candidates FindCandidates(Frame& frame, const PlayerStatistics& statistics,
                           const BuildingOrderData::BuildingOrderInfo& info) {
   Candidates found;
-  if (info.unitType != UnitType{} && info.unitType != UnitType::NoType)
-    found = FindCandidates(frame, statistics.availableUnitsByType, info.unitType);
+  if (info.HasUnitType()) found = FindCandidates(frame, statistics.availableUnitsByType, info.unitType);
   if (!found && info.buildingType >= ConstructionType::Infrastructure)
     found = FindCandidates(frame, statistics.availableBuildingsByType, info.buildingType);
   if (!found && info.tier != 0) found = FindCandidates(frame, statistics.availableUnitsByTier, info.tier);

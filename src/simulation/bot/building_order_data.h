@@ -23,6 +23,8 @@ struct BuildingOrderData : Asset {
     EntityTag tags{};
     std::vector<Need> needsOr;
     std::int32_t buildingEntityCount = 0;  // that is enough
+
+    bool HasUnitType() const { return unitType != UnitType{} && unitType != UnitType::NoType; }
     void Visit(Fields& fields);
   };
   bool cheatTier = false;
@@ -48,6 +50,12 @@ struct BuildingOrderVariantsConfig : Asset {
       void Visit(Fields& fields);
     };
     std::vector<Entry> entries;
+
+    // That of an entry; its own for an index that names none.
+    AssetRef<BuildingOrderData> GetOrderData(std::int32_t index) const {
+      const auto entry = static_cast<std::size_t>(index);
+      return entry < entries.size() ? entries[entry].buildingOrderDataRef : buildingsOrderRef;
+    }
     void Visit(Fields& fields);
   };
   std::vector<BuildingOrderRandomVariant> buildingOrderVariants;  // the first that applies

@@ -33,14 +33,12 @@ bool IsDue(Frame& frame, EntityBuildingManager& manager) {
 }
 
 // What was drawn for the variant before the battle, or else its own.
-AssetRef<BuildingOrderData> GetOrderData(const Frame& frame,
-                                         const BuildingOrderVariantsConfig::BuildingOrderRandomVariant& variant,
-                                         std::size_t variantIndex) {
+AssetRef<BuildingOrderData> GetDrawnOrder(const Frame& frame,
+                                          const BuildingOrderVariantsConfig::BuildingOrderRandomVariant& variant,
+                                          std::size_t variantIndex) {
   const auto& drawn = frame.Setup<RuntimeConfig>().chosenBotBuildingOrderIndexes;
-  const auto entry = variantIndex < drawn.size() ? drawn[variantIndex] : variant.entries.size();
-  const auto order =
-      entry < variant.entries.size() ? variant.entries[entry].buildingOrderDataRef : AssetRef<BuildingOrderData>();
-  return frame.Find(order) ? order : variant.buildingsOrderRef;
+  const auto order = variant.GetOrderData(variantIndex < drawn.size() ? drawn[variantIndex] : -1);
+  return order ? order : variant.buildingsOrderRef;
 }
 
 // Of the first variant that applies now; otherwise the one for all cases.
@@ -52,10 +50,10 @@ const BuildingOrderData* GetBuildingOrderData(const Frame& frame, EntityBuilding
 
   for (std::size_t i = 0; i < config->buildingOrderVariants.size(); ++i) {
     const auto& variant = config->buildingOrderVariants[i];
-    if (!CheckNeeds(frame, variant.conditions, NeedMode::All, player)) continue;
+    if (!CheckNeed(frame, variant.conditions, NeedMode::All, player)) continue;
     if (const auto index = static_cast<std::int32_t>(i); manager.currentVariantIndex != index) {
       manager.currentVariantIndex = index;
-      manager.buildingOrderData = GetOrderData(frame, variant, i);
+      manager.buildingOrderData = GetDrawnOrder(frame, variant, i);
     }
     if (const auto* const order = frame.Find(manager.buildingOrderData)) return order;
     break;
@@ -85,7 +83,7 @@ void WalkOrder(Frame& frame, EntityRef bot, PlayerRef player, EntityBuildingMana
   for (std::int32_t i = 0; i < std::ssize(order.buildingsOrder); ++i) {
     const auto& entry = order.buildingsOrder[static_cast<std::size_t>(i)];
     const auto* const timer = timers.Find(i);
-    if ((timer && *timer > 0) || !CheckNeeds(frame, entry.needsOr, NeedMode::Any, player)) continue;
+    if ((timer && *timer > 0) || !CheckNeed(frame, entry.needsOr, NeedMode::Any, player)) continue;
     if (UpgradeTierAndInterruptQueueIfNecessary(frame, player, manager, order.cheatTier)) return;
     const auto asset = GetEntityByParameters(frame, player, entry, manager);
     if (asset == 0) continue;
@@ -111,7 +109,7 @@ void EntityBuildingManagementSystem::Update(Frame& frame) {
   for (auto [entity, manager, bot, owner] : frame.Filter<EntityBuildingManager, Bot, PlayerComponent>()) {
     if (!bot.isBot || !IsDue(frame, manager)) continue;
     const auto* const order = GetBuildingOrderData(frame, manager, bot, owner.value);
-    manager.debugBuildingOrder = {order ? order->Id() : 0};
+    manager.debug_buildingOrder = {order ? order->Id() : 0};
     if (order)
       WalkOrder(frame, entity, owner.value, manager, *order);
     else

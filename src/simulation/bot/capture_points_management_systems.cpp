@@ -111,7 +111,7 @@ void CapturePointsManagementSystem::Update(Frame& frame) {
 
 bool CapturePointsManagementSystem::TryServe(Frame& frame, PlayerRef player, const CapturePointOrderInfo& entry,
                                              List<EntityRef> squads) {
-  if (!CheckNeeds(frame, entry.conditions, NeedMode::All, player)) return false;
+  if (!CheckNeed(frame, entry.conditions, NeedMode::All, player)) return false;
   const auto point = FindCapturePoint(frame, player, entry.pointId, entry.state);
   if (!IsCapturable(frame, point) || IsPointBusy(frame, player, point) ||
       !TryGetUnitsToCapture(frame, player, entry, squads))

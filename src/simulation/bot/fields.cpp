@@ -95,7 +95,7 @@ void EntityBuildingManager::Visit(Fields& fields) {
   fields("buildingOrderVariants", buildingOrderVariants);
   fields("playerReplacingBuildingOrder", playerReplacingBuildingOrder);
   fields("buildingOrderData", buildingOrderData);
-  fields("debugBuildingOrder", debugBuildingOrder);
+  fields("debug_buildingOrder", debug_buildingOrder);
   fields("buildingTimers", buildingTimers);
   fields("delay", delay);
   fields("updateRate", updateRate);

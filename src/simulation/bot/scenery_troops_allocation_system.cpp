@@ -4,6 +4,7 @@
 #include "simulation/behaviour/unit_ai.h"
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
+#include "simulation/bot/short_list.h"
 #include "simulation/bot/troops_data.h"
 #include "simulation/bot/troops_systems.h"
 #include "simulation/flow/globals.h"
@@ -17,6 +18,7 @@ namespace game::simulation {
 namespace {
 
 constexpr std::int32_t kPeriod = 50;  // ticks
+constexpr std::size_t kMaxSquadAmount = 32;
 
 void ResetTasksOfAllUnits(Frame& frame, PlayerRef player) {
   for (auto [entity, ai, owner] : frame.Filter<UnitAI, PlayerComponent>())
@@ -52,9 +54,9 @@ void SceneryTroopsAllocationSystem::Update(Frame& frame) {
       if (!scenery || completed.Contains(i)) continue;
       if (active.Contains(i)) {
         if (!scenery->completedNeedsOr.empty() &&
-            CheckNeeds(frame, scenery->completedNeedsOr, NeedMode::Any, owner.value))
+            CheckNeed(frame, scenery->completedNeedsOr, NeedMode::Any, owner.value))
           completed.Add(i, true);
-      } else if (CheckNeeds(frame, scenery->activatedNeedsOr, NeedMode::Any, owner.value) &&
+      } else if (CheckNeed(frame, scenery->activatedNeedsOr, NeedMode::Any, owner.value) &&
                  ProcessScenery(frame, owner.value, *scenery)) {
         active.Add(i, true);
       }
@@ -69,19 +71,22 @@ bool SceneryTroopsAllocationSystem::ProcessScenery(Frame& frame, PlayerRef playe
   const auto& entries = scenery.troopsInfo;
   _missing.resize(entries.size());
   std::ranges::transform(entries, _missing.begin(), &AllocatedTroopsInfo::amount);
-  _squads.clear();
+  ShortList<std::pair<EntityRef, AssetRef<BotSquadTaskData>>, kMaxSquadAmount> squads;
   for (const auto [entity, squad, owner] : frame.Filter<Squad, PlayerComponent>()) {
     const auto* const data = owner.value == player && squad.isAlive ? frame.Find(squad.assetConf) : nullptr;
     if (!data) continue;
-    for (std::size_t i = 0; i < entries.size(); ++i) {
-      if (_missing[i] < 1 || entries[i].id.idHashcode != data->metaConnector.idHashcode) continue;
-      --_missing[i];
-      _squads.emplace_back(entity, i);
+    std::size_t i = 0;
+    while (i < entries.size() && (_missing[i] < 1 || entries[i].id.idHashcode != data->metaConnector.idHashcode)) ++i;
+    if (i == entries.size()) continue;
+    --_missing[i];
+    if (squads.IsFull()) {
+      frame.Log(Severity::Error, "Number of units is more than MaxSquadAmount. Please increase this constant");
       break;
     }
+    squads.Add({entity, entries[i].task});
   }
   if (std::ranges::any_of(_missing, [](std::int32_t count) { return count > 0; })) return false;
-  for (const auto& [squad, entry] : _squads) Deploy(frame, squad, entries[entry].task);
+  for (const auto& [squad, task] : squads.All()) Deploy(frame, squad, task);
   return true;
 }
 

@@ -30,15 +30,15 @@ struct Search {
   // Tries the candidates as the next one. `reachable` is what all of them come to together with the chosen ones: where
   // that isn't enough, nothing is left to find.
   void Extend(const SquadsMatching& chosen, const Sums& sums, Set candidates, Sums reachable) {
-    if (candidates == 0 && chosen.length > 0 && sums.AreEnoughFor(need)) found.push_back(chosen);
+    if (candidates == 0 && chosen.length > 0 && sums.AreEnoughFor(need)) Record(chosen);
     auto later = candidates;  // those that may follow; fewer after each search among them
     for (; candidates != 0; candidates = WithoutFirst(candidates)) {
-      if (found.size() >= limit || !reachable.AreEnoughFor(need)) return;
+      if (count >= limit || !reachable.AreEnoughFor(need)) return;
       const auto next = FirstOf(candidates);
       const auto extended = chosen.With(next, squads[next].power);
       const auto extendedSums = sums + squads[next];
       if (chosen.length > 0 && extendedSums.AreEnoughFor(need)) {
-        found.push_back(extended);
+        Record(extended);
         continue;
       }
       Extend(extended, extendedSums, later & ~(Set{1} << next), reachable);
@@ -47,19 +47,27 @@ struct Search {
     }
   }
 
+  void Record(const SquadsMatching& matching) {
+    ++count;
+    visit(matching);
+  }
+
   std::span<const SquadPower> squads;
   const RegionNeed& need;
   std::size_t limit;
-  std::vector<SquadsMatching>& found;
+  const MatchingVisitor& visit;
+  std::size_t count = 0;
 };
 
 }  // namespace
 
-void FindMatchings(std::span<const SquadPower> squads, const RegionNeed& need, std::size_t limit,
-                   std::vector<SquadsMatching>& found) {
+std::size_t FindMatchings(std::span<const SquadPower> squads, const RegionNeed& need, std::size_t limit,
+                          const MatchingVisitor& visit) {
   Sums all;
   for (const auto& squad : squads) all = all + squad;
-  Search{squads, need, limit, found}.Extend({}, {}, (Search::Set{1} << squads.size()) - 1, all);
+  Search search{squads, need, limit, visit};
+  search.Extend({}, {}, (Search::Set{1} << squads.size()) - 1, all);
+  return search.count;
 }
 
 }  // namespace game::simulation

@@ -1,6 +1,7 @@
 // Finds out which squads together are enough for a region.
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "simulation/model/engine.h"
@@ -37,9 +38,10 @@ struct SquadsMatching {
   friend bool operator==(const SquadsMatching&, const SquadsMatching&) = default;
 };
 
-// Adds matchings to the list until it holds so many. What is enough isn't extended, and one squad alone is sent only if
-// it is the last one.
-void FindMatchings(std::span<const SquadPower> squads, const RegionNeed& need, std::size_t limit,
-                   std::vector<SquadsMatching>& found);
+// Calls back for each matching, up to so many, and says how many it were. What is enough isn't extended, and one squad
+// alone is sent only if it is the last one.
+using MatchingVisitor = std::function<void(const SquadsMatching& matching)>;
+std::size_t FindMatchings(std::span<const SquadPower> squads, const RegionNeed& need, std::size_t limit,
+                          const MatchingVisitor& visit);
 
 }  // namespace game::simulation

@@ -51,7 +51,8 @@ struct PlainSearch {
 
 std::vector<SquadsMatching> Find(const std::vector<SquadPower>& squads, const RegionNeed& need, std::size_t limit) {
   std::vector<SquadsMatching> found;
-  FindMatchings(squads, need, limit, found);
+  const auto count = FindMatchings(squads, need, limit, [&](const auto& matching) { found.push_back(matching); });
+  EXPECT_EQ(count, found.size());
   return found;
 }
 

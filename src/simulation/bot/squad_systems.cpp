@@ -6,7 +6,6 @@
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/bot/influence_map.h"
-#include "simulation/covers/commands.h"
 #include "simulation/covers/cover_systems.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movement_controller.h"
@@ -84,8 +83,10 @@ bool UseCovers(Frame& frame, const InfluenceMap& map, PlayerRef player, FP thres
     }
     const auto cover = isThreatened ? TryGetValidCoverInRegion(frame, player, region) : EntityRef();
     if (!cover) continue;
+    // With a timer of its own: that of an earlier task may have run out, and would end this one at once.
     BeginTask(frame, entity)->type = AITaskType::OccupyHouse;
-    MoveToCover(frame, player, std::span(&entity, 1), cover);
+    squad.activeCommandTarget = cover;
+    MoveSquadsGroup(frame, std::span(&entity, 1), {.target = frame.Get<Transform3D>(cover)->position, .inCover = true});
     return true;
   }
   return false;

@@ -8,6 +8,8 @@
 #include "simulation/bot/bot.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/bot/influence_map.h"
+#include "simulation/bot/short_list.h"
+#include "simulation/bot/squad_matching.h"
 #include "simulation/bot/troops_systems.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/resource_package.h"
@@ -22,20 +24,6 @@ namespace {
 constexpr std::int32_t kPeriod = 110;  // ticks
 constexpr std::size_t kMostRegions = kInfluenceMapCells / 2;
 constexpr std::size_t kMatchingsPerRegion = 256;
-
-// At most so many values, without memory of their own to ask for.
-template <class T, std::size_t kMost>
-class ShortList {
- public:
-  bool IsFull() const { return _count == kMost; }
-  void Add(const T& value) { _values[_count++] = value; }
-  std::span<T> All() { return std::span(_values).first(_count); }
-  std::span<const T> All() const { return std::span(_values).first(_count); }
-
- private:
-  std::array<T, kMost> _values;
-  std::size_t _count = 0;
-};
 
 // The best squads for a region.
 struct Allocation {
@@ -61,8 +49,8 @@ struct Allocation {
 class TroopAllocation {
  public:
   TroopAllocation(Frame& frame, PlayerRef player, const AIPData::AIPersonality& personality, const InfluenceMap& map,
-                  const ScheduledDefensiveMap& scheduled, std::vector<SquadsMatching>& found)
-      : _frame(frame), _player(player), _personality(personality), _map(map), _scheduled(scheduled), _found(found) {}
+                  const ScheduledDefensiveMap& scheduled)
+      : _frame(frame), _player(player), _personality(personality), _map(map), _scheduled(scheduled) {}
 
   void Run(bool isLogged) {
     FindStrategicValuableRegions();
@@ -118,31 +106,30 @@ class TroopAllocation {
       const auto scheduled = ValueAt(_scheduled.scheduledDefensiveMap, region);
       const auto neededPower = ValueAt(_map.offensiveMap, region) - scheduled;
       if (scheduled > 0 && neededPower <= 0) continue;
-      _found.clear();
-      FindMatchings(_squads.All(),
-                    {neededPower * _personality.minMatchingForceRatio, ValueAt(_lethality, region),
-                     IsConquerorRequired(_frame, _player, region)},
-                    room, _found);
-      room -= _found.size();
-      if (!_found.empty()) _best.Add(ChooseBest(region, static_cast<std::int32_t>(i)));
+      const RegionNeed need{neededPower * _personality.minMatchingForceRatio, ValueAt(_lethality, region),
+                            IsConquerorRequired(_frame, _player, region)};
+      room -= AddBestMatching(region, static_cast<std::int32_t>(i), need, room);
     }
   }
 
-  Allocation ChooseBest(std::int32_t region, std::int32_t rank) const {
+  // Of the first matchings for the region, the earliest with the highest value. Says how many it has looked at.
+  std::size_t AddBestMatching(std::int32_t region, std::int32_t rank, const RegionNeed& need, std::size_t limit) {
     const auto distances = GetDistances(region);
     const auto strategic = ValueAt(_map.strategicValueMap, region);
     const auto offensive = ValueAt(_map.offensiveMap, region);
     const auto defensive = ValueAt(_map.defensiveMap, region);
     const auto base = strategic + defensive * _personality.defensivePriority - offensive * _personality.threatPriority;
     Allocation best;
-    for (const auto& matching : _found) {
+    const auto score = [&](const SquadsMatching& matching) {
       const auto distance = GetMidDistance(matching, distances);
       const auto overPower = matching.totalPower - offensive;
       const auto value = overPower + base - distance * _personality.distancePriority;
       if (best.squads.length == 0 || value > best.matchingValue)
         best = {region, rank, matching, value, distance, overPower, strategic, offensive, defensive};
-    }
-    return best;
+    };
+    const auto count = FindMatchings(_squads.All(), need, limit, std::ref(score));
+    if (count > 0) _best.Add(best);
+    return count;
   }
 
   using Distances = std::array<FP, SquadsMatching::kMostSquads>;
@@ -172,6 +159,7 @@ class TroopAllocation {
       if (FromPositionToArrayIndex(_frame, _frame.Get<Transform3D>(squad)->position) != allocation.region)
         squads.Add(squad);
     }
+    if (squads.All().empty()) return;
     const auto [position, ignoreTask] = GetPositionInRegion(allocation.region);
     MoveSquadsGroup(_frame, squads.All(), {.target = position, .attackAllowed = true});
     if (ignoreTask) return;
@@ -204,7 +192,6 @@ class TroopAllocation {
   const AIPData::AIPersonality& _personality;
   const InfluenceMap& _map;
   const ScheduledDefensiveMap& _scheduled;
-  std::vector<SquadsMatching>& _found;  // for one region
 
   ShortList<std::int32_t, kMostRegions> _regions;  // the most valuable ones first
   ShortList<SquadPower, SquadsMatching::kMostSquads> _squads;
@@ -221,7 +208,7 @@ void TroopAllocationSystem::Update(Frame& frame) {
     if (!bot.isBot) continue;
     const auto* const scheduled = frame.Get<ScheduledDefensiveMap>(entity);
     TroopAllocation(frame, owner.value, GetCurrentPersonality(frame, bot, owner.value), map,
-                    scheduled ? *scheduled : kNothingScheduled, _matchings)
+                    scheduled ? *scheduled : kNothingScheduled)
         .Run(frame.Setup<RuntimeConfig>().debugMode && bot.debugTroopAllocation && owner.value == PlayerRef(0));
   }
 }

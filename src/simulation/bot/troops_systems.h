@@ -1,10 +1,9 @@
 // How bots spread their squads over the map.
 #pragma once
 
-#include <utility>
+#include <vector>
 
 #include "platform/lockstep/system.h"
-#include "simulation/bot/squad_matching.h"
 #include "simulation/bot/troops.h"
 #include "simulation/flow/battle_state_system.h"
 
@@ -31,18 +30,13 @@ class SceneryTroopsAllocationSystem : public System, public IBattleStateSystem {
  private:
   bool ProcessScenery(Frame& frame, PlayerRef player, const SceneryTroopsAllocationData& scenery);
 
-  // Scratch: by entry of the script, how many squads it still lacks; and those that were found, with their entry
-  std::vector<std::int32_t> _missing;
-  std::vector<std::pair<EntityRef, std::size_t>> _squads;
+  std::vector<std::int32_t> _missing;  // scratch: by entry of the script, how many squads it still lacks
 };
 
 // By the threats that they see: now and then, one group of free squads goes where it is worth most.
 class TroopAllocationSystem : public System, public IBattleStateSystem {
  public:
   void Update(Frame& frame) override;
-
- private:
-  std::vector<SquadsMatching> _matchings;  // scratch
 };
 
 }  // namespace game::simulation

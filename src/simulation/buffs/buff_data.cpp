@@ -12,10 +12,12 @@
 
 namespace game::simulation {
 
-FP BuffZoneData::GetRange(const Frame& frame, EntityRef zone) const {
-  return std::ranges::any_of(Effects, &Effect::IsHealEffect)
-             ? GetModifiers(frame, zone).repairRange.GetModifiedBase(radius)
-             : radius;
+FP BuffZoneData::GetHealRange(const Frame& frame, EntityRef zone) const {
+  return GetModifiers(frame, zone).repairRange.GetModifiedBase(radius);
+}
+
+FP BuffZoneData::GetBuffZoneRadius(const Frame& frame, EntityRef zone) const {
+  return std::ranges::any_of(Effects, &Effect::IsHealEffect) ? GetHealRange(frame, zone) : radius;
 }
 
 bool ProjectileBuffData::IsBuffTriggered(Frame& frame) const { return chance >= frame.Rng().NextInclusive(); }

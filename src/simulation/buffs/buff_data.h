@@ -23,8 +23,8 @@ struct BuffZoneData : Asset {
   std::vector<Effect> Effects;
   bool selfHealEnabled = false;  // the zone's own entity gets healed too
 
-  // How far the zone around this entity reaches: one that heals gains by its card.
-  FP GetRange(const Frame& frame, EntityRef zone) const;
+  FP GetHealRange(const Frame& frame, EntityRef zone) const;       // the radius with what the entity's card adds
+  FP GetBuffZoneRadius(const Frame& frame, EntityRef zone) const;  // that one, if it heals; else the plain radius
   void Visit(Fields& fields);
 };
 

@@ -142,8 +142,8 @@ bool AddNewBuff(Frame& frame, ListRef<Buff> buffs, std::span<const Effect> effec
   return AddWithCheck(frame, buffs, buff);
 }
 
-bool AddTimedBuff(Frame& frame, const BuffList& receiver, std::span<const Effect> effects, FP duration,
-                  FP activationTime, bool isGeneralSkill) {
+bool AddBuff(Frame& frame, const BuffList& receiver, std::span<const Effect> effects, FP duration, FP activationTime,
+             bool isGeneralSkill) {
   // Long enough to heal once, however the ticks fall.
   if (std::ranges::find(effects, EffectType::InstantHeal, &Effect::type) != effects.end())
     duration = frame.DeltaTime() * 2 - 0.01_fp;

@@ -55,7 +55,7 @@ bool IsTargetDetectingInvisibility(const Frame& frame, EntityRef entity);
 bool AddNewBuff(Frame& frame, ListRef<Buff> buffs, std::span<const Effect> effects, Buff buff = {});
 bool AddWithCheck(Frame& frame, ListRef<Buff> buffs, const Buff& buff);
 // For some seconds from a battle time on. Without a duration it goes into the list of this tick, and the answer is no.
-bool AddTimedBuff(Frame& frame, const BuffList& receiver, std::span<const Effect> effects, FP duration,
-                  FP activationTime, bool isGeneralSkill = false);
+bool AddBuff(Frame& frame, const BuffList& receiver, std::span<const Effect> effects, FP duration, FP activationTime,
+             bool isGeneralSkill = false);
 
 }  // namespace game::simulation

@@ -40,7 +40,7 @@ void FindUnitsInside(Frame& frame, EntityRef entity, const BuffZone& zone, FPVec
   inside.Clear();
   const auto* const data = frame.Find(zone.assetConf);
   if (!data) return;
-  const Circle circle{position.XZ(), data->GetRange(frame, entity)};
+  const Circle circle{position.XZ(), data->GetBuffZoneRadius(frame, entity)};
   for (const auto [other, squad, transform, team] : frame.Filter<Squad, Transform3D, TeamComponent>())
     if (circle.Contains(transform.position.XZ()) && IsQuiet(frame, squad, data->timeForLastDamageOrFire))
       for (const auto unit : frame.Resolve(squad.units)) inside.Add(unit);
@@ -61,7 +61,8 @@ void ApplyZone(Frame& frame, EntityRef entity, const BuffZone& zone) {
     Buff buff;
     std::size_t count = 0;
     for (auto effect : data->Effects) {
-      if (!effect.IsSuitableTarget(owner->value, receiver->value, isSameTeam)) continue;
+      if (effect.type == EffectType::None || !effect.IsSuitableTarget(owner->value, receiver->value, isSameTeam))
+        continue;
       if (effect.IsHealEffect()) {
         if (!isHealed) continue;
         effect.value = repair.GetModifiedBase(effect.value);
@@ -189,7 +190,7 @@ void BuffApplySystem::OnProjectileBuffTriggered(Frame& frame, AssetRef<Projectil
   const auto immunities = frame.Resolve(frame.GetOrAdd<BuffImmunityList>(targetRef)->secondsByBuffReferenceValue);
   if (!immunities.Add(projectileBuffDataRef.id, data->rebuffImmunityDuration)) return;
 
-  const bool isTimed = AddTimedBuff(frame, *buffs, data->effects, data->duration, frame.GameTime().ToInt());
+  const bool isTimed = AddBuff(frame, *buffs, data->effects, data->duration, frame.GameTime().ToInt());
   // Only the end of a timed buff sets the unit free again.
   const bool isLockdown =
       isTimed && std::ranges::find(data->effects, EffectType::Lockdown, &Effect::type) != data->effects.end();

@@ -23,7 +23,6 @@ bool HasTriggers(const Frame& frame, PlayerRef player) {
 void AddTrigger(Frame& frame, EntityRef entity, CardSkillTriggerType type) {
   switch (type) {
     using enum CardSkillTriggerType;
-    case None: break;
     case AfterSpawn: frame.Set(entity, AfterSpawnTriggerComponent{}); break;
     case AfterStrategicPointCaptured: frame.Set(entity, AfterStrategicPointCapturedTriggerComponent{}); break;
     case AfterResourcePointCaptured: frame.Set(entity, AfterResourcePointCapturedTriggerComponent{}); break;
@@ -33,6 +32,7 @@ void AddTrigger(Frame& frame, EntityRef entity, CardSkillTriggerType type) {
     case Always:
     case AlwaysWithTradeoff: frame.Set(entity, AlwaysTriggerComponent{}); break;
     case WhileRetreating: frame.Set(entity, WhileRetreatingTriggerComponent{}); break;
+    default: frame.Log(Severity::Error, Format("Attempt to init triggers of type {0} but it isn't supported", type));
   }
 }
 

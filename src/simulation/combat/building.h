@@ -42,7 +42,7 @@ struct BuildingConstructor {
 
 struct ConstructionPoint {
   EntityRef construction;  // the building that stands there
-  ConstructionType constructionsFilter = ConstructionType::None;
+  ConstructionTypeMask constructionsFilter = ConstructionTypeMask::None;
   CapturePointId capturePointId = CapturePointId::none;  // the point that it belongs to
   std::int32_t zoneRadius = 0;
   void Visit(Fields& fields);

@@ -7,6 +7,7 @@
 #include "simulation/combat/damager.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
+#include "simulation/flow/globals.h"
 
 namespace game::simulation {
 
@@ -29,7 +30,20 @@ void ArmedBuildingData::ApplyBuildingDataDependencies(Frame& frame, EntityRef bu
     damageable->assetRef = damageableData;
     PostInitialize(frame, building, *damageable, true);
   }
+}
+
+void PillboxBuildingData::ApplyBuildingDataDependencies(Frame& frame, EntityRef building) const {
+  ArmedBuildingData::ApplyBuildingDataDependencies(frame, building);
   if (auto* const view = frame.Get<ViewRange>(building); view && viewRangeDataRef) view->assetRef = viewRangeDataRef;
+}
+
+void WatchtowerBuildingData::ApplyBuildingDataDependencies(Frame& frame, EntityRef building) const {
+  ArmedBuildingData::ApplyBuildingDataDependencies(frame, building);
+  if (auto* const view = frame.Get<ViewRange>(building)) view->assetRef = viewRangeData;
+}
+
+std::int32_t ConstructionData::TierLevelInfo::GetPrice(const Frame& frame) const {
+  return GetPrice(frame.Globals<Globals>().timestampSeconds.ToInt());
 }
 
 std::int32_t ConstructionData::TierLevelInfo::GetPrice(std::int32_t playTimeSec) const {

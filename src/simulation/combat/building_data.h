@@ -42,19 +42,29 @@ struct CommonBuildingData : BuildingData {
   void Visit(Fields& fields);
 };
 
-// A building that shoots. What its data doesn't name stays as the prototype has it; without weapons it shoots no more.
+// A building that shoots; without weapons it shoots no more. Without data for its health it keeps the prototype's.
 struct ArmedBuildingData : CommonBuildingData {
   AssetRef<DamageableData> damageableData;
   std::vector<TurretSpawn> weaponsSpawns;
   AssetRef<TargetPriorityData> attackPriority;
-  AssetRef<ViewRangeData> viewRangeDataRef;
 
   void ApplyBuildingDataDependencies(Frame& frame, EntityRef building) const override;
-
   void Visit(Fields& fields);
 };
-struct PillboxBuildingData : ArmedBuildingData {};
-struct WatchtowerBuildingData : ArmedBuildingData {};
+
+struct PillboxBuildingData : ArmedBuildingData {
+  AssetRef<ViewRangeData> viewRangeDataRef;  // without one it sees as before
+
+  void ApplyBuildingDataDependencies(Frame& frame, EntityRef building) const override;
+  void Visit(Fields& fields);
+};
+
+struct WatchtowerBuildingData : ArmedBuildingData {
+  AssetRef<ViewRangeData> viewRangeData;  // without one it sees nothing
+
+  void ApplyBuildingDataDependencies(Frame& frame, EntityRef building) const override;
+  void Visit(Fields& fields);
+};
 
 // What a player may build, and what a better economy costs.
 struct ConstructionData : Asset {
@@ -67,6 +77,7 @@ struct ConstructionData : Asset {
     std::int32_t stepTime = 0;
     std::int32_t numberOfSteps = 0;
 
+    std::int32_t GetPrice(const Frame& frame) const;  // now
     std::int32_t GetPrice(std::int32_t playTimeSec) const;
     std::int32_t CurrentStep(std::int32_t playTimeSec) const;
     void Visit(Fields& fields);

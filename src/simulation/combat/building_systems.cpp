@@ -40,11 +40,10 @@ void SetKind(Frame& frame, EntityRef entity, Building& building, AssetRef<Buildi
   if (auto* const view = frame.Get<ViewRange>(entity)) view->occupyRadius = radius;
 }
 
-void Finish(Frame& frame, EntityRef entity, Building& building) {
+void Activate(Frame& frame, EntityRef entity, Building& building) {
   building.isBuilt = true;
   SetWorking(frame, entity, true);
   if (auto* const damageable = frame.Get<Damageable>(entity)) PostInitialize(frame, entity, *damageable, true);
-  frame.Find(building.assetConf)->ApplyBuildingDataDependencies(frame, entity);
 }
 
 EntityRef Create(Frame& frame, AssetRef<BuildingData> kind, const Transform3D& place, PlayerRef player) {
@@ -80,21 +79,24 @@ void UpdateHealth(Frame& frame, EntityRef entity, Building& building, const Buil
   const auto full = MaxHealth(*damageable);
   const auto start = full * building.startHealthPercent;
   if (building.buildingHealth == 0) damageable->health = start;
-  const auto remaining = Max(0, building.buildingTimeLeft) / data.GetBuildingTime();
+  const auto time = data.GetBuildingTime();
+  const auto remaining = time > 0 ? Max(0, building.buildingTimeLeft) / time : 1;
   const auto gained = full - start - (full - start) * remaining;
   damageable->health = Min(damageable->health + gained - building.buildingHealth, full);
   building.buildingHealth = Min(gained, full);
 }
 
-void FinishConstruction(Frame& frame, EntityRef entity, Building& building, PlayerRef player) {
-  Finish(frame, entity, building);
+void FinishConstruction(Frame& frame, EntityRef entity, Building& building, const BuildingData& data,
+                        PlayerRef player) {
+  Activate(frame, entity, building);
   SendNeedEvent(frame, NeedType::BuildingBuilt, {.value = 1, .entityRef = entity});
   SendNeedEvent(frame, NeedType::AvailableBuilding);
   frame.Raise<EventOnBuildingBuilt>(entity, player);
+  data.ApplyBuildingDataDependencies(frame, entity);
   auto* const statistics = TryGetStatistics(frame, player);
   if (!statistics) return;
   ++statistics->buildingsConstructed;
-  ++frame.Resolve(statistics->buildingsConstructedByType).GetOrAdd(frame.Find(building.assetConf)->buildingType);
+  ++frame.Resolve(statistics->buildingsConstructedByType).GetOrAdd(data.buildingType);
 }
 
 }  // namespace
@@ -125,14 +127,13 @@ void ConstructionsSystem::Update(Frame& frame) {
     building.buildingTimeLeft -= frame.DeltaTime();
     if (building.isBuilt) continue;
     UpdateHealth(frame, entity, building, *data);
-    if (building.buildingTimeLeft <= 0) FinishConstruction(frame, entity, building, owner.value);
+    if (building.buildingTimeLeft <= 0) FinishConstruction(frame, entity, building, *data, owner.value);
   }
 }
 
 void ConstructionCancellationCooldownSystem::OnDamage(Frame& frame, EntityRef entity, FP damage) {
   const auto* const building = frame.Get<Building>(entity);
-  const auto* const owner = frame.Get<PlayerComponent>(entity);
-  const auto* const player = owner ? frame.PlayerData<RuntimePlayer>(owner->value) : nullptr;
+  const auto* const player = frame.PlayerData<RuntimePlayer>(OwnerOf(frame, entity));
   if (!building || building->isBuilt || damage <= 0 || !player) return;
   if (const auto* const data = frame.Find(player->constructionData))
     frame.Set(entity, ConstructionCancellationCooldown{data->constructionCancellationCooldownSeconds});
@@ -152,7 +153,8 @@ void BuildingReconstructionSystem::Update(Frame& frame) {
     reconstruction.timeLeft -= frame.DeltaTime();
     if (reconstruction.timeLeft > 0) continue;
     SetKind(frame, entity, building, reconstruction.newBuildingDataRef);
-    Finish(frame, entity, building);
+    Activate(frame, entity, building);
+    frame.Find(building.assetConf)->ApplyBuildingDataDependencies(frame, entity);
     frame.Raise<EventOnBuildingReconstructionFinished>(entity, owner.value);
     frame.Remove<BuildingReconstructionComponent>(entity);
   }
@@ -162,7 +164,10 @@ EntityRef InstantiateBuilding(Frame& frame, AssetRef<BuildingData> buildingData,
                               FPQuaternion rotation, PlayerRef player) {
   const auto entity = Create(frame, buildingData, {position, rotation}, player);
   if (!entity) return {};
-  if (auto* const building = frame.Get<Building>(entity)) Finish(frame, entity, *building);
+  if (auto* const building = frame.Get<Building>(entity)) {
+    Activate(frame, entity, *building);
+    frame.Find(buildingData)->ApplyBuildingDataDependencies(frame, entity);
+  }
   frame.Raise<EventOnBuildingCreated>(entity, player);
   return entity;
 }
@@ -173,6 +178,7 @@ EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, F
   if (!entity) return {};
   if (auto* const building = frame.Get<Building>(entity)) {
     const auto& data = *frame.Find(buildingData);
+    building->isBuilt = false;
     building->buildingTimeLeft = data.GetBuildingTime();
     building->startHealthPercent = data.GetStartHealthPercent();
     SetWorking(frame, entity, false);
@@ -184,6 +190,10 @@ EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, F
   return entity;
 }
 
+bool IsReconstructing(const Frame& frame, EntityRef building) {
+  return frame.Has<BuildingReconstructionComponent>(building);
+}
+
 void DestroyBuilding(Frame& frame, EntityRef building) {
   CreateHitEntity(frame, {.victimRef = building, .isCriticalHit = true, .isOneShotHit = true});
 }
@@ -191,10 +201,9 @@ void DestroyBuilding(Frame& frame, EntityRef building) {
 void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction) {
   if (auto* const site = frame.Get<ConstructionPoint>(TryGetBuildingSpot(frame, building))) site->construction = {};
   const auto* const transform = frame.Get<Transform3D>(building);
-  const auto* const owner = frame.Get<PlayerComponent>(building);
   const auto* const component = frame.Get<Building>(building);
   const auto* const data = component ? frame.Find(component->assetConf) : nullptr;
-  const auto player = owner ? owner->value : PlayerRef();
+  const auto player = OwnerOf(frame, building);
   const auto type = data ? data->buildingType : ConstructionType::None;
   if (!canceledConstruction) {
     SendNeedEvent(frame, NeedType::DestroyBuilding, {.value = static_cast<std::int32_t>(type), .playerRef = player});
@@ -222,6 +231,11 @@ EntityRef GetStrategicPoint(const Frame& frame, std::int32_t myTeamIdx) {
     if (team.index != myTeamIdx) break;
   }
   return found;
+}
+
+EntityRef GetHeadquarterPosition(const Frame& frame, std::int32_t teamIdx) {
+  const auto* const team = TryGetTeam(frame, teamIdx);
+  return team ? team->state.headquartersRef : EntityRef();
 }
 
 EntityRef TryGetBuildingSpot(const Frame& frame, EntityRef building) {

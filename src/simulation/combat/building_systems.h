@@ -47,6 +47,8 @@ EntityRef InstantiateBuilding(Frame& frame, AssetRef<BuildingData> buildingData,
 EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, FPVector3 position,
                             FPQuaternion rotation, PlayerRef player);
 
+bool IsReconstructing(const Frame& frame, EntityRef building);
+
 // With a hit that nothing survives.
 void DestroyBuilding(Frame& frame, EntityRef building);
 // Takes it from its site and off the map. Only a headquarters stays, without health.
@@ -56,6 +58,8 @@ void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction)
 EntityRef GetStrategicPoint(const Frame& frame, std::int32_t myTeamIdx);
 // Of the team and of the other one; zero where there is none.
 std::pair<FPVector3, FPVector3> GetCommandCentersPositions(const Frame& frame, std::int32_t teamIdx);
+// The team's headquarters itself; none before it stands.
+EntityRef GetHeadquarterPosition(const Frame& frame, std::int32_t teamIdx);
 // The site on which the building stands, or none.
 EntityRef TryGetBuildingSpot(const Frame& frame, EntityRef building);
 // None of a player who has no economy yet.

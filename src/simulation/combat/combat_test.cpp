@@ -1,32 +1,34 @@
 #include <gmock/gmock.h>
 
 #include "platform/lockstep/transform.h"
-#include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/bot/bot.h"
+#include "simulation/combat/building_systems.h"
+#include "simulation/combat/damage_area.h"
 #include "simulation/combat/death.h"
-#include "simulation/combat/detection.h"
+#include "simulation/combat/detection_systems.h"
+#include "simulation/combat/entity_filter_checker.h"
+#include "simulation/combat/events.h"
 #include "simulation/combat/hits.h"
 #include "simulation/combat/signals.h"
 #include "simulation/combat/targets.h"
 #include "simulation/combat/test_firing_range.h"
-#include "simulation/combat/weapon_data.h"
 #include "simulation/covers/cover.h"
+#include "simulation/economy/capture_point.h"
 #include "simulation/flow/players.h"
 #include "simulation/flow/statistics.h"
+#include "simulation/model/markers.h"
+#include "simulation/scenario/events.h"
+#include "simulation/squads/unit.h"
 
 namespace game::simulation {
 namespace {
 
 using test::FiringRange;
+using test::GiveBuff;
 using test::Named;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
-
-void AddBuff(Frame& frame, EntityRef entity, EffectType type, FP value) {
-  const Effect effect{.value = value, .type = type};
-  AddTimedBuff(frame, *frame.GetOrAdd<BuffList>(entity), {&effect, 1}, 100, 0);
-}
+using ::testing::SizeIs;
 
 TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {
   struct Case {
@@ -46,13 +48,17 @@ TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {
       {"one shot at an immortal", 1, 0, HitSide::Front, 25,
        [](Frame& frame, EntityRef victim, CustomHit& hit) {
          hit.isOneShotHit = true;
-         AddBuff(frame, victim, EffectType::Immortality, 0.25_fp);
+         GiveBuff(frame, victim, EffectType::Immortality, 0.25_fp);
        }},
       {"buffs of both", 20, 30, HitSide::Top, 70,
        [](Frame& frame, EntityRef victim, CustomHit& hit) {
-         AddBuff(frame, hit.shooterRef, EffectType::DamageIncrease, 2);
-         AddBuff(frame, victim, EffectType::IncomingDamage, 0.5_fp);
+         GiveBuff(frame, hit.shooterRef, EffectType::DamageIncrease, 2);
+         GiveBuff(frame, victim, EffectType::IncomingDamage, 0.5_fp);
        }},
+      {"stronger armour", 80, 10, HitSide::Top, 60,
+       [](Frame& frame, EntityRef victim, CustomHit&) { GiveBuff(frame, victim, EffectType::ArmorIncrease, 2); }},
+      {"of a bot", 80, 30, HitSide::Top, 80,
+       [](Frame& frame, EntityRef, CustomHit& hit) { frame.Set(hit.shooterRef, Bot{.damageScale = 0.25_fp}); }},
       {"invulnerable from a half on", 80, 30, HitSide::Top, 50,
        [](Frame& frame, EntityRef victim, CustomHit&) {
          frame.Get<Damageable>(victim)->hpThresholdWhenBecomeInvulnerable = 0.5_fp;
@@ -72,9 +78,9 @@ TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {
        [](Frame& frame, EntityRef, CustomHit& hit) { frame.Remove<TeamComponent>(hit.shooterRef); }},
       {"nobody's hit", 80, 30, HitSide::Top, 20, [](Frame&, EntityRef, CustomHit& hit) { hit.shooterRef = {}; }},
   };
-  FiringRange range;
   for (const auto& [name, initialDamage, penetration, side, health, prepare] : cases) {
     SCOPED_TRACE(name);
+    FiringRange range;
     const auto victim = range.Place(1, "Fight/Steel", {});
     CustomHit hit{.shooterRef = range.Place(0, "Fight/Steel", {}),
                   .victimRef = victim,
@@ -85,8 +91,8 @@ TEST(DamageTest, TakesWhatArmourAndOthersLeaveOver) {
     CreateHitEntity(range.frame, hit);
     range.Advance();
     EXPECT_EQ(range.HealthOf(victim), health);
+    EXPECT_THAT(range.errors, IsEmpty());
   }
-  EXPECT_THAT(range.errors, IsEmpty());
 }
 
 TEST(DamageTest, SquadsShareItAndCoversKeepItOff) {
@@ -116,6 +122,151 @@ TEST(DamageTest, SquadsShareItAndCoversKeepItOff) {
   EXPECT_THAT(healthOfUnits(), ElementsAre(60, 60, 20));
 }
 
+TEST(DamageTest, IsCountedForBothSides) {
+  FiringRange range;
+  auto& frame = range.frame;
+  const auto& needs = range.events.Of<EventOnNeedEventSent>();
+  const auto& alarms = range.events.Of<EventOnHeadquartersDamage>();
+  const auto squad = range.PlaceSquad(1, {50, 0, 50});
+  const auto hit = [&](EntityRef victim, FP damage) {
+    CreateHitEntity(frame, {.shooterRef = range.Units(squad)[0], .victimRef = victim, .initialDamage = damage});
+    range.Advance();
+  };
+  const auto placeTower = [&] {
+    const auto tower = range.Place(0, "Fight/Flesh", {-60, 0, -60});
+    frame.Set(tower, Building{.assetConf = Named<BuildingData>("Fight/Tower"), .isBuilt = true});
+    frame.Set(tower, MetaInfo{.idHashcode = {7}});
+    return tower;
+  };
+  hit(GetHeadquarterPosition(frame, 1), 10);
+  hit(placeTower(), 100);
+  hit(range.Units(range.PlaceSquad(0, {-50, 0, -50}))[0], 600);
+  frame.Get<Coverable>(squad)->isInCover = true;
+  const auto house = range.Set(TeamComponent{}, Damageable{.assetRef = Named<DamageableData>("Fight/Bomb")},
+                               Cover{.coverData = Named<CoverData>("Fight/House")});
+  hit(house, 20);
+  DestroyBuilding(frame, placeTower());
+  range.Advance();
+
+  const auto& shooter = *TryGetStatistics(frame, PlayerRef(1));
+  const auto& victim = *TryGetStatistics(frame, PlayerRef(0));
+  const auto damage = [&](auto by, auto key) { return Round(frame.Resolve(by).GetOrAdd(key)); };
+  EXPECT_EQ(damage(shooter.damageByEntityType, EntityType::Building), 110);
+  EXPECT_EQ(damage(shooter.damageByEntityType, EntityType::Squad), 600);
+  EXPECT_EQ(damage(shooter.damageById, IdHash("rifles")), 715);
+  EXPECT_EQ(damage(shooter.damageByEntityTags, EntityTag::Fast | EntityTag::Cheap), 715);
+  EXPECT_EQ(damage(shooter.damageByInCover, 1000), 710);
+  EXPECT_EQ(damage(shooter.damageByInCover, 1001), 5);
+  EXPECT_EQ(damage(victim.receivedDamageById, 7), 200) << "no more than the towers had";
+  EXPECT_THAT((std::array{shooter.unitsKilled, shooter.killedSquadsAmount, shooter.buildingsDestroyed,
+                          shooter.neutralCoverDestroyedAmount}),
+              ElementsAre(3, 1, 1, 1));
+  EXPECT_EQ(frame.Resolve(victim.ownBuildingsDestroyedByType).GetOrAdd(ConstructionType::Infrastructure), 2);
+  EXPECT_THAT(alarms, SizeIs(1));
+  std::vector<std::array<std::int32_t, 3>> told;
+  for (const auto& need : needs)
+    if (need.needType == NeedType::FirstBloodAchieved || need.needType == NeedType::CoverDestroyed)
+      told.push_back({need.needParam.value2, need.needParam.value3, need.needParam.playerRef.Index()});
+  EXPECT_THAT(told, ElementsAre(ElementsAre(1, 0, 1), ElementsAre(-1, 0, 1)));
+}
+
+TEST(HealthTest, KeepsItsShareOfANewMaximum) {
+  const struct {
+    const char* name;
+    FP maximum;
+    void (*prepare)(FiringRange& range, EntityRef squad, EntityRef unit);
+  } cases[] = {
+      {"card", 150, [](FiringRange& range, EntityRef, EntityRef) { range.CardOf(0).health = 1.5_fp; }},
+      {"bot", 200,
+       [](FiringRange& range, EntityRef, EntityRef) {
+         range.Set(Bot{.buildingHealthScale = 3, .healthScale = 2}, PlayerComponent{PlayerRef(0)});
+       }},
+      {"a bot's building", 300,
+       [](FiringRange& range, EntityRef, EntityRef unit) {
+         range.Set(Bot{.buildingHealthScale = 3, .healthScale = 2}, PlayerComponent{PlayerRef(0)});
+         range.frame.Remove<Unit>(unit);
+         range.frame.Set(unit, Building{});
+       }},
+      {"rank and buff", 175,
+       [](FiringRange& range, EntityRef squad, EntityRef unit) {
+         range.frame.Set(squad, RankExperience{.assetConf = Named<RankExperienceData>("Fight/Ranks"), .rank = 1});
+         GiveBuff(range.frame, unit, EffectType::HpIncrease, 0.25_fp);
+       }},
+      {"great numbers", 200'000,
+       [](FiringRange& range, EntityRef, EntityRef unit) {
+         range.CardOf(0).health = 2;
+         range.frame.Set(unit,
+                         Damageable{.assetRef = Named<DamageableData>("Fight/Fortress"), .maxHealthBase = 100'000});
+       }},
+  };
+  for (const auto& [name, maximum, prepare] : cases) {
+    SCOPED_TRACE(name);
+    FiringRange range;
+    const auto squad = range.PlaceSquad(0, {});
+    const auto unit = range.Units(squad)[0];
+    prepare(range, squad, unit);
+    auto& damageable = *range.frame.Get<Damageable>(unit);
+    damageable.health = MaxHealth(damageable) / 2;
+    PostInitialize(range.frame, unit, damageable, true);
+    EXPECT_EQ(MaxHealth(damageable), maximum);
+    EXPECT_EQ(damageable.health, maximum / 2);
+  }
+}
+
+TEST(HealthTest, ComesBackByWhatSuitsTheBody) {
+  const struct {
+    const char* data;
+    FP before;
+    std::vector<EffectType> effects;  // of a quarter each
+    FP after;                         // a second
+  } cases[] = {
+      {"Fight/Flesh", 50, {EffectType::RelativeHealPerSec}, 75},
+      {"Fight/Flesh", 50, {EffectType::RelativeRepairPerSec}, 50},
+      {"Fight/Steel", 90, {EffectType::RelativeRepairPerSec}, 100},
+      {"Fight/Flesh", 50, {EffectType::RelativeHealPerSec, EffectType::LockHealAndRepair}, 50},
+      {"Fight/Flesh", 0, {EffectType::InstantHeal}, 0},
+  };
+  for (const auto& [data, before, effects, after] : cases) {
+    FiringRange range;
+    const auto& heals = range.events.Of<EventOnHeal>();
+    const auto entity = range.Place(0, data, {});
+    range.frame.Get<Damageable>(entity)->health = before;
+    for (const auto effect : effects) GiveBuff(range.frame, entity, effect, 0.25_fp);
+    range.Run(1);
+    EXPECT_EQ(Round(range.HealthOf(entity)), after);
+    EXPECT_EQ(heals.empty(), after == before);
+  }
+}
+
+TEST(EntityFilterTest, OneWholeGroupMustPass) {
+  FiringRange range;
+  const auto squad = range.PlaceSquad(0, {});
+  const auto unit = range.Units(squad)[0];
+  const auto thing = range.frame.Create();
+  range.frame.Get<Squad>(squad)->health = 89.7_fp;  // of 300
+  range.frame.Get<Squad>(squad)->activeCommand = UnitCommand::Retreat;
+  const auto low = Named<EntityFilterData>("Fight/Low");
+  const auto fleeing = Named<EntityFilterData>("Fight/Fleeing");
+  const auto staying = Named<EntityFilterData>("Fight/Staying");
+  const struct {
+    const char* name;
+    EntityRef entity;
+    std::vector<EntityFiltersArray> groups;
+    bool passes;
+  } cases[] = {
+      {"no groups", squad, {}, false},
+      {"all of a group", squad, {{{low, fleeing}}}, true},
+      {"one of a group", squad, {{{low, staying}}}, false},
+      {"an empty group", squad, {{{staying}}, {}}, true},
+      {"a unit has its own health", unit, {{{low}}}, false},
+      {"and its squad's order", unit, {{{fleeing}}}, true},
+      {"neither", thing, {{{low}}, {{staying}}}, false},
+      {"a filter that isn't there", squad, {{{AssetRef<EntityFilterData>()}}}, false},
+  };
+  for (const auto& [name, entity, groups, passes] : cases)
+    EXPECT_EQ(CheckFilters(range.frame, entity, groups), passes) << name;
+}
+
 TEST(TargetTest, SuitsPrioritiesAndRanges) {
   struct Candidate {
     const char* building;  // a tower or something else
@@ -137,6 +288,7 @@ TEST(TargetTest, SuitsPrioritiesAndRanges) {
       {"a priority out of range", {{kBase, 5}, {kTower, 25}}, {9, 1}, 0},
       {"no priority, but alone", {{kBase, 5}}, {9}, 0},
       {"no priority", {{kBase, 5}, {kTower, 15}}, {9}, 1},
+      {"the top priority out of range ends the search", {{kBase, 15}, {kTower, 30}, {kBase, 5}}, {9, 1}, 0},
       {"beyond all ranges", {{kBase, 50}, {kTower, 39}}, {}, 1},
   };
   for (const auto& [name, candidates, priorities, expected] : cases) {
@@ -159,144 +311,11 @@ TEST(TargetTest, SuitsPrioritiesAndRanges) {
   }
 }
 
-TEST(TurretTest, StopsAtItsLimits) {
-  struct Case {
-    std::int32_t idle, left, right, target, end;  // degrees to the right
-    bool isOnTarget;
-  };
-  for (const auto& [idle, left, right, target, end, isOnTarget] : {Case{0, 180, 180, 90, 90, true},
-                                                                   {0, 60, 60, 90, 60, false},
-                                                                   {0, 30, 60, -90, -30, false},
-                                                                   {0, 30, 60, 45, 45, true},
-                                                                   {180, 90, 30, 120, 150, false}}) {
-    SCOPED_TRACE(idle * 1000 + target);
-    FiringRange range;
-    TurretData data;
-    data.TurretTurnRate = 180;
-    data.LimitTraverse = true;
-    data.LeftTraverse = left;
-    data.RightTraverse = right;
-    data.TargetingAngleErrorMax = 1;
-    const auto rotation = FPQuaternion::Yaw(idle);
-    Turret turret{.identityLocalRotation = rotation, .localTransform3D = {{}, rotation}};
-    const auto aim = FPQuaternion::Yaw(target) * FPVector3::Forward() * 10;
-    TurretData::Aim result{};
-    for (int i = 0; i < 200; ++i) result = data.RotateToTarget(range.frame, turret, aim, 20, false);
-    EXPECT_LT(AngleDegrees(turret.localTransform3D.rotation, FPQuaternion::Yaw(end)), 1);
-    EXPECT_EQ(result.isOnTarget, isOnTarget);
-  }
-}
-
-TEST(WeaponTest, SpreadNarrowsWithTheShotsAtATarget) {
-  FiringRange range;
-  const auto& data = *range.frame.Find(Named<WeaponData>("Fight/Spread"));
-  const FP expected[] = {10, 8, 6, 4, 2, 2};
-  for (std::int32_t shots = 0; shots < 6; ++shots) {
-    SCOPED_TRACE(shots);
-    FP widest;
-    for (int i = 0; i < 500; ++i) {
-      const auto shot = data.DeviatedFiringDirection(range.frame, {.sightedShots = shots}, {0, 0, 100});
-      widest = Max(widest, Abs(shot.x) * 100 / shot.z);
-      EXPECT_LT(Abs(shot.y), 0.1_fp);
-    }
-    EXPECT_LT(widest, expected[shots] + 0.1_fp);
-    EXPECT_GT(widest, expected[shots] * 0.9_fp);
-  }
-}
-
-// Something to shoot at.
-EntityRef PlaceTarget(FiringRange& range, FPVector3 position) {
-  const auto target = range.Place(1, "Fight/Flesh", position);
-  range.frame.Set(target, Building{});
-  range.frame.Set(target, ViewRange{});
-  range.frame.Set(target, Collider3D{.shape = Shape3D::Box({1, 1, 1})});
-  return target;
-}
-
-TurretSpawn MakeSpawn(std::string_view weapon) {
-  return {.assetConf = Named<TurretData>("Fight/Turret"),
-          .weaponAssetConf = Named<WeaponData>(weapon),
-          .localPosition = {0, 1, 0},
-          .turretLength = 1};
-}
-
-EntityRef PlaceGun(FiringRange& range, FPVector3 position, std::span<const TurretSpawn> spawns, bool automatic = true) {
-  const auto gun = range.Place(0, "Fight/Flesh", position);
-  range.frame.Set(gun, ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
-  Damager damager{.enabled = true, .automatic = automatic};
-  damager.ReplaceWeaponSpawns(range.frame, spawns);
-  range.frame.Set(gun, damager);
-  return gun;
-}
-
-TEST(WeaponTest, EachKindHurtsInItsWay) {
-  struct Case {
-    const char* weapon;
-    std::int32_t distance;
-    bool isBehindWall = false;  // once it has been seen
-  };
-  for (const auto& [weapon, distance, isBehindWall] :
-       {Case{"Fight/Rifle", 30}, Case{"Fight/Flamethrower", 8}, Case{"Fight/Cannon", 30}, Case{"Fight/Artillery", 30},
-        Case{"Fight/Artillery", 30, true}, Case{"Fight/Mortar", 30}, Case{"Fight/Rockets", 30}}) {
-    SCOPED_TRACE(weapon);
-    FiringRange range;
-    auto& frame = range.frame;
-    const auto target = PlaceTarget(range, {20, 0, distance - 15});
-    const auto spawn = MakeSpawn(weapon);
-    const auto gun = PlaceGun(range, {isBehindWall ? 0 : 20, 0, -15}, {&spawn, 1});
-    if (isBehindWall) {
-      ASSERT_TRUE(range.AdvanceUntil([&] { return bool(frame.Get<Damager>(gun)->target); }));
-      frame.Get<Transform3D>(target)->position.x = 0;
-    }
-    EXPECT_TRUE(range.AdvanceUntil([&] { return range.HealthOf(target) < 100; }));
-    EXPECT_THAT(range.errors, IsEmpty());
-  }
-}
-
-TEST(WeaponTest, ShootsAtPlacesToo) {
-  FiringRange range;
-  const auto target = PlaceTarget(range, {20, 0, 15});
-  const auto spawn = MakeSpawn("Fight/Cannon");
-  const auto gun = PlaceGun(range, {20, 0, -10}, {&spawn, 1}, false);
-  EXPECT_FALSE(range.AdvanceUntil([&] { return range.HealthOf(target) < 100; }, 5));
-  auto& damager = *range.frame.Get<Damager>(gun);
-  damager.SetTarget(FPVector3{20, 0, 15});
-  damager.UpdateWeaponsTarget(range.frame, false);
-  EXPECT_TRUE(range.AdvanceUntil([&] { return range.HealthOf(target) < 100; }, 5));
-}
-
-TEST(WeaponTest, SubWeaponsFindTheirOwnTargets) {
-  FiringRange range;
-  const EntityRef targets[] = {PlaceTarget(range, {20, 0, 10}), PlaceTarget(range, {20, 0, -20})};
-  TurretSpawn spawns[] = {MakeSpawn("Fight/Rifle"), MakeSpawn("Fight/Rifle")};
-  spawns[1].assetConf = Named<TurretData>("Fight/Turret/Rear");
-  spawns[1].yAxisRotation = 180;
-  PlaceGun(range, {20, 0, 0}, spawns);
-  EXPECT_TRUE(range.AdvanceUntil(
-      [&] {
-        return range.HealthOf(targets[0]) < 100 && range.HealthOf(targets[0]) > 0 && range.HealthOf(targets[1]) < 100;
-      },
-      5));
-}
-
-TEST(WeaponTest, KeepsItsTimes) {
-  FiringRange range;
-  for (const auto& [weaponData, shots] :
-       {std::pair{"Fight/Rifle", 16}, {"Fight/Mortar", 5}, {"Fight/Flamethrower", 16}}) {
-    SCOPED_TRACE(weaponData);
-    const auto& data = *range.frame.Find(Named<WeaponData>(weaponData));
-    Weapon weapon;
-    data.OnInit(weapon);
-    int fired = 0;
-    for (FP time; time < 10; time += range.frame.DeltaTime()) fired += data.Update(range.frame, weapon, true);
-    EXPECT_EQ(fired, shots);
-  }
-}
-
 TEST(DetectionTest, LastsAWhileAndMissesTheInvisible) {
   FiringRange range;
   auto& frame = range.frame;
-  frame.Set(range.Place(0, "Fight/Flesh", {}), ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
+  const auto viewer = range.Place(0, "Fight/Flesh", {});
+  frame.Set(viewer, ViewRange{.assetRef = Named<ViewRangeData>("Fight/Eyes")});
   const auto target = range.Place(1, "Fight/Flesh", {55, 0, 0});
   frame.Set(target, ViewRange{});
   const auto isSeen = [&] { return frame.Get<ViewRange>(target)->IsDetectedBy(1); };
@@ -305,21 +324,72 @@ TEST(DetectionTest, LastsAWhileAndMissesTheInvisible) {
   EXPECT_FALSE(range.AdvanceUntil([&] { return !isSeen(); }, 1.5_fp));
   EXPECT_TRUE(range.AdvanceUntil([&] { return !isSeen(); }, 1));
   frame.Get<Transform3D>(target)->position.z = 0;
-  AddBuff(frame, target, EffectType::Invisibility, 0);
+  GiveBuff(frame, target, EffectType::Invisibility, 0);
   EXPECT_FALSE(range.AdvanceUntil(isSeen, 1));
+  GiveBuff(frame, viewer, EffectType::InvisibilityDetection, 0);
+  EXPECT_TRUE(range.AdvanceUntil(isSeen, 1));
+
+  frame.Get<Transform3D>(viewer)->position.y = 4;
+  GiveBuff(frame, viewer, EffectType::ViewRange, 1.5_fp);
+  EXPECT_EQ(GetModifiedRadius(frame, viewer), 45);
+  GiveBuff(frame, viewer, EffectType::DecreaseGreaterViewRange, 70);
+  EXPECT_EQ(GetModifiedRadius(frame, viewer), 70);
+}
+
+TEST(DetectionTest, ShootersAreShownUntilAWhileAfterTheirLastHit) {
+  FiringRange range;
+  const auto& shown = range.events.Of<EventOnSquadHighlighted>();
+  const auto& hidden = range.events.Of<EventOnUnhighlighted>();
+  const auto squad = range.PlaceSquad(0, {});
+  for (const auto unit : range.Units(squad))
+    range.frame.Set(unit, Highlightable{.assetRef = Named<HighlightableData>("Fight/Glow")});
+  const auto victim = range.Place(1, "Fight/Flesh", {});
+  for (const auto unit : range.Units(squad)) {
+    CreateHitEntity(range.frame, {.shooterRef = unit, .victimRef = victim});
+    range.Run(0.5_fp);
+  }
+  range.Run(1);
+  ASSERT_THAT(shown, SizeIs(1));
+  ASSERT_THAT(hidden, SizeIs(1));
+  EXPECT_EQ(shown[0].entityRef, squad);
+  EXPECT_EQ(hidden[0].entityRef, squad);
+  EXPECT_EQ(hidden[0].tick - shown[0].tick, 40);
+}
+
+TEST(DetectionTest, TheEndOfTheFightShowsItsPlaces) {
+  FiringRange range;
+  auto& frame = range.frame;
+  const auto place = [&](EntityRef entity) { return frame.Get<Transform3D>(entity)->position; };
+  EntityRef points[2];
+  for (std::uint8_t i = 0; i < 2; ++i)
+    points[i] = range.Set(VictoryPointsDebiting{}, PlayerComponent{PlayerRef(i)},
+                          TeamComponent{static_cast<std::uint8_t>(i + 1)}, Transform3D{{i, 0, 9}, {}});
+  HighlightBuilding(frame, frame.Globals<Globals>().teams[0]);
+  std::vector<std::tuple<FPVector3, std::int32_t, std::int32_t>> marks;
+  for (const auto [entity, view, owner, team] : frame.Filter<ViewRange, PlayerComponent, TeamComponent>())
+    if (view.assetRef) marks.emplace_back(place(entity), owner.value.Index(), team.index);
+  EXPECT_THAT(marks,
+              ::testing::UnorderedElementsAre(std::tuple(place(points[1]), 0, 1), std::tuple(place(points[1]), 1, 2),
+                                              std::tuple(place(GetHeadquarterPosition(frame, 2)), 0, 0),
+                                              std::tuple(place(GetHeadquarterPosition(frame, 1)), 1, 0)));
 }
 
 TEST(DeathTest, ExplosionsHurtEnemiesAround) {
   FiringRange range;
   auto& frame = range.frame;
+  const auto& deaths = range.events.Of<EventOnDeathProcessed>();
+  const auto& blasts = range.events.Of<EventSelfExploded>();
   const auto own = range.Place(0, "Fight/Flesh", {5, 0, 0});
   const auto near = range.Place(1, "Fight/Flesh", {10, 0, 0});
   const auto far = range.Place(1, "Fight/Flesh", {11, 0, 0});
   CreateHitEntity(frame, {.victimRef = range.Place(0, "Fight/Bomb", {}), .initialDamage = 1});
-  range.AdvanceUntil([] { return false; }, 1);
+  range.Run(1);
   EXPECT_EQ(range.HealthOf(near), 70);
   EXPECT_EQ(range.HealthOf(far), 100);
   EXPECT_EQ(range.HealthOf(own), 100);
+  ASSERT_THAT(deaths, SizeIs(1));
+  EXPECT_EQ(deaths[0].deathType, DeathType::Explosive);
+  EXPECT_EQ(deaths[0].deathAssetRef, Named<DeathData>("Fight/Bomb/Death"));
 
   const auto mine = range.PlaceSquad(0, {40, 0, 40});
   for (const auto unit : range.Units(mine)) {
@@ -332,6 +402,7 @@ TEST(DeathTest, ExplosionsHurtEnemiesAround) {
   EXPECT_TRUE(range.AdvanceUntil([&] { return !frame.IsValid(mine); }, 0.5_fp));
   range.Advance();
   EXPECT_LT(range.HealthOf(range.Units(enemy)[0]), 100);
+  EXPECT_THAT(blasts, SizeIs(3));
 }
 
 TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {
@@ -341,9 +412,47 @@ TEST(VoidZoneTest, HurtsOnceAPeriodUntilItEnds) {
   for (int i = 0; i < 2; ++i)  // the second one would lie on the first one
     range.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(0), EntityRef(),
                        Named<VoidZoneData>("Fight/Fire"), FPVector3(), FP(2), FP());
-  range.AdvanceUntil([] { return false; }, 5);
+  range.Run(5);
   EXPECT_EQ(range.HealthOf(victim), 70);
   EXPECT_EQ(range.HealthOf(friendly), 100);
+}
+
+TEST(VoidZoneTest, ComesLateAndSparesWhoeverLeaves) {
+  FiringRange range;
+  const auto victim = range.Place(1, "Fight/Flesh", {});
+  range.frame.Signal(&ISignalSpawnVoidZoneDelayed::SpawnVoidZoneDelayed, PlayerRef(0), EntityRef(),
+                     Named<VoidZoneData>("Fight/Fire"), FPVector3(), FP(1), FP(9), FP(1));
+  for (const auto& [x, seconds, health] :
+       {std::array<FP, 3>{0, 0.9_fp, 100}, {0, 0.5_fp, 95}, {6, 3, 95}, {0, 1, 90}}) {
+    range.frame.Get<Transform3D>(victim)->position.x = x;
+    range.Run(seconds);
+    EXPECT_EQ(range.HealthOf(victim), health);
+  }
+}
+
+TEST(VoidZoneTest, FrightensEnemies) {
+  FiringRange range;
+  const auto squad = range.PlaceSquad(1, {});
+  for (const auto player : {1, 0}) {
+    range.frame.Signal(&ISignalSpawnVoidZone::SpawnVoidZone, PlayerRef(player), EntityRef(),
+                       Named<VoidZoneData>("Fight/Terror"), FPVector3(), FP(1), FP());
+    EXPECT_EQ(
+        range.AdvanceUntil([&] { return range.frame.Get<Squad>(squad)->activeCommand == UnitCommand::Retreat; }, 3),
+        player == 0);
+  }
+}
+
+TEST(DamageAreaTest, HurtsAllFromAboveInEachTickOfItsLife) {
+  FiringRange range;
+  const auto flesh = range.PlaceTarget({20, 0, 20});
+  const auto steel = range.PlaceTarget({22, 0, 20}, "Fight/Steel");
+  const auto area = range.Set(Transform3D{{20, 0, 20}, {}}, PlayerComponent{PlayerRef(1)}, TeamComponent{2},
+                              Collider3D{.shape = Shape3D::Sphere(3), .layer = 1, .isTrigger = true},
+                              DamageArea{.assetRef = Named<DamageAreaData>("Fight/Area")});
+  range.Run(1);
+  EXPECT_EQ(range.HealthOf(flesh), 50);
+  EXPECT_EQ(Round(range.HealthOf(steel)), 65);
+  EXPECT_FALSE(range.frame.IsValid(area));
 }
 
 TEST(FightTest, SquadsFightToTheLastUnit) {

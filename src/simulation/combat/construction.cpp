@@ -71,7 +71,7 @@ struct Order {
     const auto* const building = frame.Get<Building>(entity);
     const auto* const owner = frame.Get<PlayerComponent>(entity);
     if (!building || !building->isBuilt || !owner || !ArePlayersInSameTeam(frame, player, owner->value) ||
-        frame.Has<BuildingReconstructionComponent>(entity) || !TryPay())
+        IsReconstructing(frame, entity) || !TryPay())
       return false;
     frame.Set(entity, BuildingReconstructionComponent{kind, data.GetReconstructionTime()});
     SetDamagerEnabled(frame, entity, false);

@@ -5,15 +5,18 @@
 #include "simulation/combat/commands.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/damager.h"
+#include "simulation/combat/events.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/test_field.h"
-#include "simulation/flow/globals.h"
+#include "simulation/scenario/events.h"
 
 namespace game::simulation {
 namespace {
 
 using test::Field;
 using test::IsNear;
+using ::testing::ElementsAre;
+using ::testing::SizeIs;
 
 // The first player holds the point in the middle of the field, and with it the site.
 class ConstructionTest : public ::testing::Test {
@@ -60,6 +63,94 @@ TEST_F(ConstructionTest, BuildsOnlyWhatThePlayerMayAndCanPay) {
   EXPECT_EQ(frame.Get<Transform3D>(Standing())->position, FPVector3(12, 1, 0));
   Order(0, "tower");
   EXPECT_EQ(Spent(), 60) << "what isn't built can't be rebuilt";
+}
+
+TEST_F(ConstructionTest, RefusesWithoutTakingAnything) {
+  using enum ConstructionType;
+  const struct {
+    const char* name;
+    const char* building;
+    ConstructionTypeMask filter;
+    bool begins;
+    bool isOccupied = false;
+    FP height = 1;
+    FP supply = 1000;
+  } cases[] = {
+      {"on the ground", "post", Fortification, true, false, 2},
+      {"in the air", "post", Fortification, false, false, 2.1_fp},
+      {"not for this site", "tower", Fortification, false},
+      {"without a place in the world", "ghost", Fortification, false},
+      {"a second headquarters", "base", Headquarters, false},
+      {"beside the headquarters, whatever is asked for", "unknown", HQFortification, true},
+      {"but not twice", "post", HQFortification, false, true},
+      {"anew", "post", Fortification, true, true, 9},
+      {"anew, without supply", "post", Fortification, false, true, 1, 59},
+      {"anew, as something unknown", "unknown", Fortification, false, true},
+  };
+  const PlayerRef player(0);
+  for (const auto& [name, building, filter, begins, isOccupied, height, supply] : cases) {
+    SCOPED_TRACE(name);
+    const auto standing =
+        isOccupied ? InstantiateBuilding(frame, {AssetIdOf("Field/Tower")}, {}, {}, player) : EntityRef();
+    *frame.Get<ConstructionPoint>(site) = {.construction = standing, .constructionsFilter = filter};
+    frame.Get<Transform3D>(site)->position.y = height;
+    field.StateOf(0).supply = supply;
+    EXPECT_EQ(ConstructBuildingByIdCommand::Process(frame, player, site, IdHash(building), false), begins);
+    EXPECT_EQ(Standing() != standing || IsReconstructing(frame, standing), begins);
+    if (!begins) EXPECT_EQ(field.StateOf(0).supply, supply);
+  }
+}
+
+TEST_F(ConstructionTest, CommandsLeaveAloneWhatIsNotTheSenders) {
+  Order(0, "post");
+  frame.Destroy(field.Spawn(1, test::kAside));
+  auto entities = frame.Entities();
+  entities.insert(entities.end(), {EntityRef(), {INT32_MAX, 1}, {-5, -5}, {site.index, site.version + 1}});
+  field.Advance();
+  field.StateOf(1).supply = 1000;
+  const auto before = frame.CalculateChecksum();
+  for (const auto entity : entities) {
+    CancelConstructBuildingCommand cancel;
+    cancel.buildingRef = entity;
+    cancel.Execute(frame, PlayerRef(1));
+    for (const auto id : {IdHash("post"), IdHash("tower"), 0, INT32_MIN})
+      ConstructBuildingByIdCommand::Process(frame, PlayerRef(1), entity, id, false);
+  }
+  EXPECT_EQ(frame.CalculateChecksum(), before);
+}
+
+TEST_F(ConstructionTest, IsToldFromItsBeginningToItsEnd) {
+  const auto& created = field.events.Of<EventOnBuildingCreated>();
+  const auto& built = field.events.Of<EventOnBuildingBuilt>();
+  const auto& begun = field.events.Of<EventOnBuildingReconstructionStarted>();
+  const auto& canceled = field.events.Of<EventOnBuildingReconstructionCanceled>();
+  const auto& finished = field.events.Of<EventOnBuildingReconstructionFinished>();
+  const auto& destroyed = field.events.Of<EventOnBuildingDestroy>();
+  const auto& needs = field.events.Of<EventOnNeedEventSent>();
+  Order(0, "post");
+  Cancel(0);
+  Order(0, "post");
+  const auto building = Standing();
+  field.Run(2);
+  Order(0, "tower");
+  Cancel(0);
+  Order(0, "tower");
+  field.Run(4);
+  DestroyBuilding(frame, building);
+  field.Advance();
+
+  EXPECT_THAT((std::array{created.size(), built.size(), begun.size(), canceled.size(), finished.size()}),
+              ElementsAre(2, 1, 2, 1, 1));
+  ASSERT_THAT(destroyed, SizeIs(2));
+  EXPECT_EQ(destroyed[1].building, building);
+  EXPECT_EQ(destroyed[1].player, PlayerRef(0));
+  EXPECT_EQ(destroyed[1].position, FPVector3(12, 1, 0));
+  std::vector<std::array<std::int32_t, 2>> told;  // nothing of the one that was called off
+  for (const auto& need : needs)
+    if (need.needType == NeedType::BuildingBuilt || need.needType == NeedType::DestroyBuilding ||
+        need.needType == NeedType::BuildingDestroyed)
+      told.push_back({need.needParam.value, need.needParam.value2});
+  EXPECT_THAT(told, ElementsAre(ElementsAre(1, 0), ElementsAre(2, 0), ElementsAre(1, 2)));
 }
 
 TEST_F(ConstructionTest, GrowsKeepsItsDamageAndBeginsToWork) {
@@ -122,7 +213,7 @@ TEST_F(ConstructionTest, PaysBackWhatTheTimeLeftIsWorth) {
 }
 
 TEST_F(ConstructionTest, HeadquartersStayWhereTheyFell) {
-  const auto headquarters = frame.Globals<Globals>().teams[1].state.headquartersRef;
+  const auto headquarters = GetHeadquarterPosition(frame, 2);
   RemoveBuilding(frame, headquarters, false);
   EXPECT_TRUE(frame.IsValid(headquarters));
   EXPECT_TRUE(frame.Has<BuildingDestroyed>(headquarters));

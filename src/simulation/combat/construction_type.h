@@ -15,5 +15,6 @@ enum class ConstructionType : std::int32_t {
   HQFortification = 8,  // pillboxes beside the headquarters
 };
 constexpr bool IsFlags(ConstructionType) { return true; }
+using ConstructionTypeMask = ConstructionType;  // where several of them are meant
 
 }  // namespace game::simulation

@@ -3,6 +3,7 @@
 #include "platform/lockstep/frame.h"
 #include "simulation/combat/building.h"
 #include "simulation/combat/building_data.h"
+#include "simulation/combat/hits.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
@@ -15,11 +16,6 @@
 
 namespace game::simulation {
 namespace {
-
-PlayerRef OwnerOf(const Frame& frame, EntityRef entity) {
-  const auto* const owner = frame.Get<PlayerComponent>(entity);
-  return owner ? owner->value : PlayerRef();
-}
 
 EntityType TypeOf(const Frame& frame, EntityRef entity) {
   if (frame.Has<Building>(entity)) return EntityType::Building;

@@ -81,6 +81,12 @@ FP CalculateRankExperienceHealthBuff(const Frame& frame, EntityRef entity) {
   return data ? data->TryGetHealthBuff(experience->rank) : 0;
 }
 
+// Multiplying first is more exact, where the product fits.
+FP KeepShare(FP health, FP oldMaximum, FP maximum) {
+  constexpr FP kGreatestFactor = 46340;
+  return Max(health, maximum) <= kGreatestFactor ? health * maximum / oldMaximum : health / oldMaximum * maximum;
+}
+
 void Heal(Frame& frame, EntityRef entity, Damageable& damageable) {
   const auto* const buffs = frame.Get<BuffList>(entity);
   if (!buffs || IsEffectApplied(frame, buffs->timedBuffs, EffectType::LockHealAndRepair)) return;
@@ -94,12 +100,16 @@ void Heal(Frame& frame, EntityRef entity, Damageable& damageable) {
 
 }  // namespace
 
+ParamModifier DamageableData::GetArmorModifier(const Frame& frame, EntityRef entity) {
+  return GetModifiers(frame, entity).armor;
+}
+
 FP DamageableData::GetMaxHealth(const Frame& frame, EntityRef entity) const {
   return maxHealth * GetModifiers(frame, entity).health;
 }
 
 FP DamageableData::GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const {
-  return GetModifiers(frame, entity).armor.GetModifiedBase(ArmorOf(*this, hitSide)) *
+  return GetArmorModifier(frame, entity).GetModifiedBase(ArmorOf(*this, hitSide)) *
          GetEffectValue(frame, entity, EffectType::ArmorIncrease, 1);
 }
 
@@ -127,7 +137,7 @@ void PostInitialize(Frame& frame, EntityRef entity, Damageable& damageable, bool
   damageable.maxHealthBase = data->GetMaxHealth(frame, entity) * GetMaxHealthBaseModifier(frame, entity);
   damageable.healthBuff = CalculateAllHealthBuffs(frame, entity);
   const auto maximum = MaxHealth(damageable);
-  damageable.health = saveHealthRatio ? damageable.health * maximum / before : maximum;
+  damageable.health = saveHealthRatio ? KeepShare(damageable.health, before, maximum) : maximum;
 }
 
 FP CalculateAllHealthBuffs(const Frame& frame, EntityRef entity) {

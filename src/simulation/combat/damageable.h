@@ -7,6 +7,7 @@ namespace game::simulation {
 
 struct DamageableData;
 struct DeathData;
+struct ParamModifier;
 
 enum class HitSide : std::int32_t;
 enum class ColliderTag : std::int32_t { Terrain, Building, Human, Vehicle };
@@ -33,10 +34,36 @@ struct DamageableData : Asset {
   ColliderTag colliderTag = ColliderTag::Terrain;
   AssetRef<DeathData> deathDataRef;
 
+  // For those who show a number beside what the entity's card makes of it.
+  FP GetBaseArmorFront() const { return armorFront; }
+  FP GetBaseArmorBack() const { return armorBack; }
+  FP GetBaseArmorTop() const { return armorTop; }
+  static ParamModifier GetArmorModifier(const Frame& frame, EntityRef entity);
+
   // With all that changes them.
   FP GetMaxHealth(const Frame& frame, EntityRef entity) const;
   FP GetArmor(const Frame& frame, EntityRef entity, HitSide hitSide) const;
   void Visit(Fields& fields);
 };
+
+inline bool IsAlive(const Damageable& damageable) { return damageable.health > 0; }
+inline FP MaxHealth(const Damageable& damageable) { return damageable.maxHealthBase * (1 + damageable.healthBuff); }
+inline FP HealthRatio(const Damageable& damageable) { return Abs(damageable.health / MaxHealth(damageable)); }
+inline bool IsDamaged(const Damageable& damageable) {
+  return MaxHealth(damageable) - damageable.health > FP::FromRaw(65);
+}
+
+// None of what can't be damaged.
+const DamageableData* GetDamageableData(const Frame& frame, EntityRef entity);
+
+// Brings the maximum up to date with all that changes it. The health keeps its share of it, or becomes full.
+void PostInitialize(Frame& frame, EntityRef entity, Damageable& damageable, bool saveHealthRatio);
+
+// The share that ranks and buffs add to the maximum, and what of it comes from skills.
+FP CalculateAllHealthBuffs(const Frame& frame, EntityRef entity);
+FP CalculateSkillHealthBuff(const Frame& frame, EntityRef entity);
+
+// Up to the maximum.
+void AddHealth(Frame& frame, EntityRef entity, Damageable& damageable, FP value);
 
 }  // namespace game::simulation

@@ -49,7 +49,8 @@ bool Damager::IsTargetInSight(const Frame& frame) const {
   return targetInLineOfSight || (weapon && weapon->checkParabola);
 }
 
-void Damager::SetTarget(const Frame& frame, EntityRef newTarget) {
+void Damager::SetTarget(Frame& frame, EntityRef newTarget) {
+  if (targetPosition != FPVector3()) ClearTarget(frame, DamagerClearTargetOptions::Weapons);
   targetPosition = {};
   if (newTarget == target) return;
   const auto* const unit = frame.Get<Unit>(newTarget);

@@ -43,7 +43,7 @@ struct Damager {
   void CalculateAgroRangeFromWeapon(const Frame& frame) { agroRange = GetFireRange(frame); }
   bool IsTargetInSight(const Frame& frame) const;  // or can be shot at all the same
 
-  void SetTarget(const Frame& frame, EntityRef newTarget);
+  void SetTarget(Frame& frame, EntityRef newTarget);  // its weapons stop shooting at a place
   void SetTarget(FPVector3 areaPoint);
   void ClearTarget(Frame& frame, DamagerClearTargetOptions options);
   void UpdateWeaponsTarget(Frame& frame, bool mainWeaponOnly) const;  // the weapons take over its target

@@ -49,7 +49,9 @@ struct ExplosiveData : Asset {
   bool waitForDelay = false;
   FP delay;
   AssetRef<VoidZoneData> viewRangeVoidZoneToSpawnBeforeDestruction;
+  std::string Explosion;  // the address of the template that shows it, if any
 
+  FP GetBaseDamageRadius() const { return radius; }
   FP GetDamageRadius(const Frame& frame, EntityRef unit) const;  // with its modifiers
   void Visit(Fields& fields);
 };

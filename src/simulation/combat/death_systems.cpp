@@ -74,6 +74,7 @@ void ExplosiveDeathData::ProcessDeath(Frame& frame, PlayerRef player, EntityRef 
   if (!transform) return;
   const auto center = transform->position;
   const auto modifier = GetModifiers(frame, dying).totalDamage;
+  // Allies are left out here: when the hits are applied, the dead one is gone, and with him the test of the teams.
   for (const auto [victim, damageable, place, owner] : frame.Filter<Damageable, Transform3D, PlayerComponent>()) {
     if (!IsProperPlayer(playerTarget, frame, player, owner.value) ||
         SquaredDistance(place.position, center) > radius * radius)

@@ -74,7 +74,7 @@ struct LastCheckedSquadPosition {
 struct ViewRangeData : Asset {
   FP radius;
   FP damageDetectionDelay;
-  FP posYRadiusCoef;  // how much height adds
+  FP posYRadiusCoef;  // the higher it stands, the less far it sees
   void Visit(Fields& fields);
 };
 

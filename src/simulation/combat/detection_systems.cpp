@@ -78,11 +78,15 @@ bool ViewRange::IsDetectedBy(const Frame& frame, PlayerRef player) const {
   return avatar && IsDetectedBy(team ? team->index : 0);
 }
 
+ParamModifier GetViewRangeModifier(const Frame& frame, EntityRef entity) {
+  return GetModifiers(frame, entity).viewRange;
+}
+
 FP GetModifiedRadius(const Frame& frame, EntityRef entity) {
   const auto* const view = frame.Get<ViewRange>(entity);
   const auto* const data = view ? frame.Find(view->assetRef) : nullptr;
   if (!data) return 0;
-  const auto radius = GetModifiers(frame, entity).viewRange.GetModifiedBase(data->radius);
+  const auto radius = GetViewRangeModifier(frame, entity).GetModifiedBase(data->radius);
   const auto* const buffs = frame.Get<BuffList>(entity);
   if (!buffs) return radius;
   const auto buffed = radius * buffs->GetEffectValue(frame, EffectType::ViewRange);
@@ -163,7 +167,7 @@ void DetectionSystem::LookAround(Frame& frame, const Item& viewer) {
   const Circle sight{viewer.size.center, GetModifiedRadius(frame, viewer.entity)};
   const auto soon = frame.DeltaTime() * kTicksBetweenLooks;
   _found.clear();
-  _tree.FindInRadius({sight.center, sight.radius + _greatestRadius}, _found, [&](const Item& item) {
+  _tree.GetItemsInRadius({sight.center, sight.radius + _greatestRadius}, _found, [&](const Item& item) {
     return item.team != viewer.team && item.view->GetDetectionTimeout(viewer.team) <= soon;
   });
   for (const auto& item : _found) {

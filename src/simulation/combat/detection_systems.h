@@ -12,6 +12,7 @@
 
 namespace game::simulation {
 
+struct ParamModifier;
 struct Team;
 
 // Asks physics what stands before and behind vehicles.
@@ -57,8 +58,9 @@ class HighlightSystem : public System, public IBattleStateSystem, public ISignal
   void OnHit(Frame& frame, CustomHit hit) override;
 };
 
-// How far an entity sees now.
+// How far an entity sees now, and what its card has to do with it.
 FP GetModifiedRadius(const Frame& frame, EntityRef entity);
+ParamModifier GetViewRangeModifier(const Frame& frame, EntityRef entity);
 
 // At the end of the fight, shows the places that decided it.
 void HighlightBuilding(Frame& frame, const Team& defeated);

@@ -75,7 +75,16 @@ void ArmedBuildingData::Visit(Fields& fields) {
   fields("damageableData", damageableData);
   fields("weaponsSpawns", weaponsSpawns);
   fields("attackPriority", attackPriority);
+}
+
+void PillboxBuildingData::Visit(Fields& fields) {
+  ArmedBuildingData::Visit(fields);
   fields("viewRangeDataRef", viewRangeDataRef);
+}
+
+void WatchtowerBuildingData::Visit(Fields& fields) {
+  ArmedBuildingData::Visit(fields);
+  fields("viewRangeData", viewRangeData);
 }
 
 void ConstructionData::TierLevelInfo::Visit(Fields& fields) {
@@ -215,6 +224,7 @@ void ExplosiveData::Visit(Fields& fields) {
   fields("waitForDelay", waitForDelay);
   fields("delay", delay);
   fields("viewRangeVoidZoneToSpawnBeforeDestruction", viewRangeVoidZoneToSpawnBeforeDestruction);
+  fields("Explosion", Explosion);
 }
 
 void ViewRange::Visit(Fields& fields) {

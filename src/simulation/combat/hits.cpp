@@ -53,6 +53,11 @@ bool IsCriticalHit(Frame& frame, EntityRef victim, FP chance) {
   return !(data && data->criticalDamageImmune) && IsChanceTaken(frame, chance);
 }
 
+PlayerRef OwnerOf(const Frame& frame, EntityRef entity) {
+  const auto* const owner = frame.Get<PlayerComponent>(entity);
+  return owner ? owner->value : PlayerRef();
+}
+
 bool IsInSameTeam(const Frame& frame, EntityRef a, EntityRef b) {
   const auto* const team = frame.Get<TeamComponent>(a);
   const auto* const other = frame.Get<TeamComponent>(b);

@@ -25,6 +25,7 @@ struct ProjectileData {
   VoidZoneSpawnTarget voidZoneSpawnTargets = VoidZoneSpawnTarget::All;
   std::int32_t reserved = 0;
 
+  FP GetBaseDamageRadius() const { return damageRadius; }
   FP GetDamageRadiusWithModifier(const Frame& frame, EntityRef shooter) const;
   void Visit(Fields& fields);
 };
@@ -49,7 +50,7 @@ struct Projectile {
 };
 
 // The velocity at which something flies from the start to the target; gravity counts downwards. Of the two arcs that
-// lead there the low or the high one. Out of reach, it is a direction only.
+// lead there the low or the high one. Out of reach, it is a direction only. Nothing flies faster than 215.
 FPVector3 GetProjectileVelocity(FPVector3 start, FPVector3 target, FP speed, FP gravity, bool lowAngle);
 
 }  // namespace game::simulation

@@ -11,7 +11,6 @@
 #include "simulation/combat/projectile.h"
 #include "simulation/combat/signals.h"
 #include "simulation/combat/void_zone.h"
-#include "simulation/flow/players.h"
 #include "simulation/movement/position_utils.h"
 #include "simulation/scenario/trigger_events.h"
 #include "simulation/skills/modifiers.h"
@@ -21,12 +20,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kMaxSpeed = 255;  // of which the fourth power still fits
-
-PlayerRef OwnerOf(const Frame& frame, EntityRef entity) {
-  const auto* const owner = frame.Get<PlayerComponent>(entity);
-  return owner ? owner->value : PlayerRef();
-}
+constexpr FP kMaxSpeed = 215;  // of which the fourth power still fits
 
 // Of units. All else counts as terrain.
 ColliderTag TagOf(const Frame& frame, EntityRef entity) {

@@ -19,7 +19,7 @@ struct WeaponStats {
   Bool32 shadowReloading;  // on the quiet, because nobody needs it now
   std::int32_t reserved = 0;
 
-  void InterruptShadowReload() {
+  void ReloadInterrupt() {  // of a shadow reload only
     if (shadowReloading) currentReloadTime = 0;
     shadowReloading = false;
   }

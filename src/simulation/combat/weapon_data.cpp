@@ -32,12 +32,17 @@ const RankInfo* RankOf(const Frame& frame, EntityRef entity) {
   return config && rank < config->rankInfo.size() ? &config->rankInfo[rank] : nullptr;
 }
 
-FP RankedDamage(const Frame& frame, EntityRef owner, FP damage) {
+FP GetRankModifier(const Frame& frame, EntityRef owner) {
   const auto* const rank = RankOf(frame, owner);
-  return rank ? rank->AdditionalDamage * damage : damage;
+  return rank ? rank->AdditionalDamage : 1;
 }
 
-FP SightingModifier(const WeaponData& data, const Weapon& weapon) {
+FP GetSpreadModifier(const Frame& frame, EntityRef owner) {
+  const auto* const rank = RankOf(frame, owner);
+  return rank ? 1 / (1 - rank->SpreadDecrease) : 1;
+}
+
+FP CalculateSightingModifier(const WeaponData& data, const Weapon& weapon) {
   if (data.sightingShoots <= 0) return 1;
   if (weapon.sightedShots >= data.sightingShoots) return data.sightedSpreadModifier;
   return 1 - (1 - data.sightedSpreadModifier) / data.sightingShoots * weapon.sightedShots;
@@ -45,21 +50,42 @@ FP SightingModifier(const WeaponData& data, const Weapon& weapon) {
 
 }  // namespace
 
+ParamModifier WeaponData::GetFireRateModifier(const Frame& frame, EntityRef owner) {
+  return GetModifiers(frame, owner).fireRate;
+}
+
+ParamModifier WeaponData::GetFireRangeModifier(const Frame& frame, EntityRef owner) {
+  return GetModifiers(frame, owner).fireRange;
+}
+
+ParamModifier WeaponData::GetReloadTimeModifier(const Frame& frame, EntityRef owner) {
+  return GetModifiers(frame, owner).fireReloadTime;
+}
+
+ParamModifier WeaponData::GetArmorPierceModifier(const Frame& frame, EntityRef owner) {
+  return GetModifiers(frame, owner).armorPierce;
+}
+
 FP WeaponData::GetFireRange(const Frame& frame, EntityRef owner) const {
-  return GetModifiers(frame, owner).fireRange.GetModifiedBase(FireRangeMax) *
+  return GetFireRangeModifier(frame, owner).GetModifiedBase(FireRangeMax) *
          GetEffectValue(frame, owner, EffectType::FireRange, 1);
 }
 
 FP WeaponData::GetNextShootDelay(const Frame& frame, EntityRef owner) const {
-  const auto delay = FireRateMax / GetModifiers(frame, owner).fireRate.GetModifiedDivisor();
+  const auto delay = FireRateMax / GetFireRateModifier(frame, owner).GetModifiedDivisor();
   const auto faster = GetEffectValue(frame, owner, EffectType::FireRate, 0);
   return faster > 0 && faster < kFasterLimit ? delay / (1 + faster) : delay;
 }
 
 FP WeaponData::GetReloadTimeModified(const Frame& frame, EntityRef owner) const {
-  const auto time = ReloadTimeMax / GetModifiers(frame, owner).fireReloadTime.GetModifiedDivisor();
+  const auto time = ReloadTimeMax / GetReloadTimeModifier(frame, owner).GetModifiedDivisor();
   const auto faster = GetEffectValue(frame, owner, EffectType::FireReloadTime, 0);
   return faster >= 0 && faster < kFasterLimit ? time / (1 + faster) : time;
+}
+
+FP WeaponData::GetArmorPierce(const Frame& frame, EntityRef owner) const {
+  return GetArmorPierceModifier(frame, owner).GetModifiedBase(DamageArmorPierce) *
+         GetEffectValue(frame, owner, EffectType::PenetrationIncrease, 1);
 }
 
 FP WeaponData::GetCriticalChance(const Frame& frame, EntityRef owner) const {
@@ -67,26 +93,25 @@ FP WeaponData::GetCriticalChance(const Frame& frame, EntityRef owner) const {
 }
 
 WeaponData::Power WeaponData::GetDamageAndArmorPenetration(const Frame& frame, EntityRef owner) const {
-  const auto modifiers = GetModifiers(frame, owner);
-  return {RankedDamage(frame, owner, modifiers.totalDamage * Damage),
-          modifiers.armorPierce.GetModifiedBase(DamageArmorPierce) *
-              GetEffectValue(frame, owner, EffectType::PenetrationIncrease, 1)};
+  return {GetRankModifier(frame, owner) * (GetModifiers(frame, owner).totalDamage * Damage),
+          GetArmorPierce(frame, owner)};
 }
 
 WeaponData::Power WeaponData::GetCriticalDamageAndArmorPenetration(const Frame& frame, EntityRef owner) const {
   const auto modifiers = GetModifiers(frame, owner);
   const auto damage = modifiers.criticalDamage.GetModifiedBase(CriticalDamage) * Damage;
-  return {RankedDamage(frame, owner, modifiers.totalDamage * damage), CriticalArmorPierce};
+  return {GetRankModifier(frame, owner) * (modifiers.totalDamage * damage), CriticalArmorPierce};
 }
 
 // The offsets fill an ellipse evenly.
 FPVector3 WeaponData::DeviatedFiringDirection(Frame& frame, const Weapon& weapon, FPVector3 direction) const {
-  const auto& battle = frame.Setup<RuntimeConfig>().GlobalBattleModifiers;
-  const auto* const rank = RankOf(frame, weapon.owner);
-  const auto spread =
-      battle.ApplyModifier(NumericModifierKey::GlobalSpreadModifier, rank ? 1 / (1 - rank->SpreadDecrease) : 1);
-  const auto sighting =
-      battle.ApplyModifier(NumericModifierKey::GlobalSightingModifier, SightingModifier(*this, weapon));
+  auto spread = GetSpreadModifier(frame, weapon.owner);
+  auto sighting = CalculateSightingModifier(*this, weapon);
+  if (TakesSpreadOfGameMode()) {
+    const auto& mode = frame.Setup<RuntimeConfig>().GlobalBattleModifiers;
+    spread = mode.ApplyModifier(NumericModifierKey::GlobalSpreadModifier, spread);
+    sighting = mode.ApplyModifier(NumericModifierKey::GlobalSightingModifier, sighting);
+  }
   const auto buff = GetEffectValue(frame, weapon.owner, EffectType::Spread, 1);
   const auto turn = frame.Rng().Next(0, kFullTurn);
   const auto share = frame.Rng().Next();
@@ -121,7 +146,7 @@ bool WeaponData::Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const 
   const auto& data = weapon.data;
   if (weapon.target && data.currentReloadTime > 0 && data.nextShootDelay <= 0 && aimedOnTarget &&
       data.afterAimDelay <= 0)
-    weapon.data.InterruptShadowReload();
+    weapon.data.ReloadInterrupt();
   if (!IsReadyToFire(frame, weapon, aimedOnTarget)) return false;
   Shoot(frame, weapon);
   return true;
@@ -129,18 +154,7 @@ bool WeaponData::Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const 
 
 bool WeaponData::IsReadyToFire(Frame& frame, Weapon& weapon, bool aimedOnTarget) const {
   auto& data = weapon.data;
-  if (data.currentReloadTime > 0) {
-    data.currentReloadTime -= frame.DeltaTime();
-    if (data.currentReloadTime <= 0) {
-      data.nextShootDelay = 0;
-      data.currentClipAmmo = ClipAmmoMax;
-      data.shadowReloading = false;
-      frame.Raise<EventOnWeaponReloadFinish>(weapon.entity, true);
-    }
-  } else if (data.currentClipAmmo <= 0) {
-    ReloadStart(frame, weapon, false);
-  }
-
+  if (!ContinueReload(frame, weapon) && data.currentClipAmmo <= 0) ReloadStart(frame, weapon, false);
   if (data.nextShootDelay > 0) {
     data.nextShootDelay -= frame.DeltaTime();
     data.fireTime = 0;
@@ -169,7 +183,22 @@ void WeaponData::ReloadStart(Frame& frame, Weapon& weapon, bool shadowReload) co
   frame.Raise<EventOnWeaponReloadStart>(weapon.entity);
 }
 
-bool WeaponData::TryHitPointBlank(Frame& frame, const Weapon& weapon, FPVector3 firePoint) const {
+bool WeaponData::ContinueReload(Frame& frame, Weapon& weapon) const {
+  auto& timeLeft = weapon.data.currentReloadTime;
+  if (timeLeft <= 0) return false;
+  timeLeft -= frame.DeltaTime();
+  if (timeLeft <= 0) ReloadFinish(frame, weapon);
+  return true;
+}
+
+void WeaponData::ReloadFinish(Frame& frame, Weapon& weapon) const {
+  weapon.data.nextShootDelay = 0;
+  weapon.data.currentClipAmmo = ClipAmmoMax;
+  weapon.data.shadowReloading = false;
+  frame.Raise<EventOnWeaponReloadFinish>(weapon.entity, true);
+}
+
+bool WeaponData::IsFirePointInsideCollider(Frame& frame, const Weapon& weapon, FPVector3 firePoint) const {
   auto& hits = ScratchHits();
   PhysicsSystem::Of(frame).World().Overlap(Shape3D::Sphere(kMuzzleRadius), firePoint, {}, kShotFilter, hits);
   const auto nearest = std::ranges::min_element(hits, {}, &Hit::distance);

@@ -14,6 +14,7 @@ struct Hit;
 
 namespace game::simulation {
 
+struct ParamModifier;
 struct Turret;
 
 struct WeaponData : Asset {
@@ -37,6 +38,18 @@ struct WeaponData : Asset {
   FP AimingDelayAngle = 30;  // degrees to turn from which aiming takes time
   FP FireRangeMax;
 
+  // For those who show a number beside what the owner's card makes of it.
+  FP GetBaseFireRate() const { return FireRateMax; }
+  FP GetBaseFireRange() const { return FireRangeMax; }
+  FP GetBaseReloadTime() const { return ReloadTimeMax; }
+  FP GetBaseArmorPierce() const { return DamageArmorPierce; }
+  FP GetBaseCriticalDamage() const { return CriticalDamage; }
+  FP GetBaseCriticalChance() const { return CriticalChance; }
+  static ParamModifier GetFireRateModifier(const Frame& frame, EntityRef owner);
+  static ParamModifier GetFireRangeModifier(const Frame& frame, EntityRef owner);
+  static ParamModifier GetReloadTimeModifier(const Frame& frame, EntityRef owner);
+  static ParamModifier GetArmorPierceModifier(const Frame& frame, EntityRef owner);
+
   // What these numbers come to in the hands of an owner: with his card, rank and buffs.
   struct Power {
     FP damage, penetration;
@@ -44,6 +57,7 @@ struct WeaponData : Asset {
   FP GetFireRange(const Frame& frame, EntityRef owner) const;
   FP GetNextShootDelay(const Frame& frame, EntityRef owner) const;
   FP GetReloadTimeModified(const Frame& frame, EntityRef owner) const;
+  FP GetArmorPierce(const Frame& frame, EntityRef owner) const;
   FP GetCriticalChance(const Frame& frame, EntityRef owner) const;
   Power GetDamageAndArmorPenetration(const Frame& frame, EntityRef owner) const;
   Power GetCriticalDamageAndArmorPenetration(const Frame& frame, EntityRef owner) const;
@@ -54,10 +68,11 @@ struct WeaponData : Asset {
   CustomHit MakeHit(Frame& frame, EntityRef shooter, EntityRef victim, FPVector3 point, HitSide side) const;
 
   virtual DamageType AnimationDamageType() const = 0;
+  virtual simulation::ProjectileData GetProjectileData() const { return {}; }
   virtual void OnInit(Weapon& weapon) const { weapon.data.currentClipAmmo = ClipAmmoMax; }
   // One tick: reloads, waits and fires. Says whether it fired.
   virtual bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const;
-  void ReloadStart(Frame& frame, Weapon& weapon, bool shadowReload) const;
+  virtual void ReloadStart(Frame& frame, Weapon& weapon, bool shadowReload) const;
 
   void Visit(Fields& fields);
 
@@ -65,11 +80,14 @@ struct WeaponData : Asset {
   virtual void Fire(Frame& frame, Weapon& weapon) const = 0;
   // A shot met something.
   virtual void OnHit(Frame& /*frame*/, const Weapon& /*weapon*/, const Hit& /*hit*/) const {}
+  virtual void ReloadFinish(Frame& frame, Weapon& weapon) const;
+  virtual bool TakesSpreadOfGameMode() const { return true; }
 
+  bool ContinueReload(Frame& frame, Weapon& weapon) const;  // says whether one was running
   bool IsReadyToFire(Frame& frame, Weapon& weapon, bool aimedOnTarget) const;
   void Shoot(Frame& frame, Weapon& weapon) const;
-  // With the muzzle within somebody else, the shot hits him at once.
-  bool TryHitPointBlank(Frame& frame, const Weapon& weapon, FPVector3 firePoint) const;
+  // With the muzzle within somebody else, the shot has hit him when this returns.
+  bool IsFirePointInsideCollider(Frame& frame, const Weapon& weapon, FPVector3 firePoint) const;
 };
 
 // Hits at once whatever comes first on the line of fire.
@@ -93,23 +111,33 @@ struct FlamethrowerData : SmallArmsData {
 
   DamageType AnimationDamageType() const override { return DamageType::Fire; }
   bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const override;
+  void ReloadStart(Frame& frame, Weapon& weapon, bool shadowReload) const override;
   void Visit(Fields& fields);
 
  protected:
   void Fire(Frame& frame, Weapon& weapon) const override;
+  void ReloadFinish(Frame& frame, Weapon& weapon) const override;
 
  private:
-  void CoolDown(Frame& frame, Weapon& weapon) const;
   void SpawnFireAtTarget(Frame& frame, const Weapon& weapon) const;
 };
 
+// Of weapons whose shots come down with a blast.
+class IArtilleryData {
+ public:
+  virtual ~IArtilleryData() = default;
+  virtual bool ShowAoe() const = 0;  // whether its reach is shown where it comes down
+};
+
 // What all have in common that launch a projectile.
-struct ProjectileWeaponData : WeaponData {
+struct ProjectileWeaponData : WeaponData, IArtilleryData {
   simulation::ProjectileData ProjectileData;
   AssetRef<EntityPrototype> Projectile;
-  bool showAOE = false;  // to the player who aims
+  bool showAOE = false;
 
   DamageType AnimationDamageType() const override { return DamageType::Explosion; }
+  simulation::ProjectileData GetProjectileData() const override { return ProjectileData; }
+  bool ShowAoe() const override { return showAOE; }
   void Visit(Fields& fields);
 
  protected:
@@ -146,6 +174,7 @@ struct MortarData : ProjectileWeaponData {
   bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const override;
 
  protected:
+  bool TakesSpreadOfGameMode() const override { return false; }
   Launch GetLaunch(const Frame& frame, const Weapon& weapon, const Turret& turret, FP gravity) const override;
 };
 

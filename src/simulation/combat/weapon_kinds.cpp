@@ -33,7 +33,7 @@ void SmallArmsData::Fire(Frame& frame, Weapon& weapon) const {
   const auto* const turret = frame.Get<Turret>(weapon.entity);
   if (!turret) return;
   const auto from = turret->FirePointWorldPosition();
-  if (TryHitPointBlank(frame, weapon, from)) return;
+  if (IsFirePointInsideCollider(frame, weapon, from)) return;
   const auto direction = DeviatedFiringDirection(frame, weapon, weapon.aimPoint - from).Normalized();
   auto& hits = ScratchHits();
   PhysicsSystem::Of(frame).World().LineCastAll(from, from + direction * GetFireRange(frame, weapon.owner), kShotFilter,
@@ -68,14 +68,10 @@ void SmallArmsData::OnHit(Frame& frame, const Weapon& weapon, const Hit& hit) co
 bool FlamethrowerData::Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const {
   auto& data = weapon.data;
   if (data.fireTime >= FireTimeMax) {
-    CoolDown(frame, weapon);
+    ReloadStart(frame, weapon, false);
     return false;
   }
-  if (data.currentReloadTime > 0) {
-    data.currentReloadTime -= frame.DeltaTime();
-    if (data.currentReloadTime <= 0) data.fireTime = data.nextShootDelay = 0;
-    return false;
-  }
+  if (ContinueReload(frame, weapon)) return false;
   if (data.nextShootDelay > 0) data.nextShootDelay -= frame.DeltaTime();
   if (aimedOnTarget && data.afterAimDelay > 0) {
     data.afterAimDelay -= frame.DeltaTime();
@@ -92,10 +88,16 @@ bool FlamethrowerData::Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) 
   return true;
 }
 
-void FlamethrowerData::CoolDown(Frame& frame, Weapon& weapon) const {
+void FlamethrowerData::ReloadStart(Frame& frame, Weapon& weapon, bool shadowReload) const {
   weapon.data.fireTime = 0;
+  weapon.data.shadowReloading = shadowReload;
   weapon.data.currentReloadTime = GetReloadTimeModified(frame, weapon.owner);
   SpawnFireAtTarget(frame, weapon);
+}
+
+void FlamethrowerData::ReloadFinish(Frame&, Weapon& weapon) const {
+  weapon.data.fireTime = weapon.data.nextShootDelay = 0;
+  weapon.data.shadowReloading = false;
 }
 
 void FlamethrowerData::Fire(Frame& frame, Weapon& weapon) const {
@@ -103,7 +105,10 @@ void FlamethrowerData::Fire(Frame& frame, Weapon& weapon) const {
   const auto* const shooter = frame.Get<Transform3D>(weapon.owner);
   if (!turret || !shooter) return;
   const auto from = turret->FirePointWorldPosition();
-  const auto direction = DeviatedFiringDirection(frame, weapon, weapon.aimPoint - from).Normalized();
+  // A burst outlasts its target: then it goes where the nozzle points.
+  const auto aim =
+      weapon.aimPoint == FPVector3() ? turret->WorldRotation() * FPVector3::Forward() : weapon.aimPoint - from;
+  const auto direction = DeviatedFiringDirection(frame, weapon, aim).Normalized();
   const auto length = Lerp(0, GetFireRange(frame, weapon.owner), weapon.data.fireTime / FireTimeMin);
   auto& hits = ScratchHits();
   PhysicsSystem::Of(frame).World().Overlap(Shape3D::Box({FireRangeWidth / 2, 0.5_fp, length / 2}),
@@ -135,7 +140,7 @@ void ProjectileWeaponData::Fire(Frame& frame, Weapon& weapon) const {
   auto* const turret = frame.Get<Turret>(weapon.entity);
   if (!turret) return;
   const auto from = GetFirePoint(weapon, *turret);
-  if (TryHitPointBlank(frame, weapon, from)) return;
+  if (IsFirePointInsideCollider(frame, weapon, from)) return;
   const auto gravity = -(PhysicsSystem::Of(frame).Settings().gravity.y * ProjectileData.gravityModifier);
   const auto launch = GetLaunch(frame, weapon, *turret, gravity);
   const auto velocity = DeviatedFiringDirection(

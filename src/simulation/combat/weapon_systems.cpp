@@ -100,7 +100,7 @@ void ShadowWeaponReloadSystem::OnHit(Frame& frame, CustomHit hit) {
   const auto* const damager = frame.IsValid(hit.shooterRef) ? frame.Get<Damager>(hit.shooterRef) : nullptr;
   if (!damager || !frame.Has<Unit>(hit.shooterRef)) return;
   for (const auto entity : frame.Resolve(damager->weapons))
-    if (auto* const weapon = frame.Get<Weapon>(entity)) weapon->data.InterruptShadowReload();
+    if (auto* const weapon = frame.Get<Weapon>(entity)) weapon->data.ReloadInterrupt();
 }
 
 }  // namespace game::simulation

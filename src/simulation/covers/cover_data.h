@@ -17,6 +17,7 @@ struct CoverData : Asset {
   std::vector<AssetRef<WeaponData>> prohibitedWeapons;
   FP defaultDamageAbsorption;  // the share of damage that it keeps off
   std::vector<Kvp> damageAbsorption;
+  std::string MinimapIcon;  // the address of a sprite
   void Visit(Fields& fields);
 };
 

@@ -42,6 +42,7 @@ void CoverData::Visit(Fields& fields) {
   fields("prohibitedWeapons", prohibitedWeapons);
   fields("defaultDamageAbsorption", defaultDamageAbsorption);
   fields("damageAbsorption", damageAbsorption);
+  fields("MinimapIcon", MinimapIcon);
 }
 
 void Repairer::Visit(Fields& fields) {

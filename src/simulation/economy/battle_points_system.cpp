@@ -36,6 +36,12 @@ const BattlePointsData& DataOf(const Frame& frame, PlayerRef player) {
   return data ? *data : kNone;
 }
 
+FP GetScaledDiffIfBot(const Frame& frame, PlayerRef player, FP difference) {
+  for (const auto [entity, bot, owner] : frame.Filter<Bot, PlayerComponent>())
+    if (owner.value == player) return difference * bot.battlePointsIncomeScale;
+  return difference;
+}
+
 void Pay(Frame& frame, PlayerRef player, Reward reward) {
   BattlePointsSystem::ChangeBattlePoints(frame, player, DataOf(frame, player).*reward);
 }
@@ -63,12 +69,8 @@ std::int32_t GetTier(const Frame& frame, EntityRef squad, PlayerRef player) {
 void BattlePointsSystem::ChangeBattlePoints(Frame& frame, PlayerRef player, FP difference) {
   auto* const state = TryGetPlayerState(frame, player);
   if (!state) return;
-  for (const auto [entity, bot, owner] : frame.Filter<Bot, PlayerComponent>()) {
-    if (owner.value != player) continue;
-    difference *= bot.battlePointsIncomeScale;
-    break;
-  }
-  state->battlePoints = Clamp(state->battlePoints + difference, 0, 100);
+  state->battlePoints =
+      Clamp(state->battlePoints + GetScaledDiffIfBot(frame, player, difference), BattlePointsMin, BattlePointsMax);
   frame.Raise<EventOnBattlePointsChanged>(player, state->battlePoints);
 }
 

@@ -16,7 +16,10 @@ class BattlePointsSystem : public System,
                            public ISignalOnCapturePointStatusChanged,
                            public ISignalOnPlayerLooseVictoryPoints {
  public:
-  // The one way to give and take them. A player has 0 to 100; what bots gain and pay is scaled.
+  static constexpr FP BattlePointsMin = 0;
+  static constexpr FP BattlePointsMax = 100;
+
+  // The one way to give and take them. What bots gain and pay is scaled.
   static void ChangeBattlePoints(Frame& frame, PlayerRef player, FP difference);
 
   void Update(Frame& frame) override;

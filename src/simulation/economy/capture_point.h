@@ -31,6 +31,10 @@ struct VictoryPointsDebiting {};
 struct Conqueror {
   EntityRef capturePoint;
   EntityRef resourcePack;
+
+  // Not where it only stands in what is taken already.
+  bool IsConqueringCapturePoint(const Frame& frame) const;
+  bool IsConqueringResourcePoint(const Frame& frame) const;
   void Visit(Fields& fields);
 };
 

@@ -110,10 +110,10 @@ void TellNewState(Frame& frame, EntityRef entity, const CapturePoint& point, Cap
 
 void PassOnSites(Frame& frame, CapturePointId point, PlayerComponent newOwner, TeamComponent newTeam) {
   if (point == CapturePointId::none) return;
-  for (auto [entity, site, owner, team] : frame.Filter<ConstructionPoint, PlayerComponent, TeamComponent>()) {
+  for (const auto [entity, site] : frame.Filter<ConstructionPoint>()) {
     if (site.capturePointId != point) continue;
-    owner = newOwner;
-    team = newTeam;
+    if (auto* const owner = frame.Get<PlayerComponent>(entity)) *owner = newOwner;
+    if (auto* const team = frame.Get<TeamComponent>(entity)) *team = newTeam;
   }
 }
 
@@ -125,6 +125,8 @@ void CapturePointConquerorClearSystem::Update(Frame& frame) {
 
 void CapturePointSystem::OnInit(Frame& frame) {
   for (auto [entity, point] : frame.Filter<CapturePoint>()) {
+    point.state = CaptureState::Neutral;
+    point.timer = 0;
     point.capturePointData = frame.Setup<RuntimeConfig>().capturePointDataRef;
     frame.Raise<EventOnCapturePointCreated>(entity);
   }

@@ -34,21 +34,19 @@ CaptureExtendedState GetExtendedCaptureState(const CapturePoint& point, bool isM
   throw ArgumentOutOfRangeException("state");
 }
 
-EntityRef GetConqueringCapturePoint(const Frame& frame, const Conqueror& conqueror) {
-  const auto* const point =
-      frame.IsValid(conqueror.capturePoint) ? frame.Get<CapturePoint>(conqueror.capturePoint) : nullptr;
-  return point && point->state == CaptureState::Capturing ? conqueror.capturePoint : EntityRef();
+bool Conqueror::IsConqueringCapturePoint(const Frame& frame) const {
+  const auto* const point = frame.IsValid(capturePoint) ? frame.Get<CapturePoint>(capturePoint) : nullptr;
+  return point && point->state == CaptureState::Capturing;
 }
 
-EntityRef GetConqueringResourcePoint(const Frame& frame, const Conqueror& conqueror) {
-  const auto* const package =
-      frame.IsValid(conqueror.resourcePack) ? frame.Get<ResourcePackagePoint>(conqueror.resourcePack) : nullptr;
-  return package && package->state == ResourcePackagePointState::Capturing ? conqueror.resourcePack : EntityRef();
+bool Conqueror::IsConqueringResourcePoint(const Frame& frame) const {
+  const auto* const package = frame.IsValid(resourcePack) ? frame.Get<ResourcePackagePoint>(resourcePack) : nullptr;
+  return package && package->state == ResourcePackagePointState::Capturing;
 }
 
 EntityRef GetConqueringTarget(const Frame& frame, const Conqueror& conqueror) {
-  const auto point = GetConqueringCapturePoint(frame, conqueror);
-  return point ? point : GetConqueringResourcePoint(frame, conqueror);
+  if (conqueror.IsConqueringCapturePoint(frame)) return conqueror.capturePoint;
+  return conqueror.IsConqueringResourcePoint(frame) ? conqueror.resourcePack : EntityRef();
 }
 
 FP GetCaptureRadius(const Frame& frame, EntityRef target, FP percent) {

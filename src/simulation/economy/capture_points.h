@@ -8,10 +8,8 @@ namespace game::simulation {
 // As the side sees it that holds the point, or the other one.
 CaptureExtendedState GetExtendedCaptureState(const CapturePoint& point, bool isMyPlayerHoldPoint);
 
-// What a squad is capturing, or none.
-EntityRef GetConqueringCapturePoint(const Frame& frame, const Conqueror& conqueror);
-EntityRef GetConqueringResourcePoint(const Frame& frame, const Conqueror& conqueror);
-EntityRef GetConqueringTarget(const Frame& frame, const Conqueror& conqueror);  // either of them
+// The point or else the package that a squad is capturing, or none.
+EntityRef GetConqueringTarget(const Frame& frame, const Conqueror& conqueror);
 
 // A share of the radius within which the place is captured; 0 of one that isn't round.
 FP GetCaptureRadius(const Frame& frame, EntityRef target, FP percent);

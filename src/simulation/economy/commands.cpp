@@ -1,5 +1,7 @@
 #include "simulation/economy/commands.h"
 
+#include <algorithm>
+
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
@@ -34,7 +36,7 @@ void ActivateCustomResourcePackageSpawnPoint::Execute(Frame& frame, PlayerRef) {
                                  .InvadeSpeed = InvadeSpeed,
                                  .RecoverSpeed = RecoverSpeed},
          .useCustomConquerParams = UseCustomConquerParams,
-         .rewardSupply = Supply});
+         .rewardSupply = std::max(0, Supply)});
     frame.Set(package, tag);
     return;
   }

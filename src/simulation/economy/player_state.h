@@ -24,6 +24,11 @@ struct PlayerState {
   void Visit(Fields& fields);
 };
 
+// Income, a second.
+struct PlayerResources {
+  FP supply;
+};
+
 struct ResourceGenerator {
   AssetRef<DebuffStagesData> debuffStagesData;
   FP supplyPerSecond;

@@ -41,7 +41,7 @@ struct ResourcePackagePointsManager {
   ListRef<std::int32_t> neutralPoints;  // free places, by zone
   ListRef<std::int32_t> zone1Points;
   ListRef<std::int32_t> zone2Points;
-  std::int32_t checkpointIndex = 0;  // the next one; -1 for none
+  std::int32_t checkpointIndex = 0;  // the first one, then the one that was due last; -1 for none
   std::int32_t nextSpawnTimestampSeconds = 0;
   Bool32 cheatForceSpawn;
   std::int32_t reserved = 0;

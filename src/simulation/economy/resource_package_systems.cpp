@@ -26,25 +26,33 @@ constexpr std::int32_t kLastTutorialWithoutPackages = 11;
 
 // --- When they appear
 
-std::int32_t GetSeconds(const Frame& frame, const ResourcePackagePointSpawnCheckpointData& checkpoint) {
+std::int32_t GetSecondsWithModifier(const Frame& frame, const ResourcePackagePointSpawnCheckpointData& checkpoint) {
   const auto& modifiers = frame.Setup<RuntimeConfig>().GlobalBattleModifiers;
   return Ceiling(modifiers.ApplyModifier(NumericModifierKey::ResourcePackCooldownModifier, checkpoint.seconds)).ToInt();
 }
 
-std::int32_t FindNextSpawn(const Frame& frame, const ResourcePackagePointsManagerConfig& config, std::int32_t after) {
-  auto next = kNever;
-  for (const auto& checkpoint : config.checkpoints)
-    if (const auto seconds = GetSeconds(frame, checkpoint); seconds > after) next = std::min(next, seconds);
-  return next;
+void FindFirstSpawnTimeStamp(const Frame& frame, ResourcePackagePointsManager& manager,
+                             const ResourcePackagePointsManagerConfig& config) {
+  manager.checkpointIndex = -1;
+  manager.nextSpawnTimestampSeconds = kNever;
+  for (std::int32_t i = 0; i < std::ssize(config.checkpoints); ++i) {
+    const auto seconds = GetSecondsWithModifier(frame, config.checkpoints[static_cast<std::size_t>(i)]);
+    if (seconds >= manager.nextSpawnTimestampSeconds) continue;
+    manager.checkpointIndex = i;
+    manager.nextSpawnTimestampSeconds = seconds;
+  }
 }
 
-// The last one at this time, which counts for all of them; -1 for none.
-std::int32_t FindCheckpoint(const Frame& frame, const ResourcePackagePointsManagerConfig& config,
-                            std::int32_t seconds) {
-  auto index = static_cast<std::int32_t>(config.checkpoints.size());
-  while (--index >= 0 && GetSeconds(frame, config.checkpoints[static_cast<std::size_t>(index)]) != seconds) {
+// Of the checkpoints that are due, the last one counts for all.
+void FindNextSpawnTimeStamp(const Frame& frame, ResourcePackagePointsManager& manager,
+                            const ResourcePackagePointsManagerConfig& config) {
+  const auto due = std::exchange(manager.nextSpawnTimestampSeconds, kNever);
+  manager.checkpointIndex = -1;
+  for (std::int32_t i = 0; i < std::ssize(config.checkpoints); ++i) {
+    const auto seconds = GetSecondsWithModifier(frame, config.checkpoints[static_cast<std::size_t>(i)]);
+    if (seconds == due) manager.checkpointIndex = i;
+    if (seconds > due) manager.nextSpawnTimestampSeconds = std::min(manager.nextSpawnTimestampSeconds, seconds);
   }
-  return index;
 }
 
 // --- On whose side
@@ -109,13 +117,12 @@ SpawnZone FindZoneWithPlaces(Frame& frame, ResourcePackagePointsManager& manager
 // Takes one of the places that fit, at random, out of the list.
 template <class Fits>
 std::optional<std::int32_t> DrawPlace(Frame& frame, ListRef<std::int32_t> places, Fits fits) {
-  std::vector<std::int32_t> fitting;
-  for (const auto place : frame.Resolve(places))
-    if (fits(place)) fitting.push_back(place);
-  if (fitting.empty()) return std::nullopt;
-  const auto drawn = frame.Rng().Next(0, static_cast<std::int32_t>(fitting.size()));
-  const auto place = fitting[static_cast<std::size_t>(drawn)];
-  frame.Resolve(places).Remove(place);
+  const auto all = frame.Resolve(places);
+  auto fitting = all | std::views::filter(fits);
+  const auto count = static_cast<std::int32_t>(std::ranges::distance(fitting));
+  if (count == 0) return std::nullopt;
+  const auto place = *std::ranges::next(fitting.begin(), frame.Rng().Next(0, count));
+  all.Remove(place);
   return place;
 }
 
@@ -174,7 +181,7 @@ EntityRef CreateResourcePackage(Frame& frame, AssetRef<EntityPrototype> prototyp
   const auto entity = frame.Create(prototype);
   if (!entity) return {};
   if (auto* const transform = frame.Get<Transform3D>(entity)) *transform = place;
-  frame.Set(entity, package);
+  if (auto* const component = frame.Get<ResourcePackagePoint>(entity)) *component = package;
   frame.Raise<EventOnResourcePackagePointCreated>(entity);
   return entity;
 }
@@ -189,8 +196,7 @@ void ResourcePackagePointsSystemAdd::OnAdded(Frame& frame, EntityRef entity, Res
     return;
   }
   manager.config = setup.resourcePackagePointsManagerConfigRef;
-  manager.nextSpawnTimestampSeconds = FindNextSpawn(frame, *config, INT32_MIN);
-  manager.checkpointIndex = FindCheckpoint(frame, *config, manager.nextSpawnTimestampSeconds);
+  FindFirstSpawnTimeStamp(frame, manager, *config);
   for (std::int32_t i = 0; i < std::ssize(config->points); ++i)
     frame.Allocate(PlacesOf(manager, config->points[static_cast<std::size_t>(i)].spawnZone)).Add(i);
   PutStarterPackage(frame, manager, *config, StarterPackageSpawnZone::StartZone1);
@@ -204,9 +210,10 @@ void ResourcePackagePointConquerorClearSystem::Update(Frame& frame) {
 void ResourcePackagePointsSpawnSystem::Update(Frame& frame) {
   auto* const manager = frame.Get<ResourcePackagePointsManager>(frame.Singleton<ResourcePackagePointsManager>());
   const auto* const config = manager ? frame.Find(manager->config) : nullptr;
-  if (!config || frame.Globals<Globals>().timestampSeconds < manager->nextSpawnTimestampSeconds) return;
-  manager->checkpointIndex = FindCheckpoint(frame, *config, manager->nextSpawnTimestampSeconds);
-  manager->nextSpawnTimestampSeconds = FindNextSpawn(frame, *config, manager->nextSpawnTimestampSeconds);
+  if (!config || manager->nextSpawnTimestampSeconds < 0 ||
+      frame.Globals<Globals>().timestampSeconds < manager->nextSpawnTimestampSeconds)
+    return;
+  FindNextSpawnTimeStamp(frame, *manager, *config);
   if (manager->checkpointIndex < 0) return;
 
   const auto& checkpoint = config->checkpoints[static_cast<std::size_t>(manager->checkpointIndex)];

@@ -7,7 +7,6 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/building.h"
 #include "simulation/economy/battle_points_system.h"
-#include "simulation/economy/economy_data.h"
 #include "simulation/economy/events.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
@@ -48,8 +47,7 @@ void CalculateTeamPoints(Frame& frame, EntityRef cause) {
 
   const auto* const owner = frame.Get<PlayerComponent>(cause);
   const auto player = owner ? owner->value : PlayerRef();
-  const auto* const state = TryGetPlayerState(frame, player);
-  frame.Raise<EventTeamPointsChanged>(state ? state->teamPoints : 0, player);
+  frame.Raise<EventTeamPointsChanged>(GetCurrentTeamPointsAmount(frame, player), player);
 }
 
 void ResourceSystem::OnEnabled(Frame& frame) { CalculateTeamPoints(frame, {}); }
@@ -125,6 +123,16 @@ bool HasBattleResource(const Frame& frame, PlayerRef player, std::int32_t price,
   return price == 0 || GetBattleResource(frame, player, resource) >= price;
 }
 
+std::int32_t GetCurrentTeamPointsAmount(const Frame& frame, PlayerRef player) {
+  const auto* const state = TryGetPlayerState(frame, player);
+  return state ? state->teamPoints : 0;
+}
+
+std::int32_t GetCurrentMaxTeamPointsAmount(const Frame& frame, PlayerRef player) {
+  const auto* const state = TryGetPlayerState(frame, player);
+  return state ? state->teamPointsMax : 0;
+}
+
 bool TryAddResource(Frame& frame, PlayerRef player, BattleResourceType resourceType, FP amount,
                     bool cancelIfNotEnough) {
   auto* const state = TryGetPlayerState(frame, player);
@@ -147,25 +155,33 @@ bool TryAddResource(Frame& frame, PlayerRef player, BattleResourceType resourceT
   return true;
 }
 
-FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, PlayerRef player) {
+DebuffStagesData::DebuffStage GetDebuffStage(const Frame& frame, const ResourceGenerator& generator, PlayerRef player) {
   const auto* const state = TryGetPlayerState(frame, player);
   const auto* const debuff = frame.Find(generator.debuffStagesData);
-  FP lost;
+  DebuffStagesData::DebuffStage reached{.teampointsAmount = INT32_MAX};
   if (state && debuff)
     for (const auto& stage : debuff->stages) {
       if (stage.teampointsAmount > state->teamPoints) break;
-      lost = stage.supplyDecreaseMultiplier;
+      reached = stage;
     }
-  return generator.supplyPerSecond * (1 - lost);
+  return reached;
 }
 
-std::pair<FP, FP> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player) {
-  std::pair<FP, FP> sums;
+FP GetSupplyPerSecond(const ResourceGenerator& generator, const DebuffStagesData::DebuffStage& stage) {
+  return generator.supplyPerSecond * (1 - stage.supplyDecreaseMultiplier);
+}
+
+FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, PlayerRef player) {
+  return GetSupplyPerSecond(generator, GetDebuffStage(frame, generator, player));
+}
+
+std::pair<PlayerResources, PlayerResources> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player) {
+  std::pair<PlayerResources, PlayerResources> sums;
   if (IsSkillActive(frame, player, SkillType::InstantResources)) return sums;
   for (const auto [entity, generator, owner] : frame.Filter<ResourceGenerator, PlayerComponent>()) {
     if (!generator.enabled || owner.value != player) continue;
-    sums.first += generator.supplyPerSecond;
-    sums.second += GetSupplyPerSecond(frame, generator, player);
+    sums.first.supply += generator.supplyPerSecond;
+    sums.second.supply += GetSupplyPerSecond(frame, generator, player);
   }
   return sums;
 }

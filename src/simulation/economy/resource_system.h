@@ -3,6 +3,7 @@
 
 #include <utility>
 
+#include "simulation/economy/economy_data.h"
 #include "simulation/economy/player_state.h"
 #include "simulation/flow/battle_state_system.h"
 #include "simulation/squads/signals.h"
@@ -41,17 +42,37 @@ const PlayerState* TryGetPlayerState(const Frame& frame, PlayerRef player);
 // Whole units that the player can spend, for team points the free ones; -1 of a player who has no avatar.
 std::int32_t GetBattleResource(const Frame& frame, PlayerRef player, BattleResourceType resource);
 bool HasBattleResource(const Frame& frame, PlayerRef player, std::int32_t price, BattleResourceType resource);
+inline bool HasSupply(const Frame& frame, PlayerRef player, std::int32_t price) {
+  return HasBattleResource(frame, player, price, BattleResourceType::Supply);
+}
+inline bool HasAmmo(const Frame& frame, PlayerRef player, std::int32_t price) {
+  return HasBattleResource(frame, player, price, BattleResourceType::Ammo);
+}
+inline bool HasFreeTeampoints(const Frame& frame, PlayerRef player, std::int32_t price) {
+  return HasBattleResource(frame, player, price, BattleResourceType::Teampoints);
+}
+
+// What the player's squads occupy, and may occupy; 0 of a player who has no avatar.
+std::int32_t GetCurrentTeamPointsAmount(const Frame& frame, PlayerRef player);
+std::int32_t GetCurrentMaxTeamPointsAmount(const Frame& frame, PlayerRef player);
 
 // Negative amounts take away. With `cancelIfNotEnough` a player who has too little keeps it, and the answer is no.
 bool TryAddResource(Frame& frame, PlayerRef player, BattleResourceType resourceType, FP amount, bool cancelIfNotEnough);
+inline bool TrySubtractResource(Frame& frame, FP cost, PlayerRef player, BattleResourceType resource) {
+  return TryAddResource(frame, player, resource, -cost, true);
+}
 inline bool TrySubtractSupply(Frame& frame, FP cost, PlayerRef player) {
-  return TryAddResource(frame, player, BattleResourceType::Supply, -cost, true);
+  return TrySubtractResource(frame, cost, player, BattleResourceType::Supply);
 }
 
+// The last stage that the player's squads have reached; before the first one, a stage that costs nothing.
+DebuffStagesData::DebuffStage GetDebuffStage(const Frame& frame, const ResourceGenerator& generator, PlayerRef player);
+
 // Of one generator, after what the player's squads cost.
+FP GetSupplyPerSecond(const ResourceGenerator& generator, const DebuffStagesData::DebuffStage& stage);
 FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, PlayerRef player);
 
 // Of all that the player owns: before and after what his squads cost.
-std::pair<FP, FP> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player);
+std::pair<PlayerResources, PlayerResources> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player);
 
 }  // namespace game::simulation

@@ -12,6 +12,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/test_battle.h"
+#include "simulation/test_events.h"
 
 namespace game::simulation::test {
 
@@ -37,6 +38,7 @@ inline std::shared_ptr<AssetDatabase> LoadField() {
       {"Field/Tiers", R"({"type": "TierData", "data": [{"supplyPerSecond": 2, "teamPoints": 20},
           {"supplyPerSecond": 4, "teamPoints": 30}]})"},
       {"Field/BattlePoints", R"({"type": "BattlePointsData", "captureResourcePoint": 7, "killPillbox": 3,
+          "killWatchtower": 4, "killWithTier1": 6, "dieWithTier1": 2, "battlePointsPerVictoryPoint": 2,
           "battlePointsPerTime": [{"time": 4, "points": 2}, {"time": 0, "points": 1}]})"},
       {"Field/Takers", R"({"type": "EntityPrototype", "components": {"MetaInfo": {"idHashcode": "rifles"},
           "Squad": {"assetConf": "Squads/Rifles/Data"}, "Conqueror": {}, "Coverable": {}}})"},
@@ -64,6 +66,11 @@ inline std::shared_ptr<AssetDatabase> LoadField() {
       {"Field/Tower", R"({"type": "WatchtowerBuildingData", "buildingType": "Infrastructure", "id": {"id": "tower"},
           "prototype": "Field/Bunker/Entity", "cost": 40, "buildingTime": 2, "reconstructionTime": 4,
           "weaponsSpawns": [{"assetConf": "Field/Turret", "weaponAssetConf": "Field/Gun"}]})"},
+      {"Field/Ghost/Entity", R"({"type": "EntityPrototype", "components": {"Building": {}}})"},
+      {"Field/Ghost", R"({"type": "CommonBuildingData", "buildingType": "Fortification", "id": {"id": "ghost"},
+          "prototype": "Field/Ghost/Entity", "cost": 10})"},
+      {"Field/Base", R"({"type": "CommandCenterBuildingData", "buildingType": "Headquarters", "id": {"id": "base"},
+          "prototype": "Buildings/Base/Entity", "cost": 10})"},
       {"Field/Turret", R"({"type": "TurretData", "TurretTurnRate": 90, "BarrelTurnRate": 90})"},
       {"Field/Gun", R"({"type": "MachinegunData", "Damage": 10, "FireRangeMax": 25, "ClipAmmoMax": 5})"},
       {"Field/Truck/Data", R"({"type": "SquadData", "UnitType": "LightVehicle", "Units": ["Units/Rifleman"]})"},
@@ -81,7 +88,8 @@ inline std::shared_ptr<AssetDatabase> LoadField() {
       {"Field/Repair", R"({"type": "RepairerData", "repairEffect": {"type": "RelativeRepairPerSec", "value": 0.1},
           "repairEffectTime": 5, "repairReloadDelay": 3, "repairRadius": 5, "repairDamageLockdown": 1,
           "autoRepairRange": 30})"},
-      {"Field/Construction", R"({"type": "ConstructionData", "availableBuildings": ["Field/Bunker", "Field/Tower"],
+      {"Field/Construction", R"({"type": "ConstructionData",
+          "availableBuildings": ["Field/Bunker", "Field/Tower", "Field/Ghost", "Field/Base"],
           "constructionCancellationCooldownSeconds": 1,
           "headquartersInfo": {"headquartersRef": "Buildings/Base", "hqPillboxRef": "Buildings/Bunker"},
           "tiers": [{"priceTime": 2, "startPrice": 50, "endPrice": 80, "startTime": 1, "stepTime": 1,
@@ -137,7 +145,10 @@ class Field {
     Advance(inputs);
   }
 
-  void Advance(const std::vector<Input>& inputs = {}) { _simulation.Advance(frame, inputs); }
+  void Advance(const std::vector<Input>& inputs = {}) {
+    _simulation.Advance(frame, inputs);
+    events.Read(_simulation);
+  }
   void Run(FP seconds) {
     for (auto ticks = Round(seconds * 20).ToInt(); ticks > 0; --ticks) Advance();
   }
@@ -185,6 +196,7 @@ class Field {
  public:
   Frame frame;
   std::string errors;
+  EventLog events;
 };
 
 inline bool IsNear(FP a, FP b) { return Abs(a - b) < 0.02_fp; }

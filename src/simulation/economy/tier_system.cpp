@@ -1,16 +1,23 @@
 #include "simulation/economy/tier_system.h"
 
+#include <span>
+
 #include "platform/lockstep/frame.h"
 #include "simulation/combat/building.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"
-#include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/scenario/need_events.h"
 
 namespace game::simulation {
 namespace {
+
+std::span<const TierData::TierInfo> GetTiers(const Frame& frame, PlayerRef player) {
+  const auto* const setup = frame.PlayerData<RuntimePlayer>(player);
+  const auto* const data = setup ? frame.Find(setup->tierData) : nullptr;
+  return data ? std::span<const TierData::TierInfo>(data->data) : std::span<const TierData::TierInfo>();
+}
 
 void UpgradeEconomics(Frame& frame, EntityRef economy, const PlayerState& state, TeamPointsHolder& holder,
                       ResourceGenerator& generator) {
@@ -55,13 +62,16 @@ const ConstructionData::TierLevelInfo* TryGetNextTier(const Frame& frame, Player
 
 std::optional<std::int32_t> TryGetNextTierPrice(const Frame& frame, PlayerRef player) {
   const auto* const next = TryGetNextTier(frame, player);
-  return next ? std::optional(next->GetPrice(frame.Globals<Globals>().timestampSeconds.ToInt())) : std::nullopt;
+  return next ? std::optional(next->GetPrice(frame)) : std::nullopt;
 }
 
-std::span<const TierData::TierInfo> GetTiers(const Frame& frame, PlayerRef player) {
-  const auto* const setup = frame.PlayerData<RuntimePlayer>(player);
-  const auto* const data = setup ? frame.Find(setup->tierData) : nullptr;
-  return data ? std::span<const TierData::TierInfo>(data->data) : std::span<const TierData::TierInfo>();
+std::int32_t GetMaxTier(const Frame& frame, PlayerRef player) {
+  return static_cast<std::int32_t>(GetTiers(frame, player).size());
+}
+
+TierData::TierInfo GetMaxTierInfo(const Frame& frame, PlayerRef player) {
+  const auto tiers = GetTiers(frame, player);
+  return tiers.empty() ? TierData::TierInfo() : tiers.back();
 }
 
 }  // namespace game::simulation

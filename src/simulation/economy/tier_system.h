@@ -2,7 +2,6 @@
 #pragma once
 
 #include <optional>
-#include <span>
 
 #include "platform/lockstep/system.h"
 #include "simulation/combat/building_data.h"
@@ -21,7 +20,8 @@ class TierSystem : public System, public IBattleStateSystem {
 const ConstructionData::TierLevelInfo* TryGetNextTier(const Frame& frame, PlayerRef player);
 std::optional<std::int32_t> TryGetNextTierPrice(const Frame& frame, PlayerRef player);
 
-// All tiers of the player, from the first one on.
-std::span<const TierData::TierInfo> GetTiers(const Frame& frame, PlayerRef player);
+// The highest tier that the player can reach; 0 and an empty one before his data has come.
+std::int32_t GetMaxTier(const Frame& frame, PlayerRef player);
+TierData::TierInfo GetMaxTierInfo(const Frame& frame, PlayerRef player);
 
 }  // namespace game::simulation

@@ -63,10 +63,11 @@ void VPDeductingPerPointSystem::Update(Frame& frame) {
     if (held[index] == std::ranges::min(held))
       ChangeVictoryPoints(frame, team, *data, -data->autoDeductPerSec * frame.DeltaTime());
   });
-  ForEachTeam(frame, [&](Team& team, std::size_t index) {
-    if (const auto ofOthers = total - held[index]; ofOthers > 0)
-      ChangeVictoryPoints(frame, team, *data, -(frame.DeltaTime() * ofOthers / total));
-  });
+  for (std::size_t holder = 0; holder < held.size(); ++holder)
+    ForEachTeam(frame, [&](Team& team, std::size_t index) {
+      if (index != holder && held[holder] > 0)
+        ChangeVictoryPoints(frame, team, *data, -(frame.DeltaTime() * held[holder] / total));
+    });
 }
 
 }  // namespace game::simulation

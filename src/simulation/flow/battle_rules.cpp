@@ -13,6 +13,14 @@
 namespace game::simulation {
 namespace {
 
+template <class Record>
+std::unique_ptr<Record> Read(std::span<const std::uint8_t> bytes) {
+  if (bytes.size() > kMostRecordBytes) throw FormatException("The record is too long.");
+  auto record = std::make_unique<Record>();
+  FromBytes(bytes, *record);
+  return record;
+}
+
 // Systems look things up by these enumerations.
 void RequireKnownSkills(std::span<const RuntimePlayerCard> cards) {
   for (const auto& card : cards)
@@ -42,8 +50,7 @@ BattleRules::BattleRules(std::shared_ptr<const AssetDatabase> database) {
 }
 
 std::unique_ptr<BattleSetup> BattleRules::ReadSetup(std::span<const std::uint8_t> bytes) const {
-  auto config = std::make_unique<RuntimeConfig>();
-  FromBytes(bytes, *config);
+  auto config = Read<RuntimeConfig>(bytes);
   if (config->teamCount < 1 || config->teamCount > kMostTeams)
     throw FormatException(Format("A battle can't have {0} teams.", config->teamCount));
   return config;
@@ -52,8 +59,7 @@ std::unique_ptr<BattleSetup> BattleRules::ReadSetup(std::span<const std::uint8_t
 // Players may send their record again, for example when they come back; but nobody changes sides.
 std::unique_ptr<PlayerSetup> BattleRules::ReadPlayer(const Frame& frame, PlayerRef player,
                                                      std::span<const std::uint8_t> bytes) const {
-  auto data = std::make_unique<RuntimePlayer>();
-  FromBytes(bytes, *data);
+  auto data = Read<RuntimePlayer>(bytes);
   if (data->team < 1 || data->team > frame.Setup<RuntimeConfig>().teamCount)
     throw FormatException(Format("There is no team {0}.", data->team));
   RequireKnownSkills(data->cards);

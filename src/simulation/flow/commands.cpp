@@ -56,7 +56,7 @@ void SurrenderCommand::Execute(Frame& frame, PlayerRef player) {
     const bool isNew = owner.value == player && !frame.Has<Surrendered>(entity);
     if (isNew) frame.Set(entity, Surrendered{});
     if (!frame.Has<Surrendered>(entity)) continue;
-    if (++surrendered.at(team.index) >= GetInitializedPlayerCount(*TryGetTeam(frame, team.index)))
+    if (++surrendered.at(team.index) >= GetInitializedPlayerCount(GetTeam(frame, team.index)))
       return EndBattle(frame, team.index);
     if (!isNew) continue;
     frame.Signal(&ISignalActivateBotOnPlayerSurrender::ActivateBotOnPlayerSurrender, player);

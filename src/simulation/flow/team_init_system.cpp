@@ -75,7 +75,7 @@ void SetRecruiterPoints(Frame& frame, const Seat& seat, Recruiter& recruiter) {
   const auto& place = *frame.Get<Transform3D>(spawnPoint);
   const auto yaw = place.rotation.EulerAngles().y;
   recruiter.spawnRotation = yaw < 0 ? yaw + 360 : yaw;
-  if (const auto* const headquarters = frame.Get<Transform3D>(TryGetTeam(frame, seat.teamIdx)->state.headquartersRef))
+  if (const auto* const headquarters = frame.Get<Transform3D>(GetTeam(frame, seat.teamIdx).state.headquartersRef))
     recruiter.spawnPoint = headquarters->ToLocal(place.position);
   else
     frame.Log(Severity::Warning, Format("Team {0} has no headquarters where squads could appear", seat.teamIdx));
@@ -142,7 +142,7 @@ void TeamInitSystem::OnPlayersInitialized(Frame& frame) {
     const auto avatar = TryGetPlayerAvatarRef(frame, player);
     const auto* const data = frame.PlayerData<RuntimePlayer>(player);
     if (!avatar || !data) continue;
-    auto& team = *TryGetTeam(frame, data->team);
+    auto& team = GetTeam(frame, data->team);
     const Seat seat{player, *data, team.index, GetInitializedPlayerCount(team)};
     team.slots.at(static_cast<std::size_t>(seat.index)) = {player, true};
     frame.Get<TeamPlayerSpawnSpot>(avatar)->index = seat.index;

@@ -14,6 +14,10 @@ std::uint8_t GetPlayerTeamIdx(const Frame& frame, PlayerRef player) {
   return data ? data->team : 0;
 }
 
+bool IsPlayerInTeam(const Frame& frame, PlayerRef player, std::int32_t teamIdx) {
+  return GetPlayerTeamIdx(frame, player) == teamIdx;
+}
+
 bool ArePlayersInSameTeam(const Frame& frame, PlayerRef a, PlayerRef b) {
   return a && b && GetPlayerTeamIdx(frame, a) == GetPlayerTeamIdx(frame, b);
 }
@@ -38,6 +42,14 @@ const Team* TryGetTeam(const Frame& frame, std::int32_t teamIdx) {
 Team* TryGetTeam(Frame& frame, std::int32_t teamIdx) {
   return const_cast<Team*>(TryGetTeam(std::as_const(frame), teamIdx));
 }
+
+const Team& GetTeam(const Frame& frame, std::int32_t teamIdx) {
+  const auto* const team = TryGetTeam(frame, teamIdx);
+  if (!team) throw IndexOutOfRangeException(Format("There is no team {0}.", teamIdx));
+  return *team;
+}
+
+Team& GetTeam(Frame& frame, std::int32_t teamIdx) { return const_cast<Team&>(GetTeam(std::as_const(frame), teamIdx)); }
 
 const Team& GetPlayerTeam(const Frame& frame, PlayerRef player) {
   static const Team kNone;

@@ -1,6 +1,7 @@
 // The types of assets that a battle reads.
 #include "platform/core/fields.h"
 #include "platform/lockstep/behaviour/state_machine.h"
+#include "platform/lockstep/links.h"
 #include "platform/lockstep/navigation/navigation_system.h"
 #include "simulation/behaviour/behaviour.h"
 #include "simulation/bot/bot_data.h"
@@ -23,6 +24,7 @@
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/resource_package_data.h"
+#include "simulation/model/entity_prewarm_config.h"
 #include "simulation/model/map.h"
 #include "simulation/model/registry.h"
 #include "simulation/model/simulation_config.h"
@@ -36,11 +38,19 @@
 #include "simulation/squads/squad_data.h"
 
 namespace game::simulation {
+namespace {
+
+template <class... T>
+void AddBaseTypes(AssetDatabase& assets) {
+  (assets.AddBaseType<T>(Type::Of<T>().Name()), ...);
+}
+
+}  // namespace
 
 void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>& prototypes) {
   assets.AddType<EntityPrototype>("EntityPrototype", prototypes);
   assets.AddType<Map>("Map", prototypes);
-  AddAssetTypes<AIValues, NavAgentConfig, SimulationConfig, StateMachine>(assets);
+  AddAssetTypes<AIValues, EntityPrewarmConfig, EntityViewAsset, NavAgentConfig, SimulationConfig, StateMachine>(assets);
 
   AddAssetTypes<DelayedAppearingData, HumanAnimatorData, RankExperienceData, RecruitConfig, RecruiterConfig, ShapeData,
                 SoldierData, SquadData, TankData, UnitIds, WheeledTankData>(assets);
@@ -63,6 +73,8 @@ void AddAssetTypes(AssetDatabase& assets, const std::shared_ptr<PrototypeStore>&
       assets);
   AddAssetTypes<Need>(assets);
   AddBehaviourTypes(assets);
+  AddBaseTypes<AIAction, AIDecision, BaseGeneralSkillUsageVariant, BuildingData, MovableData, UnitData, WeaponData>(
+      assets);
 }
 
 }  // namespace game::simulation

@@ -10,8 +10,13 @@
 namespace game::lockstep {
 class EntityPrototype;
 class Frame;
+class Random;
+struct EntityViewAsset;
 }  // namespace game::lockstep
 
 namespace game::simulation {
 using namespace lockstep;
+// The client has classes of these names too, which views see beside the battle's.
+using lockstep::Asset;
+using lockstep::Random;
 }  // namespace game::simulation

@@ -11,6 +11,8 @@
 
 namespace game::simulation {
 
+struct EntityPrewarmConfig;
+
 // What stands on a map from the start. In data a list of {"components": {...}}; they name each other by their place in
 // it, from 1.
 class MapEntities {
@@ -33,6 +35,7 @@ struct Map : Asset {
   std::string scene;  // that shows it
   MapGeometry geometry;
   MapEntities entities;
+  AssetRef<EntityPrewarmConfig> AdditionalEntityPrewarmConfig;  // for tutorials; most maps have none
   void Visit(Fields& fields);
 };
 

@@ -139,7 +139,7 @@ TEST_F(ModelTest, ConfigurationIsReadAtEveryDepth) {
   EXPECT_TRUE(personality.needsAnd[0].isNot);
 
   const auto& skill = Load<SkillData>("Skills/Barrage", R"({"type": "SkillData", "skillType": "MissileStrike",
-      "Zone": {"form": "Circle", "radius": 8}, "buffs": [{"effects": [{"type": "FireRate", "value": 0.2}]}]})");
+      "Zone": {"Field": "CIRCLE", "Circle": {"radius": 8}}, "buffs": [{"effects": [{"type": "FireRate", "value": 0.2}]}]})");
   EXPECT_EQ(skill.type, SkillType::MissileStrike);
   EXPECT_EQ(skill.buffs[0].effects[0].type, EffectType::FireRate);
 }

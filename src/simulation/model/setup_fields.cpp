@@ -1,6 +1,7 @@
 // The lists of fields of the records that a battle is set up with.
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
+#include "simulation/model/entity_prewarm_config.h"
 #include "simulation/model/map.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
@@ -80,7 +81,16 @@ void Map::Visit(Fields& fields) {
   fields("scene", scene);
   fields("geometry", geometry);
   fields("entities", entities);
+  fields("_additionalEntityPrewarmConfig", AdditionalEntityPrewarmConfig);
 }
+
+void EntityAssetPrewarmData::Visit(Fields& fields) {
+  fields("_viewCount", ViewCount);
+  fields("_squadViewAssetId", SquadViewAssetId);
+  fields("_unitViewGuids", UnitViewGuids);
+}
+
+void EntityPrewarmConfig::Visit(Fields& fields) { fields("_squadPrototypes", SquadPrototypes); }
 
 void SimulationConfig::Visit(Fields& fields) {
   fields("physics", physics);

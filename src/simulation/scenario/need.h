@@ -73,7 +73,7 @@ struct Need : Asset {
   std::int32_t shopGroup = 0;
   std::int32_t showingState = 0;
   std::int32_t tapMode = 0;
-  std::string view;
+  AssetRef<EntityViewAsset> view;
   std::string stringValue;
   TutorialId tutorialId{};
   FPVector2 vector2;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/core/errors.h"
+#include "platform/core/format.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/combat/building.h"
@@ -22,7 +23,7 @@ namespace {
 
 template <class T>
 bool Compare(T measured, Comparison comparison, T configured, const char* field) {
-  if (!IsDefined(comparison)) throw ArgumentOutOfRangeException(field);
+  if (!IsDefined(comparison)) throw ArgumentOutOfRangeException(Format("{0} = {1}", field, comparison));
   return simulation::Compare(measured, comparison, configured);
 }
 
@@ -108,7 +109,7 @@ CaptureExtendedState StateFor(const Frame& frame, const CapturePoint& point, Pla
 }
 
 std::int32_t CountPointsInState(const Frame& frame, const Need& need, PlayerRef me) {
-  const bool isFirst = GetPlayerTeamIdx(frame, me) == 1;
+  const bool isFirst = IsPlayerInTeam(frame, me, 1);
   std::int32_t count = 0;
   for (const auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>())
     count += std::ranges::count(need.points, IdFor(point, isFirst)) > 0 &&
@@ -119,7 +120,7 @@ std::int32_t CountPointsInState(const Frame& frame, const Need& need, PlayerRef 
 bool CheckPointState(const Frame& frame, const Need& need, PlayerRef me) {
   for (const auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>()) {
     if (IdFor(point, me == PlayerRef(0)) != need.pointId) continue;
-    return IdFor(point, GetPlayerTeamIdx(frame, owner.value) == 1) == need.pointId &&
+    return IdFor(point, IsPlayerInTeam(frame, owner.value, 1)) == need.pointId &&
            StateFor(frame, point, owner.value, me) == need.state;
   }
   return false;
@@ -245,7 +246,7 @@ bool CheckNeed(const Frame& frame, const Need& need, PlayerRef player) {
   }
 }
 
-bool CheckNeeds(const Frame& frame, std::span<const Need> needs, NeedMode mode, PlayerRef player) {
+bool CheckNeed(const Frame& frame, std::span<const Need> needs, NeedMode mode, PlayerRef player) {
   const auto holds = [&](const Need& need) { return CheckNeed(frame, need, player); };
   return needs.empty() ||
          (mode == NeedMode::All ? std::ranges::all_of(needs, holds) : std::ranges::any_of(needs, holds));

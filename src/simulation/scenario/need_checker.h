@@ -12,7 +12,7 @@ bool CheckNeed(const Frame& frame, const Need& need, PlayerRef player);
 
 enum class NeedMode { All, Any };
 // No conditions always hold.
-bool CheckNeeds(const Frame& frame, std::span<const Need> needs, NeedMode mode, PlayerRef player);
+bool CheckNeed(const Frame& frame, std::span<const Need> needs, NeedMode mode, PlayerRef player);
 
 // Comparisons with the numbers of a condition, which other checks of the client use as well.
 bool CompareValue(const Need& need, std::int32_t value);

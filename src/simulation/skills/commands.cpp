@@ -29,6 +29,7 @@ void ActivateSquadSkillCommand::Execute(Frame& frame, PlayerRef player) {
   const auto* const data = frame.Find(skill->skillDataRef);
   // Carriers have a command of their own.
   if (!data || data->type == SkillType::CarrierAbility) return;
+  // Buffs count by the time of the frame. The battle's clock starts later: by it, they would begin too early.
   ActivateSkillInstantly(frame, *data, {player, entityRef, skillInput, frame.GameTime()},
                          GetModifiers(frame, entityRef).totalDamage);
   skill->cooldown = data->cooldown;

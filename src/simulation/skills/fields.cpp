@@ -86,11 +86,17 @@ void PlayerMetaModifiers::Visit(Fields& fields) {
   fields("buildings", buildings);
 }
 
-void SkillZone::Visit(Fields& fields) {
-  fields("form", form);
-  fields("radius", radius);
+void SkillZoneCircle::Visit(Fields& fields) { fields("radius", radius); }
+
+void SkillZoneRectangle::Visit(Fields& fields) {
   fields("width", width);
   fields("length", length);
+}
+
+void SkillZone::Visit(Fields& fields) {
+  fields("Field", Field);
+  fields("Circle", Circle);
+  fields("Rectangle", Rectangle);
 }
 
 void SkillBuffsData::BuffInfo::Visit(Fields& fields) {

@@ -5,6 +5,7 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/player_state.h"
+#include "simulation/flow/avatars.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/squad.h"
@@ -18,17 +19,33 @@ bool IsSquadDead(const Frame& frame, const Unit& unit) {
   return squad && squad->health < 0.01_fp;
 }
 
+using Effects = decltype(Buff::effects);
+
+// As many as a buff holds.
+Effects Scaled(std::span<const Effect> effects, FP level) {
+  Effects scaled;
+  std::size_t count = 0;
+  for (const auto& effect : effects)
+    if (effect.type != EffectType::None && count < scaled.size())
+      scaled[count++] = {.value = effect.value * level, .timeInOutInSec = effect.timeInOutInSec, .type = effect.type};
+  return scaled;
+}
+
 }  // namespace
 
-void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast,
-                std::span<const SkillBuffsData::BuffInfo> buffs) {
+void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast) {
   if (frame.IsPredicted()) return;
   const auto [defaultDuration, modifier] = data.GetDuration(frame, cast.player);
-  for (const auto& info : buffs) {
+  for (const auto& info : data.buffs) {
     const auto duration = info.duration > 0 ? info.duration * modifier : defaultDuration;
+    // Only the buffs of a skill of sight grow with its level.
+    const bool isScaled = data.type == SkillType::IncreaseVisibility;
+    const auto scaled =
+        isScaled ? Scaled(info.effects, data.GetModifier(frame, TryGetPlayerAvatarRef(frame, cast.player))) : Effects();
+    const auto effects = isScaled ? std::span<const Effect>(scaled) : info.effects;
     const auto add = [&](const BuffList& receiver) {
-      AddTimedBuff(frame, receiver, info.effects, duration, cast.activateTime + info.delay,
-                   info.type == SkillBuffsData::BuffType::Units);
+      AddBuff(frame, receiver, effects, duration, cast.activateTime + info.delay,
+              info.type == SkillBuffsData::BuffType::Units);
     };
     const auto isMeant = [&](const PlayerComponent& owner) {
       return IsProperPlayer(info.target, frame, cast.player, owner.value);
@@ -41,7 +58,7 @@ void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast,
         for (const auto [entity, unit, transform, owner, receiver] :
              frame.Filter<Unit, Transform3D, PlayerComponent, BuffList>())
           if (isMeant(owner) && !IsSquadDead(frame, unit) &&
-              (data.Zone.form == SkillZone::Form::None || data.Zone.IsInside(cast.input, transform.position)))
+              (data.Zone.Field == SkillZone::None || data.Zone.IsInside(cast.input, transform.position)))
             add(receiver);
         break;
       case ResourceGenerators:

@@ -1,8 +1,6 @@
 // Who gets the buffs of a skill that is used.
 #pragma once
 
-#include <span>
-
 #include "simulation/skills/skill_data.h"
 
 namespace game::simulation {
@@ -15,8 +13,6 @@ struct SkillCast {
   FP activateTime;  // of the battle
 };
 
-// The buffs are those of the skill, or what its level has made of them.
-void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast,
-                std::span<const SkillBuffsData::BuffInfo> buffs);
+void ApplyBuffs(Frame& frame, const SkillData& data, const SkillCast& cast);
 
 }  // namespace game::simulation

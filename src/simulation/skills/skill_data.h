@@ -9,13 +9,25 @@
 
 namespace game::simulation {
 
+struct SkillZoneCircle {
+  FP radius;
+  void Visit(Fields& fields);
+};
+
+struct SkillZoneRectangle {
+  FP width;
+  FP length;
+  void Visit(Fields& fields);
+};
+
 // On the ground, around the place that was aimed at.
 struct SkillZone {
-  enum class Form : std::int32_t { None, Circle, Rectangle };
-  Form form = Form::None;
-  FP radius;  // of a circle
-  FP width;   // of a rectangle
-  FP length;
+  enum class Shape : std::int32_t { None, CIRCLE, RECTANGLE };
+  using enum Shape;
+
+  Shape Field = None;  // which of the two counts
+  SkillZoneCircle Circle;
+  SkillZoneRectangle Rectangle;
 
   // A circle lies around the aimed place, and without end when its radius is negative. A rectangle begins there and
   // reaches ahead in the aimed direction, whatever the heights.
@@ -136,6 +148,10 @@ struct SkillsContainer : Asset {
   };
   std::vector<SkillInfo> info;
   std::vector<PassiveSkillInfo> passiveSkillInfo;
+
+  // Of the first entry with this hash of an id; none without one.
+  AssetRef<SkillData> TryGetSkillData(std::int32_t idHashcode) const;
+  AssetRef<SkillPassiveData> TryGetPassiveSkillData(std::int32_t idHashcode) const;
   void Visit(Fields& fields);
 };
 

@@ -80,16 +80,6 @@ void SpawnAtCaster(Frame& frame, const SkillData& data, EntityRef caster) {
   frame.Raise<EventDelayedSpawnSkillStarted>(caster);
 }
 
-std::vector<SkillBuffsData::BuffInfo> ScaledBuffs(const SkillData& data, FP modifier) {
-  auto buffs = data.buffs;
-  for (auto& buff : buffs)
-    for (auto& effect : buff.effects) {
-      effect.targetType = TargetType::All;
-      effect.value *= modifier;
-    }
-  return buffs;
-}
-
 }  // namespace
 
 bool TryActivateSkill(Frame& frame, PlayerRef player, EntityRef caster, std::int32_t idHashcode,
@@ -115,14 +105,12 @@ bool TryActivateSkill(Frame& frame, PlayerRef player, EntityRef caster, std::int
 void ActivateSkillInstantly(Frame& frame, const SkillData& data, const SkillCast& cast, FP voidZoneDamageMultiplier) {
   const auto player = cast.player;
   switch (data.type) {
-    case SkillType::IncreaseVisibility: {
+    case SkillType::IncreaseVisibility:
       if (data.affectHQMode)
         IncreaseVisibility<Headquarters>(frame, data, cast);
       else
         IncreaseVisibility<CapturePoint>(frame, data, cast);
-      const auto level = data.GetModifier(frame, TryGetPlayerAvatarRef(frame, player));
-      return ApplyBuffs(frame, data, cast, ScaledBuffs(data, level));
-    }
+      break;
     case SkillType::SpawnSquads: {
       const auto recruiter = TryGetRecruiterRef(frame, player);
       if (!recruiter) return;
@@ -148,7 +136,7 @@ void ActivateSkillInstantly(Frame& frame, const SkillData& data, const SkillCast
     case SkillType::SpawnEntityAtCasterPosition: SpawnAtCaster(frame, data, cast.caster); break;
     default: break;  // strikes come over the next ticks; others only give buffs or are looked up while they are active
   }
-  ApplyBuffs(frame, data, cast, data.buffs);
+  ApplyBuffs(frame, data, cast);
 }
 
 void AddBuffToCapturePoint(Frame& frame, EntityRef point, const SkillData& data, FP activateTime, FP duration) {

@@ -11,14 +11,6 @@
 namespace game::simulation {
 namespace {
 
-template <class Skill>
-auto FindSkill(const Frame& frame, const std::vector<Skill>& skills, std::int32_t idHashcode)
-    -> decltype(frame.Find(skills[0].refSkillData)) {
-  for (const auto& skill : skills)
-    if (skill.skillConnector.idHashcode == idHashcode) return frame.Find(skill.refSkillData);
-  return nullptr;
-}
-
 Dictionary<std::int32_t, const SkillState> SkillsOf(const Frame& frame, PlayerRef player) {
   const auto* const states = frame.Get<SkillStates>(TryGetPlayerAvatarRef(frame, player));
   return states ? frame.Resolve(states->skillStates) : Dictionary<std::int32_t, const SkillState>();
@@ -29,8 +21,9 @@ FP CooldownOf(const Frame& frame, const SkillData& data) {
       NumericModifierKey::GeneralSkillCooldownModifier, data.cooldown);
 }
 
-// Since the activation; one that never happened lies so far back that only sums with it can be trusted.
+// Of so many seconds from the last activation on.
 std::optional<FP> TimeLeft(const Frame& frame, const SkillState& state, FP seconds) {
+  if (state.activateTime == FP::kMin) return std::nullopt;
   const auto end = state.activateTime + seconds;
   const auto now = frame.GameTime();
   return end >= now ? std::optional(end - now) : std::nullopt;
@@ -59,12 +52,12 @@ void VisitActive(const Frame& frame, PlayerRef player, SkillType type, const Vis
 
 const SkillData* GetSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode) {
   const auto* const container = frame.Find(frame.Setup<RuntimeConfig>().skillsContainer);
-  return container ? FindSkill(frame, container->info, idHashcode) : nullptr;
+  return container ? frame.Find(container->TryGetSkillData(idHashcode)) : nullptr;
 }
 
 const SkillPassiveData* GetPassiveSkillDataByHashcode(const Frame& frame, std::int32_t idHashcode) {
   const auto* const container = frame.Find(frame.Setup<RuntimeConfig>().skillsContainer);
-  return container ? FindSkill(frame, container->passiveSkillInfo, idHashcode) : nullptr;
+  return container ? frame.Find(container->TryGetPassiveSkillData(idHashcode)) : nullptr;
 }
 
 FP GetSkillModifier(const Frame& frame, EntityRef entity, std::int32_t skillIdHashcode) {

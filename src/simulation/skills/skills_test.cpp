@@ -60,10 +60,25 @@ const std::shared_ptr<const BattleRules>& TestRules() {
             "cost": 10, "duration": 1, "cooldown": 2, "values": [50]})"},
         {"Carpet", R"({"type": "SkillData", "skillType": "DivineWind", "id": {"id": "carpet"}, "duration": 10,
             "cooldown": 100, "period": 2, "targetType": "CarpetBombing", "projectileInfo": {"projectile": "Bomb"},
-            "Zone": {"form": "Rectangle", "width": 5, "length": 100}})"},
+            "Zone": {"Field": "RECTANGLE", "Rectangle": {"width": 5, "length": 100}}})"},
         {"Missiles", R"({"type": "SkillData", "skillType": "MissileStrike", "id": {"id": "missiles"}, "duration": 10,
             "period": 2, "value": 3, "targetType": "None", "projectileInfo": {"projectile": "Bomb"},
-            "Zone": {"form": "Circle", "radius": 10}})"},
+            "Zone": {"Field": "CIRCLE", "Circle": {"radius": 10}}})"},
+        {"Rain", R"({"type": "SkillData", "skillType": "DivineWind", "id": {"id": "rain"}, "duration": 100,
+            "period": 0.05, "targetType": "Aim", "Zone": {"Field": "CIRCLE", "Circle": {"radius": 10}},
+            "projectileInfo": {"projectile": "Bomb", "damage": 10, "Velocity": 2}})"},
+        {"Hail", R"({"type": "SkillData", "skillType": "DivineWind", "id": {"id": "hail"}, "duration": 100,
+            "period": 0.05, "targetType": "Aim", "Zone": {"Field": "RECTANGLE", "Rectangle": {"width": 4, "length": 40}},
+            "projectileInfo": {"projectile": "Bomb", "damage": 10, "Velocity": 2, "DropHeight": 8}})"},
+        {"Slant", R"({"type": "SkillData", "skillType": "DivineWind", "id": {"id": "slant"}, "duration": 100,
+            "period": 0.05, "targetType": "Aim", "Zone": {"Field": "CIRCLE", "Circle": {"radius": 10}},
+            "projectileInfo": {"projectile": "Bomb", "damage": 10, "Velocity": 2, "DropHeight": 8, "Angle": 0.7854}})"},
+        {"Cry",
+         R"({"type": "SkillData", "skillType": "BuffsApply", "id": {"id": "cry"}, "duration": 2, "cooldown": 1})"},
+        {"Crowd", R"({"type": "SkillPassiveData", "skillType": "GeneralIncreaseByTeampointsHeld", "id": {"id": "crowd"},
+            "TeamPointsCap": 8, "effects": [{"type": "DamageIncrease", "value": 3}]})"},
+        {"Health", R"({"type": "SkillPassiveData", "skillType": "IncreaseHealth", "id": {"id": "health"},
+            "effects": [{"type": "DamageIncrease", "value": 3}]})"},
         {"Call", R"({"type": "SkillData", "skillType": "SpawnEntityAtCasterPosition", "cooldown": 5, "CastSeconds": 2,
             "EntityPrototypeRefToSpawn": "Squads/Rifles"})"},
         {"Speed", R"({"type": "SkillPassiveData", "skillType": "GeneralIncreaseMoveSpeed", "id": {"id": "speed"},
@@ -74,8 +89,14 @@ const std::shared_ptr<const BattleRules>& TestRules() {
         {"All", R"({"type": "SkillsContainer", "info": [
             {"skillConnector": {"id": "supplies"}, "refSkillData": "Supplies"},
             {"skillConnector": {"id": "carpet"}, "refSkillData": "Carpet"},
-            {"skillConnector": {"id": "missiles"}, "refSkillData": "Missiles"}],
-            "passiveSkillInfo": [{"skillConnector": {"id": "speed"}, "refSkillData": "Speed"}]})"},
+            {"skillConnector": {"id": "missiles"}, "refSkillData": "Missiles"},
+            {"skillConnector": {"id": "cry"}, "refSkillData": "Cry"},
+            {"skillConnector": {"id": "rain"}, "refSkillData": "Rain"},
+            {"skillConnector": {"id": "hail"}, "refSkillData": "Hail"},
+            {"skillConnector": {"id": "slant"}, "refSkillData": "Slant"}],
+            "passiveSkillInfo": [{"skillConnector": {"id": "speed"}, "refSkillData": "Speed"},
+                                 {"skillConnector": {"id": "crowd"}, "refSkillData": "Crowd"},
+                                 {"skillConnector": {"id": "health"}, "refSkillData": "Health"}]})"},
     };
     for (const auto& [path, json] : all) assets->Load(path, json);
     return std::make_shared<const BattleRules>(assets);
@@ -254,7 +275,7 @@ TEST(BuffTest, HoldsFiveEffectsForItsTime) {
     const auto& buffs = *frame.Get<BuffList>(entity);
     std::vector<Effect> effects;
     for (const auto type : types) effects.push_back({.type = type});
-    EXPECT_EQ(AddTimedBuff(frame, buffs, effects, duration, 0), timeLeft > 0);
+    EXPECT_EQ(AddBuff(frame, buffs, effects, duration, 0), timeLeft > 0);
 
     std::vector<EffectType> found;
     for (const auto& buff : frame.Resolve(timeLeft > 0 ? buffs.timedBuffs : buffs.conditionalBuffs)) {
@@ -308,6 +329,32 @@ TEST(BuffTest, ComeFromStatesZonesAndPassiveSkills) {
   battle.Run<BuffListUpdateSystem>();
   EXPECT_EQ(battle.ValueOf(patient, EffectType::MaxSpeed), 1);
   EXPECT_EQ(battle.ValueOf(patient, EffectType::Spread), 3);
+}
+
+TEST(BuffTest, TheFirstPassiveSkillDecidesAlone) {
+  const GeneralPassiveSkill speed{IdHash("speed")};
+  const GeneralPassiveSkill crowd{IdHash("crowd"), 0.25_fp};
+  const struct {
+    std::array<GeneralPassiveSkill, 2> skills;
+    std::int32_t teamPoints;
+    FP maxSpeed, damage;
+  } cases[] = {
+      {{speed, crowd}, 4, 7, 0},
+      {{crowd, speed}, 4, 1, 1},
+      {{crowd}, 20, 1, 2},
+      {{{{IdHash("speed"), 2}}}, 4, 2, 0},
+      {{{{IdHash("health")}, speed}}, 4, 1, 0},
+  };
+  for (const auto& [skills, teamPoints, maxSpeed, damage] : cases) {
+    auto player = MakePlayer(1);
+    player.general.passiveSkills = skills;
+    Battle battle(player);
+    const auto unit = battle.UnitOf(battle.PlaceSquad(0, {}));
+    battle.StateOf(0).teamPoints = teamPoints;
+    battle.Run<BuffListUpdateSystem, PassiveSkillBuffSystem>(2);
+    EXPECT_EQ(std::pair(battle.ValueOf(unit, EffectType::MaxSpeed), battle.ValueOf(unit, EffectType::DamageIncrease)),
+              std::pair(maxSpeed, damage));
+  }
 }
 
 TEST(BuffTest, ProjectilesLockTheirVictimsOnceInAWhile) {
@@ -366,8 +413,8 @@ TEST(BuffTest, CapturePointsFallAndLoseTheirBuildings) {
   const Effect effects[] = {{.type = EffectType::ImmediatelyDestroyInfrastructure},
                             {.value = 2, .type = EffectType::ResetToNeutralCapturePoint}};
   const auto& buffs = *frame.GetOrAdd<BuffList>(point);
-  AddTimedBuff(frame, buffs, {effects, 1}, 10, 0);
-  AddTimedBuff(frame, buffs, effects, 10, 0);
+  AddBuff(frame, buffs, {effects, 1}, 10, 0);
+  AddBuff(frame, buffs, effects, 10, 0);
   battle.Run<BuffResetToNeutralCapturePointSystem>(9);
   EXPECT_EQ(frame.Get<CapturePoint>(point)->state, CaptureState::Captured);
   battle.Run<BuffResetToNeutralCapturePointSystem>();
@@ -480,9 +527,9 @@ TEST(ModifiersTest, ComeFromTheDeckOrTheBuildings) {
 }
 
 TEST(SkillTest, ZonesBeginWhereTheyAreAimed) {
-  const SkillZone rectangle{.form = SkillZone::Form::Rectangle, .width = 10, .length = 20};
-  const SkillZone circle{.form = SkillZone::Form::Circle, .radius = 5};
-  const SkillZone everywhere{.form = SkillZone::Form::Circle, .radius = -1};
+  const SkillZone rectangle{.Field = SkillZone::RECTANGLE, .Rectangle = {.width = 10, .length = 20}};
+  const SkillZone circle{.Field = SkillZone::CIRCLE, .Circle = {5}};
+  const SkillZone everywhere{.Field = SkillZone::CIRCLE, .Circle = {-1}};
   const SkillInput input{.position = {10, 0, 10}, .direction = {2, 0}};
   const std::tuple<SkillZone, FPVector3, bool> cases[] = {
       {rectangle, {30, 50, 15}, true}, {rectangle, {31, 0, 10}, false},   {rectangle, {9, 0, 10}, false},
@@ -527,6 +574,17 @@ TEST(SkillTest, CostsPointsAndTime) {
   EXPECT_EQ(battle.StateOf(0).battlePoints, 15);
 }
 
+TEST(SkillTest, NeverUsedIsNeitherActiveNorCooling) {
+  auto player = MakePlayer(1);
+  player.general.skillIds = {IdHash("cry")};
+  player.skillModifiers = {{IdHash("cry"), -1}};  // as a peer might send it
+  Battle battle(player);
+  battle.AdvanceTo(3);
+  EXPECT_FALSE(IsSkillActive(battle.frame, PlayerRef(0), IdHash("cry")));
+  EXPECT_FALSE(IsSkillOnCooldown(battle.frame, PlayerRef(0), IdHash("cry")));
+  EXPECT_EQ(GetSkillState(battle.frame, PlayerRef(0), IdHash("cry")), SkillStateType::ReadyToUse);
+}
+
 TEST(SkillTest, StrikesOnceInEachPeriod) {
   Battle battle;
   auto& frame = battle.frame;
@@ -560,6 +618,78 @@ TEST(SkillTest, StrikesOnceInEachPeriod) {
   EXPECT_EQ(targets().size(), 0u);
   battle.Advance();
   EXPECT_EQ(targets().size(), 1u);
+}
+
+TEST(SkillTest, StrikesScatterOverTheirZone) {
+  const struct {
+    const char* skill;
+    FPVector2 reach;  // of the impacts, from the aimed place
+    FP height;
+    FP run;  // over the ground, from where a projectile begins to its impact
+  } cases[] = {{"rain", {10, 8.5_fp}, 30, 0}, {"hail", {2, 20}, 8, 0}, {"slant", {10, 8.5_fp}, 8, 8}};
+  for (const auto& [skill, reach, height, run] : cases) {
+    SCOPED_TRACE(skill);
+    auto player = MakePlayer(1);
+    player.general.skillIds = {IdHash(skill)};
+    player.skillModifiers = {{IdHash(skill), 1.5_fp}};
+    Battle battle(player);
+    auto& frame = battle.frame;
+    const FPVector3 aim{20, 0, 5};
+    const auto entities = frame.Entities().size();
+    ASSERT_TRUE(TryActivateSkill(frame, PlayerRef(0), {}, IdHash(skill), {.position = aim, .direction = {1, 0}}));
+
+    FPVector2 least, most;
+    for (int i = 0; i < 300; ++i) {
+      for (const auto [entity, projectile] : frame.Filter<Projectile>()) frame.Destroy(entity);
+      battle.Advance();
+      const auto entity = frame.Singleton<Projectile>();
+      ASSERT_TRUE(entity);
+      const auto& projectile = *frame.Get<Projectile>(entity);
+      const auto start = frame.Get<Transform3D>(entity)->position;
+      const auto way = projectile.startVelocity * (start.y / -projectile.startVelocity.y);
+      ASSERT_EQ(std::pair(start.y, projectile.damage), std::pair(height, FP(15)));
+      ASSERT_LT(Abs(way.XZ().Length() - run), 0.1_fp);
+      const auto impact = (start + way - aim).XZ();
+      least = {Min(least.x, impact.x), Min(least.y, impact.y)};
+      most = {Max(most.x, impact.x), Max(most.y, impact.y)};
+    }
+    for (const auto share : {most.x / reach.x, most.y / reach.y, -least.x / reach.x, -least.y / reach.y})
+      EXPECT_TRUE(0.8_fp < share && share < 1.02_fp) << ToString(share);
+    EXPECT_EQ(frame.Entities().size(), entities + 1) << "strikes leave nothing behind";
+  }
+}
+
+TEST(SkillTest, LevelsLengthenOrStrengthenItsBuffs) {
+  const struct {
+    const char* skill;
+    const char* buff;
+    FP timeLeft, value, delay = 0;
+    bool isGeneralSkill = true;
+  } cases[] = {
+      {R"("skillType": "ImmortalityZoned")", R"("type": "Units")", 8, 2},
+      {R"("skillType": "ImmortalityZoned")", R"("type": "Units", "duration": 4)", 4, 2},
+      {R"("skillType": "ImmortalityZoned", "durationModifableByLevel": true)", R"("type": "Units")", 12, 2},
+      {R"("skillType": "ImmortalityGlobal")", R"("type": "Units", "duration": 4)", 6, 2},
+      {R"("skillType": "BuffsApply")", R"("type": "OnlyCaster", "delay": 2)", 12, 2, 2, false},
+      {R"("skillType": "IncreaseVisibility")", R"("type": "Units", "delay": 2)", 8, 3, 2},
+  };
+  auto player = MakePlayer(1);
+  player.skillModifiers = {{IdHash("trained"), 1.5_fp}};
+  for (const auto& [skill, buff, timeLeft, value, delay, isGeneralSkill] : cases) {
+    SCOPED_TRACE(std::string(skill) + buff);
+    Battle battle(player);
+    auto& frame = battle.frame;
+    const auto squad = battle.PlaceSquad(0, {});
+    const auto data =
+        FromJson<SkillData>(std::string("{") + skill + R"(, "id": {"id": "trained"}, "duration": 8, "buffs": [{)" +
+                            buff + R"(, "target": "Player", "effects": [{}, {"type": "Spread", "value": 2}]}]})");
+    ActivateSkillInstantly(frame, data, {.player = PlayerRef(0), .caster = squad, .activateTime = 5}, 1);
+    const auto buffs = frame.Resolve(frame.Get<BuffList>(battle.UnitOf(squad))->timedBuffs);
+    ASSERT_EQ(buffs.Count(), 1);
+    EXPECT_EQ(
+        std::tuple(buffs[0].timeLeft, buffs[0].effects[0].value, buffs[0].timeStart, bool(buffs[0].IsGeneralSkill)),
+        std::tuple(timeLeft, value, 5 + delay, isGeneralSkill));
+  }
 }
 
 TEST(SkillTest, SquadsCallOthers) {
@@ -621,10 +751,10 @@ TEST(SkillTest, DoesAtOnceWhatItsTypeSays) {
       {"supply of another tier", R"({"skillType": "FixedInstantTierBasedSupplies"})", supply, 0},
       {"fire", R"({"skillType": "SpawnVoidZone", "duration": 5, "voidZoneDataRef": "Fire"})", zones, 1},
       {"a better view", R"({"skillType": "IncreaseVisibility", "value": 3, "duration": 5})", views, 2},
-      {"own in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"form": "Circle", "radius": 9},
+      {"own in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"Field": "CIRCLE", "Circle": {"radius": 9}},
           "buffs": [{"type": "Units", "target": "Player", BUFF}]})",
        marks, 3},
-      {"all in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"form": "Circle", "radius": 9},
+      {"all in a circle", R"({"skillType": "ImmortalityZoned", "Zone": {"Field": "CIRCLE", "Circle": {"radius": 9}},
           "buffs": [{"type": "Units", "target": "All", BUFF}]})",
        marks, 6},
       {"enemies anywhere", R"({"skillType": "BuffsApply", "buffs": [{"type": "Units", "target": "Enemy", BUFF}]})",

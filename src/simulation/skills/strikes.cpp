@@ -39,7 +39,7 @@ FPVector3 GetRandomPositionInRadius(Random& random, FP radius, const SkillInput&
   return input.position + FPVector3{x * distance, 0, z * distance};
 }
 
-FPVector3 GetRandomPositionInRect(Random& random, const SkillZone& zone, const SkillInput& input) {
+FPVector3 GetRandomPositionInRect(Random& random, const SkillZoneRectangle& zone, const SkillInput& input) {
   const auto direction = input.direction.Normalized();
   const auto angle = Atan2(direction.y, direction.x) * kRadiansToDegrees;
   const auto across = zone.width * random.NextInclusive() - zone.width / 2;
@@ -48,10 +48,10 @@ FPVector3 GetRandomPositionInRect(Random& random, const SkillZone& zone, const S
 }
 
 FPVector3 GetRandomPositionInZone(Random& random, const SkillZone& zone, const SkillInput& input) {
-  switch (zone.form) {
-    case SkillZone::Form::None: break;
-    case SkillZone::Form::Circle: return GetRandomPositionInRadius(random, zone.radius, input);
-    case SkillZone::Form::Rectangle: return GetRandomPositionInRect(random, zone, input);
+  switch (zone.Field) {
+    case SkillZone::None: break;
+    case SkillZone::CIRCLE: return GetRandomPositionInRadius(random, zone.Circle.radius, input);
+    case SkillZone::RECTANGLE: return GetRandomPositionInRect(random, zone.Rectangle, input);
   }
   return input.position;
 }
@@ -59,44 +59,59 @@ FPVector3 GetRandomPositionInZone(Random& random, const SkillZone& zone, const S
 // The bombs share the length of the rectangle; each falls into the middle of its part.
 FPVector3 GetPositionForCarpetBombing(const SkillZone& zone, const SkillInput& input, std::int32_t count,
                                       std::int32_t number) {
-  if (zone.form != SkillZone::Form::Rectangle) return input.position;
+  if (zone.Field != SkillZone::RECTANGLE) return input.position;
   const auto forward = FPVector3::FromXZ(input.direction.Normalized());
-  const auto step = zone.length / count;
+  const auto step = zone.Rectangle.length / count;
   return input.position + forward * step / 2 + forward * step * number;
 }
 
 // Around a place, as if the skill had been aimed there.
 bool IsNear(const SkillZone& zone, FPVector3 place, FPVector3 position) {
   const auto way = position - place;
-  return zone.form == SkillZone::Form::Circle ? way.SquaredLength() < zone.radius * zone.radius
-                                              : Abs(way.x) < zone.width / 2 && Abs(way.z) < zone.length / 2;
+  return zone.Field == SkillZone::CIRCLE
+             ? way.SquaredLength() < zone.Circle.radius * zone.Circle.radius
+             : Abs(way.x) < zone.Rectangle.width / 2 && Abs(way.z) < zone.Rectangle.length / 2;
 }
 
-std::vector<FPVector3> GetPointsOfInterests(const Frame& frame, PlayerRef player) {
-  std::vector<FPVector3> points;
+// Calls back with each capture point of the player's team, then with its headquarters.
+template <class Visitor>
+void VisitPointsOfInterest(const Frame& frame, PlayerRef player, const Visitor& visit) {
   for (const auto [entity, point, owner, transform] : frame.Filter<CapturePoint, PlayerComponent, Transform3D>())
-    if (ArePlayersInSameTeam(frame, owner.value, player)) points.push_back(transform.position);
+    if (ArePlayersInSameTeam(frame, owner.value, player)) visit(transform.position);
   for (const auto [entity, building, owner, transform] : frame.Filter<Building, PlayerComponent, Transform3D>()) {
     const auto* const data = frame.Find(building.assetConf);
     if (data && data->buildingType == ConstructionType::Headquarters &&
         ArePlayersInSameTeam(frame, owner.value, player))
-      points.push_back(transform.position);
+      visit(transform.position);
   }
-  return points;
 }
 
-// An enemy who is near to two points is twice as likely to be hit.
+// An enemy who is near to two points is visited twice.
+template <class Visitor>
+void VisitEnemiesNearPointsOfInterest(const Frame& frame, const SkillZone& zone, PlayerRef player,
+                                      const Visitor& visit) {
+  VisitPointsOfInterest(frame, player, [&](FPVector3 point) {
+    for (const auto [entity, damageable, owner, transform] : frame.Filter<Damageable, PlayerComponent, Transform3D>())
+      if (IsNear(zone, point, transform.position) && IsAlive(damageable) && owner.value &&
+          !ArePlayersInSameTeam(frame, owner.value, player))
+        visit(transform.position);
+  });
+}
+
+// Counts them, draws, and looks again: that takes no memory.
 std::optional<FPVector3> TryGetRandomEnemyPositionAroundPointOfInterest(Frame& frame, const SkillZone& zone,
                                                                         PlayerRef player) {
-  if (zone.form == SkillZone::Form::None) return std::nullopt;
-  std::vector<FPVector3> positions;
-  for (const auto point : GetPointsOfInterests(frame, player))
-    for (const auto [entity, damageable, owner, transform] : frame.Filter<Damageable, PlayerComponent, Transform3D>())
-      if (owner.value && !ArePlayersInSameTeam(frame, owner.value, player) && IsAlive(damageable) &&
-          IsNear(zone, point, transform.position))
-        positions.push_back(transform.position);
-  if (positions.empty()) return std::nullopt;
-  return positions[static_cast<std::size_t>(frame.Rng().Next(0, static_cast<std::int32_t>(positions.size())))];
+  if (zone.Field == SkillZone::None) return std::nullopt;
+  std::int32_t count = 0;
+  VisitEnemiesNearPointsOfInterest(frame, zone, player, [&](FPVector3) { ++count; });
+  if (count == 0) return std::nullopt;
+
+  auto drawn = frame.Rng().Next(0, count);
+  FPVector3 target;
+  VisitEnemiesNearPointsOfInterest(frame, zone, player, [&](FPVector3 position) {
+    if (drawn-- == 0) target = position;
+  });
+  return target;
 }
 
 std::optional<FPVector3> ChoosePosition(Frame& frame, const SkillData& data, const SkillInput& input, PlayerRef player,

@@ -4,25 +4,23 @@
 
 #include <algorithm>
 #include <span>
-#include <vector>
 
 namespace game::simulation {
 
+// For short runs: it merges in place, and asks for no memory.
 template <class T, class Less>
 void MergeSort(std::span<T> all, const Less& isLess) {
   if (all.size() < 2) return;
-  const auto left = all.first(all.size() / 2);
-  const auto right = all.subspan(left.size());
-  MergeSort(left, isLess);
-  MergeSort(right, isLess);
+  const auto half = all.size() / 2;
+  MergeSort(all.first(half), isLess);
+  MergeSort(all.subspan(half), isLess);
 
-  std::vector<T> merged;
-  merged.reserve(all.size());
-  for (std::size_t i = 0, j = 0; i + j < all.size();) {
-    const bool takeLeft = j == right.size() || (i < left.size() && isLess(left[i], right[j]));
-    merged.push_back(takeLeft ? left[i++] : right[j++]);
+  auto right = all.subspan(half).begin();
+  for (auto left = all.begin(); left != right && right != all.end(); ++left) {
+    if (isLess(*left, *right)) continue;
+    std::rotate(left, right, right + 1);
+    ++right;
   }
-  std::ranges::copy(merged, all.begin());
 }
 
 }  // namespace game::simulation

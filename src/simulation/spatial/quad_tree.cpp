@@ -41,17 +41,17 @@ std::size_t QuadTreeOfNumbers::Split(std::size_t place) {
   return children;
 }
 
-void QuadTreeOfNumbers::FindInRadius(const Circle& circle, std::vector<std::int32_t>& found) const {
-  if (_count) FindInRadius(circle, _quadrants[0], found);
+void QuadTreeOfNumbers::GetItemsInRadius(const Circle& circle, std::vector<std::int32_t>& found) const {
+  if (_count) GetItemsInRadius(circle, _quadrants[0], found);
 }
 
-void QuadTreeOfNumbers::FindInRadius(const Circle& circle, const Quadrant& quadrant,
-                                     std::vector<std::int32_t>& found) const {
+void QuadTreeOfNumbers::GetItemsInRadius(const Circle& circle, const Quadrant& quadrant,
+                                         std::vector<std::int32_t>& found) const {
   if (!circle.Intersects(quadrant.bounds)) return;
   for (const auto& node : quadrant.nodes)
     if (circle.Contains(node.position)) found.push_back(node.number);
   for (std::size_t i = 0; quadrant.children && i < 4; ++i)
-    FindInRadius(circle, _quadrants[quadrant.children + i], found);
+    GetItemsInRadius(circle, _quadrants[quadrant.children + i], found);
 }
 
 }  // namespace game::simulation::detail

@@ -3,7 +3,7 @@
 //   QuadTree<Item> tree(8, 5);
 //   tree.Reset(mapBounds);
 //   for (...) tree.Insert(item, position);
-//   tree.FindInRadius({place, radius}, results, [&](const Item& item) { return item.team != team; });
+//   tree.GetItemsInRadius({place, radius}, results, [&](const Item& item) { return item.team != team; });
 //
 // All devices find the same things in the same order.
 #pragma once
@@ -25,7 +25,7 @@ class QuadTreeOfNumbers {
 
   void Reset(const FPBounds2& bounds);
   bool Insert(std::int32_t number, FPVector2 position) { return _count > 0 && Insert(0, {number, position}); }
-  void FindInRadius(const Circle& circle, std::vector<std::int32_t>& found) const;
+  void GetItemsInRadius(const Circle& circle, std::vector<std::int32_t>& found) const;
 
  private:
   struct Node {
@@ -42,7 +42,7 @@ class QuadTreeOfNumbers {
   bool Insert(std::size_t place, const Node& node);
   std::size_t Split(std::size_t place);
   void Add(const FPBounds2& bounds, std::int32_t depth);
-  void FindInRadius(const Circle& circle, const Quadrant& quadrant, std::vector<std::int32_t>& found) const;
+  void GetItemsInRadius(const Circle& circle, const Quadrant& quadrant, std::vector<std::int32_t>& found) const;
 
   const std::int32_t _maxCapacity;
   const std::int32_t _maxDepth;
@@ -69,14 +69,14 @@ class QuadTree {
 
   // Adds the things in the circle that the filter accepts to the results.
   template <class Filter>
-  void FindInRadius(const Circle& circle, std::vector<T>& results, const Filter& isWanted) {
+  void GetItemsInRadius(const Circle& circle, std::vector<T>& results, const Filter& isWanted) {
     _found.clear();
-    _tree.FindInRadius(circle, _found);
+    _tree.GetItemsInRadius(circle, _found);
     for (const auto number : _found)
       if (const auto& item = _items[static_cast<std::size_t>(number)]; isWanted(item)) results.push_back(item);
   }
-  void FindInRadius(const Circle& circle, std::vector<T>& results) {
-    FindInRadius(circle, results, [](const T&) { return true; });
+  void GetItemsInRadius(const Circle& circle, std::vector<T>& results) {
+    GetItemsInRadius(circle, results, [](const T&) { return true; });
   }
 
  private:

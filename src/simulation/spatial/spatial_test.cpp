@@ -30,7 +30,7 @@ TEST(QuadTreeTest, FindsWhatAWalkOverAllFinds) {
       for (int j = 0; j < 400; ++j)
         if (j % 3 && circle.Contains(positions[static_cast<std::size_t>(j)])) expected.push_back(j);
       std::vector<int> found;
-      tree.FindInRadius(circle, found, [](int item) { return item % 3 != 0; });
+      tree.GetItemsInRadius(circle, found, [](int item) { return item % 3 != 0; });
       EXPECT_THAT(found, UnorderedElementsAreArray(expected));
     }
   }
@@ -41,7 +41,7 @@ TEST(QuadTreeTest, FindsWhatAWalkOverAllFinds) {
 TEST(QuadTreeTest, HasOneOrder) {
   QuadTree<char> tree(1, 2);
   std::vector<char> found;
-  tree.FindInRadius({{0, 0}, 100}, found);
+  tree.GetItemsInRadius({{0, 0}, 100}, found);
   tree.Reset(kMap);
   tree.Insert('a', {60, 60});
   tree.Insert('b', {10, 10});
@@ -49,7 +49,7 @@ TEST(QuadTreeTest, HasOneOrder) {
   tree.Insert('d', {10, -10});
   tree.Insert('e', {0, 0});
   tree.Insert('x', {65, 0});
-  tree.FindInRadius({{0, 0}, 100}, found);
+  tree.GetItemsInRadius({{0, 0}, 100}, found);
   EXPECT_THAT(found, ElementsAre('a', 'e', 'd', 'c', 'b'));
 }
 

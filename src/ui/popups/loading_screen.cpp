@@ -81,6 +81,11 @@ void IdVersionView::SetValues(const std::string& playerId, int version, const st
   _text->SetText(Format("ID: {0}({1}-{2}{3})", playerId, Application::Version(), version, tag));
 }
 
+void LoadingScreenMainUIWindowCritical::SetArt(Ref<Sprite> picture) {
+  _art->SetSprite(picture);
+  _art->GetGameObject()->SetActive(static_cast<bool>(picture));
+}
+
 void LoadingScreenMainUIWindowCritical::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);
   fields("_loadingScreenWidgetMain", _loadingScreenWidgetMain);

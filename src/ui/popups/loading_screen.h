@@ -82,7 +82,7 @@ class LoadingScreenMainUIWindowCritical final : public UIWindowCritical {
   Ref<UILoadingScreenMainWidget> Logic() const { return _loadingScreenWidgetMain; }
   Ref<IdVersionView> IdVersion() const { return _idVersionView; }
   Ref<SocialLoginWidget> SocialLogin() const { return _socialLogin; }
-  void SetArt(Ref<Sprite> picture) { _art->SetSprite(picture); }
+  void SetArt(Ref<Sprite> picture);  // without one the plain ground shows
 
   void Visit(Fields& fields) override;
 

@@ -213,7 +213,7 @@ TEST_F(PopupsTest, FailuresAreToldAndReported) {
 
 // With GAME_PICTURE_FOLDER set, every popup is painted there.
 TEST_F(PopupsTest, TextsHaveTheirRoom) {
-  for (const auto& size : {Vector2{1334, 750}, {1920, 1080}, {1024, 768}}) {
+  for (const auto& size : {Vector2{1334, 750}, {1920, 1080}, {1024, 768}, {390, 844}}) {
     Screen::SetSize(size);
     const auto look = [&](Ref<Component> window) {
       Frames(20);
@@ -226,6 +226,7 @@ TEST_F(PopupsTest, TextsHaveTheirRoom) {
         const auto corners = rect.WorldCorners();
         const Rect place{corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
         EXPECT_TRUE((Rect{0, 0, size.x, size.y}.Contains(place.Min()))) << label->GetText();
+        EXPECT_GE(label->FontSize() * window->GetComponent<Canvas>()->ScaleFactor(), 8) << label->GetText();
         for (const auto& other : places)
           EXPECT_FALSE(place.x < other.x + other.width && other.x < place.x + place.width &&
                        place.y < other.y + other.height && other.y < place.y + place.height)

@@ -21,7 +21,7 @@ void RandomTextLooper::TryInit() {
 void RandomTextLooper::NextHint() {
   if (_localizationsToApply.empty()) _localizationsToApply = _localizations;
   if (_localizationsToApply.empty()) return;
-  std::swap(Random::ElementOf(_localizationsToApply), _localizationsToApply.back());
+  std::swap(GetRandom(_localizationsToApply), _localizationsToApply.back());
   _localizationTarget->SetTerm(std::move(_localizationsToApply.back().key));
   _localizationsToApply.pop_back();
 }

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "platform/core/errors.h"
 #include "platform/core/fields.h"
 #include "platform/lockstep/behaviour/state_machine.h"
 #include "platform/lockstep/simulation.h"
@@ -148,6 +149,9 @@ TEST_F(BehaviourTest, KeepsValuesByName) {
   EXPECT_FALSE(Blackboard::Get<bool>(frame, entity, "Missing"));
   EXPECT_EQ(log, "The blackboard of " + ToString(entity) + " lacks \"Missing\".\n");
   log.clear();
+  for (int i = 0; i < 2; ++i) EXPECT_FALSE(FindConfigValue(frame, entity, "Missing").As<bool>());
+  EXPECT_EQ(log, "The behaviour configuration of " + ToString(entity) + " lacks \"Missing\".\n");
+  EXPECT_THROW(AIValue::Parse("1, "), FormatException);
   StateMachine::Trigger(frame, entity, "Nonsense");
   EXPECT_THAT(log, ::testing::HasSubstr("has no state \"Nowhere\""));
   EXPECT_FALSE(Blackboard::Get<bool>(frame, {}, "Loud"));

@@ -1,5 +1,7 @@
 #include "platform/lockstep/behaviour/blackboard.h"
 
+#include <algorithm>
+
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
 #include "platform/lockstep/behaviour/state_machine.h"
@@ -14,7 +16,7 @@ AIValue AIValue::Parse(std::string_view text) {
     const auto comma = text.find(',');
     *number = FP::Parse(text.substr(0, comma));
     if (comma == std::string_view::npos) return value;
-    text.remove_prefix(text.find_first_not_of(' ', comma + 1));
+    text.remove_prefix(std::min(text.find_first_not_of(' ', comma + 1), text.size()));
   }
   throw FormatException("A behaviour value has three numbers at most.");
 }
@@ -56,7 +58,10 @@ AIValue FindConfigValue(Frame& frame, EntityRef entity, std::string_view key) {
   const auto* const config = agent ? frame.Find(agent->config) : nullptr;
   if (config)
     if (const auto found = config->values.find(key); found != config->values.end()) return found->second;
-  frame.Log(Severity::Warning, Format("The behaviour configuration of {0} lacks \"{1}\".", entity, key));
+  // The blackboard remembers what was logged, under a key that no name has: theirs are odd.
+  auto* const blackboard = frame.Get<Blackboard>(entity);
+  if (!blackboard || frame.Allocate(blackboard->entries).Add(~AssetIdOf(key), {}))
+    frame.Log(Severity::Warning, Format("The behaviour configuration of {0} lacks \"{1}\".", entity, key));
   return {};
 }
 

@@ -100,7 +100,7 @@ struct AIParam {
   }
 };
 
-// From the configuration of the unit's state machine; zero, and logged, where it lacks the name.
+// From the configuration of the unit's state machine; zero, and logged once, where it lacks the name.
 AIValue FindConfigValue(Frame& frame, EntityRef entity, std::string_view key);
 
 template <class T>

@@ -72,6 +72,8 @@ class Machine {
         if (!IsMoving()) Run(action);
   }
 
+  void Stay(FP time) { _agent->time += time; }
+
   // Takes the first transition that waits for the event, from the innermost state outwards.
   void Follow(std::string_view event, int junctions = 0) {
     for (auto depth = DepthOf(_agent->current); depth > 0; --depth)
@@ -140,7 +142,7 @@ void StateMachine::Update(Frame& frame, EntityRef entity, FP deltaTime) {
   machine.FinishMove();
   machine.RunUpdates();
   if (!machine.IsMoving()) machine.Follow("");
-  if (!machine.IsMoving()) frame.Get<StateMachineAgent>(entity)->time += deltaTime;
+  if (!machine.IsMoving()) machine.Stay(deltaTime);
 }
 
 void StateMachine::Trigger(Frame& frame, EntityRef entity, std::string_view event) {

@@ -14,6 +14,7 @@
 #include "platform/lockstep/asset.h"
 #include "platform/lockstep/navigation/avoidance.h"
 #include "platform/lockstep/navigation/path_search.h"
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/system.h"
 
 namespace game::lockstep {
@@ -125,12 +126,12 @@ class NavigationSystem : public System {
   EntityRef _state;  // who has the NavigationState; looked up in each step
 
   // Of this tick
-  std::vector<EntityRef> _waiting;
-  std::vector<RoundObstacle> _obstacles;
-  std::vector<EntityRef> _obstacleEntities;
-  std::vector<FPBounds2> _bounds;
+  Scratch<EntityRef> _waiting;
+  Scratch<RoundObstacle> _obstacles;
+  Scratch<EntityRef> _obstacleEntities;
+  Scratch<FPBounds2> _bounds;
   BoxGrid _obstacleGrid;
-  std::vector<RoundObstacle> _near;
+  Scratch<RoundObstacle> _near;
 };
 
 }  // namespace game::lockstep

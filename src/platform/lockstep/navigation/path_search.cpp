@@ -120,19 +120,18 @@ bool PathSearch::IsStraight(FPVector2 from, FPVector2 to) const {
 void PathSearch::FindParts(const RegionMask& regions) {
   _regions = regions;
   _parts.assign(_mesh._rectangles.size(), -1);
-  std::vector<std::int32_t> next;
   for (std::int32_t first = 0; Index(first) < _parts.size(); ++first) {
     if (_parts[Index(first)] >= 0 || !_mesh.IsOpen(first, regions)) continue;
     _parts[Index(first)] = first;
-    next.push_back(first);
-    while (!next.empty()) {
-      const auto rectangle = next.back();
-      next.pop_back();
+    _toFlood.push_back(first);
+    while (!_toFlood.empty()) {
+      const auto rectangle = _toFlood.back();
+      _toFlood.pop_back();
       for (const auto& portal : _mesh.PortalsOf(rectangle)) {
         auto& part = _parts[Index(portal.behind)];
         if (part >= 0 || !_mesh.IsOpen(portal.behind, regions)) continue;
         part = first;
-        next.push_back(portal.behind);
+        _toFlood.push_back(portal.behind);
       }
     }
   }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/lockstep/navigation/nav_mesh.h"
+#include "platform/lockstep/scratch.h"
 
 namespace game::lockstep {
 
@@ -85,16 +86,17 @@ class PathSearch {
   std::vector<std::int32_t> _parts;  // of each rectangle: ways lead only to those with the same number
 
   Point _target{};
-  std::vector<std::int32_t> _starts, _goals;  // the rectangles that hold the ends
-  std::vector<View> _views;
-  std::vector<Open> _open;
-  std::vector<Arrival> _arrivals;        // the shortest way to each vertex so far
-  std::vector<std::int32_t> _arrivedAt;  // vertices
-  std::vector<FPVector2> _path;
+  Scratch<std::int32_t, 16> _starts, _goals;  // the rectangles that hold the ends
+  Scratch<std::int32_t> _toFlood;
+  Scratch<View, 4096> _views;
+  Scratch<Open, 4096> _open;
+  std::vector<Arrival> _arrivals;          // the shortest way to each vertex so far
+  Scratch<std::int32_t, 4096> _arrivedAt;  // vertices
+  Scratch<FPVector2> _path;
   int _steps = 0;
 
-  std::vector<Way> _ways;  // found at some cost
-  std::vector<FPVector2> _wayCorners;
+  Scratch<Way> _ways;  // found at some cost
+  Scratch<FPVector2, 4096> _wayCorners;
 };
 
 }  // namespace game::lockstep

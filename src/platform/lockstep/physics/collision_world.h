@@ -6,6 +6,7 @@
 
 #include "platform/lockstep/physics/grid.h"
 #include "platform/lockstep/physics/solid.h"
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/values.h"
 
 namespace game::lockstep {
@@ -94,8 +95,8 @@ class CollisionWorld {
     std::span<const Collider> All() const { return _all; }
 
    private:
-    std::vector<Collider> _all;
-    std::vector<FPBounds2> _bounds;
+    Scratch<Collider> _all;
+    Scratch<FPBounds2> _bounds;
     BoxGrid _grid;
   };
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/lockstep/math/vectors.h"
+#include "platform/lockstep/scratch.h"
 
 namespace game::lockstep {
 
@@ -75,6 +76,7 @@ class LineWalk {
 // Finds the boxes near a line or a place. It shows each of them once and marks nothing, so that threads can share it.
 class BoxGrid {
  public:
+  BoxGrid() { Build({}); }
   void Build(std::span<const FPBounds2> boxes);
 
   // `visit` takes the box's number and says whether to stop.
@@ -116,9 +118,9 @@ class BoxGrid {
   }
 
   Grid _grid;
-  std::vector<Range> _ranges;                   // of each box
-  std::vector<std::uint32_t> _starts = {0, 0};  // where each cell begins in _boxes
-  std::vector<std::uint32_t> _boxes;
+  Scratch<Range> _ranges;                // of each box
+  Scratch<std::uint32_t, 8192> _starts;  // where each cell begins in _boxes
+  Scratch<std::uint32_t, 8192> _boxes;
 };
 
 }  // namespace game::lockstep

@@ -9,6 +9,7 @@
 
 #include "platform/lockstep/collections.h"
 #include "platform/lockstep/physics/queries.h"
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/system.h"
 
 namespace game::lockstep {
@@ -73,8 +74,8 @@ class PhysicsSystem : public System {
   const PhysicsSettings _settings;
   CollisionWorld _world;
   QueuedQueries _queries;
-  std::vector<TriggerContact> _contacts;
-  std::vector<EntityRef> _before;
+  Scratch<TriggerContact> _contacts;
+  Scratch<EntityRef> _before;
 };
 
 }  // namespace game::lockstep

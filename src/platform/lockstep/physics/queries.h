@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/lockstep/physics/collision_world.h"
+#include "platform/lockstep/scratch.h"
 
 namespace game::lockstep {
 
@@ -33,9 +34,9 @@ class QueuedQueries {
     FPQuaternion rotation;
   };
 
-  std::vector<Query> _asked;
-  std::vector<std::size_t> _ends;  // of each query's hits
-  std::vector<Hit> _hits;
+  Scratch<Query> _asked;
+  Scratch<std::size_t> _ends;  // of each query's hits
+  Scratch<Hit, 4096> _hits;
 };
 
 }  // namespace game::lockstep

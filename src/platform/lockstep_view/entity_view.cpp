@@ -1,0 +1,10 @@
+#include "platform/lockstep_view/entity_view.h"
+
+namespace game::lockstep {
+
+void EntityView::Visit(Fields& fields) {
+  fields("ManualDisposal", _manualDisposal);
+  fields("MapEntityNumber", _mapEntityNumber);
+}
+
+}  // namespace game::lockstep

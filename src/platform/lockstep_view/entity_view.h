@@ -1,0 +1,38 @@
+// What shows one entity of a battle in the scene, and moves with it.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/core/event.h"
+#include "platform/lockstep/links.h"
+#include "platform/lockstep/values.h"
+#include "platform/scene/component.h"
+
+namespace game::lockstep {
+
+class Session;
+
+// An EntityViewUpdater binds it to an entity; afterwards it may serve another one. Views that have something to do in
+// every frame subscribe to EventDispatcher::updated, and find themselves moved already.
+class EntityView : public Component {
+ public:
+  Event<Session&> OnEntityInstantiated;  // before the events of the tick that made the entity
+  Event<Session&> OnEntityDestroyed;     // after those of its last tick, and when the battle ends
+
+  EntityRef Entity() const { return _entity; }  // none between two entities
+  // What it was made from; none of a view that stands on the map.
+  AssetRef<EntityViewAsset> AssetGuid() const { return _asset; }
+
+  void Visit(Fields& fields) override;
+
+ private:
+  friend class EntityViewUpdater;
+
+  bool _manualDisposal = false;       // it outlasts its entity, and ends itself
+  std::int32_t _mapEntityNumber = 0;  // of one that is part of a map's scene: see MapEntityLink
+
+  EntityRef _entity;
+  AssetRef<EntityViewAsset> _asset;
+};
+
+}  // namespace game::lockstep

@@ -1,0 +1,161 @@
+#include "platform/lockstep_view/entity_view_updater.h"
+
+#include "platform/assets/assets.h"
+#include "platform/core/call_safely.h"
+#include "platform/core/format.h"
+#include "platform/lockstep_view/conversions.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
+
+namespace game::lockstep {
+namespace {
+
+void Place(const EntityView& view, std::optional<Vector3> position, std::optional<Quaternion> rotation) {
+  if (position) view.GetTransform()->SetPosition(*position);
+  if (rotation) view.GetTransform()->SetRotation(*rotation);
+}
+
+std::optional<Transform3D> PlaceOf(const Frame& frame, EntityRef entity) {
+  const auto* const transform = frame.Get<Transform3D>(entity);
+  return transform ? std::optional(*transform) : std::nullopt;
+}
+
+}  // namespace
+
+void RegisterEntityViewClasses() { ComponentClasses::Register<EntityView, EntityViewUpdater>(); }
+
+Ref<EntityView> EntityViewUpdater::GetView(EntityRef entity) const {
+  const auto shown = _shown.find({entity.index, entity.version});
+  return shown == _shown.end() ? nullptr : shown->second.view;
+}
+
+Ref<EntityView> EntityViewUpdater::TemplateOf(const EntityViewAsset& asset) {
+  auto& loaded = _templates[asset.Id()];
+  if (!loaded) loaded = Assets::Load<EntityView>(asset.address);
+  loaded.Wait();
+  return loaded.Result();
+}
+
+Ref<EntityView> EntityViewUpdater::CreateEntityViewInstance(const EntityViewAsset& asset,
+                                                            std::optional<Vector3> position,
+                                                            std::optional<Quaternion> rotation) {
+  const auto view = Instantiate(TemplateOf(asset));
+  Place(*view, position, rotation);
+  return view;
+}
+
+void EntityViewUpdater::DestroyEntityViewInstance(Ref<EntityView> view) { Destroy(view->GetGameObject()); }
+
+void EntityViewUpdater::ActivateMapEntityInstance(Ref<EntityView> view, std::optional<Vector3> position,
+                                                  std::optional<Quaternion> rotation) {
+  Place(*view, position, rotation);
+  view->GetGameObject()->SetActive(true);
+}
+
+void EntityViewUpdater::OnWake() {
+  auto& events = *SessionRunner::Events();
+  events.started.Subscribe(this, &EntityViewUpdater::OnStarted);
+  events.resynced.Subscribe(this, &EntityViewUpdater::OnResynced);
+  events.advanced.Subscribe(this, &EntityViewUpdater::OnAdvanced);
+  events.simulated.Subscribe(this, &EntityViewUpdater::OnSimulated);
+  events.updated.Subscribe(this, &EntityViewUpdater::OnUpdated);
+  events.destroyed.Subscribe(this, &EntityViewUpdater::OnDestroyed);
+}
+
+void EntityViewUpdater::OnStarted(Session& session) {
+  if (_session) OnDestroyed(*_session);  // one that is still finishing its last tick
+  _session = &session;
+  _onMap.clear();
+  for (const auto scene : Scenes::All())
+    for (const auto view : scene->GetComponentsInChildren<EntityView>(true))
+      if (view->_mapEntityNumber > 0) _onMap[view->_mapEntityNumber] = view;
+  OnAdvanced(session);
+}
+
+void EntityViewUpdater::OnResynced(Session& session) {
+  if (&session != _session) return;
+  OnSimulated(session);
+  OnAdvanced(session);
+  for (auto& [key, shown] : _shown) shown.from = shown.to;
+}
+
+void EntityViewUpdater::OnAdvanced(Session& session) {
+  if (&session != _session) return;
+  const auto& frame = session.VerifiedFrame();
+  for (auto& [key, shown] : _shown) shown.from = std::exchange(shown.to, PlaceOf(frame, {key.first, key.second}));
+
+  for (const auto [entity, link] : frame.Filter<MapEntityLink>())
+    if (const auto view = _onMap.find(link.number); view != _onMap.end()) Show(entity, {}, view->second);
+  for (const auto [entity, view] : frame.Filter<View>()) {
+    const auto* const link = frame.Get<MapEntityLink>(entity);
+    if (view.asset && !(link && _onMap.contains(link->number))) Show(entity, view.asset, nullptr);
+  }
+}
+
+void EntityViewUpdater::OnSimulated(Session& session) {
+  if (&session != _session) return;
+  const auto& frame = session.VerifiedFrame();
+  for (auto one = _shown.begin(); one != _shown.end();) {
+    const EntityRef entity{one->first.first, one->first.second};
+    const auto* const view = frame.Get<View>(entity);
+    if (one->second.asset ? view && view->asset : frame.IsValid(entity))
+      ++one;
+    else
+      Hide(session, _shown.extract(one++).mapped());
+  }
+}
+
+void EntityViewUpdater::OnUpdated(Session& session) {
+  if (&session != _session) return;
+  const auto progress = session.TickProgress();
+  for (const auto& [key, shown] : _shown) {
+    if (!shown.view || !shown.to) continue;
+    const auto& to = *shown.to;
+    const auto& from = shown.from.value_or(to);
+    Place(*shown.view, ToVector3(Lerp(from.position, to.position, progress)),
+          ToQuaternion(from.rotation == to.rotation ? to.rotation : Slerp(from.rotation, to.rotation, progress)));
+  }
+}
+
+void EntityViewUpdater::OnDestroyed(Session& session) {
+  if (&session != _session) return;
+  _session = nullptr;
+  for (const auto& [key, shown] : std::exchange(_shown, {})) Hide(session, shown);
+}
+
+void EntityViewUpdater::Show(EntityRef entity, AssetRef<EntityViewAsset> asset, Ref<EntityView> onMap) {
+  const auto [place, isNew] = _shown.try_emplace({entity.index, entity.version});
+  auto& shown = place->second;
+  if (!isNew && shown.asset == asset) return;
+  auto& session = *_session;
+  const auto& frame = session.VerifiedFrame();
+  Hide(session, std::exchange(shown, {.asset = asset, .to = PlaceOf(frame, entity)}));
+
+  const auto position = shown.to ? std::optional(ToVector3(shown.to->position)) : std::nullopt;
+  const auto rotation = shown.to ? std::optional(ToQuaternion(shown.to->rotation)) : std::nullopt;
+  CallSafely([&] {
+    if (onMap)
+      ActivateMapEntityInstance(shown.view = onMap, position, rotation);
+    else if (const auto* const found = frame.Find(asset))
+      shown.view = CreateEntityViewInstance(*found, position, rotation);
+    else if (asset)
+      throw KeyNotFoundException(Format("Entity {0} names the view {1}, which isn't there.", entity, asset));
+    if (!shown.view) return;
+    shown.view->_entity = entity;
+    shown.view->_asset = asset;
+    shown.view->OnEntityInstantiated.Raise(session);
+  });
+}
+
+void EntityViewUpdater::Hide(Session& session, const Shown& shown) {
+  const auto view = shown.view;
+  if (!view) return;
+  CallSafely([&] { view->OnEntityDestroyed.Raise(session); });
+  view->_entity = {};
+  if (view->_manualDisposal) return;
+  CallSafely([&] { shown.asset ? DestroyEntityViewInstance(view) : view->GetGameObject()->SetActive(false); });
+}
+
+}  // namespace game::lockstep

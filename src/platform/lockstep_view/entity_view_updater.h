@@ -1,0 +1,61 @@
+// Keeps the scene in step with the runner's battle: each entity that has a View, or a view on the map, is shown. It
+// must be awake before the battle starts.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "platform/assets/asset_operation.h"
+#include "platform/lockstep/transform.h"
+#include "platform/lockstep_view/entity_view.h"
+
+namespace game::lockstep {
+
+class EntityViewUpdater : public Component {
+ public:
+  Ref<EntityView> GetView(EntityRef entity) const;  // none where it has none
+
+  // What views of the asset are copied from. Loaded at once where nobody has done so before, and kept.
+  Ref<EntityView> TemplateOf(const EntityViewAsset& asset);
+
+ protected:
+  // For those who keep views for further entities. The place is none for an entity that has none.
+  virtual Ref<EntityView> CreateEntityViewInstance(const EntityViewAsset& asset, std::optional<Vector3> position,
+                                                   std::optional<Quaternion> rotation);
+  virtual void DestroyEntityViewInstance(Ref<EntityView> view);
+  virtual void ActivateMapEntityInstance(Ref<EntityView> view, std::optional<Vector3> position,
+                                         std::optional<Quaternion> rotation);
+
+  void OnWake() override;
+
+ private:
+  // An entity that has been seen. One whose view has failed or gone stays without.
+  struct Shown {
+    Ref<EntityView> view;
+    AssetRef<EntityViewAsset> asset;      // none on the map
+    std::optional<Transform3D> from, to;  // where it was at the last two ticks
+  };
+  using Key = std::pair<std::int32_t, std::int32_t>;  // of an entity
+
+  void OnStarted(Session& session);
+  void OnResynced(Session& session);
+  void OnAdvanced(Session& session);
+  void OnSimulated(Session& session);
+  void OnUpdated(Session& session);
+  void OnDestroyed(Session& session);
+
+  void Show(EntityRef entity, AssetRef<EntityViewAsset> asset, Ref<EntityView> onMap);
+  void Hide(Session& session, const Shown& shown);
+
+  Session* _session = nullptr;
+  std::map<Key, Shown> _shown;
+  std::map<std::int32_t, Ref<EntityView>> _onMap;               // by their numbers
+  std::map<std::uint64_t, AssetHandle<EntityView>> _templates;  // by their assets
+};
+
+// Makes views and their updater known to templates.
+void RegisterEntityViewClasses();
+
+}  // namespace game::lockstep

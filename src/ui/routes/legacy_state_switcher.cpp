@@ -1,0 +1,101 @@
+#include "ui/routes/legacy_state_switcher.h"
+
+#include <utility>
+
+#include "framework/logging/log_manager.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/progress_states.h"
+
+namespace game {
+namespace {
+
+const LoggerOf<class LegacyStateSwitcher> s_log;
+
+class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegacyStateSwitcherObserver> {
+ public:
+  LegacyStateSwitcher(std::shared_ptr<Resolver> resolver, protomodel::player::GetProfile getProfile,
+                      protomodel::config::GetConfig getConfig)
+      : _resolver(std::move(resolver)), _getProfile(std::move(getProfile)), _getConfig(std::move(getConfig)) {}
+
+  void GoToState(InstructionPtr instruction) override { OnStateRequested.Raise(std::move(instruction)); }
+  void GoToStateRunnedAsChildren(InstructionPtr instruction) override {
+    OnRunChildrenStateRequested.Raise(std::move(instruction));
+  }
+
+  void GoToLobby() override {
+    OnLobbyStateRequested.Raise(GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default));
+  }
+  void GoToLobbyIdle() override { OnLobbyStateRequested.Raise(GoTo<ILobbyIdleState>(_resolver)); }
+  void GoToTeamHub(std::shared_ptr<protomodel::lobby::Lobby> lobby) override {
+    OnTeamHubRequested.Raise(std::move(lobby));
+  }
+  void GoToBattle() override { GoToState(ExitTo<IRootBattleState>(_resolver)); }
+  void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) override {
+    OnGameOverStateRequested.Raise(
+        GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData), .LocalPlayerId = localPlayerId}));
+  }
+  void GoToSettings(SettingsMode mode) override { OnSettingsRequested.Raise(GoTo<ISettingsState>(_resolver, {mode})); }
+
+  void GoToMetaCards() override { GoToState(GoTo<IMetaCardsState>(_resolver)); }
+  void GoToUnitInfo(Ref<CardSlot> cardSlot, std::string cardId, bool highlightMastery, std::string source) override {
+    GoToState(GoTo<IUnitInfoState>(_resolver, {.CardId = std::move(cardId),
+                                               .CardSlot = cardSlot,
+                                               .HighlightMasteryButton = highlightMastery,
+                                               .Source = std::move(source)}));
+  }
+  void GoToGeneralInfo(std::string cardId) override {
+    GoToState(GoTo<IGeneralInfoState>(_resolver, {std::move(cardId)}));
+  }
+  void GoToCustomizationPreview(std::vector<CustomizationPreviewPayload::Reward> items) override {
+    GoToState(GoTo<ICustomizationPreviewState>(_resolver, {std::move(items)}));
+  }
+
+  void GoToBattlePass(bool openOnMainPage, int battlePassBlockId) override {
+    GoToState(
+        GoTo<IBattlePassWindowState>(_resolver, {.BlockId = battlePassBlockId, .OpenOnRewardsPage = openOnMainPage}));
+  }
+  void GoToBuyBattlePass(std::string source) override {
+    GoToState(GoTo<IBuyBattlePassState>(_resolver, {.source = std::move(source)})->IgnoreInHistory());
+  }
+  void GoToLeagueRewardsState(bool canShowGrowthFund, std::string rewardId, std::string leagueId) override {
+    GoToState(GoTo<IRatingRewardState>(_resolver, {canShowGrowthFund, std::move(rewardId), std::move(leagueId)}));
+  }
+  void GoToDraw(std::string id) override {
+    GoToState(GoTo<IInGameEventsState>(
+        _resolver, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = std::move(id)}));
+  }
+
+  void GoToShop(ShopGroup group, std::string sourceItemId, NavigationType navigation, std::string source) override {
+    GoToState(GoTo<IShopState>(_resolver, {std::move(source), group, std::move(sourceItemId), navigation}));
+  }
+  void GoToSubscription() override { GoToState(GoTo<IBuySubscriptionState>(_resolver)); }
+  void GoToOffer(const std::string& id, Type source, bool runAsChild, bool ignoreHistory, bool runToDispose,
+                 std::function<void()> callBeforeHideOfferView) override {
+    if (!_getConfig()->offers.Get(id)) return s_log.Error("Failed to find offer config for action: {0}", id);
+    auto offer = _getProfile()->GetOffer(id);
+    if (!offer) return s_log.Error("Offer {0} is not active", id);
+    const auto instruction =
+        GoTo<IOffersState>(_resolver, {.Model = std::move(offer),
+                                       .Source = source,
+                                       .UnloadModel = !runAsChild,
+                                       .CallBeforeHideOfferView = std::move(callBeforeHideOfferView)});
+    if (ignoreHistory) instruction->IgnoreInHistory();
+    if (runToDispose) instruction->DontAwaitStopAndDispose();
+    (runAsChild ? OnRunChildrenStateRequested : OnStateRequested).Raise(instruction);
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+  const protomodel::player::GetProfile _getProfile;
+  const protomodel::config::GetConfig _getConfig;
+};
+
+}  // namespace
+
+void RegisterLegacyStateSwitcher(ContainerBuilder& builder) {
+  builder.Register<LegacyStateSwitcher>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game

@@ -1,0 +1,71 @@
+// Sends the player to another screen on behalf of code that isn't a state: windows, widgets, services.
+//
+//   _switcher->GoToDraw(eventId);
+//
+// States that can be left this way listen while they run, and usually end with the instruction. What nobody listens to
+// is lost.
+//
+// Screens know one another by the interfaces in this folder only. A feature implements the interface of its state and
+// registers the class under it; marks such as UseBackgroundAttribute belong on the interface, which instructions name.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/core/event.h"
+#include "ui/routes/battle_states.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/settings_state.h"
+#include "ui/routes/shop_states.h"
+
+namespace protomodel::lobby {
+struct Lobby;
+}
+
+namespace game {
+
+class ILegacyStateSwitcherObserver : public virtual Object {
+ public:
+  Event<InstructionPtr> OnStateRequested;             // all that have no event of their own
+  Event<InstructionPtr> OnRunChildrenStateRequested;  // to run as the listening state's own child
+  Event<InstructionPtr> OnGameOverStateRequested;
+  Event<InstructionPtr> OnLobbyStateRequested;
+  Event<std::shared_ptr<protomodel::lobby::Lobby>> OnTeamHubRequested;
+  Event<InstructionPtr> OnSettingsRequested;
+};
+
+class ILegacyStateSwitcher : public virtual Object {
+ public:
+  virtual void GoToState(InstructionPtr instruction) = 0;
+  virtual void GoToStateRunnedAsChildren(InstructionPtr instruction) = 0;
+
+  virtual void GoToLobby() = 0;
+  virtual void GoToLobbyIdle() = 0;
+  virtual void GoToTeamHub(std::shared_ptr<protomodel::lobby::Lobby> lobby) = 0;
+  virtual void GoToBattle() = 0;  // ends the machine of the listening state
+  virtual void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) = 0;
+  virtual void GoToSettings(SettingsMode mode) = 0;
+
+  virtual void GoToMetaCards() = 0;
+  virtual void GoToUnitInfo(Ref<CardSlot> cardSlot, std::string cardId, bool highlightMastery, std::string source) = 0;
+  virtual void GoToGeneralInfo(std::string cardId) = 0;
+  virtual void GoToCustomizationPreview(std::vector<CustomizationPreviewPayload::Reward> items) = 0;
+
+  virtual void GoToBattlePass(bool openOnMainPage, int battlePassBlockId) = 0;
+  virtual void GoToBuyBattlePass(std::string source) = 0;  // going back passes it by
+  virtual void GoToLeagueRewardsState(bool canShowGrowthFund, std::string rewardId, std::string leagueId) = 0;
+  virtual void GoToDraw(std::string id) = 0;
+
+  virtual void GoToShop(ShopGroup group, std::string sourceItemId, NavigationType navigation, std::string source) = 0;
+  virtual void GoToSubscription() = 0;
+  // An offer that the player doesn't have leads nowhere, with an error in the log. `source` is the asking window.
+  virtual void GoToOffer(const std::string& id, Type source, bool runAsChild, bool ignoreHistory, bool runToDispose,
+                         std::function<void()> callBeforeHideOfferView) = 0;
+};
+
+// One switcher, for those who ask and those who listen.
+void RegisterLegacyStateSwitcher(ContainerBuilder& builder);
+
+}  // namespace game

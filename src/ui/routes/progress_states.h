@@ -1,0 +1,46 @@
+// The states of the battle pass, the rating road and the events, as other screens know them.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "framework/state_machine/state_machine.h"
+#include "ui/routes/navigation_type.h"
+
+namespace game {
+
+struct BattlePassStatePayload {
+  std::optional<NavigationType> navigationType;
+  int BlockId = -1;  // the level to scroll the rewards to; -1 for none
+  bool OpenOnRewardsPage = false;
+  bool OpenOnQuestsPage = false;
+};
+
+struct BuyBattlePassPayload {
+  std::string source;
+  std::string offerId;  // of an offer that wraps the pass
+  std::optional<NavigationType> navigationType;
+};
+
+struct RatingRewardPayload {
+  bool canShowGrowthFundPopup = false;
+  std::string rewardId;  // the one to bring into view
+  std::string leagueId;
+  std::string growthFundId;  // the one whose tab opens
+};
+
+enum class InGameEventsUIWindowMode : std::uint8_t { Gacha, Other, Draw };
+
+struct InGameEventsPayload {
+  std::optional<NavigationType> navigationType;
+  InGameEventsUIWindowMode GameEventsUIWindowMode{};
+  std::string ActiveEventId;  // the first to be shown
+};
+
+class IBattlePassWindowState : public Implements<IStateController<BattlePassStatePayload>> {};
+class IBuyBattlePassState : public Implements<IStateController<BuyBattlePassPayload>> {};
+class IRatingRewardState : public Implements<IStateController<RatingRewardPayload>> {};
+class IInGameEventsState : public Implements<IStateController<InGameEventsPayload>> {};
+
+}  // namespace game
