@@ -27,7 +27,7 @@ class IRemoteConfigLoader : public virtual Object {
 
   // Messages by section id, each with that section alone. Never fails: a section that doesn't arrive is missing. The
   // stage is the network's name for the backend's environment.
-  virtual Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, std::string> configHashesByConfigId,
+  virtual Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, protomodel::String> configHashesByConfigId,
                                          std::string stage, CancellationToken token = {}) = 0;
 };
 
@@ -40,8 +40,8 @@ class RemoteConfigLoader final : public Implements<IRemoteConfigLoader> {
   RemoteConfigLoader(std::shared_ptr<ServerSettings> settings, GetStatus getStatus, SendRequest send = &SendHttp)
       : _settings(std::move(settings)), _getStatus(std::move(getStatus)), _send(std::move(send)) {}
 
-  Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, std::string> configHashesByConfigId, std::string stage,
-                                 CancellationToken token) override;
+  Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, protomodel::String> configHashesByConfigId,
+                                 std::string stage, CancellationToken token) override;
 
  private:
   Task<std::shared_ptr<Config>> LoadConfigAsync(std::string configId, std::string configHash, std::string stage,
