@@ -25,6 +25,8 @@ class ResourcesTest : public ::testing::Test {
   ResourcesTest() {
     RegisterUIClasses();
     RegisterWidgetClasses();
+    Assets::UseFolder(Application::ContentFolder());
+    Localisation::Language();  // reads the game's own texts
     for (const char* folder : {"One", "Two"}) std::filesystem::create_directory(_folder.Path() / folder);
     ReplaceFile(_folder.Path() / "One/Note.txt", "one");
     ReplaceFile(_folder.Path() / "Two/Note.txt", "two");
@@ -103,7 +105,6 @@ TEST_F(ResourcesTest, TheChatIsFoundByATermOrItsAddress) {
   EXPECT_EQ(click(), "https://example.com/chat");
   Scenes::Clear();
   Assets::UseFolder(Application::ContentFolder());
-  Localisation::SetLanguage("English");
   EXPECT_EQ(click(), "https://example.com/community");
 }
 
