@@ -20,13 +20,17 @@
 namespace game {
 namespace {
 
+// Texts are read once for the whole program: before any test takes another folder.
+class GameTexts final : public ::testing::Environment {
+  void SetUp() override { Localisation::Language(); }
+};
+[[maybe_unused]] const auto* const s_texts = ::testing::AddGlobalTestEnvironment(new GameTexts);
+
 class ResourcesTest : public ::testing::Test {
  protected:
   ResourcesTest() {
     RegisterUIClasses();
     RegisterWidgetClasses();
-    Assets::UseFolder(Application::ContentFolder());
-    Localisation::Language();  // reads the game's own texts
     for (const char* folder : {"One", "Two"}) std::filesystem::create_directory(_folder.Path() / folder);
     ReplaceFile(_folder.Path() / "One/Note.txt", "one");
     ReplaceFile(_folder.Path() / "Two/Note.txt", "two");
