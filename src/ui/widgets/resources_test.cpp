@@ -20,6 +20,12 @@
 namespace game {
 namespace {
 
+// Texts are read once for the whole program: before any test takes another folder.
+class GameTexts final : public ::testing::Environment {
+  void SetUp() override { Localisation::Language(); }
+};
+[[maybe_unused]] const auto* const s_texts = ::testing::AddGlobalTestEnvironment(new GameTexts);
+
 class ResourcesTest : public ::testing::Test {
  protected:
   ResourcesTest() {
@@ -103,7 +109,6 @@ TEST_F(ResourcesTest, TheChatIsFoundByATermOrItsAddress) {
   EXPECT_EQ(click(), "https://example.com/chat");
   Scenes::Clear();
   Assets::UseFolder(Application::ContentFolder());
-  Localisation::SetLanguage("English");
   EXPECT_EQ(click(), "https://example.com/community");
 }
 
