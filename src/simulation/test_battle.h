@@ -223,8 +223,9 @@ class Guesser {
     return chosen;
   }
   EntityRef Entity() {
-    const auto choose = OneOf({&Guesser::AnyWith<Squad>, &Guesser::AnyWith<Squad>, &Guesser::AnyWith<Unit>,
-                               &Guesser::AnyWith<Recruiter>, &Guesser::AnyWith<PlayerComponent>});
+    const auto choose =
+        OneOf<EntityRef (Guesser::*)()>({&Guesser::AnyWith<Squad>, &Guesser::AnyWith<Squad>, &Guesser::AnyWith<Unit>,
+                                         &Guesser::AnyWith<Recruiter>, &Guesser::AnyWith<PlayerComponent>});
     return (this->*choose)();
   }
 
