@@ -27,6 +27,7 @@ Task<> WaitPatiently(Task<> step) {
     const auto limited = WithTimeout(step, kLongestWait);
     co_await limited.Ended();
     if (!step.IsDone()) {
+      if (limited.Status() == TaskStatus::Cancelled) co_await limited;  // the program ends
       s_log.Error(limited.Error(), "A window keeps the interface waiting: it goes on without it");
       co_return;
     }
@@ -37,7 +38,7 @@ Task<> WaitPatiently(Task<> step) {
 Task<bool> Succeeds(Task<> step, std::string window) {
   co_await step.Ended();
   const auto error = step.Error();
-  if (error) s_log.Error(error, "[{0}] failed", window);
+  if (error && !IsCausedByCancellation(error)) s_log.Error(error, "[{0}] failed", window);
   co_return !error;
 }
 

@@ -141,7 +141,15 @@ int Main(const Options& options) {
 }  // namespace game
 
 int main(int count, char** arguments) {
-  if (const auto options = game::ParseOptions({arguments + 1, arguments + count})) return game::Main(*options);
-  std::cerr << "Usage: game [--headless] [--data FOLDER] [--backend HOST:PORT]\n";
-  return 2;
+  const auto options = game::ParseOptions({arguments + 1, arguments + count});
+  if (!options) {
+    std::cerr << "Usage: game [--headless] [--data FOLDER] [--backend HOST:PORT]\n";
+    return 2;
+  }
+  try {
+    return game::Main(*options);
+  } catch (const std::exception& error) {
+    std::cerr << "The client can't run: " << error.what() << '\n';
+    return 1;
+  }
 }

@@ -1,0 +1,182 @@
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <fstream>
+#include <optional>
+#include <sstream>
+#include <thread>
+
+#include "backend/backend.h"
+#include "framework/logging/test_log.h"
+#include "platform/device/application.h"
+#include "platform/storage/temporary_folder.h"
+
+// Last: it brings macros like None.
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+bool Eventually(const std::function<bool()>& isSo) {
+  const auto latest = std::chrono::steady_clock::now() + 60s;
+  while (!isSo()) {
+    if (std::chrono::steady_clock::now() > latest) return false;
+    std::this_thread::sleep_for(10ms);
+  }
+  return true;
+}
+
+std::string TextOf(const std::filesystem::path& file) {
+  return (std::ostringstream() << std::ifstream(file).rdbuf()).str();
+}
+
+// One run of the client, with data of its own.
+class Program {
+ public:
+  // `environment` is what the command env takes.
+  Program(const std::string& environment, const std::string& options) {
+    const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "client/game";
+    // Drivers keep memory.
+    std::string arguments[] = {
+        "sh", "-c",
+        Format("exec env {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{2}/output' 2>&1", environment,
+               game.string(), _folder.Path().string(), options)};
+    char* pointers[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(), nullptr};
+    if (posix_spawnp(&_id, "sh", nullptr, nullptr, pointers, environ) != 0) throw Exception("There is no shell.");
+  }
+  ~Program() {
+    if (HasEnded()) return;
+    kill(_id, SIGKILL);
+    waitpid(_id, nullptr, 0);
+  }
+
+  pid_t Id() const { return _id; }
+  std::string Output() const { return TextOf(_folder.Path() / "output"); }
+  bool Says(std::string_view text) {
+    const auto hasSaid = [&] { return Output().find(text) != std::string::npos; };
+    return Eventually([&] { return hasSaid() || HasEnded(); }) && hasSaid();
+  }
+  // None when a signal has ended it, or nothing does.
+  std::optional<int> ExitCode() {
+    const bool hasExited = Eventually([this] { return HasEnded(); }) && WIFEXITED(*_status);
+    return hasExited ? std::optional(WEXITSTATUS(*_status)) : std::nullopt;
+  }
+
+ private:
+  bool HasEnded() {
+    if (int status = 0; !_status && waitpid(_id, &status, WNOHANG) == _id) _status = status;
+    return _status.has_value();
+  }
+
+  const TemporaryFolder _folder;
+  pid_t _id = 0;
+  std::optional<int> _status;
+};
+
+// As a window manager does it when the player clicks the cross.
+void CloseWindowsOf(pid_t process) {
+  const std::unique_ptr<Display, int (*)(Display*)> connection(XOpenDisplay(nullptr), &XCloseDisplay);
+  auto* const display = connection.get();
+  const auto atom = [display](const char* name) { return XInternAtom(display, name, False); };
+  ::Window root = 0, parent = 0, *windows = nullptr;
+  unsigned count = 0;
+  XQueryTree(display, DefaultRootWindow(display), &root, &parent, &windows, &count);
+  for (const auto window : std::span(windows, count)) {
+    XTextProperty owner{};
+    if (XGetTextProperty(display, window, &owner, atom("_NET_WM_PID")) &&
+        *reinterpret_cast<long*>(owner.value) == process) {
+      XEvent event{
+          .xclient = {.type = ClientMessage, .window = window, .message_type = atom("WM_PROTOCOLS"), .format = 32}};
+      event.xclient.data.l[0] = static_cast<long>(atom("WM_DELETE_WINDOW"));
+      XSendEvent(display, window, False, NoEventMask, &event);
+    }
+    XFree(owner.value);
+  }
+  XFree(windows);
+}
+
+class ProgramTest : public ::testing::Test {
+ protected:
+  // Clients are told one port, and take the next one too.
+  ProgramTest() {
+    TestLog::Install();
+    for (int attempt = 0; !_backend; ++attempt) {
+      const int port = 20'000 + (getpid() + attempt) % 5'000 * 2;
+      try {
+        _backend.emplace(Backend::Options{.players = _players.Path(), .grpcPort = port, .webPort = port + 1});
+        _withBackend = Format(" --backend 127.0.0.1:{0}", port);
+      } catch (const std::exception&) {
+        if (attempt == 20) throw;
+      }
+    }
+  }
+
+  const TemporaryFolder _players;
+  std::optional<Backend> _backend;
+  std::string _withBackend;
+};
+
+TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
+  constexpr int kClose = 0;
+  const std::string inGame = "All loading funnel took";
+  const std::string withoutWindow = "The game runs without a window";
+  const struct {
+    std::string environment, options, awaited;
+    int signal;
+    bool draws;
+  } cases[] = {
+      {"", "--headless" + _withBackend, inGame, SIGINT, false},
+      {"", "--headless" + _withBackend, inGame, SIGTERM, false},
+      {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nobody answers there
+      {"--unset=DISPLAY", _withBackend, inGame, SIGTERM, false},
+      {"", _withBackend, inGame, SIGINT, true},
+      {"", _withBackend, inGame, kClose, true},
+  };
+  for (const auto& [environment, options, awaited, signal, draws] : cases) {
+    SCOPED_TRACE(Format("{0} {1}, ended by {2}", environment, options, signal));
+    Program game(environment, options);
+    ASSERT_TRUE(game.Says(awaited)) << game.Output();
+    EXPECT_EQ(TextOf(Format("/proc/{0}/maps", game.Id())).find("RenderSystem") != std::string::npos, draws);
+    if (signal == kClose)
+      CloseWindowsOf(game.Id());
+    else
+      kill(game.Id(), signal);
+    EXPECT_EQ(game.ExitCode(), 0);
+    const auto output = game.Output();
+    EXPECT_THAT(output, HasSubstr("The client has ended"));
+    EXPECT_EQ(output.find(withoutWindow) != std::string::npos, !environment.empty()) << output;
+    if (awaited == inGame) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
+  }
+}
+
+TEST_F(ProgramTest, SaysWhyItCannotStart) {
+  const TemporaryFolder damaged;
+  copy(Application::ContentFolder(), damaged.Path(), std::filesystem::copy_options::recursive);
+  std::ofstream(damaged.Path() / "Windows/MaintenancePopup.json") << "{";
+  const struct {
+    std::string environment, options, message;
+    int exitCode;
+  } cases[] = {
+      {"", "--fast", "Usage: game", 2},
+      {"GAME_CONTENT_FOLDER=/nowhere", "--headless" + _withBackend, "/nowhere", 1},
+      {"GAME_CONTENT_FOLDER=" + damaged.Path().string(), "--headless" + _withBackend, "\"Windows/MaintenancePopup\"",
+       1},
+  };
+  for (const auto& [environment, options, message, exitCode] : cases) {
+    Program game(environment, options);
+    EXPECT_EQ(game.ExitCode(), exitCode) << message;
+    EXPECT_THAT(game.Output(), HasSubstr(message));
+  }
+}
+
+}  // namespace
+}  // namespace game
