@@ -9,6 +9,7 @@
 
 #include "protomodel/config/config.h"
 #include "protomodel/runtime/map.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::rpc {
 struct GetConfigRequest;

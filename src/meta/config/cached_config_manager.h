@@ -12,6 +12,7 @@
 #include "net/auth/authenticator.h"
 #include "net/settings/server_settings.h"
 #include "protomodel/runtime/map.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::rpc {
 struct GetConfigResponse;

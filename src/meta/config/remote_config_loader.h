@@ -12,6 +12,7 @@
 #include "platform/http/http.h"
 #include "platform/tasks/task.h"
 #include "protomodel/runtime/map.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::config {
 struct Config;

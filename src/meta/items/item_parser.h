@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "meta/items/item.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::config {
 struct Config;
