@@ -15,6 +15,8 @@
 #include "battle/report.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/storage/files.h"
+#include "simulation/model/frame_dump.h"
 
 namespace game::simulation {
 namespace {
@@ -40,6 +42,7 @@ constexpr Option kOptions[] = {
     {"--replay", "FILE", true, "fights that battle again, and checks that it ends as it did"},
     {"--minutes", "N", true, "of a battle at most; 30, and all of a replay"},
     {"--speed", "N", true, "times that of life; without it, or with 0, nobody waits"},
+    {"--dump", "FILE", true, "keeps the last frame as text, for compare_dumps"},
     {"--verbose", "", true, "prints all that the battle logs, not only its errors"},
     {"--help", "", true, "prints this"},
 };
@@ -183,6 +186,7 @@ class Program {
     battle.MeasureSystems();
     const bool goesOn = Fight(battle, minutes);
     _out << "\n" << DescribeStatistics(battle.State()) << "\n" << DescribeSystemTimes(battle);
+    if (_options.Has("--dump")) ReplaceFile(_options.Text("--dump"), DumpFrame(battle.State(), DumpFlags::None));
     return goesOn;
   }
 

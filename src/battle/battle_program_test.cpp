@@ -77,7 +77,10 @@ TEST(BattleProgramTest, PlaysBackWhatItHasRecorded) {
   const Outcome played({"--replay", file});
   EXPECT_EQ(played.code, 0) << played.errors;
   EXPECT_EQ(played.Result(), recorded.Result());
-  EXPECT_EQ(Outcome({"--replay", file, "--minutes", "1"}).code, 0) << "a part of it has no end to compare";
+  const auto dump = file + ".txt";
+  EXPECT_EQ(Outcome({"--replay", file, "--minutes", "1", "--dump", dump}).code, 0) << "a part has no end to compare";
+  EXPECT_THAT(ReadFile(dump), ::testing::StartsWith("#### FRAME DUMP FOR 1200 "));
+  DeleteFile(dump);
 
   const auto good = ReadFile(file);
   auto flipped = good;
