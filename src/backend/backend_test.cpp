@@ -191,7 +191,7 @@ class BackendTest : public ::testing::Test {
       RegisterServiceManager(builder, std::make_shared<ServerSettings>(FromJson<ServerSettings>(settings)));
       RegisterCachedConfig(builder);
       RegisterMetaServer(builder);
-      RegisterDeviceInfo(builder);
+      RegisterDeviceInfoRegistration(builder);
       builder.RegisterInstance(credentials);
       builder.RegisterInstance<ICacheStorage>(New<LocalCacheStorage>(folder));
       builder.RegisterInstance<ITimeService>(New<FakeTimeService>());

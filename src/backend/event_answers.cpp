@@ -18,7 +18,7 @@ ChangeCustomizationResult Wear(const std::string& id, AppearanceCollection& appe
   return ChangeCustomizationResult::Success;
 }
 
-bool MarkAsOld(const std::vector<std::string>& ids, AppearanceCollection& appearance) {
+bool MarkAsOld(const std::vector<protomodel::String>& ids, AppearanceCollection& appearance) {
   for (const auto& id : ids)
     if (auto* const item = appearance.items.Find(id)) (*item)->isNew = false;
   return true;
@@ -54,7 +54,7 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
     return Result::Success;
   });
   answers.On(calls::ResetNickname, [](Player& player, const auto&...) {
-    player.profile.SetName("Player" + player.profile.Tag().substr(0, 4));
+    player.profile.SetName("Player" + std::string(player.profile.Tag()).substr(0, 4));
     return true;
   });
   answers.On(calls::ChangeProfileAvatar, [](Player& player, const auto& request, const auto&) {

@@ -9,6 +9,7 @@
 
 #include "protomodel/config/config.h"
 #include "protomodel/runtime/map.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::rpc {
 struct GetConfigRequest;
@@ -33,7 +34,7 @@ class ConfigSections {
   explicit ConfigSections(const Config& config);
 
   // By section id, as a login lists them. What is empty isn't listed.
-  const protomodel::Map<std::string, std::string>& Hashes() const { return _hashes; }
+  const protomodel::Map<std::string, protomodel::String>& Hashes() const { return _hashes; }
 
   // The message with this section alone; none for another hash than the current one.
   const std::string* Find(const std::string& configId, const std::string& hash) const;
@@ -42,7 +43,7 @@ class ConfigSections {
   protomodel::rpc::GetConfigResponse Answer(const protomodel::rpc::GetConfigRequest& request) const;
 
  private:
-  protomodel::Map<std::string, std::string> _hashes;
+  protomodel::Map<std::string, protomodel::String> _hashes;
   std::map<std::string, std::string> _messages;  // by section id
 };
 

@@ -81,12 +81,12 @@ protomodel::cards::Deck FirstDeck(Nation nation, const Config& config, const Inv
   return deck;
 }
 
-void Dress(const std::vector<std::string>& ids, AppearanceCollection& appearance) {
+void Dress(const std::vector<protomodel::String>& ids, AppearanceCollection& appearance) {
   for (const auto& id : ids) appearance.items[id].Set().receivedDate = Now();
   if (!ids.empty()) appearance.selected = ids.front();
 }
 
-std::string DrawFrom(const protomodel::player::inventory::ItemListConfig& list) {
+protomodel::String DrawFrom(const protomodel::player::inventory::ItemListConfig& list) {
   std::vector<double> weights;
   for (const auto& item : list.items) weights.push_back(item->parameter);
   std::discrete_distribution<std::size_t> any(weights.begin(), weights.end());
@@ -133,7 +133,7 @@ Profile NewProfile(const Config& config, const std::string& id) {
   auto& info = profile.info.Set();
   info.id = id;
   info.playerTag = Format("{0:X8}", static_cast<std::uint32_t>(IdHash(id)));
-  info.name = "Player" + info.playerTag.substr(0, 4);
+  info.name = "Player" + std::string(info.playerTag).substr(0, 4);
   info.created = info.modified = info.previousSession = Now();
   info.sessionCounter = 1;
   info.freeNameChangesAmount = config.nicknameSettings->nameChangeFreeTimes;
@@ -188,8 +188,8 @@ protomodel::player::ProfilePreview Preview(const Profile& profile) {
   return preview;
 }
 
-std::vector<std::string> Grant(std::string_view items, const Config& config, Profile& profile) {
-  std::vector<std::string> gained;
+std::vector<protomodel::String> Grant(std::string_view items, const Config& config, Profile& profile) {
+  std::vector<protomodel::String> gained;
   for (const auto& item : ItemParser::Parse(items, config)) {
     const auto* const lootbox = dynamic_cast<const LootboxItem*>(item.get());
     if (!lootbox && !dynamic_cast<const ListItem*>(item.get())) {

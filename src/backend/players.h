@@ -9,6 +9,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "protomodel/config/config.h"
@@ -29,14 +30,14 @@ protomodel::player::ProfilePreview Preview(const Profile& profile);
 
 // Adds items, as rewards and purchases name them, and what is drawn from lootboxes and lists. Returns all that the
 // player has gained, one text each.
-std::vector<std::string> Grant(std::string_view items, const Config& config, Profile& profile);
+std::vector<protomodel::String> Grant(std::string_view items, const Config& config, Profile& profile);
 
 // Nothing happens when the player has less.
 bool Pay(protomodel::common::CurrencyId currency, std::int64_t price, Profile& profile);
 
 // Whether the value wasn't in the list yet.
 template <class T>
-bool AddOnce(const T& value, std::vector<T>& list) {
+bool AddOnce(const std::type_identity_t<T>& value, std::vector<T>& list) {
   if (std::ranges::count(list, value) > 0) return false;
   list.push_back(value);
   return true;

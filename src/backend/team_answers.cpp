@@ -55,7 +55,7 @@ void AddInvitations(Players& players, const Push& push, Answers& answers) {
     response.receiverStatus = other->status;
     if (other->status == PlayerStatus::Offline) return Result::ReceiverOffline;
     if (other->searchedBattle != BattleMode::None) return Result::ReceiverInSearch;
-    response.teamId = player.lobby ? player.lobby->id : player.id;
+    response.teamId = player.lobby ? std::string(player.lobby->id) : player.id;
     TeamInviteReceivedEvent event;
     event.senderProfile = Preview(player.profile);
     event.teamId = response.teamId;

@@ -46,7 +46,7 @@ LocalBattle Arena::Repeat(const Recording& recording, Simulation::Log log) const
 }
 
 std::vector<Participant> Arena::MakeParticipants(const Matchup& matchup, Random& random) const {
-  const auto seats = _settings.FindMap(matchup.map).players;
+  const auto seats = std::min(_settings.FindMap(matchup.map).players, _rules->mostPlayers);
   const auto players = matchup.players.value_or(seats);
   const auto bots = matchup.bots.value_or(players);
   if (players < 2 || players > seats)

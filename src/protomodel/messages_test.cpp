@@ -89,11 +89,11 @@ TEST(MessagesTest, BrokenBytesAreErrors) {
   }
 }
 
-// Six megabytes of empty parts would become a multiple of what a phone can spare.
+// Four megabytes of empty parts would become more than a phone can spare, in the stock library too.
 TEST(MessagesTest, DontSwellWithoutLimit) {
   std::string bytes;
-  for (int i = 0; i < 3'000'000; ++i) bytes += {'\x12', '\0'};
-  EXPECT_THROW(Parse<player::inventory::ItemListConfig>(bytes), game::FormatException);
+  for (int i = 0; i < 2'000'000; ++i) bytes += {'\x0A', '\0'};
+  EXPECT_THROW(Parse<events::InGameEventCollection>(bytes), game::FormatException);
 }
 
 TEST(MessagesTest, AreEqualByTheirFields) {
@@ -117,7 +117,7 @@ TEST(MessagesTest, AreEqualByTheirFields) {
       {make([](auto& other) { other.currencies[1] = 4; }), false},
       {make([](auto& other) { other.gameInfo->priceOfPurchases = -0.0; }), false},
       {make([](auto& other) { other.gameInfo.Clear(); }), false},
-      {make([](auto& other) { other.unknownFields.Append("\x50\x01"); }), false},
+      {make([](auto& other) { other.unknownFields.Add("\x50\x01"); }), false},
   };
   for (const auto& [other, isEqual] : cases) {
     EXPECT_EQ(other == profile, isEqual) << ToJson(other);
@@ -141,6 +141,24 @@ TEST(PartTest, IsCopiedWithItsMessageAndSharedByWhoeverHoldsIt) {
   config = {};
   held->tapMode = 3;
   EXPECT_EQ(copy.common->tapMode, 3);
+  EXPECT_EQ(copy.common.Hold(), held);
+  EXPECT_NE(config::Config(copy).common.Hold(), held);
+}
+
+TEST(StringTest, IsATextOfAnySize) {
+  const std::string letters("ab\0defghijklmnopq", 17);
+  for (const std::size_t size : {0, 1, 7, 8, 16}) {
+    const auto text = letters.substr(0, size);
+    String first = text;
+    const auto copy = first;
+    first = std::string_view(first).substr(size / 2);  // from its own bytes
+    EXPECT_EQ(first, text.substr(size / 2));
+    EXPECT_EQ(std::string(copy), text);
+    EXPECT_EQ(copy.empty(), size == 0);
+    EXPECT_LT(copy, letters);
+    EXPECT_EQ("<" + copy + copy, "<" + text + text);
+    EXPECT_EQ(std::hash<String>()(copy), std::hash<std::string>()(text));
+  }
 }
 
 TEST(MapTest, KeepsTheOrderOfArrival) {
@@ -151,6 +169,10 @@ TEST(MapTest, KeepsTheOrderOfArrival) {
     return all;
   };
   for (const char key : std::string_view("qwertyuiopasdfghjklzxcvbnm")) map.Set(std::string(1, key), key);
+  const auto* const first = map.Find("q");
+  for (int i = 0; i < 100; ++i) map[std::to_string(i)];
+  for (int i = 0; i < 100; ++i) map.Remove(std::to_string(i));
+  EXPECT_EQ(map.Find("q"), first);
   map.Set("e", 7);
   EXPECT_EQ(keys(), "qwertyuiopasdfghjklzxcvbnm");
   EXPECT_TRUE(map.Remove("t"));
@@ -204,6 +226,14 @@ TEST(MessagesTest, LogsShowNoSecrets) {
   EXPECT_EQ(frame.payload->Unpack<rpc::SignInRequest>(), request);
   EXPECT_EQ(frame.payload->Unpack<rpc::SignUpRequest>(), std::nullopt);
   EXPECT_THROW(FromJson<grpc::Frame>(R"({"method":"None"})"), game::FormatException);
+}
+
+TEST(MessagesTest, LogsSurviveWhatHasNoJson) {
+  grpc::Frame frame;
+  frame.payload.Set().type_url = "type.googleapis.com/protomodel.rpc.OfALaterVersion";
+  frame.payload->value = "\x08\x01";
+  EXPECT_EQ(game::Format("{0}", frame), "protomodel.grpc.Frame (unreadable)");
+  EXPECT_EQ(game::Format("{0}", *frame.payload), "google.protobuf.Any (unreadable)");
 }
 
 TEST(MessagesTest, EnumeratorsHaveNames) {

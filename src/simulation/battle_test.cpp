@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "platform/core/json.h"
 #include "platform/lockstep/navigation/navigation_system.h"
 #include "platform/lockstep/session.h"
@@ -7,17 +9,21 @@
 #include "simulation/combat/building_systems.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
+#include "simulation/combat/weapon.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/player_state.h"
+#include "simulation/economy/resource_system.h"
 #include "simulation/economy/victory_points_systems.h"
 #include "simulation/flow/avatars.h"
+#include "simulation/flow/battle_state_system.h"
 #include "simulation/flow/checksums.h"
 #include "simulation/flow/events.h"
 #include "simulation/flow/statistics.h"
 #include "simulation/flow/teams.h"
 #include "simulation/flow/victory_points.h"
 #include "simulation/model/markers.h"
+#include "simulation/scenario/events.h"
 #include "simulation/scenario/need_checker.h"
 #include "simulation/scenario/tags.h"
 #include "simulation/scenario/trigger_events.h"
@@ -30,7 +36,6 @@ namespace {
 
 using test::MakeConfig;
 using test::MakePlayer;
-using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
@@ -74,10 +79,19 @@ class Battle {
   Globals& State() { return frame.Globals<Globals>(); }
   // The events of this class since the last tick began.
   template <class E>
-  int Count() {
-    int count = 0;
-    _simulation.ForEachEvent([&](const FrameEvent& event) { count += As<E>(event) != nullptr; });
-    return count;
+  std::vector<E> Events() {
+    std::vector<E> events;
+    _simulation.ForEachEvent([&](const FrameEvent& event) {
+      if (const auto* const one = As<E>(event)) events.push_back(*one);
+    });
+    return events;
+  }
+  // The first that the player owns.
+  template <class Kind>
+  EntityRef Owned(std::int32_t player) {
+    for (const auto [entity, kind, owner] : frame.Filter<Kind, PlayerComponent>())
+      if (owner.value == PlayerRef(player)) return entity;
+    return {};
   }
 
  private:
@@ -94,6 +108,30 @@ class Battle {
   std::vector<std::string> course;  // states, and whoever lost or gave up
 };
 
+// One of a tutorial, with all its players.
+class ScriptedBattle : public Battle {
+ public:
+  explicit ScriptedBattle(std::int32_t playerCount = 2) : Battle(Config(), playerCount) { Join(); }
+
+  // From the first player, with its fields as data.
+  template <class C>
+  void Order(const char* json) {
+    Send(0, FromJson<C>(json));
+  }
+  EntityRef Tagged(std::string_view wanted) {
+    for (const auto [entity, squad, tag] : frame.Filter<Squad, TutorialStringTag>())
+      if (tag.tag == wanted) return entity;
+    return {};
+  }
+
+ private:
+  static RuntimeConfig Config() {
+    auto config = MakeConfig();
+    config.isNewTutorial = true;
+    return config;
+  }
+};
+
 TEST(BattleTest, GoesFromItsStartToItsEnd) {
   struct Case {
     const char* name;
@@ -105,12 +143,10 @@ TEST(BattleTest, GoesFromItsStartToItsEnd) {
       {"victory points",
        2,
        [](Battle& battle) {
-         auto& team = *TryGetTeam(battle.frame, 1);
-         team.state.victoryPoints = FP::kEpsilon;
-         AutoDeductVictoryPoints(battle.frame, team);
-         battle.Advance();  // an end outside a tick is told by nobody
+         GetTeam(battle.frame, 1).state.victoryPoints = battle.frame.DeltaTime();  // what one tick takes
+         battle.Advance();
        },
-       {}},
+       {"1 OutOfPoints", "Ending"}},
       {"lost buildings",
        2,
        [](Battle& battle) {
@@ -154,6 +190,25 @@ TEST(BattleTest, GoesFromItsStartToItsEnd) {
     EXPECT_TRUE(battle.frame.Entities().empty());
     EXPECT_TRUE(battle.errors.empty()) << battle.errors[0];
   }
+}
+
+TEST(BattleTest, RunsEachSystemOnceAndFightsOnlyInBattle) {
+  Battle battle;
+  const auto fighting = [&] {
+    std::set<bool> areOn;
+    for (const auto* const system : battle.frame.Systems())
+      if (dynamic_cast<const IBattleStateSystem*>(system)) areOn.insert(battle.frame.IsEnabled(*system));
+    return areOn;
+  };
+  EXPECT_THAT(fighting(), ElementsAre(false));
+  battle.Join();
+  EXPECT_THAT(fighting(), ElementsAre(true));
+  battle.Send(0, SurrenderCommand());
+  EXPECT_THAT(fighting(), ElementsAre(false));
+
+  std::set<std::string> names;
+  for (const auto* const system : battle.frame.Systems())
+    EXPECT_TRUE(dynamic_cast<const SystemGroup*>(system) || names.insert(ClassNameOf(*system)).second);
 }
 
 TEST(BattleTest, PlayersTakeTheirPlaces) {
@@ -253,21 +308,13 @@ TEST(VictoryPointsTest, FallToWhatTheBattleProtects) {
 
 // --- What players send
 
-// The shortest record of zeros that is a command of this number.
-std::unique_ptr<Command> EmptyCommand(std::uint8_t number) {
-  std::vector<std::uint8_t> bytes{number, 0};
-  while (true) {
-    if (auto command = TestRules()->commands.Read(bytes)) return command;
-    if (bytes.size() > 100) return nullptr;
-    bytes.push_back(0);
-  }
-}
+std::unique_ptr<Command> EmptyCommand(std::int32_t number) { return test::EmptyCommand(TestRules()->commands, number); }
 
 TEST(CommandTest, HaveTheirNumbersAndStates) {
   const auto names = [](std::initializer_list<int> numbers) {
     std::vector<std::string> all;
     for (const auto number : numbers) {
-      const auto made = EmptyCommand(static_cast<std::uint8_t>(number));
+      const auto made = EmptyCommand(number);
       const auto& command = *made;
       all.push_back(game::detail::SimpleNameFrom(game::detail::RawNameOf(typeid(command))));
     }
@@ -283,14 +330,82 @@ TEST(CommandTest, HaveTheirNumbersAndStates) {
     battle.Join();
     std::vector<int> refused;
     for (int number = 3; number <= 40; ++number)
-      if (!dynamic_cast<IExecutableCommand&>(*EmptyCommand(static_cast<std::uint8_t>(number))).CanExecute(battle.frame))
-        refused.push_back(number);
+      if (!dynamic_cast<IExecutableCommand&>(*EmptyCommand(number)).CanExecute(battle.frame)) refused.push_back(number);
     if (isScripted)
       EXPECT_THAT(refused, ElementsAre(20)) << "the battle isn't over";
     else
       EXPECT_THAT(refused, ElementsAre(16, 17, 19, 20, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33))
           << "players could decide the battle";
   }
+}
+
+TEST(CommandTest, IsRefusedWhenItCantBeRight) {
+  const auto& types = TestRules()->commands;
+  const auto stop = [](std::uint32_t count, std::size_t entities) {
+    auto bytes = ToBytes(
+        std::array<std::uint16_t, 3>{6, static_cast<std::uint16_t>(count), static_cast<std::uint16_t>(count >> 16)});
+    bytes.resize(bytes.size() + entities * 8);
+    return bytes;
+  };
+  EXPECT_TRUE(types.Read(stop(1000, 1000)));
+  const std::pair<const char*, std::vector<std::uint8_t>> cases[] = {
+      {"no number", {6}},
+      {"number 0", {0, 0}},
+      {"a number beyond the list", {14, 1}},
+      {"fewer squads than it says", stop(3, 2)},
+      {"more", stop(2, 3)},
+      {"a negative count", stop(0xFFFFFFFF, 2)},
+      {"a huge count", stop(0x7FFFFFFF, 2)},
+      {"more than a device can write", stop(1024, 1024)},
+      {"a tag longer than the command", {23, 0, 0xFE, 0xFF, 0x01, 'a'}},
+  };
+  for (const auto& [name, bytes] : cases) EXPECT_FALSE(types.Read(bytes)) << name;
+}
+
+// The bits of each field, in the order in which they travel.
+TEST(SetupTest, RecordsLieAsPeersExpect) {
+  using Layout = std::vector<std::pair<std::uint64_t, int>>;
+  const auto bytesOf = [](const Layout& layout) {
+    BitStream stream;
+    for (auto [value, bits] : layout)
+      for (; bits > 0; bits -= 64) stream.SerializeBits(value, std::min(bits, 64));
+    return stream.Written();
+  };
+  constexpr std::uint64_t kOne = 1 << 16;
+
+  auto config = FromJson<RuntimeConfig>(R"({"Seed": 1, "chosenBotBuildingOrderIndexes": [2], "activateBotCooldown": 3,
+      "mapSize": 4, "mapGroundLevel": 5, "isSoftTutorial": true, "logsType": "GeneralAllSkills", "isNewTutorial": true,
+      "currentTutorialId": 7, "teamCount": 2, "GlobalBattleModifiers": {
+          "NumericModifiers": [{"Key": "SupplyIncomeModifier", "Addend": 8, "Multiplier": 9}],
+          "FlagModifiers": [{"Key": "DestroyStrategyPoints", "Enabled": true}]}})");
+  config.Map = {20};
+  config.botPrototypeRef = {21};
+  config.skillsContainer = {22};
+  // clang-format off
+  EXPECT_EQ(ToBytes(config), bytesOf({
+      {1, 32}, {20, 64}, {0, 6 * 64}, {21, 64}, {1, 1}, {1, 16}, {2, 8}, {0, 64}, {3 * kOne, 64}, {4, 32},
+      {5 * kOne, 64}, {0, 64}, {0b010, 3}, {6, 8}, {1, 1}, {22, 64}, {7, 32}, {2, 8},
+      {1, 32}, {11, 32}, {8 * kOne, 64}, {9 * kOne, 64}, {1, 32}, {2, 32}, {1, 1},  // the modifiers
+      {0b101101, 6}}));                                                             // the switches of movement
+
+  const auto player = FromJson<RuntimePlayer>(R"({"id": "a", "icon": 1, "frame": 2, "rating": 3,
+      "modifiers": [{"idHashcode": 4, "health": 5, "damageRadius": {"idHashcode": 6, "Additive": 7},
+                     "tags": "Medic", "rarity": 8}],
+      "nation": 9, "defaultSquadIdHash": 10, "general": {"idHash": 11, "level": 12, "skillIds": [13]},
+      "cards": [{"idHash": 1, "idModifierHash": 2, "isSkill": 1, "level": 4, "subLevel": 5, "masteryLevel": 6,
+                 "skinIdHash": 7, "skills": [{"IdHash": 8, "Duration": 9, "TriggerType": "Always", "Effects": [
+                     {"targetType": "Team", "timeInOutInSec": 1, "type": "SwitchDeployment", "value": 2}]}]}],
+      "buildingsModifiers": {"modifier": 14}, "buildingsLevel": 15, "team": 2, "activateBot": true, "winStreak": 16,
+      "nationLevel": 17})");
+  EXPECT_EQ(ToBytes(player), bytesOf({
+      {0, 1}, {1, 16}, {'a', 8}, {0, 17}, {1, 32}, {2, 32}, {3, 32}, {0, 2 * 64},
+      {1, 32}, {4, 32}, {0, 64}, {5 * kOne, 64}, {0, 13 * 160}, {6, 32}, {0, 64}, {7 * kOne, 64}, {0, 64}, {2, 64},
+      {8, 32},                                                                          // the modifiers
+      {9, 32}, {10, 32}, {11, 32}, {12, 32}, {13, 32}, {0, 2 * 32}, {0, 2 * 96},        // up to the general's skills
+      {1, 32}, {1, 32}, {7, 32}, {2, 32}, {4, 32}, {6, 32}, {5, 32}, {1, 32},           // the card
+      {1, 32}, {8, 32}, {9 * kOne, 64}, {7, 8}, {1, 32}, {2, 8}, {kOne, 64}, {32, 8}, {2 * kOne, 64},  // its skill
+      {0, 32}, {14 * kOne, 64}, {15, 32}, {0, 2 * 64}, {2, 8}, {1, 1}, {16, 32}, {17, 32}, {0, 32}}));
+  // clang-format on
 }
 
 TEST(PlayerDataTest, TravelsWhole) {
@@ -331,6 +446,9 @@ TEST(PlayerDataTest, IsRefusedWhenItCantBeRight) {
   auto huge = bytes;
   for (std::size_t i = 0; i < 4; ++i) huge[(2 * 17 + 8 * (8 + 4) + 3 * 32 + 2 * 64) / 8 + 1 + i] = 0xFF;
   cases.emplace_back("a huge list", huge);
+  auto wordy = MakePlayer(1);
+  wordy.name.resize(kMostRecordBytes, 'a');
+  cases.emplace_back("more than a device can write", ToBytes(wordy, 2 * kMostRecordBytes));
 
   Battle battle;
   battle.Join();
@@ -348,48 +466,172 @@ TEST(PlayerDataTest, IsRefusedWhenItCantBeRight) {
   EXPECT_THROW(Battle(MakeConfig(), 5), ArgumentOutOfRangeException);
 }
 
-// --- Scenarios and conditions
+// --- Statistics
 
-TEST(ScenarioTest, BringsInSquadsAndProps) {
-  auto config = MakeConfig();
-  config.isNewTutorial = true;
-  Battle battle(config);
+TEST(StatisticsTest, CountsForWhoeverItConcerns) {
+  Battle battle;
   battle.Join();
   auto& frame = battle.frame;
-  ActivateUnitSpawnPointCommand spawn;
-  spawn.Tag = "guards";
-  battle.Send(0, spawn);
-  EntityRef guards;
-  for (const auto [entity, squad, tag] : frame.Filter<Squad, TutorialStringTag>()) guards = entity;
-  ASSERT_TRUE(guards);
-  EXPECT_EQ(frame.Get<PlayerComponent>(guards)->value, PlayerRef(1)) << "the place is for enemies";
+  const PlayerRef me(0);
+  const PlayerRef enemy(1);
+  const auto mine = battle.Owned<Unit>(0);
+  const auto theirs = battle.Owned<Unit>(1);
+  const auto squad = battle.Owned<Squad>(1);
+  for (const auto player : {me, PlayerRef(), PlayerRef(3)}) {  // the others have no avatar
+    ProcessSquadKilledStatistics(frame, squad, player);
+    ProcessSupplySpentStatistics(frame, player, 150);
+    ProcessPointCapturedStatistics(frame, frame.Singleton<VictoryPointsDebiting>(), player);
+    ProcessPointCapturedStatistics(frame, frame.Singleton<RallyPoint>(), player);
+    ProcessRestoredHealthStatistics(frame, theirs, player, 7);
+    ProcessRestoredHealthStatistics(frame, GetTeam(frame, 1).state.headquartersRef, player, 9);
+  }
+  ++battle.State().killedSquadsCount;
+  ProcessSquadKilledStatistics(frame, squad, enemy);
+  ProcessSquadLostStatistics(frame, squad);
+  ProcessBlockedDamageStatistics(frame, theirs, 2);
+  ProcessDamageReceived(frame, theirs, 3);
+  ProcessSquadEfficiencyCalculation(frame, mine, theirs, 25);  // a quarter of what costs 40
 
-  ActivateDetectionPropsSpawnPointCommand props;
-  props.Tag = "tower";
-  battle.Send(0, props);
-  int count = 0;
-  for (const auto [entity, prop, team] : frame.Filter<PropsForDetection, TeamComponent>()) count += team.index == 1;
-  EXPECT_EQ(count, 2);
+  const auto count = [&](auto dictionary, auto key) {
+    const auto* const found = frame.Resolve(dictionary).Find(key);
+    return found ? FP(*found) : FP();
+  };
+  const auto rifles = IdHash("rifles");
+  const auto& my = *TryGetStatistics(frame, me);
+  const auto& their = *TryGetStatistics(frame, enemy);
+  const std::tuple<const char*, FP, FP> cases[] = {
+      {"first blood", bool(my.firstBloodAchieved), 1},
+      {"second blood", bool(their.firstBloodAchieved), 0},
+      {"kills", my.killedSquadsAmount, 1},
+      {"kills by card", count(my.killedSquadsById, rifles), 1},
+      {"kills by type", count(my.killedSquadsByType, UnitType::Infantry), 1},
+      {"kills by tier", count(my.killedSquadsByTier, 1), 1},
+      {"kills by tags", count(my.killedSquadsByTags, EntityTag::Fast | EntityTag::Cheap), 1},
+      {"own losses", count(my.lostSquadsById, rifles), 0},
+      {"their losses", count(their.lostSquadsById, rifles), 1},
+      {"supply spent", my.supplySpend.total, 150},
+      {"points", my.resourcePointsCapturedAmount, 2},
+      {"strategic points", my.strategicPointsCapturedAmount, 1},
+      {"healed by card", count(my.restoredHealthById, rifles), 7},
+      {"healed by type", count(my.restoredHealthByUnitType, UnitType::Infantry), 7},
+      {"healed squads", count(my.restoredHealthByEntityType, EntityType::Squad), 7},
+      {"repaired buildings", count(my.restoredHealthByEntityType, EntityType::Building), 9},
+      {"repaired by type", count(my.restoredHealthByBuildingType, ConstructionType::Headquarters), 9},
+      {"blocked", count(their.blockDamageById, rifles), 2},
+      {"received", count(their.receivedDamageById, rifles), 3},
+      {"efficiency", count(my.unitEfficiencyById, rifles), 10},
+  };
+  for (const auto& [name, counted, expected] : cases) EXPECT_EQ(ToString(counted), ToString(expected)) << name;
+}
 
-  AttackUnitWithTag attack;
-  attack.Tag = "guards";
-  attack.EnemyTag = "nobody";
-  battle.Send(0, attack);
-  EXPECT_THAT(battle.errors, ElementsAre("The enemy unit with tag nobody was not found"));
+// --- Scenarios and conditions
 
-  SetScoresCommand scores;
-  scores.TeamIndex = 2;
-  battle.Send(0, scores);
-  EXPECT_THAT(battle.course, Contains("2 OutOfPoints"));
+TEST(ScenarioTest, BringsInASquadForWhomThePlaceSays) {
+  struct Case {
+    SpawnTeamType type;
+    std::int32_t playerCount;
+    PlayerRef owner;
+    int team;
+  };
+  using enum SpawnTeamType;
+  for (const auto& [type, playerCount, owner, team] :
+       {Case{My, 4, PlayerRef(0), 1}, Case{Ally, 4, PlayerRef(2), 1}, Case{Ally, 2, PlayerRef(0), 1},
+        Case{Enemy, 4, PlayerRef(1), 2}, Case{Neutral, 2, PlayerRef(), 0}}) {
+    SCOPED_TRACE(ToString(type));
+    ScriptedBattle battle(playerCount);
+    auto& frame = battle.frame;
+    frame.Get<TaggedSpawnPoint>(frame.Singleton<TaggedSpawnPoint>())->TeamType = type;  // the first of two
+    battle.Order<ActivateUnitSpawnPointCommand>(R"({"Tag": "guards"})");
+    EXPECT_EQ(frame.Get<PlayerComponent>(battle.Tagged("guards"))->value, owner);
+    EXPECT_EQ(frame.Get<TeamComponent>(battle.Tagged("guards"))->index, team);
+    EXPECT_EQ(battle.Events<EventSquadMovedTriggerEvent>().size(), 1u);
+    const auto created = TryGetStatistics(frame, owner ? owner : PlayerRef(0))->createdUnitsById;
+    EXPECT_EQ(*frame.Resolve(created).Find(IdHash("rifles")), owner ? 2 : 1);
+  }
+}
+
+TEST(ScenarioTest, SteersSquadsByTheirTags) {
+  ScriptedBattle battle;
+  auto& frame = battle.frame;
+  battle.Order<ActivateUnitSpawnPointCommand>(R"({"Tag": "guards"})");
+  const auto& guards = *frame.Get<Squad>(battle.Tagged("guards"));
+  AddTagToSquadCommand tag;
+  tag.Tag = "fifteen letters";
+  tag.SquadRef = battle.Owned<Squad>(0);
+  battle.Send(0, tag);
+  ASSERT_EQ(battle.Tagged("fifteen letter"), tag.SquadRef);
+
+  battle.Order<MoveSquadWithTagCommand>(R"({"Tag": "guards", "Target": {"x": 30, "z": -20}, "AttackAllowed": true})");
+  EXPECT_EQ(guards.activeCommand, UnitCommand::MoveAggressive);
+  EXPECT_LT(Distance(guards.activeCommandPosition.XZ(), {30, -20}), 1);
+
+  battle.Order<AttackUnitWithTag>(R"({"Tag": "fifteen letters", "EnemyTag": "guards"})");
+  const auto guard = frame.Resolve(guards.units)[0];
+  EXPECT_EQ(frame.Get<Squad>(tag.SquadRef)->activeCommandTarget, guard);
+
+  battle.Order<SetDamagerTagRestrictionCommand>(R"({"DamagerTag": "heroes", "TargetTag": "guards"})");
+  for (const auto unit : frame.Resolve(guards.units)) EXPECT_EQ(frame.Get<Damageable>(unit)->canBeDamagedBy, "heroes");
+  EXPECT_EQ(frame.Get<Damageable>(battle.Owned<Unit>(0))->canBeDamagedBy, "");
+
+  SetInvulnerabilityThresholdCommand protect;
+  protect.Entities = {{999, 1}, guard};
+  protect.HpRatio = 0.5_fp;
+  battle.Send(0, protect);
+  EXPECT_EQ(frame.Get<Damageable>(guard)->hpThresholdWhenBecomeInvulnerable, 0.5_fp);
+
+  battle.Order<AttackUnitWithTag>(R"({"Tag": "nobody", "EnemyTag": "guards"})");
+  battle.Order<AttackUnitWithTag>(R"({"Tag": "guards", "EnemyTag": "nobody"})");
+  battle.Order<ActivateUnitSpawnPointCommand>(R"({"Tag": "nobody"})");
+  EXPECT_THAT(battle.errors,
+              ElementsAre("The squad with tag nobody was not found", "The enemy unit with tag nobody was not found",
+                          "No unit spawn point found with tag: nobody. Current tags: guards; guards; "));
+}
+
+TEST(ScenarioTest, SetsPropsSupplyAndScores) {
+  ScriptedBattle battle;
+  const auto props = [&] {
+    int count = 0;
+    for (const auto [entity, prop, team] : battle.frame.Filter<PropsForDetection, TeamComponent>())
+      count += team.index == 1;
+    return count;
+  };
+  battle.Order<ActivateDetectionPropsSpawnPointCommand>(R"({"Tag": "tower"})");
+  battle.Order<DestroyDetectionPropsCommand>(R"({"Tag": "guards"})");
+  EXPECT_EQ(props(), 2);
+  battle.Order<DestroyDetectionPropsCommand>(R"({"Tag": "tower"})");
+  EXPECT_EQ(props(), 0);
+
+  const auto& supply = TryGetPlayerState(battle.frame, PlayerRef(0))->supply;
+  battle.Order<TutorialAddResourceCommand>(R"({"resourceType": 0, "amount": -500})");
+  battle.Order<TutorialAddResourceCommand>(R"({"resourceType": 0, "amount": 30})");
+  battle.Order<TutorialAddResourceCommand>(R"({"resourceType": 4, "amount": 30})");
+  EXPECT_EQ(supply.ToInt(), 30);
+
+  battle.Order<SetScoresCommand>(R"({"TeamIndex": 3})");
+  battle.Order<SetScoresCommand>(R"({"TeamIndex": 1, "Scores": 850.5})");
+  battle.Order<SetScoresCommand>(R"({"TeamIndex": 2})");
+  EXPECT_THAT(battle.course, ElementsAre("Init", "Ready", "Battle", "2 OutOfPoints", "Ending"));
+  std::vector<std::string> told;
+  for (const auto& event : battle.Events<EventOnNeedEventSent>())
+    told.push_back(ToString(NeedType(event.needType)) + " " + std::to_string(event.needParam.value));
+  EXPECT_THAT(told,
+              ElementsAre("PlayerFailGame 2", "TookVictoryPoints 149", "TookVictoryPoints 1000", "CheckGameState 4"));
+  EXPECT_THAT(battle.errors, ElementsAre());
 }
 
 TEST(ScenarioTest, PropsFallOnceAndOpenTheWay) {
   Battle battle;
-  const auto& navigation = NavigationSystem::Of(battle.frame);
-  const auto closed = navigation.OpenRegions(battle.frame);
-  for (int i = 0; i < 2; ++i) TrySendPropDamagedEvent(battle.frame, {.staticCollider = 0}, EntityRef(), EntityRef());
-  EXPECT_EQ(battle.Count<EventOnHitProp>(), 1);
-  EXPECT_FALSE(navigation.OpenRegions(battle.frame) == closed);
+  auto& frame = battle.frame;
+  const auto& navigation = NavigationSystem::Of(frame);
+  const auto closed = navigation.OpenRegions(frame);
+  const auto pistol = frame.Create();
+  frame.Set(pistol, Weapon{.assetConfId = {AssetIdOf("Weapons/Pistol")}});
+  TrySendPropDamagedEvent(frame, {.staticCollider = 0}, EntityRef(), pistol);
+  EXPECT_TRUE(navigation.OpenRegions(frame) == closed);
+
+  for (const FP x : {1, 2}) TrySendPropDamagedEvent(frame, {.staticCollider = 0}, FPVector3{x, 0, 0}, EntityRef());
+  EXPECT_EQ(battle.Events<EventOnHitProp>().size(), 1u);
+  EXPECT_FALSE(navigation.OpenRegions(frame) == closed);
 }
 
 TEST(BattleTest, SquadsWithALifetimeGo) {
@@ -403,10 +645,20 @@ TEST(BattleTest, SquadsWithALifetimeGo) {
   EXPECT_FALSE(battle.frame.IsValid(squad));
 }
 
+// For the first of four players. His ally has a wounded squad and holds a point; an enemy has drawn first blood.
 TEST(NeedTest, HoldsOrNot) {
-  Battle battle;
+  Battle battle(MakeConfig(), 4);
   battle.Join();
+  auto& frame = battle.frame;
   for (int i = 0; i < 50; ++i) battle.Advance();
+  frame.Get<Squad>(battle.Owned<Squad>(2))->health = 75;  // of 300
+  const auto point = frame.Singleton<CapturePoint>();
+  frame.Get<CapturePoint>(point)->state = CaptureState::Captured;
+  frame.Set(point, PlayerComponent{PlayerRef(2)});
+  TryGetStatistics(frame, PlayerRef(3))->firstBloodAchieved = true;
+  TryGetStatistics(frame, PlayerRef(3))->skillActivatedCount = 2;
+  frame.Resolve(TryGetStatistics(frame, PlayerRef(0))->unitsBuiltByType).Set(UnitType::Infantry, 4);
+
   const std::pair<const char*, bool> cases[] = {
       {R"({"needType": "ButtonClicked"})", true},
       {R"({"needType": "CheckGameState", "gameState": "Battle"})", true},
@@ -416,26 +668,47 @@ TEST(NeedTest, HoldsOrNot) {
       {R"({"needType": "VictoryPoints", "comparison": "Less", "value": 1000})", true},
       {R"({"needType": "PlayerTier", "comparison": "Less", "value": 1})", false},
       {R"({"needType": "CheckChance", "comparison": "Less", "value": 100})", true},
-      {R"({"needType": "SupplyPointsDiff", "value": 0})", true},
+      {R"({"needType": "SupplyPointsDiff", "value": -4})", true},  // his own against all others'
       {R"({"needType": "AvailableBuilding", "constructionType": "Headquarters", "myPlayer": true})", true},
-      {R"({"needType": "AvailableBuilding", "constructionType": "Infrastructure", "myPlayer": true})", false},
+      {R"({"needType": "AvailableBuilding", "constructionType": "Headquarters"})", false},
+      {R"({"needType": "AvailableBuilding", "constructionType": "HQFortification", "count": 1})", true},
+      {R"({"needType": "AvailableBuilding", "constructionType": "HQFortification", "count": 2})", false},
+      {R"({"needType": "AvailableUnits", "unitData": "Units/Soldier", "count": 3})", true},
+      {R"({"needType": "AvailableUnits", "unitData": "Units/Tank", "count": 3})", false},
       {R"({"needType": "AvailableSquadsOfType", "unitType": "Infantry", "myPlayer": true, "count": 1})", true},
-      {R"({"needType": "AvailableSquadsOfType", "unitType": "Infantry", "count": 1})", false},
-      {R"({"needType": "CapturePointsState", "points": ["enemyA"], "count": 2})", false},
-      {R"({"needType": "CapturePointsState", "points": ["myA"], "count": 2})", true},
-      {R"({"needType": "PointStateChanged", "pointId": "myA"})", false},
-      {R"({"needType": "SquadCreated", "metaConnector": {"id": "rifles"}, "myPlayer": true, "value": 1})", true},
-      {R"({"needType": "SquadCreated", "metaConnector": {"id": "tank"}, "value": 1})", false},
-      {R"({"needType": "FirstBloodAchieved"})", false},
+      {R"({"needType": "AvailableSquadsOfType", "unitType": "Infantry", "count": 1})", true},
+      {R"({"needType": "AvailableSquadsOfType", "count": 1})", false},
+      {R"({"needType": "CapturePointsState", "points": ["enemyA"], "state": "Captured", "count": 1})", false},
+      {R"({"needType": "CapturePointsState", "points": ["myA"], "state": "Captured", "count": 1})", true},
+      {R"({"needType": "PointStateChanged", "pointId": "myA", "state": "Captured"})", true},
+      {R"({"needType": "PointStateChanged", "pointId": "myA", "state": "EnemyCaptured"})", false},
+      {R"({"needType": "PointStateChanged", "pointId": "myB", "state": "Captured"})", false},
+      {R"({"needType": "SquadCreated", "metaConnector": {"id": "rifles"}, "value": 2})", true},
+      {R"({"needType": "SquadCreated", "metaConnector": {"id": "tank"}, "value": 2})", false},
+      {R"({"needType": "SquadCreated", "metaConnector": {"id": "None"}, "unitType": "Infantry", "myPlayer": true,
+           "value": 4})",
+       true},
+      {R"({"needType": "FirstBloodAchieved"})", true},
+      {R"({"needType": "FirstBloodAchieved", "nation": "USA"})", false},
+      {R"({"needType": "FirstBloodAchieved", "myPlayer": true})", false},
+      {R"({"needType": "SkillActivated", "nation": "Germany", "value": 2})", true},
+      {R"({"needType": "SkillActivated", "nation": "Germany", "value": 2, "stringValue": "admiral"})", false},
       {R"({"needType": "SkillActivated", "nation": "Germany", "myPlayer": true, "stringValue": "general"})", true},
       {R"({"needType": "SkillActivated", "myPlayer": true})", false},
       {R"({"needType": "HealthChanged", "entityType": "Building", "myPlayer": true, "value": 100})", true},
       {R"({"needType": "HealthChanged", "entityType": "Building", "myPlayer": true, "value": 99})", false},
+      {R"({"needType": "HealthChanged", "unitType": "Infantry", "value": 25})", true},
+      {R"({"needType": "HealthChanged", "unitType": "Infantry", "myPlayer": true, "value": 25})", false},
+      {R"({"needType": "HealthChanged", "metaConnector": {"id": "rifles"}, "value": 25})", true},
+      {R"({"needType": "HealthChanged", "metaConnector": {"id": "tank"}, "value": 25})", false},
   };
   for (const auto& [json, holds] : cases)
     EXPECT_EQ(CheckNeed(battle.frame, FromJson<Need>(json), PlayerRef(0)), holds) << json;
 
-  EXPECT_TRUE(CheckNeed(battle.frame, {}, NeedMode::Any, PlayerRef(0)));
+  const Need mixed[] = {FromJson<Need>(cases[2].first), FromJson<Need>(cases[1].first)};
+  EXPECT_TRUE(CheckNeed(frame, mixed, NeedMode::Any, PlayerRef(0)));
+  EXPECT_FALSE(CheckNeed(frame, mixed, NeedMode::All, PlayerRef(0)));
+  EXPECT_TRUE(CheckNeed(frame, {}, NeedMode::Any, PlayerRef(0)));
   EXPECT_THROW(CheckNeed(battle.frame, FromJson<Need>(R"({"needType": "SquadCreated", "tier": 2})"), PlayerRef(0)),
                NotImplementedException);
 }

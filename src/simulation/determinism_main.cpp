@@ -62,7 +62,7 @@ Battle PlayTogether(const std::shared_ptr<const BattleRules>& rules, std::int32_
 
   Random random(seed);
   while (hub->LastTick() < kTicks) {
-    for (auto& input : test::RandomInputs(rules->commands, clients[0]->VerifiedFrame(), random))
+    for (auto& input : test::RandomInputs(rules->commands, clients[0]->VerifiedFrame(), kTicks - 20, random))
       sources[static_cast<std::size_t>(input.player.Index())]->Send(std::move(input));
     if (hub->LastTick() == kSnapshotTick && clients.size() == 4) join(battle.snapshot = clients[0]->Snapshot());
     for (const auto& client : clients) client->Update(std::chrono::milliseconds(51));
@@ -71,15 +71,24 @@ Battle PlayTogether(const std::shared_ptr<const BattleRules>& rules, std::int32_
   return battle;
 }
 
+struct Device {
+  explicit Device(const Battle& battle) : simulation(battle.rules, battle.recording.start) {}
+  Simulation simulation;
+  Frame frame{simulation};
+};
+
+// A device that is restored has new systems, which know nothing but the snapshot.
 void Replay(const Battle& battle, const char* way, const Bytes& snapshot, bool restoresEveryTick) {
-  Simulation simulation(battle.rules, battle.recording.start);
-  Frame frame(simulation);
-  if (!snapshot.empty()) frame.Deserialize(snapshot);
+  auto device = std::make_unique<Device>(battle);
+  if (!snapshot.empty()) device->frame.Deserialize(snapshot);
   ReplayInputSource source(battle.recording);
-  while (const auto inputs = source.InputsOf(frame.Number() + 1)) {
-    simulation.Advance(frame, *inputs);
-    Expect(battle.checksums, frame, way);
-    if (restoresEveryTick) simulation.Load(frame, simulation.Save(frame));
+  while (const auto inputs = source.InputsOf(device->frame.Number() + 1)) {
+    device->simulation.Advance(device->frame, *inputs);
+    Expect(battle.checksums, device->frame, way);
+    if (!restoresEveryTick) continue;
+    const auto saved = device->simulation.Save(device->frame);
+    device = std::make_unique<Device>(battle);
+    device->simulation.Load(device->frame, saved);
   }
 }
 

@@ -10,69 +10,77 @@
 namespace game::simulation {
 namespace {
 
+using Bytes = std::vector<std::uint8_t>;
+
+// In a battle of three, which the first player joins last.
 class Device {
  public:
-  Device(const std::shared_ptr<const BattleRules>& rules, const BattleStart& start) : _simulation(rules, start) {
-    std::vector<Input> players;
-    for (int i = 0; i < 3; ++i)
-      players.push_back(test::PlayerDataOf(i, test::MakePlayer(static_cast<std::uint8_t>(i % 2 + 1))));
-    _simulation.Advance(_begun, players);
+  Device(const std::shared_ptr<const BattleRules>& rules, const Bytes& setup) : _simulation(rules, {3, setup}) {
+    const Input others[] = {test::PlayerDataOf(1, test::MakePlayer(2)), test::PlayerDataOf(2, test::MakePlayer(1))};
+    _simulation.Advance(_waiting, others);
+    ChecksumAfter(test::PlayerDataOf(0, test::MakePlayer(1)));
+    _begun.CopyFrom(_frame);
   }
   std::uint64_t ChecksumAfter(const Input& input) {
-    _frame.CopyFrom(_begun);
+    _frame.CopyFrom(input.kind == InputKind::PlayerData ? _waiting : _begun);
     _simulation.Advance(_frame, {&input, 1});
-    _simulation.Advance(_frame);
+    for (int i = 0; i < 4; ++i) _simulation.Advance(_frame);
     return _frame.CalculateChecksum();
   }
   const Frame& Begun() const { return _begun; }
 
  private:
   Simulation _simulation;
+  Frame _waiting{_simulation};
   Frame _begun{_simulation};
   Frame _frame{_simulation};
 };
 
+// Each three bytes say where and into what. What is left over cuts the record.
+Bytes Changed(Bytes record, std::span<const std::uint8_t> changes) {
+  for (; changes.size() >= 3; changes = changes.subspan(3))
+    record[(changes[0] * 256u + changes[1]) % record.size()] = changes[2];
+  if (changes.size() == 2) record.resize((changes[0] * 256u + changes[1]) % (record.size() + 1));
+  return record;
+}
+
 class Fuzzer {
  public:
-  // Takes a record as players send it, chosen by the first two bytes, and changes it: each three bytes say where and
-  // into what. What is left over cuts it.
-  void Send(std::span<const std::uint8_t> changes) {
-    if (changes.size() < 2) return;
-    const auto kind = changes[0] % 4;
-    auto bytes = kind == 0 ? _start.setup : kind == 1 ? ToBytes(test::MakePlayer(1)) : CommandBytes(changes[1]);
-    changes = changes.subspan(2);
-    for (; changes.size() >= 3 && !bytes.empty(); changes = changes.subspan(3))
-      bytes[(changes[0] * 256u + changes[1]) % bytes.size()] = changes[2];
-    if (!changes.empty()) bytes.resize(changes[0] % (bytes.size() + 1));
+  // The first two bytes choose a record as players send it, the others change it.
+  void Send(std::span<const std::uint8_t> bytes) {
+    if (bytes.size() < 2) return;
+    const auto choice = bytes[0] % 64;
+    const auto changes = bytes.subspan(2);
+    if (choice == 0) return Start(Changed(_setup, changes));
 
-    if (kind == 0) return ReadSetup(bytes);
+    Random random(bytes[1]);
+    const bool isCommand = choice <= 41;
+    const auto record = isCommand ? test::RandomCommand(_rules->commands, choice, _first.Begun(), random)
+                                  : ToBytes(test::MakePlayer(1));
     const Input input{.player = PlayerRef(0),
-                      .kind = kind == 1 ? InputKind::PlayerData : InputKind::Command,
-                      .bytes = std::move(bytes)};
+                      .kind = isCommand ? InputKind::Command : InputKind::PlayerData,
+                      .bytes = Changed(record, changes)};
     if (_first.ChecksumAfter(input) != _second.ChecksumAfter(input)) std::abort();
   }
 
  private:
-  static BattleStart Start() {
+  static Bytes Setup() {
     auto config = test::MakeConfig();
     config.isNewTutorial = true;
-    return {3, ToBytes(config)};
+    return ToBytes(config);
   }
-  std::vector<std::uint8_t> CommandBytes(std::uint8_t choice) const {
-    Random random(choice);
-    return test::RandomCommand(_rules->commands, _first.Begun(), random);
-  }
-  void ReadSetup(const std::vector<std::uint8_t>& bytes) const {
+  void Start(const Bytes& setup) const {
     try {
-      _rules->ReadSetup(bytes);
-    } catch (const FormatException&) {  // refused
+      Device device(_rules, setup);
+      device.ChecksumAfter({.player = PlayerRef(0), .bytes = _rules->commands.Write(SurrenderCommand())});  // to a bot
+    } catch (const FormatException&) {                                                                      // refused
     }
   }
 
   const std::shared_ptr<const BattleRules> _rules = std::make_shared<BattleRules>(test::LoadAssets());
-  const BattleStart _start = Start();
-  Device _first{_rules, _start};
-  Device _second{_rules, _start};
+  const Bytes _setup = Setup();
+  Device _first{_rules, _setup};
+  Device _second{_rules, _setup};
 };
 
 }  // namespace

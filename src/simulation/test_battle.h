@@ -8,13 +8,18 @@
 
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/bit_stream.h"
+#include "platform/lockstep/fields.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/flow/battle_rules.h"
+#include "simulation/flow/players.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/scenario/commands.h"
 #include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
+#include "simulation/squads/recruiter.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/unit.h"
 
 namespace game::simulation::test {
 
@@ -54,6 +59,7 @@ inline std::shared_ptr<AssetDatabase> LoadAssets() {
           "tutorialProtectedTreshold": 10, "thresholdsByTeams": [{"teamIndex": 2, "threshold": 5}]})"},
       {"Tiers", R"({"type": "TierData", "data": [{"supplyPerSecond": 2, "teamPoints": 20}]})"},
       {"Settings", R"({"type": "SimulationConfig"})"},
+      {"Harmless", R"({"type": "BlockedWeaponsToDamagePropsData", "blockedWeapons": ["Weapons/Pistol"]})"},
       {"Formations", R"({"type": "FormationData", "groupSize": 30, "formations": [
           {"type": "HorizontalLine", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 4},
           {"type": "Triangle", "maxDistanceBetweenSquads": 10, "minDistanceBetweenSquads": 6},
@@ -126,6 +132,7 @@ inline RuntimeConfig MakeConfig(std::int32_t seed = 1) {
   config.skillsContainer = {AssetIdOf("Skills")};
   config.formationDataRef = {AssetIdOf("Formations")};
   config.botPrototypeRef = {AssetIdOf("Bots/Bot")};
+  config.blockedWeaponsData = {AssetIdOf("Harmless")};
   config.activateBotCooldown = 2;
   config.mapSize = 128;
   config.mapGroundLevel = 1;
@@ -163,108 +170,91 @@ inline Input PlayerDataOf(std::int32_t player, const RuntimePlayer& data) {
   return {.player = PlayerRef(player), .kind = InputKind::PlayerData, .actor = 10 + player, .bytes = ToBytes(data)};
 }
 
-// One of the commands that battles take, with entities that exist or don't.
-inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, const Frame& frame, Random& random) {
-  const auto entities = frame.Entities();
-  const auto entity =
-      entities.empty() ? EntityRef()
-                       : entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))];
-  const auto number = random.Next(0, 100);
-  switch (random.Next(0, 14)) {
-    case 0: {
-      ActivateUnitSpawnPointCommand command;
-      command.Tag = "guards";
-      return types.Write(command);
-    }
-    case 1: {
-      ActivateDetectionPropsSpawnPointCommand command;
-      command.Tag = "tower";
-      return types.Write(command);
-    }
-    case 2: {
-      AddTagToSquadCommand command;
-      command.Tag = number % 2 ? "guards" : "tower";
-      command.SquadRef = entity;
-      return types.Write(command);
-    }
-    case 3: {
-      MoveSquadWithTagCommand command;
-      command.Tag = "guards";
-      command.Target = {number, 0, number};
-      return types.Write(command);
-    }
-    case 4: {
-      SetInvulnerabilityThresholdCommand command;
-      command.Entities = {entity, {number, number}};
-      command.HpRatio = FP(number) / 100;
-      return types.Write(command);
-    }
-    case 5: {
-      TutorialAddResourceCommand command;
-      command.resourceType = number % 5;
-      command.amount = number - 50;
-      return types.Write(command);
-    }
-    case 6: {
-      SetScoresCommand command;
-      command.TeamIndex = static_cast<std::uint8_t>(number % 4);
-      command.Scores = number + 1;
-      return types.Write(command);
-    }
-    case 7: {
-      DestroyDetectionPropsCommand command;
-      command.Tag = "tower";
-      return types.Write(command);
-    }
-    case 8: {
-      MoveCommand command;
-      for (int i = 0; i < number % 9; ++i)
-        command.selected.push_back(
-            entities[static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(entities.size())))]);
-      command.target = {number - 50, 0, number % 7 * 20 - 60};
-      command.attackAllowed = number % 2;
-      return types.Write(command);
-    }
-    case 9: {
-      RetreatCommand command;
-      command.selected = entities;
-      return types.Write(command);
-    }
-    case 10: {
-      RecruitSquadCommand command;
-      command.creatorRef = entity;
-      command.squadHash = IdHash("rifles");
-      return types.Write(command);
-    }
-    case 11: {
-      ActivateSkillCommand command;
-      command.skillHashCode = IdHash("barrage");
-      command.skillInput = {.position = {number, 0, number - 50}, .targetRef = entity};
-      return types.Write(command);
-    }
-    case 12: {
-      ActivateSquadSkillCommand command;
-      command.entityRef = entity;
-      return types.Write(command);
-    }
-    default: {
-      std::vector<std::uint8_t> bytes(static_cast<std::size_t>(number));
-      for (auto& byte : bytes) byte = static_cast<std::uint8_t>(random.Next(0, 256));
-      if (number > 2) bytes[0] = static_cast<std::uint8_t>(number % 42), bytes[1] = 0;
-      return bytes;
-    }
-  }
+// The shortest record of zeros that is a command of this number; none where no command has it.
+inline std::unique_ptr<Command> EmptyCommand(const CommandTypes& types, std::int32_t number) {
+  for (std::vector<std::uint8_t> bytes{static_cast<std::uint8_t>(number), 0}; bytes.size() < 100; bytes.push_back(0))
+    if (auto command = types.Read(bytes)) return command;
+  return nullptr;
 }
 
-// What four players send for the next tick.
-inline std::vector<Input> RandomInputs(const CommandTypes& types, const Frame& frame, Random& random) {
+// Fills the fields of any command: mostly with what means something in the battle, now and then with the impossible.
+class Guesser {
+ public:
+  Guesser(const Frame& frame, Random& random) : _frame(frame), _random(random) {}
+
+  void Fill(const FieldType& type, void* value) {
+    const bool isWild = _random.Next(0, 30) == 0;
+    if (auto* const entity = As<EntityRef>(type, value)) {
+      *entity = isWild ? OneOf<EntityRef>({{}, {-1, 1}, {INT32_MAX, 1}, {3, -1}}) : Entity();
+    } else if (auto* const entities = As<std::vector<EntityRef>>(type, value)) {
+      entities->resize(static_cast<std::size_t>(_random.Next(0, 12)));
+      for (auto& one : *entities) Fill(FieldTypeOf<EntityRef>(), &one);
+    } else if (auto* const amount = As<FP>(type, value)) {
+      *amount = isWild ? OneOf<FP>({FP::kMin, FP::kMax, FP::kUsableMax, 0}) : _random.Next(FP(-60), FP(60));
+    } else if (auto* const number = As<std::int32_t>(type, value)) {
+      *number = isWild ? OneOf({INT32_MIN, INT32_MAX, -1})
+                       : OneOf({0, 3, IdHash("rifles"), IdHash("barrage"), IdHash("bunker")});
+    } else if (auto* const text = As<std::string>(type, value)) {
+      *text = isWild ? OneOf({"", "a tag that is too long", "\xF0"}) : OneOf({"guards", "tower"});
+    } else if (auto* const byte = As<std::uint8_t>(type, value)) {
+      *byte = OneOf<std::uint8_t>({0, 1, 2, 255});
+    } else if (auto* const flag = As<bool>(type, value)) {
+      *flag = OneOf({false, true});
+    } else {
+      lockstep::detail::ForEachPart(type, value, [this](const FieldType& part, void* field) { Fill(part, field); });
+    }
+  }
+
+ private:
+  template <class T>
+  static T* As(const FieldType& type, void* value) {
+    return &type == &FieldTypeOf<T>() ? static_cast<T*>(value) : nullptr;
+  }
+  template <class T>
+  T OneOf(std::initializer_list<T> all) {
+    return all.begin()[_random.Next(0, static_cast<std::int32_t>(all.size()))];
+  }
+  template <class Kind>
+  EntityRef AnyWith() {
+    EntityRef chosen;
+    std::int32_t count = 0;
+    for (const auto [entity, component] : _frame.Filter<Kind>())
+      if (_random.Next(0, ++count) == 0) chosen = entity;
+    return chosen;
+  }
+  EntityRef Entity() {
+    const auto choose =
+        OneOf<EntityRef (Guesser::*)()>({&Guesser::AnyWith<Squad>, &Guesser::AnyWith<Squad>, &Guesser::AnyWith<Unit>,
+                                         &Guesser::AnyWith<Recruiter>, &Guesser::AnyWith<PlayerComponent>});
+    return (this->*choose)();
+  }
+
+  const Frame& _frame;
+  Random& _random;
+};
+
+// For a number that no command has, only the number.
+inline std::vector<std::uint8_t> RandomCommand(const CommandTypes& types, std::int32_t number, const Frame& frame,
+                                               Random& random) {
+  const auto command = EmptyCommand(types, number);
+  if (!command) return {static_cast<std::uint8_t>(number), 0};
+  Guesser(frame, random).Fill(FieldTypeOf<Command>(), command.get());
+  return types.Write(*command);
+}
+
+// What four players send for the next tick. Nobody ends the battle before the given one.
+inline std::vector<Input> RandomInputs(const CommandTypes& types, const Frame& frame, std::int32_t earliestEnd,
+                                       Random& random) {
+  constexpr std::int32_t kSurrender = 14;
+  constexpr std::int32_t kSetScores = 30;
   std::vector<Input> inputs;
   for (std::int32_t i = 0; i < 4; ++i) {
     const PlayerRef player(i);
     if (frame.Number() == 3 + i * 5)
       inputs.push_back(PlayerDataOf(i, MakePlayer(static_cast<std::uint8_t>(i % 2 + 1))));
-    if (random.Next(0, 4) == 0)
-      inputs.push_back({.player = player, .kind = InputKind::Command, .bytes = RandomCommand(types, frame, random)});
+    const auto number = random.Next(0, 42);
+    if (frame.Number() >= earliestEnd || (number != kSurrender && number != kSetScores))
+      inputs.push_back({.player = player, .bytes = RandomCommand(types, number, frame, random)});
     if (random.Next(0, 50) == 0)
       inputs.push_back(
           {.player = player, .kind = frame.IsConnected(player) ? InputKind::Disconnected : InputKind::Connected});

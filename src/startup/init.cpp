@@ -13,6 +13,7 @@
 #include "startup/scenes/map_visuals.h"
 #include "startup/scenes/scene_names.h"
 #include "startup/stand_ins.h"
+#include "ui/items/item_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
 
@@ -33,6 +34,7 @@ void RegisterClientClasses() {
   PoolingInstaller::RegisterComponents();
   RegisterWidgetClasses();
   RegisterWindowClasses();
+  RegisterItemClasses();
   RegisterSceneObjects();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener, EmptyScreen,
                              ReconnectMetaWidget>();

@@ -33,6 +33,7 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screens.h"
 #include "ui/states/background.h"
+#include "ui/visual/visual_config.h"
 #include "ui/widgets/shader_time.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
@@ -62,6 +63,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterWindows(builder);
   RegisterPopups(builder);
   RegisterScreenParts(builder);
+  RegisterVisuals(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
@@ -88,7 +90,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterAssetLoadTracking(builder);
   RegisterDazUdaeTracker(builder);
   builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterDeviceInfo(builder);
+  RegisterDeviceInfoRegistration(builder);
   RegisterTimeService(builder);
   RegisterDataStorage(builder);
   RegisterCachedConfig(builder);

@@ -33,6 +33,7 @@
 #include "startup/scenes/remote_assets_shadow_loader.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
+#include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
 
@@ -182,7 +183,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"asset pack"},
         {"volumes"},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
-      {LoadVisualConfigs, {{"visual configuration"}, {"tooltips"}}},
+      {LoadVisualConfigs,
+       {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>}, {"tooltips"}}},
       {AfterLoadVisualConfigs, {{"needs"}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},

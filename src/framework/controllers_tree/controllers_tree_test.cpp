@@ -73,6 +73,7 @@ std::string ErrorOf(const Task<>& task) {
 class ControllersTreeTest : public ::testing::Test {
  protected:
   ControllersTreeTest() { s_calls.clear(); }
+  ~ControllersTreeTest() override { FrameLoop::Shutdown(); }
 
   static auto Root(Plan plan = {}) {
     return ControllersTreeBootstrap::Create<int, int>(New<Probe>("root", std::move(plan)));
@@ -104,42 +105,85 @@ Task<> Call(TypedRunner<int, int> runner, char phase) {
   }
 }
 
-// Every phase at every status: what isn't allowed is refused and changes nothing.
-TEST_F(ControllersTreeTest, RefusesPhasesOutOfOrder) {
+// Walks the runner through its phases until it has the status.
+void BringTo(const TypedRunner<int, int>& runner, ControllerStatus status) {
+  for (const char phase : std::string("ISETD")) {
+    if (runner->Status() == status) return;
+    const auto call = Call(runner, phase);
+    if (runner->Status() != status) Frames(1);
+    call.Error();
+  }
+}
+
+// Every phase at every status: what isn't allowed is refused and changes nothing. Cleaning up goes as far as it can.
+TEST_F(ControllersTreeTest, EachStatusAllowsItsPhases) {
   const struct {
     ControllerStatus status;
     std::string allowed;
+    ControllerStatus cleanedUp;
     std::string failsAt;
-  } cases[] = {{Created, "I"},
-               {FailedAtInitialize, "", "initialize"},
-               {Initialized, "SD"},
-               {Executing, ""},
-               {FailedAtStart, "D", "start"},
-               {Started, "ETD"},
-               {Executed, "TD"},
-               {FailedAtExecution, "TD", "execute"},
-               {Stopped, "D"},
-               {Disposed, ""},
-               {FailedAtStop, "D", "stop"}};
-  for (const auto& [status, allowed, failsAt] : cases) {
-    for (const char phase : std::string("ISETD")) {
-      const TaskCompletionSource<> open;
+  } cases[] = {{Created, "I", Created},
+               {FailedAtInitialize, "", FailedAtInitialize, "initialize"},
+               {Initialized, "SD", Disposed},
+               {FailedAtStart, "D", Disposed, "start"},
+               {Started, "ETD", Disposed},
+               {Executing, "", Executing},
+               {FailedAtExecution, "TD", Disposed, "execute"},
+               {Executed, "TD", Disposed},
+               {Stopping, "", Stopped},
+               {FailedAtStop, "D", Disposed, "stop"},
+               {Stopped, "D", Disposed},
+               {Disposed, "", Disposed}};
+  for (const auto& [status, allowed, cleanedUp, failsAt] : cases) {
+    SCOPED_TRACE(ToString(status));
+    const TaskCompletionSource<> open;
+    const auto make = [&] {
       const auto runner = Root({failsAt, status == Executing ? open.Task() : CompletedTask()});
-      for (const char earlier : std::string("ISETD")) {
-        if (runner->Status() == status) break;
-        const auto call = Call(runner, earlier);
-        Frames(1);
-        ErrorOf(call);
-      }
-      ASSERT_EQ(runner->Status(), status);
-
+      BringTo(runner, status);
+      EXPECT_EQ(runner->Status(), status);
+      return runner;
+    };
+    const auto isRefused = [](const Task<>& call) { return ErrorOf(call).find("violation") != std::string::npos; };
+    for (const char phase : std::string("ISETD")) {
+      const auto runner = make();
       const auto attempt = Call(runner, phase);
+      EXPECT_EQ(isRefused(attempt), allowed.find(phase) == std::string::npos) << phase;
+      if (isRefused(attempt)) EXPECT_EQ(runner->Status(), status);
       Frames(1);
-      const bool isRefused = ErrorOf(attempt).find("lifecycle violation") != std::string::npos;
-      EXPECT_EQ(isRefused, allowed.find(phase) == std::string::npos) << ToString(status) << " " << phase;
-      if (isRefused) EXPECT_EQ(runner->Status(), status);
+      attempt.Error();
     }
+    const auto runner = make();
+    const auto cleaning = TryRunThroughLifecycleToDispose(runner, {});
+    Frames(1);
+    EXPECT_EQ(runner->Status(), cleanedUp);
+    EXPECT_EQ(isRefused(cleaning), status == Executing || status == Stopping);
   }
+}
+
+TEST_F(ControllersTreeTest, AChildThatStillExecutesFailsItsParentsStop) {
+  const auto root = Root();
+  const TaskCompletionSource<> open;
+  const auto busy = Child(root, "busy", {.executes = open.Task()});
+  const auto done = Child(root, "done");
+  for (const auto& runner : {root, busy, done}) game::Run(runner, 1, {}).Forget();
+  const auto stopped = root->Stop({});
+  Frames(2);
+  EXPECT_EQ(MessageOf(BaseException(stopped.Error())),
+            "Probe lifecycle violation. You should be at one of the next statuses Started, FailedAtExecution, "
+            "Executed. Current is Executing");
+  EXPECT_THAT((std::vector{root->Status(), busy->Status(), done->Status()}),
+              ElementsAre(FailedAtStop, Executing, Stopped));
+  EXPECT_THROW(root->AwaitControllerStatus(Executed, {}).Forget(), NotSupportedException);
+}
+
+TEST_F(ControllersTreeTest, AFactoryThatGivesNothingMakesNoChild) {
+  const auto children = Root()->GetControllerChildren();
+  const auto name = Type::Of<Probe>().FullName();
+  const std::pair<std::function<std::shared_ptr<Probe>()>, std::string> cases[] = {
+      {nullptr, "Factory of " + name + " is null"}, {[] { return nullptr; }, name + " factory invoking returned null"}};
+  for (const auto& [factory, message] : cases)
+    EXPECT_THAT([&] { children->Create<Probe>(factory); }, ::testing::ThrowsMessage<ControllerException>(message));
+  EXPECT_TRUE(children->GetChildrenRunners().empty());
 }
 
 TEST_F(ControllersTreeTest, TakesItsChildrenAlongAndGathersFailures) {
@@ -166,11 +210,27 @@ TEST_F(ControllersTreeTest, TakesItsChildrenAlongAndGathersFailures) {
   EXPECT_LT(error.find("during state Stopping"), error.find("root failed"));
 }
 
-TEST_F(ControllersTreeTest, ResourcesAttachedDuringTheReleaseAreReleasedToo) {
-  const auto resources = New<ControllerResources>();
-  resources->Attach([&] { resources->Attach([] { s_calls.push_back("late"); }); });
-  resources->Dispose();
-  EXPECT_THAT(s_calls, ElementsAre("late"));
+TEST_F(ControllersTreeTest, ResourcesAreReleasedWhateverHappens) {
+  auto resources = New<ControllerResources>();
+  const auto note = [](std::string name) { return New<ActionDisposable>([name] { s_calls.push_back(name); }); };
+  const auto removed = note("removed");
+  resources->Attach([&] { resources->Attach(note("attached meanwhile")); });
+  resources->Attach([] { throw InvalidOperationException("failed"); });
+  resources->Attach(removed);
+  resources->Attach(note("last"));
+  EXPECT_TRUE(resources->Remove(removed));
+  EXPECT_FALSE(resources->Remove(note("never held")));
+  EXPECT_THROW(resources->Dispose(), AggregateException);
+  EXPECT_THAT(std::exchange(s_calls, {}), ElementsAre("removed", "last", "attached meanwhile"));
+
+  resources->Attach(note("kept"));  // a release that failed leaves them open
+  EXPECT_EQ(resources->Count(), 1u);
+  resources->Clear();
+  resources->Attach(note("too late"));
+  resources = New<ControllerResources>();
+  resources->Attach(note("forgotten"));
+  resources = nullptr;
+  EXPECT_THAT(s_calls, ElementsAre("kept", "too late", "forgotten"));
 }
 
 // A parent that waits for a child which another party is stopping goes on also when that fails.

@@ -30,7 +30,9 @@ class CompositeDisposable : public Implements<IDisposable> {
   // Disposes the item and says whether it was held.
   bool Remove(const std::shared_ptr<IDisposable>& item);
   bool Contains(const std::shared_ptr<IDisposable>& item) const;
-  const std::vector<std::shared_ptr<IDisposable>>& Items() const { return _disposables; }
+  std::size_t Count() const { return _disposables.size(); }
+  auto begin() const { return _disposables.begin(); }
+  auto end() const { return _disposables.end(); }
 
   // Raises the failures of all items together; the collection is then empty but not disposed.
   void Dispose() override;

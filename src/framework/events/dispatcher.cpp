@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/format.h"
+#include "platform/logging/console.h"
 
 namespace game::detail {
 namespace {
@@ -13,8 +14,11 @@ const LoggerOf<Dispatcher<IDispatchableEvent>> s_log;
 }  // namespace
 
 void EventBus::RegisterEvent(const IDispatchableEvent& prototype) {
-  if (_meta.contains(typeid(prototype)))
-    throw DuplicateKeyException(Format("Duplicate key registration for {0}", FullClassNameOf(prototype)));
+  if (_meta.contains(typeid(prototype))) {
+    const auto message = Format("Duplicate key registration for {0}", FullClassNameOf(prototype));
+    Console::Warning(message);
+    throw DuplicateKeyException(message);
+  }
   _meta[typeid(prototype)].name = ClassNameOf(prototype);
 }
 
@@ -47,6 +51,7 @@ void EventBus::Remove(Dispatchable& dispatchable, const Object* listener) {
 
 void* EventBus::Take(const std::type_info& type, PooledEvent (*make)()) {
   auto& [name, entries, calls, ready, busy] = Find(type);
+  const std::lock_guard lock(_poolMutex);
   if (ready.empty()) ready.push_back(make());
   busy.push_back(std::move(ready.back()));
   ready.pop_back();
@@ -54,6 +59,7 @@ void* EventBus::Take(const std::type_info& type, PooledEvent (*make)()) {
 }
 
 void EventBus::Free(Dispatchable& dispatchable, const void* event) {
+  const std::lock_guard lock(_poolMutex);
   auto& busy = dispatchable.busy;
   const auto found = std::ranges::find_if(busy, [&](const PooledEvent& other) { return other.address.get() == event; });
   if (found == busy.end()) return;

@@ -8,6 +8,7 @@
 #include <functional>
 #include <list>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <type_traits>
 #include <typeindex>
@@ -65,15 +66,16 @@ class EventBus : public Object {
   Dispatchable& Find(const std::type_info& type);
   static void Call(Dispatchable& dispatchable, void* event, std::vector<Task<>>& running);
   static void Remove(Dispatchable& dispatchable, const Object* listener);
-  static void Free(Dispatchable& dispatchable, const void* event);
+  void Free(Dispatchable& dispatchable, const void* event);
 
   std::unordered_map<std::type_index, Dispatchable> _meta;
-  std::vector<Task<>> _spareList;  // for the next event with tasks, so that it allocates nothing
+  std::recursive_mutex _poolMutex;  // guards the events, ready and busy; one that is reset may take another
+  std::vector<Task<>> _spareList;   // for the next event with tasks, so that it allocates nothing
 };
 
 }  // namespace detail
 
-// The bus of the events that derive from V. Main thread only.
+// The bus of the events that derive from V. Main thread only, except Get.
 template <class V>
 class Dispatcher final : public detail::EventBus {
  public:

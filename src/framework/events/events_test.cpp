@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <future>
+#include <set>
+
 #include "framework/events/dispatcher.h"
 #include "framework/events/reactive_property.h"
 #include "platform/core/container.h"
@@ -145,6 +148,19 @@ TEST_F(EventBusTest, RefusesUnknownAndDoubleEvents) {
                DuplicateKeyException);
 }
 
+// Those that a bus hands out to other threads are all different ones.
+TEST_F(EventBusTest, EventsCanBeTakenOnAnyThread) {
+  const auto take = [this] {
+    std::set<Bought*> taken;
+    for (int i = 0; i < 10'000; ++i) taken.insert(&_bus->Get<Bought>());
+    return taken;
+  };
+  auto elsewhere = std::async(std::launch::async, take);
+  auto all = take();
+  all.merge(elsewhere.get());
+  EXPECT_EQ(all.size(), 20'000u);
+}
+
 TEST(ReactivePropertyTest, TellsThoseWhoStillListen) {
   std::vector<std::string> calls;
   ReactiveProperty<int> level(1);
@@ -160,12 +176,15 @@ TEST(ReactivePropertyTest, TellsThoseWhoStillListen) {
   level.SetValueWithoutNotify(2);
   EXPECT_THAT(calls, IsEmpty());
   level.SetValue(2);
-  EXPECT_THAT(calls, ElementsAre("a2", "b2", "A2"));
+  EXPECT_THAT(std::exchange(calls, {}), ElementsAre("a2", "A2", "b2"));
+  const auto c = New<Screen>("c");
+  level.Subscribe(c.get(), [&](int value) { calls.push_back("c" + std::to_string(value)); });
   a = nullptr;
-  level.SetValue(3);
-  level.UnsubscribeListener(b.get());
+  level.SetValue(2);
+  EXPECT_THAT(std::exchange(calls, {}), ElementsAre("b2"));
+  level.Subscribe(b.get(), nullptr)->Dispose();  // and the others of this listener with it
   level.SetValue(4);
-  EXPECT_THAT(calls, ElementsAre("a2", "b2", "A2", "b3"));
+  EXPECT_THAT(calls, ElementsAre("c4"));
   EXPECT_EQ(level.Value(), 4);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -11,11 +12,11 @@ namespace game {
 
 namespace detail {
 
-class ValueListeners {
+class ValueListeners final : public Object {
  public:
   using Action = std::function<void(const void* value)>;
 
-  void Add(const Object* listener, Action action) { _all.push_back({Listener(listener), std::move(action)}); }
+  std::shared_ptr<IDisposable> Add(const Object* listener, Action action);
   void Remove(const Object* listener);
   void Notify(const void* value);
 
@@ -24,7 +25,11 @@ class ValueListeners {
     Listener listener;
     Action action;
   };
-  std::vector<Entry> _all;
+  using Entries = std::vector<Entry>;
+
+  Entries& Change();
+
+  std::shared_ptr<Entries> _entries = std::make_shared<Entries>();  // those of one listener stand together
 };
 
 }  // namespace detail
@@ -38,23 +43,26 @@ class ReactiveProperty {
 
   const T& Value() const { return _value; }
 
-  // Calls everyone, also when the value stays what it was. An action that fails is logged and ends the round.
+  // Calls everyone who listens now, listener by listener, also when the value stays what it was. An action that fails
+  // is logged and ends the round.
   void SetValue(T value) {
-    _value = std::move(value);
-    _listeners.Notify(&_value);
+    _value = value;
+    _listeners->Notify(&value);
   }
   void SetValueWithoutNotify(T value) { _value = std::move(value); }
 
-  // Calls the action from the next SetValue on, until the listener ends or unsubscribes.
-  void Subscribe(const Object* listener, std::function<void(const T&)> action) {
-    _listeners.Add(listener,
-                   [action = std::move(action)](const void* value) { action(*static_cast<const T*>(value)); });
+  // Calls the action from the next SetValue on, until the listener ends or unsubscribes. Disposing the result
+  // unsubscribes the listener, with all its actions; dropping it changes nothing.
+  std::shared_ptr<IDisposable> Subscribe(const Object* listener, std::function<void(const T&)> action) {
+    return _listeners->Add(listener, [action = std::move(action)](const void* value) {
+      if (action) action(*static_cast<const T*>(value));
+    });
   }
-  void UnsubscribeListener(const Object* listener) { _listeners.Remove(listener); }
+  void UnsubscribeListener(const Object* listener) { _listeners->Remove(listener); }
 
  private:
   T _value;
-  detail::ValueListeners _listeners;
+  const std::shared_ptr<detail::ValueListeners> _listeners = New<detail::ValueListeners>();
 };
 
 }  // namespace game

@@ -2,6 +2,8 @@
 
 #include <optional>
 
+#include "platform/core/call_safely.h"
+
 namespace game {
 namespace {
 
@@ -20,8 +22,10 @@ void BattleServices::Initialize() {
 
 void BattleServices::DeInitialise() {
   if (!s_battle) return;
-  s_battle->cancellation.Cancel();
-  s_battle->services->UnregisterAll();
+  const auto services = s_battle->services;
+  // Those who hear of the end still find the services, and none of them can keep the battle from ending.
+  CallSafely([] { s_battle->cancellation.Cancel(); });
+  services->UnregisterAll();
   s_battle.reset();
 }
 

@@ -20,12 +20,9 @@ namespace game {
 class TestLog final : public Implements<ILogManager, ILogger, IConsoleHandler> {
  public:
   static TestLog& Install() {
-    static const auto log = [] {
-      auto made = New<TestLog>();
-      LogManager::SetImplementation(made);
-      Console::SetHandler(made);
-      return made;
-    }();
+    static const auto log = New<TestLog>();
+    LogManager::SetImplementation(log);
+    Console::SetHandler(log);
     return *log;
   }
 

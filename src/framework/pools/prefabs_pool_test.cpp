@@ -7,6 +7,8 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/ui_classes.h"
 
 namespace game {
 namespace {
@@ -65,16 +67,41 @@ TEST_F(PrefabsPoolTest, LivesAsLongAsItsReferences) {
 }
 
 TEST_F(PrefabsPoolTest, ATemplateBringsItsOwnStrategy) {
-  const auto prefab = LoadTemplate("Row", R"({"Row": {}, "KeepParentStrategy": {}})");
-  const auto rows = GetPoolReference(*pool, prefab);
-  const auto one = rows->Get(list);
-  rows->Return(one);
-  EXPECT_EQ(one->GetTransform()->Parent(), list);
-  EXPECT_FALSE(one->GetGameObject()->IsActive());
+  const struct {
+    std::string strategy;
+    bool isActiveInUse, isActiveWhenIdle, staysUnderItsParent;
+  } cases[] = {{"KeepParentStrategy", true, false, true},
+               {"DisableOnStartStrategy", false, false, false},
+               {"DisableCanvasOnCreationPoolStrategy", true, true, false}};
+  RegisterUIClasses();
   const auto other = GameObject::Create("Other")->GetTransform();
-  EXPECT_EQ(rows->Get(other), one);
-  EXPECT_EQ(one->GetTransform()->Parent(), other);
-  EXPECT_TRUE(one->GetGameObject()->IsActive());
+  for (const auto& [strategy, isActiveInUse, isActiveWhenIdle, staysUnderItsParent] : cases) {
+    SCOPED_TRACE(strategy);
+    const auto prefab = LoadTemplate("Row", R"({"Canvas": {}, "Row": {}, ")" + strategy + R"(": {}})");
+    const auto rows = GetPoolReference(*pool, prefab);
+    const auto one = rows->Get(list);
+    EXPECT_EQ(one->GetComponent<Canvas>()->IsEnabled(), !strategy.starts_with("DisableCanvas"));
+    rows->Return(one);
+    EXPECT_EQ(one->GetTransform()->Parent(), staysUnderItsParent ? list : pool->Root());
+    EXPECT_EQ(one->GetGameObject()->IsActive(), isActiveWhenIdle);
+    EXPECT_EQ(rows->Get(other), one);
+    EXPECT_EQ(one->GetTransform()->Parent(), other);
+    EXPECT_EQ(one->GetGameObject()->IsActive(), isActiveInUse);
+    rows->Dispose();
+  }
+}
+
+TEST_F(PrefabsPoolTest, WhatWasDestroyedElsewhereIsReplaced) {
+  const auto rows = pool->GetPoolReference(row);
+  const auto idle = rows->Get(list);
+  const auto inUse = rows->Get(list);
+  rows->Return(idle);
+  for (const auto& one : {idle, inUse}) Destroy(one->GetGameObject());
+  FrameLoop::RunFrame({});
+  rows->Return(inUse);  // logged
+  EXPECT_EQ(pool->FreeElementsInPool(), 1);
+  EXPECT_EQ(rows->Get(list)->GetTransform()->Parent(), list);
+  EXPECT_EQ(pool->Size(), 2);
 }
 
 }  // namespace

@@ -1,11 +1,11 @@
 #include "framework/runners/controller_runner_decorators.h"
 
 #include <functional>
-#include <typeinfo>
 #include <utility>
 
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/logging/log_manager.h"
+#include "platform/core/exact_error.h"
 #include "platform/tasks/combine.h"
 
 namespace game {
@@ -15,10 +15,7 @@ namespace {
 bool IsReportedByChild(const std::exception_ptr& error) {
   std::exception_ptr inner;
   VisitError<Exception>(error, [&](const Exception& e) { inner = e.Inner(); });
-  bool isExact = false;
-  VisitError<ControllerException>(
-      inner, [&](const ControllerException& e) { isExact = typeid(e) == typeid(ControllerException); });
-  return isExact;
+  return IsExactly<ControllerException>(inner);
 }
 
 // Starts the phase of each sub-controller and waits for all. Their own runners report what fails.
@@ -120,8 +117,6 @@ Task<> ExtensionPointsControllerRunner::Start(std::any payload, CancellationToke
 }
 
 Task<std::any> ExtensionPointsControllerRunner::Execute(CancellationToken token) {
-  if (_subControllerRunners.empty()) co_return co_await ControllerRunnerDecorator::Execute(token);
-
   CancellationTokenSource race(token);
   auto all = StartAll(_subControllerRunners, [&](const auto& runner) { return runner->Execute(race.Token()); });
   all.push_back(ControllerRunnerDecorator::Execute(race.Token()));

@@ -78,7 +78,8 @@ class OnDemandControllerRunner final : public ControllerRunnerDecorator {
 
 // Runs every registered ISubController of the controller beside it, a little ahead in each phase. While they execute,
 // the first to give something other than the default result decides the result, and the others are cancelled. Failures
-// of sub-controllers don't reach the controller.
+// of sub-controllers don't reach the controller. With or without them, the token of an execution is cancelled when it
+// has ended, and with it whatever the controller has left running.
 class ExtensionPointsControllerRunner final : public ControllerRunnerDecorator {
  public:
   ExtensionPointsControllerRunner(std::shared_ptr<Resolver> objectResolver, RunnerPtr decorator)

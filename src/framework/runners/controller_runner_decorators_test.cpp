@@ -141,6 +141,25 @@ TEST_F(DecoratorsTest, SubControllersRunAheadInEachPhase) {
                                    "main execute", "sub stop", "main stop", "sub dispose", "main dispose"));
 }
 
+TEST_F(DecoratorsTest, WhatAnExecutionLeavesRunningIsCancelled) {
+  class Careless : public Main {
+   public:
+    Careless() : Main("careless", {}) {}
+    Task<int> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+      executeToken = token;
+      co_await NextFrame();
+      co_return 1;
+    }
+    CancellationToken executeToken;
+  };
+  const auto controller = New<Careless>();
+  const auto run = game::Run(Runner(controller), 1, {});
+  EXPECT_FALSE(controller->executeToken.IsCancelled());
+  Frames(1);
+  EXPECT_EQ(run.Result(), 1);
+  EXPECT_TRUE(controller->executeToken.IsCancelled());
+}
+
 // Whatever the others do, all have ended when the result is there, and the main controller can be stopped.
 TEST_F(DecoratorsTest, TheFirstResultWins) {
   const struct {

@@ -22,4 +22,21 @@ std::string ToBoldWithColor(std::string_view text, const Color& color) {
                 text);
 }
 
+std::vector<std::string>& ToBoldWithColor(std::vector<std::string>& texts, const Color& color) {
+  for (auto& text : texts) text = ToBoldWithColor(text, color);
+  return texts;
+}
+
+std::string StripRichTextTags(std::string_view input) {
+  std::string plain;
+  auto tag = std::string::npos;  // where the open one begins
+  for (const char c : input) {
+    if (c == '<' && tag == std::string::npos) tag = plain.size();
+    plain += c;
+    if (c == '>' && tag != std::string::npos) plain.resize(tag);
+    if (c == '>' || c == '\n') tag = std::string::npos;
+  }
+  return plain;
+}
+
 }  // namespace game

@@ -99,5 +99,19 @@ TEST(RichTextTest, WritesColours) {
   EXPECT_EQ(ToHex({2, 0.5, -1, 0.2f}, true), "ff800033");
 }
 
+TEST(RichTextTest, StripsTags) {
+  std::vector<std::string> bold = {"Win"};
+  const std::pair<std::string, std::string> cases[] = {
+      {ToBoldWithColor(bold, {1, 0, 0}).front(), "Win"},
+      {"", ""},
+      {"1 < 2", "1 < 2"},
+      {"2 > 1<>", "2 > 1"},
+      {"a<<b>>c", "a>c"},
+      {"1 <\n2 > 0<br>", "1 <\n2 > 0"},
+  };
+  EXPECT_EQ(bold.front(), "<b><color=#FF0000>Win</color></b>");
+  for (const auto& [text, plain] : cases) EXPECT_EQ(StripRichTextTags(text), plain);
+}
+
 }  // namespace
 }  // namespace game

@@ -1,7 +1,6 @@
 #include "framework/services/corrected_time.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "platform/core/container.h"
@@ -46,8 +45,8 @@ void TimeService::SynchronizeWithServerResponseTime(std::int64_t serverUtcTime) 
   if (serverUtcTime < 1) return;
   {
     const std::lock_guard lock(_mutex);
-    const auto now = TimeUtils::GetCurrentUtcTimeMilliseconds();
-    const std::chrono::milliseconds difference(std::llrint(static_cast<double>(serverUtcTime) - now));
+    const auto difference =
+        std::chrono::round<std::chrono::milliseconds>(FromEpochMilli(serverUtcTime) - DeviceClock::UtcNow());
     const auto offset = std::chrono::abs(difference) < kOffsetNetworkLagThreshold ? 0ms : difference;
     if (_serverTimeOffsetWasSet && std::chrono::abs(offset - _serverTimeOffset) <= kOffsetChangeThreshold) return;
     _serverTimeOffset = offset;

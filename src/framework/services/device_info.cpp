@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "framework/services/android_device_info.h"
 #include "platform/core/container.h"
 #include "platform/core/enum_names.h"
 #include "platform/device/application.h"
@@ -10,7 +11,7 @@
 
 namespace game {
 
-OsVersion OsVersion::Parse(std::string_view version) {
+OsVersion OsVersionParser::Parse(std::string_view version) {
   const auto nextNumber = [&version] {
     const auto piece = version.substr(0, version.find('.'));
     version.remove_prefix(std::min(version.size(), piece.size() + 1));
@@ -25,6 +26,11 @@ OsVersion OsVersion::Parse(std::string_view version) {
   return result;
 }
 
+OsVersion StandaloneDeviceInfo::GetNumericOsVersion() {
+  if (!_osVersion) _osVersion = OsVersionParser::Parse(GetOsVersion());
+  return *_osVersion;
+}
+
 std::string StandaloneDeviceInfo::GetOsName() { return Device::OperatingSystem(); }
 std::string StandaloneDeviceInfo::GetDeviceModelName() { return Device::Model(); }
 std::string StandaloneDeviceInfo::GetDeviceName() { return Device::Name(); }
@@ -33,8 +39,11 @@ std::int64_t StandaloneDeviceInfo::GetSystemUptime() { return Device::Uptime().c
 std::string StandaloneDeviceInfo::GetClientVersion() { return Application::Version(); }
 std::int64_t StandaloneDeviceInfo::GetSystemMemory() { return std::int64_t{1'000'000} * Device::MemoryInMegabytes(); }
 
-void RegisterDeviceInfo(ContainerBuilder& builder) {
-  builder.Register<StandaloneDeviceInfo>(Lifetime::Singleton).AsImplementedInterfaces();
+void RegisterDeviceInfoRegistration(ContainerBuilder& builder) {
+  if (Application::Platform() == RuntimePlatform::Android)
+    builder.Register<AndroidDeviceInfo>(Lifetime::Singleton).AsImplementedInterfaces();
+  else
+    builder.Register<StandaloneDeviceInfo>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game

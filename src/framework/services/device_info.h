@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -16,7 +17,10 @@ struct OsVersion {
   int Minor = 0;
   int Revision = 0;
   bool operator==(const OsVersion&) const = default;
+};
 
+class OsVersionParser {
+ public:
   // Of a text like "8.1.0". What is missing or no number is 0.
   static OsVersion Parse(std::string_view version);
 };
@@ -41,7 +45,7 @@ class StandaloneDeviceInfo : public Implements<IDeviceInfo> {
  public:
   std::string GetOsName() override;
   std::string GetOsVersion() override { return GetOsName(); }
-  OsVersion GetNumericOsVersion() override { return OsVersion::Parse(GetOsVersion()); }
+  OsVersion GetNumericOsVersion() override;
   std::string GetManufacturer() override { return GetDeviceName(); }
   std::string GetDeviceModelName() override;
   std::string GetDeviceName() override;
@@ -50,8 +54,12 @@ class StandaloneDeviceInfo : public Implements<IDeviceInfo> {
   std::string GetClientVersion() override;
   std::int64_t GetSystemMemory() override;
   bool IsPowerSaveMode() override { return false; }
+
+ private:
+  std::optional<OsVersion> _osVersion;
 };
 
-void RegisterDeviceInfo(ContainerBuilder& builder);
+// That of the platform which the client runs on.
+void RegisterDeviceInfoRegistration(ContainerBuilder& builder);
 
 }  // namespace game

@@ -18,9 +18,10 @@ float MillisecondsSince(Clock::time_point begin) {
 }
 
 std::string Mask(std::string text, const std::string& secret) {
+  constexpr std::string_view kMask = "***";
   if (secret.empty()) return text;
-  for (auto at = text.find(secret); at != std::string::npos; at = text.find(secret, at))
-    text.replace(at, secret.size(), "***");
+  for (auto at = text.find(secret); at != std::string::npos; at = text.find(secret, at + kMask.size()))
+    text.replace(at, secret.size(), kMask);
   return text;
 }
 
@@ -30,17 +31,23 @@ std::string TextOf(const std::exception_ptr& error) {
   return isKnown ? MessageOf(error) : Describe(error);
 }
 
-std::optional<std::string> FirstLineOf(const std::optional<NetworkError>& error) {
+std::optional<std::string> FirstLineOf(const std::optional<NetworkError>& error, const std::string& secret) {
   if (!error) return {};
   const auto text =
       error->ClientError ? "ClientError: " + TextOf(error->ClientError) : "ServerError: " + TextOf(error->ServerError);
-  return text.substr(0, text.find('\n'));
+  return Mask(text.substr(0, text.find('\n')), secret);  // an error may quote the answer
 }
 
 }  // namespace
 
-UnsuccessfulHttpCodeException::UnsuccessfulHttpCodeException(int httpCode, const std::string& responseRawBody)
-    : Exception(Format("HttpCode: {0}\nResponseRawBody: {1}", httpCode, responseRawBody)), _httpCode(httpCode) {}
+UnsuccessfulHttpCodeException::UnsuccessfulHttpCodeException(int httpCode, std::string responseRawBody)
+    : Exception(Format("HttpCode: {0}\nResponseRawBody: {1}", httpCode, responseRawBody)),
+      _httpCode(httpCode),
+      _responseRawBody(std::move(responseRawBody)) {}
+
+bool NetworkResult::HasHttpErrorCode(int errorHttpCode) const {
+  return Error && IsError<UnsuccessfulHttpCodeException>(Error->ServerError) && HttpStatusCode == errorHttpCode;
+}
 
 std::string NetworkError::ToString() const {
   return "ClientError: " + TextOf(ClientError) + "\nServerError: " + TextOf(ServerError);
@@ -98,7 +105,7 @@ Task<NetworkResult> EngineWebRequestNetworkHttpClient::MakeCall(Call call) {
   metric.DurationInMilliSec = MillisecondsSince(begin);
   metric.NetworkTransportDurationInMilliSec = metric.DurationInMilliSec - metric.DeserializationDurationInMilliSec;
   metric.CountPassedFramesFromSending = static_cast<int>(GameTime::FrameCount() - firstFrame);
-  metric.Error = FirstLineOf(result.Error);
+  metric.Error = FirstLineOf(result.Error, secret);
   _analyticTechStream->Send(std::move(metric));
   co_return result;
 }

@@ -13,6 +13,7 @@
 #include <utility>
 
 #include "framework/services/analytic_tech_stream.h"
+#include "platform/core/exact_error.h"
 #include "platform/core/json.h"
 #include "platform/http/http.h"
 
@@ -38,11 +39,13 @@ struct NetworkEmptyResponse {
 // The server answered with another status than 200 to 299.
 class UnsuccessfulHttpCodeException : public Exception {
  public:
-  UnsuccessfulHttpCodeException(int httpCode, const std::string& responseRawBody);
+  UnsuccessfulHttpCodeException(int httpCode, std::string responseRawBody);
   int HttpCode() const { return _httpCode; }
+  const std::string& ResponseRawBody() const { return _responseRawBody; }
 
  private:
   int _httpCode;
+  std::string _responseRawBody;
 };
 
 // Why there is no response: one of the two is set. The server's are an UnsuccessfulHttpCodeException or a
@@ -57,6 +60,14 @@ struct NetworkResult {
   std::optional<NetworkError> Error;
   int HttpStatusCode = 0;  // 200 for every success
   bool IsCancelled = false;
+
+  bool HasServerError() const { return Error && Error->ServerError; }
+  bool HasHttpErrorCode(int errorHttpCode) const;
+  // Of that very class, not of one derived from it.
+  template <class T>
+  bool IsClientException() const {
+    return Error && IsExactly<T>(Error->ClientError);
+  }
 };
 
 template <class TRequest, class TResponse>

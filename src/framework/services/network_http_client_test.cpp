@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <thread>
 
-#include "framework/logging/log_manager.h"
+#include "framework/logging/test_log.h"
 #include "platform/core/format.h"
 #include "platform/http/test_server.h"
 #include "platform/tasks/frame_loop.h"
@@ -29,6 +29,7 @@ std::string AnswerTo(const std::string& path) {
   if (path == "/large") return answer("200 OK", R"({"text": ")" + std::string(8 << 20, 'x') + "\"}");
   if (path == "/empty") return answer("200 OK", "");
   if (path == "/broken") return answer("200 OK", "<html>");
+  if (path == "/quoting") return answer("200 OK", R"({"text": "s3cret)");
   if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
   if (path == "/noise") return "What?\r\n\r\n";
   if (path == "/moved") return "HTTP/1.1 302 Found\r\nLocation: /created\r\nContent-Length: 0\r\n\r\n";
@@ -50,6 +51,8 @@ class TechStream final : public Implements<IAnalyticTechStream> {
 
 class HttpClientTest : public ::testing::Test {
  protected:
+  HttpClientTest() { TestLog::Install().Clear(); }
+
   template <class T>
   static auto Finish(const Task<T>& task) {
     while (!task.IsDone()) {
@@ -90,6 +93,10 @@ TEST_F(HttpClientTest, ClassifiesEveryEnd) {
     const auto package = Finish(_client->MakeRequest<Answer>({url}, HttpMethod::POST, Answer{}, {}, limit));
     EXPECT_EQ(package.HttpStatusCode, status) << url;
     EXPECT_EQ(package.IsSuccess(), hasResponse) << url;
+    EXPECT_EQ(package.HasServerError(), error.starts_with("ServerError")) << url;
+    EXPECT_EQ(package.HasHttpErrorCode(status), status == 404) << url;
+    EXPECT_EQ(package.IsClientException<FormatException>(), error.starts_with("ClientError")) << url;
+    EXPECT_FALSE(package.IsClientException<Exception>()) << url;
     EXPECT_THAT(_stream->sent.back().Error.value_or(""), StartsWith(error)) << url;
     EXPECT_EQ(_stream->sent.back().Error.has_value(), !error.empty()) << url;
   }
@@ -105,6 +112,13 @@ TEST_F(HttpClientTest, SendsItsBodyWithEveryMethodAndHidesSecrets) {
   EXPECT_EQ(_stream->sent.front().Path, _server.url + "/created?key=***");
   EXPECT_EQ(package.Error->ToString(),
             "ClientError: \nServerError: HttpCode: 404\nResponseRawBody: Cannot find /created?key=***");
+
+  Finish(_client->MakeRequest<Answer>({_server.url + "/quoting", "s3cret"}, HttpMethod::GET));
+  EXPECT_THAT(_stream->sent.back().Error.value_or(""), HasSubstr("***"));
+  Finish(_client->MakeRequest({_server.url + "/*", "*"}, HttpMethod::GET));
+  EXPECT_EQ(_stream->sent.back().Path, _server.url + "/***");
+  EXPECT_THAT(TestLog::Install().Text(),
+              ::testing::AllOf(HasSubstr("/created?key=*** body: null"), ::testing::Not(HasSubstr("s3cret"))));
 }
 
 TEST_F(HttpClientTest, ACancelledRequestEndsAtOnce) {

@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <limits>
+#include <map>
+
+#include "framework/services/android_device_info.h"
 #include "framework/services/corrected_time.h"
 #include "platform/core/container.h"
 #include "platform/core/unobserved_errors.h"
@@ -18,7 +22,43 @@ TEST(DeviceInfoTest, ParsesVersions) {
                                                      {"12.x.3", {12, 0, 3}},
                                                      {"1.2.3.4", {1, 2, 3}},
                                                      {"Windows 10 (10.0.19045) 64bit", {}}};
-  for (const auto& [text, version] : cases) EXPECT_EQ(OsVersion::Parse(text), version) << text;
+  for (const auto& [text, version] : cases) EXPECT_EQ(OsVersionParser::Parse(text), version) << text;
+}
+
+class FakeAndroid final : public Implements<IAndroidBridge> {
+ public:
+  std::string StaticString(std::string_view className, std::string_view field) override {
+    return values[std::string(className) + "." + std::string(field)];
+  }
+  std::string Setting(std::string_view className, std::string_view name) override {
+    return StaticString(className, name);
+  }
+  std::int64_t ElapsedRealtime() override { return 0; }
+  std::int64_t TotalMemory() override { return 0; }
+  bool IsPowerSaveMode() override { return false; }
+
+  std::map<std::string, std::string> values;
+};
+
+TEST(DeviceInfoTest, NamesAnAndroidDevice) {
+  const auto android = New<FakeAndroid>();
+  const auto info = New<AndroidDeviceInfo>(android);
+  android->values["android/os/Build$VERSION.RELEASE"] = "8.1";
+  EXPECT_EQ(info->GetNumericOsVersion(), (OsVersion{8, 1}));
+
+  const struct {
+    std::string manufacturer, model, name;
+  } models[] = {{"Foo", "AB-100", "AB-100"}, {"Foo", "foo X2", "X2"}, {"Foo", "FOO", "FOO"}, {"", "X2", "X2"}};
+  for (const auto& [manufacturer, model, name] : models) {
+    android->values = {{"android/os/Build.MANUFACTURER", manufacturer}, {"android/os/Build.MODEL", model}};
+    EXPECT_EQ(info->GetDeviceModelName(), name);
+  }
+
+  EXPECT_EQ(info->GetDeviceName(), "");
+  for (const std::string better : {"Secure.device_name", "Secure.bluetooth_name", "System.bluetooth_name"}) {
+    android->values["android/provider/Settings$" + better] = better;
+    EXPECT_EQ(info->GetDeviceName(), better);
+  }
 }
 
 // A device whose clock its user can set, while its uptime tells the truth.
@@ -102,6 +142,16 @@ TEST_F(TimeTest, StandsWhenTheDevicesClockIsSet) {
   run.Cancel();
   FrameLoop::RunFrame(300ms);
   EXPECT_EQ(execution.Status(), TaskStatus::Succeeded);
+}
+
+TEST_F(TimeTest, DatesBeyondTheCalendarDontComeRoundAgain) {
+  using Limits = std::numeric_limits<std::int64_t>;
+  EXPECT_EQ(GetRemainTime(*service, ToEpochMilli(TrueTime() + 90s)), 90s);
+  EXPECT_LT(GetRemainTime(*service, Limits::min()), 0s);
+  service->SynchronizeWithServerResponseTime(Limits::max());
+  uptime += 1h;
+  EXPECT_GT(Ahead(), 24h);
+  EXPECT_LT(GetRemainTime(*service, Limits::min()), 0s);
 }
 
 TEST_F(TimeTest, MovesForwardOnly) {

@@ -56,17 +56,23 @@ const InstructionPtr StateMachineInstruction::GoBack = [] {
 
 const InstructionPtr StateMachineInstruction::Exit = ExitTo(nullptr);
 
-InstructionPtr StateMachineInstruction::GoTo(const ControllerType& type, ControllerFactory factory, std::any payload) {
+InstructionPtr StateMachineInstruction::GoTo(MakeState nextStateFactory, StartState initializeDelegate, Type type) {
   auto instruction = New<StateMachineInstruction>();
-  instruction->_nextStateFactory = [&type, factory = std::move(factory)](const ChildrenPtr& children) {
+  instruction->_nextStateFactory = std::move(nextStateFactory);
+  instruction->_startDelegate = std::move(initializeDelegate);
+  instruction->_typeOfState = type;
+  return instruction;
+}
+
+InstructionPtr StateMachineInstruction::GoTo(const ControllerType& type, ControllerFactory factory, std::any payload) {
+  auto make = [&type, factory = std::move(factory)](const ChildrenPtr& children) {
     return children->Create(type, factory);
   };
-  instruction->_startDelegate = [payload = std::move(payload)](const RunnerPtr& runner, CancellationToken token) {
+  auto start = [payload = std::move(payload)](const RunnerPtr& runner, CancellationToken token) {
     return runner->Start(payload, std::move(token));
   };
-  instruction->_typeOfState = type.controller;
-  instruction->_dontAwaitStopAndDisposeRequested = type.dontAwaitStopAndDispose;
-  return instruction;
+  const auto instruction = GoTo(std::move(make), std::move(start), type.controller);
+  return type.dontAwaitStopAndDispose ? instruction->DontAwaitStopAndDispose() : instruction;
 }
 
 InstructionPtr StateMachineInstruction::ExitTo(InstructionPtr instructionToParentStateMachine) {

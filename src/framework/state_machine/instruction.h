@@ -25,6 +25,9 @@ using InstructionPtr = std::shared_ptr<StateMachineInstruction>;
 // start it again: each time a new state, with the same payload.
 class StateMachineInstruction final : public Object {
  public:
+  using MakeState = std::function<RunnerPtr(ChildrenPtr)>;
+  using StartState = std::function<Task<>(RunnerPtr, CancellationToken)>;
+
   static const InstructionPtr None;  // the state on top runs once more; told by identity
   static const InstructionPtr GoBack;
   static const InstructionPtr Exit;  // ends the machine
@@ -35,6 +38,7 @@ class StateMachineInstruction final : public Object {
     return GoTo(ControllerType::Of<TController>(), EraseFactory(std::move(factory)), std::move(payload));
   }
   static InstructionPtr GoTo(const ControllerType& type, ControllerFactory factory, std::any payload);
+  static InstructionPtr GoTo(MakeState nextStateFactory, StartState initializeDelegate, Type type);
   // Ends the machine; the instruction becomes its result, for the machine around it.
   static InstructionPtr ExitTo(InstructionPtr instructionToParentStateMachine);
   // The first runs next, the others when it and those before them go back.
@@ -45,8 +49,8 @@ class StateMachineInstruction final : public Object {
   InstructionPtr DontAwaitStopAndDispose();  // the next state starts while this one is still stopping
 
   // How to make and start the state; none in an instruction that leads to no state.
-  const std::function<RunnerPtr(ChildrenPtr)>& NextStateFactory() const { return _nextStateFactory; }
-  const std::function<Task<>(RunnerPtr, CancellationToken)>& StartDelegate() const { return _startDelegate; }
+  const MakeState& NextStateFactory() const { return _nextStateFactory; }
+  const StartState& StartDelegate() const { return _startDelegate; }
   Type GetTypeOfState() const { return _typeOfState; }
 
   const std::vector<InstructionPtr>& MultipleInstructions() const { return _multipleInstructions; }
@@ -57,8 +61,8 @@ class StateMachineInstruction final : public Object {
   bool DontAwaitStopAndDisposeRequested() const { return _dontAwaitStopAndDisposeRequested; }
 
  private:
-  std::function<RunnerPtr(ChildrenPtr)> _nextStateFactory;
-  std::function<Task<>(RunnerPtr, CancellationToken)> _startDelegate;
+  MakeState _nextStateFactory;
+  StartState _startDelegate;
   Type _typeOfState;
   std::vector<InstructionPtr> _multipleInstructions;
   InstructionPtr _nestedInstruction;

@@ -86,13 +86,15 @@ Task<> StateMachineController::Step(ChildrenPtr children, CancellationToken toke
 }
 
 Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr children, CancellationToken token) {
+  // From before the state is made: its constructor may already change its mind.
+  Subscription running([this] { _executeCancellationTokenSource.reset(); });
+  const auto executeToken = _executeCancellationTokenSource.emplace(token).Token();
   const auto runner = instruction->NextStateFactory()(children);
-  _executeCancellationTokenSource.emplace(token);
-  const auto result = RunToResult(instruction, runner, _executeCancellationTokenSource->Token());
+  const auto result = RunToResult(instruction, runner, executeToken);
   co_await result.Ended();
-  _executeCancellationTokenSource.reset();
   const auto error = result.Error();
-  ApplyResult(instruction, error ? _errorHandler->ProcessException(error) : result.Result());
+  AddResultStateAsNext(instruction, error ? _errorHandler->ProcessException(error) : result.Result());
+  running.End();
 
   auto end = StopAndDispose(runner, token);
   if (!instruction->DontAwaitStopAndDisposeRequested()) co_await std::move(end);
@@ -116,7 +118,7 @@ Task<InstructionPtr> StateMachineController::RunToResult(InstructionPtr instruct
   co_return result;
 }
 
-void StateMachineController::ApplyResult(const InstructionPtr& state, const InstructionPtr& result) {
+void StateMachineController::AddResultStateAsNext(const InstructionPtr& state, const InstructionPtr& result) {
   if (result && result->GoBackRequested()) {
     const auto entry = std::find(_stackedInstructions.rbegin(), _stackedInstructions.rend(), state);
     if (entry != _stackedInstructions.rend()) _stackedInstructions.erase(std::next(entry).base());

@@ -98,7 +98,7 @@ class StateMachineController final
   Task<> Step(ChildrenPtr children, CancellationToken token);
   Task<> RunState(InstructionPtr instruction, ChildrenPtr children, CancellationToken token);
   Task<InstructionPtr> RunToResult(InstructionPtr instruction, RunnerPtr runner, CancellationToken token);
-  void ApplyResult(const InstructionPtr& state, const InstructionPtr& result);
+  void AddResultStateAsNext(const InstructionPtr& state, const InstructionPtr& result);
   Task<> StopAndDispose(RunnerPtr runner, CancellationToken token);
   Task<> CallHooks(Task<> (IStateMachineHooks::*point)(RunnerPtr), RunnerPtr runner);
 

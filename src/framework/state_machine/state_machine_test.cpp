@@ -25,7 +25,8 @@ std::deque<std::string> s_answers;  // of the states, in the order in which they
 std::vector<std::string> s_log;
 std::map<InstructionPtr, std::string> s_names;
 
-// Reads an answer: a state's name ("B?" is ignored in history), "none", "back", "exit", "exit X" or "many B C D".
+// Reads an answer: a state's name ("B?" is ignored in history, "S" fails to stop), "none", "back", "exit", "exit X" or
+// "many B C D".
 InstructionPtr Instruction(const std::string& text);
 
 class State : public Implements<IStateController<std::string>> {
@@ -39,12 +40,14 @@ class State : public Implements<IStateController<std::string>> {
     s_answers.pop_front();
     if (answer == "wait") co_await DelayFrames(1000, token);
     if (answer == "deaf") co_await NextFrame();
+    if (answer == "give up") throw OperationCancelledException();
     if (answer == "fail") throw InvalidOperationException(_name + " failed");
     co_return Instruction(answer);
   }
   Task<> OnStop(CancellationToken) override {
     s_log.push_back("stop " + _name);
     co_await NextFrame();
+    if (_name == "S") throw InvalidOperationException("S didn't stop");
   }
   Task<> OnDispose(CancellationToken) override {
     s_log.push_back("dispose " + _name);
@@ -141,6 +144,7 @@ TEST_F(StateMachineTest, ResultsMoveThroughTheHistory) {
       {{"many"}, {"A"}, "Returned instruction has no configuration to decide what to do next"},
       {{"nothing"}, {"A"}, "The state gave no instruction."},
       {{"B", "fail"}, {"A", "AB"}, "B failed"},
+      {{"B", "give up", "exit"}, {"A", "AB", "A"}, "none"},
   };
   for (const auto& [answers, histories, outcome] : cases) {
     const auto machine = Machine();
@@ -191,9 +195,41 @@ TEST_F(StateMachineTest, TheRunningStateCanBeReplaced) {
   }
 }
 
-TEST_F(StateMachineTest, AnEmptyMachineWaitsForNobody) {
+TEST_F(StateMachineTest, ThePolicyDecidesWhatAFailedStopMeans) {
+  const struct {
+    std::shared_ptr<IStateMachineErrorHandler> policy;
+    std::string outcome;
+    std::string lastCall;
+  } cases[] = {{nullptr, "none", "dispose S"}, {New<RethrowStateMachineErrorHandler>(), "S didn't stop", "stop S"}};
+  for (const auto& [policy, outcome, lastCall] : cases) {
+    const auto machine = Machine();
+    const auto begin = Begin("S", {"exit"});
+    const auto run = game::Run(machine, StateMachinePayload(begin.Instruction, begin.Decorators, policy), {});
+    Frames(2);
+    EXPECT_THAT(Outcome(run), HasSubstr(outcome));
+    EXPECT_EQ(s_log.back(), lastCall);
+    TryRunThroughLifecycleToDispose(machine, {}).Result();
+  }
+}
+
+TEST_F(StateMachineTest, AStateCanBeReplacedWhileItIsMade) {
   const auto machine = Machine();
   auto payload = Begin("A", {"exit"});
+  payload.Instruction = StateMachineInstruction::GoTo<State>(
+      [] {
+        Observer::s_api.lock()->ChangeActiveState(Instruction("B"));
+        return New<State>();
+      },
+      "A");
+  const auto run = RunToDispose(machine, payload, {});
+  Frames(2);
+  EXPECT_EQ(Outcome(run), "none");
+  EXPECT_THAT(s_log, ElementsAre("observe", "dispose ", "B", "stop B", "dispose B"));
+}
+
+TEST_F(StateMachineTest, AMachineThatBeginsEmptyHasItsPolicyToo) {
+  const auto machine = Machine();
+  auto payload = Begin("A", {"give up"});
   payload.Instruction = StateMachineInstruction::None;
   const auto started = machine->Initialize({});
   machine.Start(payload, {}).Result();

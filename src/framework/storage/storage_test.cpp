@@ -8,6 +8,7 @@
 #include <numeric>
 #include <thread>
 
+#include "framework/logging/test_log.h"
 #include "framework/storage/data_provider.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/storage/string_cipher.h"
@@ -127,7 +128,10 @@ TEST_F(DataStorageTest, TakesFilesAsTheyAre) {
   std::filesystem::create_directory(folder.Path() / "unreadable.save");
   std::ofstream(folder.Path() / "a.b.save") << "\xEF\xBB\xBFtext";
   std::ofstream(folder.Path() / "a.save.tmp") << "half of";
+  auto& log = TestLog::Install();
+  log.Clear();
   const auto storage = Open();
+  EXPECT_THAT(log.Text(), ::testing::HasSubstr("unreadable begins anew"));
   EXPECT_EQ(storage->Get("a.b"), "text");
   EXPECT_EQ(storage->Get("a"), "");
   EXPECT_EQ(storage->Get("unreadable"), "");

@@ -1,5 +1,6 @@
 #include "framework/time/time_service.h"
 
+#include <algorithm>
 #include <limits>
 
 namespace game {
@@ -24,10 +25,9 @@ std::int64_t ToEpochMilli(DateTime time) {
 }
 
 DateTime FromEpochMilli(std::int64_t milliseconds) {
-  // Times come from outside: one beyond the calendar is its end, not an overflow.
-  constexpr auto kLimit = std::numeric_limits<std::int64_t>::max() / 10'000;
-  const auto within = milliseconds > kLimit ? kLimit : milliseconds < -kLimit ? -kLimit : milliseconds;
-  return DateTime(std::chrono::milliseconds(within));
+  // Times come from outside: one beyond the calendar is its end, with room left for sums and differences.
+  constexpr auto kLimit = std::numeric_limits<std::int64_t>::max() / 10'000 / 3;
+  return DateTime(std::chrono::milliseconds(std::clamp(milliseconds, -kLimit, kLimit)));
 }
 
 TimeSpan GetRemainTime(ITimeService& timeService, std::int64_t endDateInMillisecFromEpoch) {

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "framework/ui/extended_toggle.h"
+#include "framework/ui/graphic_extensions.h"
 #include "framework/ui/rect_transform_extensions.h"
 #include "framework/ui/tween_extensions.h"
 #include "platform/scene/component_classes.h"
@@ -111,6 +112,13 @@ TEST_F(UIExtensionsTest, RectanglesAndLayouts) {
   ScrollTo(scroll, 0.3f, 0.2f, Ease::Linear).Forget();
   for (int i = 0; i < 3; ++i) Frame();
   EXPECT_NEAR(scroll->HorizontalNormalizedPosition(), 0.5f, 0.001f);
+}
+
+TEST_F(UIExtensionsTest, AColourKeepsItsOpacity) {
+  const auto graphic = GameObject::Create("Plate")->AddComponent<Graphic>();
+  graphic->SetAlpha(0.5f);
+  SetRGB(graphic, {1, 0, 0.25f, 1});
+  EXPECT_EQ(graphic->GetColor(), (Color{1, 0, 0.25f, 0.5f}));
 }
 
 TEST_F(UIExtensionsTest, ExtendedToggleShowsWhatIsOff) {

@@ -2,10 +2,12 @@
 
 #include <unicode/dcfmtsym.h>
 #include <unicode/locid.h>
+#include <unicode/uchar.h>
+
+#include <algorithm>
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/random.h"
-#include "platform/core/text.h"
 
 namespace game {
 namespace {
@@ -42,9 +44,20 @@ std::string ToShortString(std::int64_t value) {
   return Format("{0}{1}{2:D2}{3}", whole, DecimalSeparator(), hundredths, *letter);
 }
 
-std::optional<std::string> TryFormat(std::string_view format, std::span<const FormatArgument> arguments) {
+bool HasValue(std::string_view text) {
+  const auto all = icu::UnicodeString::fromUTF8(text);
+  return std::any_of(all.getBuffer(), all.getBuffer() + all.length(), [](char16_t c) { return !u_isUWhiteSpace(c); });
+}
+
+bool Contains(std::string_view source, std::string_view toCheck, StringComparison comparison) {
+  if (comparison == StringComparison::Ordinal || toCheck.empty()) return source.find(toCheck) != std::string_view::npos;
+  const auto folded = [](std::string_view text) { return icu::UnicodeString::fromUTF8(text).foldCase(); };
+  return folded(source).indexOf(folded(toCheck)) >= 0;
+}
+
+std::optional<std::string> TryFormatSpan(std::string_view format, std::span<const FormatArgument> arguments) {
   std::exception_ptr error;
-  if (!IsBlank(format)) {
+  if (HasValue(format)) {
     try {
       return FormatSpan(format, arguments);
     } catch (...) {
@@ -52,7 +65,7 @@ std::optional<std::string> TryFormat(std::string_view format, std::span<const Fo
     }
   }
   std::string list;
-  for (const auto& argument : arguments) list += (list.empty() ? "" : ", ") + argument.ToString({});
+  for (const auto& argument : arguments) list += (&argument == arguments.data() ? "" : ", ") + argument.ToString({});
   s_log.Error(error, "Can't format string. Format=\"{0}\" args=\"{1}\"", format, list);
   return std::nullopt;
 }

@@ -1,6 +1,7 @@
 // Texts as players see them.
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -13,15 +14,31 @@ namespace game {
 
 // A count in little space: "9999", "12.3K", "2.51M". Cut, not rounded: nobody sees more than there is.
 std::string ToShortString(std::int64_t value);
+template <std::floating_point T>
+std::string ToShortString(T value) {
+  constexpr auto kEnd = static_cast<T>(0x1p63);  // what no whole number holds counts as the smallest
+  return ToShortString(value >= -kEnd && value < kEnd ? static_cast<std::int64_t>(value) : INT64_MIN);
+}
+
+// Whether there is more in it than white space, of whatever script.
+bool HasValue(std::string_view text);
+
+enum class StringComparison : std::uint8_t { Ordinal, OrdinalIgnoreCase };
+bool Contains(std::string_view source, std::string_view toCheck, StringComparison comparison);
 
 // For templates that come from outside, translations above all: none, and an error in the log, when the template is
 // blank or doesn't fit its arguments.
-std::optional<std::string> TryFormat(std::string_view format, std::span<const FormatArgument> arguments);
+std::optional<std::string> TryFormatSpan(std::string_view format, std::span<const FormatArgument> arguments);
+
+template <class... T>
+std::optional<std::string> TryFormat(std::string_view format, const T&... arguments) {
+  const std::initializer_list<FormatArgument> all = {FormatArgument(arguments)...};
+  return TryFormatSpan(format, all);
+}
 
 template <class... T>
 std::string FormatOrEmpty(std::string_view format, const T&... arguments) {
-  const std::initializer_list<FormatArgument> all = {FormatArgument(arguments)...};
-  return TryFormat(format, all).value_or("");
+  return TryFormat(format, arguments...).value_or("");
 }
 
 // A placeholder such as "Player4711", other than the given one.

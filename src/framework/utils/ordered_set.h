@@ -13,6 +13,11 @@ namespace game {
 template <class T, class Hash = std::hash<T>, class Equal = std::equal_to<T>>
 class OrderedSet {
  public:
+  OrderedSet() = default;
+  // Moved only: a copy would still point into this one's list.
+  OrderedSet(OrderedSet&&) noexcept = default;
+  OrderedSet& operator=(OrderedSet&&) noexcept = default;
+
   // False, and no change, when an equal element is there.
   bool Add(const T& item) {
     if (Contains(item)) return false;

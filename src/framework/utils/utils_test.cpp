@@ -3,9 +3,13 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 
 #include "framework/utils/bool_expression.h"
+#include "framework/utils/collections.h"
 #include "framework/utils/display_text.h"
+#include "framework/utils/enums.h"
+#include "framework/utils/numbers.h"
 #include "framework/utils/ordered_set.h"
 #include "platform/core/random.h"
 
@@ -103,6 +107,8 @@ TEST(DisplayTextTest, ShortensNumbers) {
       {std::numeric_limits<std::int64_t>::max(), "9223372T"},
   };
   for (const auto& [value, text] : cases) EXPECT_EQ(ToShortString(value), text);
+  EXPECT_EQ(ToShortString(9'999.9), "9999");
+  EXPECT_EQ(ToShortString(std::numeric_limits<double>::infinity()), "-9223372036854775808");
   icu::Locale::setDefault(icu::Locale::getGermany(), status);
   EXPECT_EQ(ToShortString(12'345), "12,3K");
   icu::Locale::setDefault(device, status);
@@ -112,6 +118,66 @@ TEST(DisplayTextTest, FormatsWhatComesFromOutside) {
   EXPECT_EQ(FormatOrEmpty("{0} of {1}", 3, "5"), "3 of 5");
   EXPECT_EQ(FormatOrEmpty("Win"), "Win");
   for (const auto* broken : {"{0} of {1}", "{", " "}) EXPECT_EQ(FormatOrEmpty(broken, 3), "") << broken;
+}
+
+TEST(DisplayTextTest, ReadsEveryScript) {
+  using enum StringComparison;
+  EXPECT_FALSE(HasValue("") || HasValue(" \t\u00A0\u3000"));
+  EXPECT_TRUE(HasValue(" \u5175 "));
+  EXPECT_TRUE(Contains("T-34 \u0422\u0430\u043D\u043A", "\u0442\u0410\u041D", OrdinalIgnoreCase));
+  EXPECT_TRUE(Contains("", "", OrdinalIgnoreCase) && Contains("Tiger", "ige", Ordinal));
+  EXPECT_FALSE(Contains("Tiger", "tig", Ordinal) || Contains("Tiger", "tigers", OrdinalIgnoreCase));
+}
+
+TEST(NumbersTest, Formulas) {
+  const std::pair<float, float> cases[] = {
+      {Normalize(25, 10, 20), 1.5f},    {NormalizeClamp01(25, 10, 20), 1},
+      {NormalizeClamp01(5, 10, 20), 0}, {Normalize0(5, 20), 0.25f},
+      {Reflective(0.9f, 0.2f), 0},      {Reflective(0.1f, -0.2f), 1},
+      {Reflective(3, 2, -5, 5), 5},     {CalculateRMS(std::vector{1.f, -7.f}), 5},
+  };
+  for (const auto& [value, expected] : cases) EXPECT_FLOAT_EQ(value, expected);
+
+  const struct {
+    float left, right;
+    int digits;
+    bool areEqual;
+  } pairs[] = {
+      {0.1001f, 0.1f, 3, true}, {0.1001f, 0.1f, 4, false}, {1, 1, 0, false}, {5e-10f, 0, 12, true}, {1, 1, -1, false}};
+  for (const auto& [left, right, digits, areEqual] : pairs)
+    EXPECT_EQ(EqualsNDigitPrecision(left, right, digits), areEqual) << digits;
+}
+
+enum class Kind : std::uint64_t { Infantry = 1, Tank = 4, Plane = 1ULL << 40 };
+
+TEST(EnumsTest, NamesAndFlags) {
+  const auto both = ToEnumValue<Kind>("infantry, PLANE", true);
+  EXPECT_TRUE(HasFlagNoBoxing(Kind::Plane, both));
+  EXPECT_FALSE(HasFlagNoBoxing(both, ToEnumValue<Kind>("Tank")));
+  EXPECT_THROW(ToEnumValue<Kind>("tank"), ArgumentException);
+}
+
+TEST(CollectionsTest, CutsLists) {
+  std::vector list = {1, 1, 2, 3, 4};
+  ResizeIfBigger(list, 10);
+  EXPECT_THAT(Except(list, {2, 4}), ElementsAre(1, 3));
+  EXPECT_THAT(Shuffled(list), ::testing::UnorderedElementsAre(1, 1, 2, 3, 4));
+  ResizeIfBigger(list, 3);
+  EXPECT_THROW(ResizeIfBigger(list, -1), ArgumentOutOfRangeException);
+  Except(list, std::vector{1, 9});
+  EXPECT_THAT(list, ElementsAre(1, 2));
+  Except(list, list);
+  EXPECT_THAT(list, ElementsAre());
+}
+
+TEST(CollectionsTest, CopiesDictionaries) {
+  struct Frame {
+    std::vector<std::pair<int, int>> Resolve(int /*reference*/) const { return {{7, 70}, {3, 30}}; }
+  } frame;
+  EXPECT_THAT(ToArray(frame.Resolve(0)), ElementsAre(7, 3));
+  std::map<int, int> field = {{1, 1}, {3, 3}};
+  ConvertToMapField(0, frame, field);
+  EXPECT_EQ(field, (std::map<int, int>{{1, 1}, {3, 30}, {7, 70}}));
 }
 
 TEST(RandomTest, DrawsFromTheWholeRangeAndRepeatsWithItsSeed) {

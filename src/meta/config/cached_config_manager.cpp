@@ -14,7 +14,7 @@
 namespace game {
 namespace {
 
-using HashesByConfigId = protomodel::Map<std::string, std::string>;
+using HashesByConfigId = protomodel::Map<std::string, protomodel::String>;
 
 const LoggerOf<CachedConfigManager> s_log;
 

@@ -12,6 +12,7 @@
 #include "net/auth/authenticator.h"
 #include "net/settings/server_settings.h"
 #include "protomodel/runtime/map.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::rpc {
 struct GetConfigResponse;
@@ -54,7 +55,7 @@ class CachedConfigManager final : public Implements<ICachedConfigManager> {
   Task<> LoadConfigsViaFallbackAsync(AssemblyPtr assembly);
   Task<> SaveNewConfigs(AssemblyPtr assembly);
   Task<> CleanupUnusedCacheAsync();
-  void SetUsedHashes(protomodel::Map<std::string, std::string> usedHashesByConfigId);
+  void SetUsedHashes(protomodel::Map<std::string, protomodel::String> usedHashesByConfigId);
 
   std::shared_ptr<ICacheStorage> _cacheStorage;
   std::shared_ptr<IRemoteConfigLoader> _remoteConfigLoader;
@@ -62,7 +63,7 @@ class CachedConfigManager final : public Implements<ICachedConfigManager> {
   GetConfigCall _getConfig;
 
   std::unordered_set<std::string> _catalog;  // what the device has, entries that are being written included
-  protomodel::Map<std::string, std::string> _usedHashesByConfigId;
+  protomodel::Map<std::string, protomodel::String> _usedHashesByConfigId;
   std::string _usedHashesByConfigIdSerialized;
   Task<> _initialization;
 };

@@ -362,7 +362,7 @@ TEST(RemoteConfigLoaderTest, StaysAwayWhenTheNetworkIsOff) {
       std::make_shared<ServerSettings>(),
       [] { return FromResult(std::make_shared<const ServerStatus>(ServerStatus{.cdnConfigsDisabled = true})); },
       [](HttpRequest, CancellationToken) -> Task<HttpResponse> { throw InvalidOperationException("It was asked."); });
-  protomodel::Map<std::string, std::string> hashes;
+  protomodel::Map<std::string, protomodel::String> hashes;
   hashes.Set("polls", "p1");
   EXPECT_TRUE(Finish(loader->LoadConfigsAsync(hashes, "test", {})).empty());
 }

@@ -52,7 +52,7 @@ const Map<std::string, Section>& Sections() {
     Map<std::string, Section> sections;
     Config::VisitFields([&](int, std::string_view name, auto field) {
       using Member = std::remove_cvref_t<decltype(std::declval<Config&>().*field)>;
-      if constexpr (!std::is_arithmetic_v<Member> && !std::is_same_v<Member, std::string>)
+      if constexpr (!std::is_arithmetic_v<Member> && !std::is_same_v<Member, protomodel::String>)
         sections.Set(name, {[field](const Config& config) { return IsSet(config.*field); },
                             [field](Config& to, const Config& from) { Share(from.*field, to.*field); }});
     });

@@ -23,6 +23,7 @@ FeatureFlagsCacheData FeatureFlagsCacheRepository::Get() {
 
 void FeatureFlagsCacheRepository::Update(FeatureFlagsCacheData data) {
   _data = std::move(data);
+  OnUpdated.Raise();
   try {
     _dataProvider->Set(kKey, *_data);
   } catch (...) {

@@ -8,6 +8,7 @@
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/storage/data_provider.h"
+#include "platform/core/event.h"
 #include "protomodel/config/config.h"
 
 namespace game {
@@ -22,6 +23,8 @@ class FeatureFlagsCacheRepository final : public Implements<IRepository<FeatureF
  public:
   explicit FeatureFlagsCacheRepository(std::shared_ptr<IDataProvider> dataProvider)
       : _dataProvider(std::move(dataProvider)) {}
+
+  Event<> OnUpdated;
 
   FeatureFlagsCacheData Get() override;
   void Update(FeatureFlagsCacheData data) override;  // a failure to write is only logged

@@ -16,7 +16,7 @@ using protomodel::rpc::GetConfigResponse;
 // The service manager itself needs the configuration: it is looked up when it is called.
 Task<std::shared_ptr<GetConfigResponse>> GetConfig(std::vector<std::string> configHashes) {
   GetConfigRequest request;
-  request.clientConfigHashes = std::move(configHashes);
+  request.clientConfigHashes = {configHashes.begin(), configHashes.end()};
   return GlobalServices::Get<ServiceManager>()->SendWithRetry<GetConfigResponse>(RpcMethod::GetConfig, request);
 }
 

@@ -23,7 +23,8 @@ constexpr auto kLongestSilence = 15s;
 }  // namespace
 
 Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
-    protomodel::Map<std::string, std::string> configHashesByConfigId, std::string stage, CancellationToken token) {
+    protomodel::Map<std::string, protomodel::String> configHashesByConfigId, std::string stage,
+    CancellationToken token) {
   Configs configs;
   if (configHashesByConfigId.empty()) co_return configs;
   if ((co_await _getStatus())->cdnConfigsDisabled) {

@@ -12,6 +12,7 @@
 #include "platform/http/http.h"
 #include "platform/tasks/task.h"
 #include "protomodel/runtime/map.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::config {
 struct Config;
@@ -27,7 +28,7 @@ class IRemoteConfigLoader : public virtual Object {
 
   // Messages by section id, each with that section alone. Never fails: a section that doesn't arrive is missing. The
   // stage is the network's name for the backend's environment.
-  virtual Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, std::string> configHashesByConfigId,
+  virtual Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, protomodel::String> configHashesByConfigId,
                                          std::string stage, CancellationToken token = {}) = 0;
 };
 
@@ -40,8 +41,8 @@ class RemoteConfigLoader final : public Implements<IRemoteConfigLoader> {
   RemoteConfigLoader(std::shared_ptr<ServerSettings> settings, GetStatus getStatus, SendRequest send = &SendHttp)
       : _settings(std::move(settings)), _getStatus(std::move(getStatus)), _send(std::move(send)) {}
 
-  Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, std::string> configHashesByConfigId, std::string stage,
-                                 CancellationToken token) override;
+  Task<Configs> LoadConfigsAsync(protomodel::Map<std::string, protomodel::String> configHashesByConfigId,
+                                 std::string stage, CancellationToken token) override;
 
  private:
   Task<std::shared_ptr<Config>> LoadConfigAsync(std::string configId, std::string configHash, std::string stage,

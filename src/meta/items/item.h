@@ -15,15 +15,26 @@
 
 namespace game {
 
-class Item {
+// Marks whatever a card can show.
+class IItem {
+ public:
+  virtual ~IItem() = default;
+};
+
+class Item : public IItem {
  public:
   std::string Id;
   std::int64_t Amount;
 
   Item(std::string id, std::int64_t amount) : Id(std::move(id)), Amount(amount) {}
-  virtual ~Item() = default;
 
   std::string ToString() const;  // "id#amount", from which an equal item is parsed
+
+  // None when it is of another kind.
+  template <class Kind>
+  const Kind* As() const {
+    return dynamic_cast<const Kind*>(this);
+  }
 
   // Of one kind, with the same id and amount.
   bool operator==(const Item& other) const;
@@ -34,6 +45,16 @@ class Item {
 };
 
 using Items = std::vector<std::shared_ptr<Item>>;
+
+// What a draw or a lootbox may give.
+struct ChanceItem final : IItem {
+  ChanceItem(double itsChance, std::string amountText, std::shared_ptr<const Item> what)
+      : chance(itsChance), amount(std::move(amountText)), item(std::move(what)) {}
+
+  double chance;       // 1 for certain
+  std::string amount;  // "3" or "3 - 6"
+  std::shared_ptr<const Item> item;
+};
 
 // Marks the kinds that a player has or doesn't have.
 class IUniqueItem {

@@ -177,7 +177,7 @@ Items ItemParser::Parse(std::string_view value, const Config& config) {
   return items;
 }
 
-Items ItemParser::Parse(const std::vector<std::string>& values, const Config& config) {
+Items ItemParser::Parse(const std::vector<protomodel::String>& values, const Config& config) {
   Items items;
   items.reserve(values.size());
   for (const auto& value : values) Append(value, config, items);

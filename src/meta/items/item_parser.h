@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "meta/items/item.h"
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::config {
 struct Config;
@@ -22,9 +23,12 @@ namespace game {
 class ItemParser {
  public:
   static Items Parse(std::string_view value, const protomodel::config::Config& config);
-  static Items Parse(const std::vector<std::string>& values, const protomodel::config::Config& config);
+  static Items Parse(const std::vector<protomodel::String>& values, const protomodel::config::Config& config);
 
   // One item; none when its id is unknown.
+  static std::shared_ptr<Item> TryParseOneItem(std::string_view itemRaw, const protomodel::config::Config& config) {
+    return TryParseToken(itemRaw, config);
+  }
   static std::shared_ptr<Item> TryParseToken(std::string_view token, const protomodel::config::Config& config,
                                              std::int64_t amountMultiplier = 1);
   static std::shared_ptr<Item> CreateItem(const std::string& id, std::int64_t amount,

@@ -121,7 +121,7 @@ General GeneralLookups::GetGeneral(std::shared_ptr<protomodel::player::Profile> 
     s_log.Error("The selected nation {0} has no deck", decks.selected);
     return {};
   }
-  const auto& id = overrideGeneralCardId.empty() ? deck->generalCardId : overrideGeneralCardId;
+  const auto id = overrideGeneralCardId.empty() ? std::string(deck->generalCardId) : overrideGeneralCardId;
   if (id.empty()) return {};
   const auto card = config->generalCards.Get(id).Hold();
   if (!card) {

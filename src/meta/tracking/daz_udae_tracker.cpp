@@ -28,13 +28,12 @@ void DazUdaeTracker::Update() {
   _sinceLastMinute += GameTime::FrameDuration();
   if (_sinceLastMinute < 1min) return;
   _sinceLastMinute = {};
-  PlayerPrefs::SetInt(kAppActiveMinutes, ++_minutes);
+  PlayerPrefs::SetInt(kAppActiveMinutes, PlayerPrefs::GetInt(kAppActiveMinutes) + 1);
 }
 
 void DazUdaeTracker::OnAuthenticated(const AuthenticatedEvent&) {
   const int minutes = PlayerPrefs::GetInt(kAppActiveMinutes);
   MetaServer::ModifyClientInfo([minutes](auto& clientInfo) { clientInfo.appActiveMinutes += minutes; });
-  _minutes = 0;
   PlayerPrefs::SetInt(kAppActiveMinutes, 0);
 }
 

@@ -26,7 +26,6 @@ class DazUdaeTracker final : public Implements<IDazUdaeTracker> {
   void OnAuthenticated(const AuthenticatedEvent& event);
 
   GameTime::Duration _sinceLastMinute{};
-  int _minutes = 0;  // in this run, since the last report
 };
 
 void RegisterDazUdaeTracker(ContainerBuilder& builder);

@@ -19,19 +19,20 @@ TEST(DazUdaeTrackerTest, CountsMinutesUntilALoginReportsThem) {
   test.SetLogin({}, {});
   const auto minutes = [] { return PlayerPrefs::GetInt("AppActiveMinutes"); };
 
+  PlayerPrefs::SetInt("AppActiveMinutes", 10);  // left by the last run
   CancellationTokenSource end;
   TestMeta::Frames(1, 0s);  // the frame that the tracker begins in
   New<DazUdaeTracker>()->Run(end.Token());
   TestMeta::Frames(85, 700ms);
-  EXPECT_EQ(minutes(), 0);
+  EXPECT_EQ(minutes(), 10);
   TestMeta::Frames(1, 700ms);
-  EXPECT_EQ(minutes(), 1);
+  EXPECT_EQ(minutes(), 11);
   TestMeta::Frames(85, 700ms);  // what was above the minute doesn't count for the next one
-  EXPECT_EQ(minutes(), 1);
+  EXPECT_EQ(minutes(), 11);
   TestMeta::Frames(1, 700ms);
-  EXPECT_EQ(minutes(), 2);
+  EXPECT_EQ(minutes(), 12);
 
-  for (const int reported : {2, 2}) {  // nothing is reported twice
+  for (const int reported : {12, 12}) {  // nothing is reported twice
     MetaServer::Connect().Forget();
     TestMeta::Frames(2, 1ms);
     EXPECT_EQ(MetaServer::Profile()->clientInfo->appActiveMinutes, reported);

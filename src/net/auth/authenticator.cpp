@@ -109,7 +109,7 @@ Task<LoginResult> Authenticator::LoginWithProfileId(std::shared_ptr<IAuthenticat
   request.secret = Read(_secret);
   request.info = GetClientInfo();
   request.reconnect = _authenticatedBefore;
-  request.configHashes = _configs->Hashes();
+  for (const auto& hash : _configs->Hashes()) request.configHashes.emplace_back(hash);
   const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));
   if (IsSuccess(login, "SignIn", OnAuthenticationDecline)) {
     _authenticatedBefore = true;
@@ -127,7 +127,7 @@ Task<LoginResult> Authenticator::LoginWithSocial(std::shared_ptr<IAuthentication
   SignInRequest request;
   request.network = network;
   request.info = GetClientInfo();
-  request.configHashes = _configs->Hashes();
+  for (const auto& hash : _configs->Hashes()) request.configHashes.emplace_back(hash);
   const auto login = co_await client->SendAuthentication(RpcMethod::SignIn, Any::Pack(request));
   // Only an answer uses the network up: without it the next attempt would sign up, though the player has an account.
   if (login.response) std::erase(_authenticatedNetworks, network);

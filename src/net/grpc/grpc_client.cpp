@@ -24,7 +24,8 @@ constexpr auto kCooldownDuration = 2s;
 const LoggerOf<GrpcClient> s_log;
 
 std::string_view TypeOf(const protomodel::Any& message) {
-  return std::string_view(message.type_url).substr(message.type_url.rfind('/') + 1);
+  const std::string_view url = message.type_url;
+  return url.substr(url.rfind('/') + 1);
 }
 
 }  // namespace

@@ -119,6 +119,19 @@ TEST_F(AnimationTest, TweensTellOfTheirProgress) {
   Sequence().Append(Change(1, 0.25f).OnComplete(log("first"))).AppendCallback(log("between")).Append(Change(2, 0.125f));
   for (int i = 0; i < 3; ++i) Frame();
   EXPECT_THAT(TakeLog(), ElementsAre("first", "between"));
+
+  // Also in loops that are shorter than a frame, and whatever times add up to.
+  for (const float first : {0.01f, 0.1f, 0.3f, 0.7f}) {
+    for (const float second : {0.02f, 0.1f, 0.2f}) {
+      Sequence()
+          .AppendCallback(log("begin"))
+          .AppendInterval(first)
+          .Append(Change(1, second).OnComplete(log("end")))
+          .SetLoops(2);
+      for (int i = 0; i < 16; ++i) Frame();
+      EXPECT_THAT(TakeLog(), ElementsAre("begin", "end", "begin", "end")) << first << " " << second;
+    }
+  }
 }
 
 TEST_F(AnimationTest, TweensEndWithWhatTheyChange) {

@@ -5,6 +5,31 @@
 
 namespace game {
 
+std::vector<AnimationEvents::Entry> AnimationEvents::Of(const SceneObject& object) {
+  AnimationEvents events;
+  for (const auto& listener : object.GetComponents<IAnimationListener>()) listener->VisitAnimation(events);
+  return std::move(events._all);
+}
+
+void AnimationEvents::Call(const SceneObject& object, std::string_view method) {
+  for (const auto& event : Of(object))
+    if (event.method == method) CallSafely(event.call);
+}
+
+void AnimationEvents::Call(const SceneObject& object, const AnimationCause& cause) {
+  for (const auto& event : Of(object))
+    if (event.cause == cause) CallSafely(event.call);
+}
+
+void BoundMethod::Visit(Fields& fields) {
+  fields("target", target);
+  fields("method", method);
+}
+
+void BoundMethod::Call() const {
+  if (target) AnimationEvents::Call(*target, method);
+}
+
 float Animator::GetFloat(AnimationId parameter) const {
   const auto found = _parameters.find(parameter.Value());
   return found == _parameters.end() ? 0 : found->second;
@@ -29,17 +54,6 @@ void Animator::Rebind() {
   _state = {};
 }
 
-std::vector<AnimationEvents::Entry> Animator::Events() const {
-  AnimationEvents events;
-  for (const auto& listener : GetComponents<IAnimationListener>()) listener->VisitAnimation(events);
-  return events._all;
-}
-
-void Animator::Call(std::string_view method) {
-  for (const auto& event : Events())
-    if (event.method == method) CallSafely(event.call);
-}
-
 template <class Function>
 void Animator::ForEachBehaviour(Function function) {
   for (const auto& [state, behaviour] : std::vector(_behaviours))
@@ -57,8 +71,7 @@ void Animator::OnFrame() {
   if (_causes.empty()) return;
   for (const auto& cause : std::exchange(_causes, {})) {
     if (!cause.value) Enter(cause.id);
-    for (const auto& event : Events())
-      if (event.cause == cause) CallSafely(event.call);
+    AnimationEvents::Call(*this, cause);
   }
 }
 

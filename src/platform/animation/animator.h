@@ -14,6 +14,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <type_traits>
 #include <unordered_map>
@@ -57,19 +58,34 @@ class AnimationEvents {
   void operator()(std::string_view method, std::function<void()> call, AnimationCause cause) {
     _all.push_back({method, std::move(call), cause});
   }
+  // One that is called by its name alone.
+  void operator()(std::string_view method, std::function<void()> call) { _all.push_back({method, std::move(call)}); }
+
+  // Those that the components of the object list.
+  static void Call(const SceneObject& object, std::string_view method);
+  static void Call(const SceneObject& object, const AnimationCause& cause);
 
  private:
-  friend class Animator;
   struct Entry {
     std::string_view method;
     std::function<void()> call;
-    AnimationCause cause;
+    std::optional<AnimationCause> cause;
   };
+  static std::vector<Entry> Of(const SceneObject& object);
+
   std::vector<Entry> _all;
 };
 
 struct IAnimationListener : virtual Object {
   virtual void VisitAnimation(AnimationEvents& events) = 0;
+};
+
+// Such a method as a template binds it to an event: { "target": "Panel", "method": "Shown" }.
+struct BoundMethod {
+  Ref<GameObject> target;
+  std::string method;
+  void Call() const;
+  void Visit(Fields& fields);
 };
 
 class Animator;
@@ -101,13 +117,12 @@ class Animator final : public Component {
   void Rebind();
 
   // What a clip's events do.
-  void Call(std::string_view method);
+  void Call(std::string_view method) const { AnimationEvents::Call(*this, method); }
 
  protected:
   void OnFrame() override;
 
  private:
-  std::vector<AnimationEvents::Entry> Events() const;
   void Enter(AnimationId state);
   template <class Function>
   void ForEachBehaviour(Function function);

@@ -47,7 +47,7 @@ void AnimationCurve::Key::Visit(Fields& fields) {
   fields("outTangent", outTangent);
 }
 
-void AnimationCurve::Visit(Fields& fields) { fields("keys", _keys); }
+void AnimationCurve::Visit(Fields& fields) { fields("keys", _keys, "0"); }
 
 float AnimationCurve::Evaluate(float time) const {
   if (_keys.empty()) return 0;

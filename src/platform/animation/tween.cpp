@@ -93,11 +93,13 @@ class TweenState {
   // Reads where the value starts from; only once, so that every loop is the same.
   virtual void Begin() = 0;
   virtual void Apply(float part, int loop) = 0;
+  virtual void Rewind() {}  // the next loop begins where the first one did
   virtual void KillNested() {}
 
  private:
   void Show(float part) {
     if (!std::exchange(_hasBegun, true)) Begin();
+    if (std::exchange(_shownLoop, _loopsDone) < _loopsDone && loopType != LoopType::Yoyo) Rewind();
     const bool isBack = loopType == LoopType::Yoyo && _loopsDone % 2 != 0;
     Apply(isBack ? 1 - part : part, loopType == LoopType::Incremental ? _loopsDone : 0);
   }
@@ -108,6 +110,7 @@ class TweenState {
 
   float _time = 0;
   int _loopsDone = 0;
+  int _shownLoop = 0;
   bool _hasBegun = false;
   bool _isDone = false;
   bool _hasCompleted = false;
@@ -218,13 +221,21 @@ class SequenceState final : public TweenState {
     const auto position = Evaluate(ease, part) * duration;
     if (position >= _position) {
       for (const auto& [start, tween] : _entries)
-        if (start <= position && !tween->EndsWithOwner()) tween->RunTo(position - start);
+        if (start <= position && !tween->EndsWithOwner()) tween->RunTo(TimeOf(*tween, start, position));
     } else {
       for (auto i = _entries.rbegin(); i != _entries.rend(); ++i)
-        if (i->start <= _position && position < i->start + i->tween->WholeTime() && !i->tween->EndsWithOwner())
+        if (i->start <= _position && (position <= 0 || position < i->start + i->tween->WholeTime()) &&
+            !i->tween->EndsWithOwner())
           i->tween->JumpTo(position - i->start);
     }
     _position = position;
+  }
+
+  void Rewind() override { Apply(0, 0); }
+
+  // Rounding doesn't keep it from its end.
+  static float TimeOf(const TweenState& tween, float start, float position) {
+    return position >= start + tween.WholeTime() ? std::max(position - start, tween.WholeTime()) : position - start;
   }
 
   void KillNested() override {

@@ -95,6 +95,12 @@ TEST(FieldsTest, WriteReadAndCompare) {
     EXPECT_THROW(FromJson<Box>(bad), FormatException) << bad;
 }
 
+TEST(FieldsTest, EndlessNestingIsRefused) {
+  const auto deep = std::string(200'000, '[') + std::string(200'000, ']');
+  EXPECT_THROW(FromJson<Reward>(R"({"unknown":)" + deep + R"(,"id":"a","amount":1})"), FormatException);
+  EXPECT_EQ(FromJson<Reward>(R"({"id":"\")" + deep + "\"}").Id, '"' + deep);
+}
+
 struct ISound : virtual Object {
   virtual std::string Name() const = 0;
 };
@@ -174,6 +180,22 @@ TEST(ContainerTest, ScopesKeepAndDisposeTheirOwn) {
   s_disposed.clear();
   EXPECT_THROW(scope->Dispose(), AggregateException);
   EXPECT_THAT(s_disposed, ElementsAre("failing", "fine"));
+}
+
+TEST(ContainerTest, EagerServicesAreMadeInTurnWithTheBuildCallbacks) {
+  std::vector<std::string> made;
+  const auto music = [&](std::string name) {
+    return [&made, name](Resolver&) { return New<Music>(made.emplace_back(name)); };
+  };
+  ContainerBuilder builder;
+  builder.RegisterFactory<Music>(Lifetime::Singleton, music("lazy")).As<ISound>();
+  builder.RegisterFactory<Music>(Lifetime::Singleton, music("single")).As<ISound>().Eager();
+  builder.RegisterBuildCallback([&](Resolver&) { made.emplace_back("callback"); });
+  builder.RegisterFactory<Music>(Lifetime::Transient, music("transient")).Eager().As<ISound>();
+  const auto container = builder.Build();
+  EXPECT_THAT(std::exchange(made, {}), ElementsAre("single", "callback", "transient"));
+  container->ResolveAll<ISound>();
+  EXPECT_THAT(made, ElementsAre("lazy", "transient"));
 }
 
 class Egg;

@@ -212,6 +212,25 @@ void Read(const Json& json, void* value, const FieldType& type, const ReferenceR
   }
 }
 
+// Documents are copied and read by recursion: one from outside must not be able to use up the stack.
+void RequireShallow(std::string_view text) {
+  constexpr int kDeepest = 256;
+  std::ptrdiff_t depth = 0;
+  bool isInString = false;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const char c = text[i];
+    if (c == '"') {
+      isInString = !isInString;
+    } else if (isInString) {
+      if (c == '\\') ++i;
+    } else if (c == ']' || c == '}') {
+      --depth;
+    } else if ((c == '[' || c == '{') && ++depth > kDeepest) {
+      throw FormatException(Format("The document is more than {0} levels deep.", kDeepest));
+    }
+  }
+}
+
 }  // namespace
 
 std::string ToJson(const void* value, const FieldType& type) {
@@ -224,6 +243,7 @@ void FromJson(std::string_view text, void* value, const FieldType& type) {
 }
 
 Json ParseJson(std::string_view text) {
+  RequireShallow(text);
   try {
     return Json::parse(text);
   } catch (const Json::exception& error) {

@@ -76,7 +76,8 @@ AssetDatabase::~AssetDatabase() = default;
 
 std::size_t AssetDatabase::PlaceOf(std::uint64_t id) const {
   auto place = id >> 1;
-  while (_assets[place %= _assets.size()] && _assets[place]->Id() != id) ++place;
+  const auto last = _assets.size() - 1;  // the size is a power of two
+  while (_assets[place &= last] && _assets[place]->Id() != id) ++place;
   return place;
 }
 
@@ -146,8 +147,7 @@ std::vector<AssetDatabase::BrokenReference> AssetDatabase::FindBrokenReferences(
     std::memcpy(&id, value, sizeof(id));
     if (id != 0 && !reference->fits(Find(id))) broken.push_back({place, id, reference->name});
   });
-  const auto type = std::ranges::find_if(_types, [&](const Type& known) { return *known.type == typeid(asset); });
-  if (type != _types.end()) walk("", const_cast<void*>(dynamic_cast<const void*>(&asset)), type->fields());
+  if (asset._fields) walk("", const_cast<void*>(asset._fields), *asset._fieldType);
   return broken;
 }
 

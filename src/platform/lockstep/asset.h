@@ -8,7 +8,6 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <typeinfo>
 #include <vector>
 
 namespace game {
@@ -99,7 +98,7 @@ class AssetDatabase {
   template <class T, class... Arguments>
   void AddType(std::string name, Arguments... arguments) {
     AddBaseType<T>(name);
-    _types.push_back({std::move(name), &typeid(T), &FieldTypeOf<T>, [arguments...] {
+    _types.push_back({std::move(name), &FieldTypeOf<T>, [arguments...] {
                         auto asset = std::make_unique<T>(arguments...);
                         void* const fields = asset.get();
                         return Made{std::move(asset), fields};
@@ -128,7 +127,6 @@ class AssetDatabase {
   };
   struct Type {
     std::string name;
-    const std::type_info* type;
     const FieldType& (*fields)();
     std::function<Made()> make;
   };

@@ -86,7 +86,7 @@ void Session::SendCommand(PlayerRef player, const Command& command) {
 }
 
 void Session::Restore(std::span<const std::uint8_t> snapshot) {
-  _simulation.Load(_frame, snapshot);
+  _frame.Deserialize(snapshot);
   Tell(_dispatcher->resynced, *this);
 }
 

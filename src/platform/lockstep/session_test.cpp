@@ -111,7 +111,11 @@ TEST_F(SessionTest, KnowsChecksumsOfTheTicksThatItRan) {
   for (int i = 0; i < 60; ++i) session->Update(kTick);
   const auto checksum = session->VerifiedFrame().CalculateChecksum();
   EXPECT_EQ(session->ChecksumAt(60), checksum);
-  for (const auto tick : {INT32_MIN, -60, 0, 59, 120, 60 + 32 * 60}) EXPECT_EQ(session->ChecksumAt(tick), std::nullopt);
+
+  const auto ahead = Join(_hub, 1);
+  while (ahead->VerifiedFrame().Number() < 1980) ahead->Update(kTick);
+  session->Restore(ahead->Snapshot());
+  for (const auto tick : {INT32_MIN, 0, 59, 120, 1980, 2040}) EXPECT_EQ(session->ChecksumAt(tick), std::nullopt);
 }
 
 TEST_F(SessionTest, PreviousFrameIsTheTickBefore) {

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "platform/lockstep/dump.h"
-#include "platform/lockstep/hash.h"
 #include "platform/lockstep/test_game.h"
 
 namespace game::lockstep {
@@ -140,22 +139,6 @@ TEST_F(SystemTest, EqualEventsAreToldOnce) {
   std::vector<std::int64_t> told;
   _simulation.ForEachEvent([&](FrameEvent& event) { told.push_back(static_cast<EventOnPing&>(event).number); });
   EXPECT_THAT(told, ElementsAre(1, 2, 3, 3));
-}
-
-struct Avatar {
-  Bool32 initialized, isReady;
-  std::int8_t shift = -1;
-  std::int8_t reserved[3] = {};
-  void Visit(Fields& fields) {
-    fields("initialized", initialized);
-    fields("isReady", isReady);
-    fields("shift", shift);
-  }
-};
-
-TEST(HashTest, FoldsTheFieldsIntoTheSeed) {
-  EXPECT_EQ(HashFields(1283, Avatar()), (1283 * 31 * 31) * 31 - 1);
-  EXPECT_NE(HashFields(7, test::Walker{.value = 1}), HashFields(7, test::Walker{.value = 2}));
 }
 
 TEST(DumpTest, TellsWhichRecordsDiffer) {

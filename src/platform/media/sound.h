@@ -3,7 +3,9 @@
 #include <string>
 #include <utility>
 
+#include "platform/core/event.h"
 #include "platform/scene/component.h"
+#include "platform/scene/math.h"
 
 namespace game {
 
@@ -18,9 +20,23 @@ class Sound {
   void Play() { _isPlaying = true; }
   void Stop() { _isPlaying = false; }  // it fades out by itself
 
+  // Plays to its end; nobody can stop it.
+  static void PlayOneShot(const std::string& path, const Vector3& position = {}) { OneShots().Raise(path, position); }
+  static Event<const std::string&, const Vector3&>& OneShots();
+
  private:
   std::string _path;
   bool _isPlaying = false;
+};
+
+// Plays one sound where its object stands.
+class SoundEmitter final : public Component {
+ public:
+  void Play() const;
+  void Visit(Fields& fields) override { fields("event", _event); }
+
+ private:
+  std::string _event;  // silent without one
 };
 
 // Where in the scene the player hears from.

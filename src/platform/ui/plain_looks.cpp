@@ -94,7 +94,7 @@ void MakeLabel(GameObject& object) {
 }
 
 void MakePicture(GameObject& object) {
-  object.GetComponent<Graphic>()->SetColor(kControl);
+  object.GetComponent<Graphic>()->SetColor(kText);  // on any ground, and hardly tinting a sprite
   SetRoom(object, kHeight, kHeight);
 }
 
@@ -255,6 +255,7 @@ Ref<Label> AddCaptionedBox(GameObject& object) {
   AddBox(object, kControl);
   const auto group = object.AddComponent<HorizontalLayoutGroup>();
   group->SetPadding({28, 28, 16, 16});
+  group->SetSpacing(12);
   group->SetExpands(true, true);
   return AddCaption(object, CaptionOf(object));
 }

@@ -1,6 +1,8 @@
 // What a unit can do in a battle.
 #pragma once
 
+#include <memory>
+
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/mastery/mastery.proto.h"
 
@@ -24,11 +26,22 @@ struct CombatValues {
   double RepairValue = 0;
   double RepairRange = 0;
   double DamageRadius = 0;
+};
+
+// Takes room for the values only when they are written: the records of the configuration never get them.
+class WithCombatValues {
+ public:
+  CombatValues& Values();
+  const CombatValues& Values() const;
 
   // 0 for a parameter without a value here.
   double GetValue(mastery::UnitParameter parameter) const;
+
+ private:
+  NotCopied<std::unique_ptr<CombatValues>> _values;
 };
 
-struct CombatParameters final : CombatParametersFields, NotCopied<CombatValues> {};
+// In this order the bases leave no gap.
+struct CombatParameters final : WithCombatValues, CombatParametersFields {};
 
 }  // namespace protomodel::cards

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
@@ -28,7 +29,7 @@ namespace {
 
 const game::LoggerOf<Config> s_log;
 
-bool Contains(const std::vector<std::string>& texts, std::string_view text) {
+bool Contains(const std::vector<String>& texts, std::string_view text) {
   return std::ranges::find(texts, text) != texts.end();
 }
 
@@ -36,7 +37,7 @@ bool Contains(const std::vector<std::string>& texts, std::string_view text) {
 template <class Entries, class Matches>
 int IndexOf(const Entries& entries, Matches matches) {
   const auto last = static_cast<int>(entries.size()) - 1;
-  return std::min(static_cast<int>(std::ranges::find_if(entries, matches) - entries.begin()), last);
+  return std::min(static_cast<int>(std::distance(entries.begin(), std::ranges::find_if(entries, matches))), last);
 }
 
 template <class T>
@@ -136,6 +137,8 @@ std::optional<std::string> Config::RetrieveProductId(std::string_view itemId, co
     productId = subOffer->productId;
   else if (const auto& dynamicOffer = dynamicOffers.Get(itemId))
     productId = dynamicOffer->GetProductId(profile, *this);
+  else
+    return std::nullopt;
 
   const auto& product = products.Get(productId);
   return product ? std::optional(product->id) : std::nullopt;
@@ -240,7 +243,8 @@ std::optional<double> Config::TryGetSkinHpBuff(std::string_view skinId) const {
 
 std::optional<int> Config::TryGetSkinHpBuffInPercentage(std::string_view skinId) const {
   const auto buff = TryGetSkinHpBuff(skinId);
-  return buff ? std::optional(static_cast<int>(std::nearbyint((*buff - 1) * 100))) : std::nullopt;
+  if (!buff) return std::nullopt;
+  return static_cast<int>(std::min<double>(std::nearbyint((*buff - 1) * 100), std::numeric_limits<int>::max()));
 }
 
 std::optional<shop::Item> Config::TryGetItemForSkin(std::string_view skinId) const {

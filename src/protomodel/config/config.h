@@ -62,6 +62,7 @@ struct Config final : ConfigFields {
   std::shared_ptr<const shop::Item> GetShopItem(std::string_view itemId) const;
   std::vector<std::shared_ptr<const shop::Item>> RetrieveBankItems(const player::Profile& profile) const;
   std::shared_ptr<const shop::IOfferConfig> GetOfferConfig(std::string_view offerId) const;  // static offers first
+  std::shared_ptr<const shop::IOfferConfig> TryGetOfferConfig(std::string_view id) const { return GetOfferConfig(id); }
 
   // Leagues and the rating road. Where no reward matches, its index is that of the last one; -1 in an empty list.
   int GetLeagueIndex(int rating) const;  // -1 below the first league

@@ -74,6 +74,17 @@ TEST(ConfigTest, PurchasesAreToldApart) {
   EXPECT_EQ(config.GetOfferConfig("unknown"), nullptr);
 }
 
+TEST(ConfigTest, ProductsComeFromTheFirstSectionThatHasTheItem) {
+  const auto config = FromJson<Config>(R"({
+    "products": {"a": {"id": "A"}, "b": {"id": "B"}, "c": {"id": "C"}, "": {"id": "nameless"}},
+    "shopItems": {"item": {"productId": "a"}, "lost": {"productId": "x"}},
+    "subOffers": {"item": {"productId": "b"}, "sub": {"productId": "b"}, "lost": {"productId": "b"}},
+    "dynamicOffers": {"sub": {}, "dynamic": {"ltvBrackets": [{"productId": "c", "max": -1}]}}})");
+  const std::pair<const char*, std::optional<std::string>> cases[] = {
+      {"item", "A"}, {"sub", "B"}, {"dynamic", "C"}, {"lost", std::nullopt}, {"unknown", std::nullopt}};
+  for (const auto& [item, product] : cases) EXPECT_EQ(config.RetrieveProductId(item, {}), product) << item;
+}
+
 TEST(ConfigTest, BankItemsHaveBounds) {
   const auto config = FromJson<Config>(R"({"leagues": [{}, {"points": 100}, {"points": 200}], "shopItems": {
     "all": {"id": "all"}, "lootbox": {"id": "lootbox", "type": "Lootbox"},
@@ -100,7 +111,8 @@ TEST(ConfigTest, AvailabilityIsRefreshedOnceAMinute) {
     "cards": {"now": {"availabilityParameters": {"startTime": "1000000", "endTime": "1100000"}},
               "past": {"availabilityParameters": {"endTime": "1000000"}},
               "soon": {"availabilityParameters": {"startTime": "1030000", "endTime": "2000000"}}},
-    "unitSkins": {"a": {"hpMultiplier": 1.125}, "b": {"hpMultiplier": 1.375}, "c": {"hpMultiplier": 1}}})");
+    "unitSkins": {"a": {"hpMultiplier": 1.125}, "b": {"hpMultiplier": 1.375}, "c": {"hpMultiplier": 1},
+                  "d": {"hpMultiplier": "Infinity"}}})");
   EXPECT_FALSE(config.IsCardAvailable("now"));
   config.RefreshItemsAvailabilityCache();
   const auto& available = config.GetAvailableCards();
@@ -127,6 +139,7 @@ TEST(ConfigTest, AvailabilityIsRefreshedOnceAMinute) {
   EXPECT_EQ(config.TryGetSkinHpBuffInPercentage("a"), 12);
   EXPECT_EQ(config.TryGetSkinHpBuffInPercentage("b"), 38);
   EXPECT_EQ(config.TryGetSkinHpBuffInPercentage("c"), std::nullopt);
+  EXPECT_EQ(config.TryGetSkinHpBuffInPercentage("d"), std::numeric_limits<int>::max());
 
   auto copy = config;
   EXPECT_TRUE(copy.GetAvailableCards().empty());

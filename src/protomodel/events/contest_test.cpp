@@ -137,5 +137,25 @@ TEST(ContestMatchModelTest, OneMissingConditionClosesTheMode) {
   EXPECT_THROW(models->GetContestMatchModel(ContestMode(2)), game::NotImplementedException);
 }
 
+TEST(ContestMatchModelTest, AdsPayForAFewRankedMatches) {
+  const struct {
+    bool isEnabled;
+    int freeTickets, viewedAds;
+    bool canPlay;
+  } cases[] = {{true, 3, 2, true}, {true, 3, 3, false}, {true, 0, 0, false}, {false, 3, 0, false}};
+  const auto config = std::make_shared<config::Config>();
+  const auto profile = std::make_shared<player::Profile>();
+  RankedMatchModel ranked([&] { return profile; }, [&] { return config; }, nullptr);
+  for (const auto& [isEnabled, freeTickets, viewedAds, canPlay] : cases) {
+    config->featureFlags["feature_rankedMatches_ads_placment_enabled"].Set().isEnabled = isEnabled;
+    config->common.Set().freeTicketsPerDay = freeTickets;
+    profile->clientInfo.Set().viewedAdsCount = viewedAds;
+    EXPECT_EQ(ranked.CanPlayForAds(), canPlay) << isEnabled << freeTickets << viewedAds;
+  }
+  EXPECT_EQ(ranked.AdsPlacementId(), "");
+  config->ads["free_ranked_match"].Set().mediationAdsPlacement = "placement";
+  EXPECT_EQ(ranked.AdsPlacementId(), "placement");
+}
+
 }  // namespace
 }  // namespace protomodel::events

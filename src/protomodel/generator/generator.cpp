@@ -92,7 +92,7 @@ std::string ValueType(const FieldDescriptor* field) {
     case Kind::CPPTYPE_DOUBLE: return "double";
     case Kind::CPPTYPE_FLOAT: return "float";
     case Kind::CPPTYPE_BOOL: return "bool";
-    case Kind::CPPTYPE_STRING: return "std::string";
+    case Kind::CPPTYPE_STRING: return "String";
     case Kind::CPPTYPE_ENUM: return FullName(field->enum_type());
     case Kind::CPPTYPE_MESSAGE: return "Part<" + FullName(field->message_type()) + ">";
   }
@@ -101,11 +101,12 @@ std::string ValueType(const FieldDescriptor* field) {
 
 std::string MemberType(const FieldDescriptor* field) {
   if (field->is_map()) {
-    const auto* const entry = field->message_type();
-    return "Map<" + ValueType(entry->map_key()) + ", " + ValueType(entry->map_value()) + ">";
+    const auto* const key = field->message_type()->map_key();
+    const auto keyType = key->cpp_type() == Kind::CPPTYPE_STRING ? "std::string" : ValueType(key);
+    return "Map<" + keyType + ", " + ValueType(field->message_type()->map_value()) + ">";
   }
+  if (field->is_repeated() && field->cpp_type() == Kind::CPPTYPE_DOUBLE) return "Doubles";
   if (field->is_repeated()) return "std::vector<" + ValueType(field) + ">";
-  if (field->has_optional_keyword() && !field->message_type()) return "std::optional<" + ValueType(field) + ">";
   return ValueType(field);
 }
 
@@ -116,7 +117,7 @@ std::string VariantType(const OneofDescriptor* oneof) {
 }
 
 const char* InitialValue(const FieldDescriptor* field) {
-  if (field->is_repeated() || field->has_optional_keyword()) return "";
+  if (field->is_repeated()) return "";
   switch (field->cpp_type()) {
     case Kind::CPPTYPE_STRING:
     case Kind::CPPTYPE_MESSAGE: return "";
@@ -133,6 +134,8 @@ std::string MemberName(const FieldDescriptor* field) {
 
 // Why the field can't be generated; nothing when it can.
 std::string FaultOf(const FieldDescriptor* field) {
+  if (field->has_optional_keyword() && !field->message_type())
+    return field->full_name() + ": only messages can be optional yet";
   switch (field->type()) {
     case FieldDescriptor::TYPE_SINT32:
     case FieldDescriptor::TYPE_SINT64:
@@ -183,6 +186,27 @@ std::vector<const FieldDescriptor*> FieldsOf(const Descriptor* message) {
   return all;
 }
 
+int AlignmentOf(const FieldDescriptor* field) {
+  if (field->is_repeated() || field->real_containing_oneof()) return 8;
+  switch (field->cpp_type()) {
+    case Kind::CPPTYPE_BOOL: return 1;
+    case Kind::CPPTYPE_INT32:
+    case Kind::CPPTYPE_UINT32:
+    case Kind::CPPTYPE_FLOAT:
+    case Kind::CPPTYPE_ENUM: return 4;
+    default: return 8;
+  }
+}
+
+// In the order in which they leave no gaps in a struct.
+std::vector<const FieldDescriptor*> MembersOf(const Descriptor* message) {
+  std::vector<const FieldDescriptor*> all;
+  for (const int alignment : {8, 4, 1})
+    for (const auto* field : FieldsOf(message))
+      if (AlignmentOf(field) == alignment) all.push_back(field);
+  return all;
+}
+
 // What the field holds: for a map, the value of its entries.
 const FieldDescriptor* ValueOf(const FieldDescriptor* field) {
   return field->is_map() ? field->message_type()->map_value() : field;
@@ -198,11 +222,11 @@ class File {
         "// Generated from $file$.\n"
         "#pragma once\n\n"
         "#include <cstdint>\n"
-        "#include <optional>\n"
         "#include <string>\n"
         "#include <variant>\n"
         "#include <vector>\n\n"
         "#include \"platform/core/enum_names.h\"\n"
+        "#include \"protomodel/runtime/doubles.h\"\n"
         "#include \"protomodel/runtime/map.h\"\n"
         "#include \"protomodel/runtime/message.h\"\n"
         "#include \"protomodel/runtime/part.h\"\n\n",
@@ -300,15 +324,15 @@ class File {
     for (int i = 0; i < message->nested_type_count(); ++i)
       if (const auto* const type = message->nested_type(i); !type->options().map_entry()) WriteAlias(out, type);
     for (int i = 0; i < message->enum_type_count(); ++i) WriteAlias(out, message->enum_type(i));
-    for (const auto* field : FieldsOf(message)) {
+    out.Print("  UnknownFields unknownFields;\n");
+    for (const auto* field : MembersOf(message)) {
       const auto* const oneof = field->real_containing_oneof();
       if (oneof && oneof->field(0) != field) continue;
       out.Print("  $type$ $name$$value$;\n", "type", oneof ? VariantType(oneof) : MemberType(field), "name",
                 MemberName(field), "value", oneof ? "" : InitialValue(field));
     }
     out.Print(
-        "  UnknownFields unknownFields;\n\n"
-        "  $name$();\n"
+        "\n  $name$();\n"
         "  $name$(const $name$&);\n"
         "  $name$($name$&&) noexcept;\n"
         "  $name$& operator=(const $name$&);\n"

@@ -2,7 +2,8 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
+
+#include "protomodel/runtime/string.h"
 
 namespace protomodel::player {
 
@@ -10,12 +11,12 @@ namespace protomodel::player {
 struct IProfile {
   virtual ~IProfile() = default;
 
-  virtual const std::string& Id() const = 0;
-  virtual const std::string& Name() const = 0;
-  virtual const std::string& Icon() const = 0;  // id of the selected avatar
-  virtual const std::string& Frame() const = 0;
-  virtual const std::string& Tag() const = 0;
-  virtual const std::string& SimVersion() const = 0;
+  virtual const String& Id() const = 0;
+  virtual const String& Name() const = 0;
+  virtual const String& Icon() const = 0;  // id of the selected avatar
+  virtual const String& Frame() const = 0;
+  virtual const String& Tag() const = 0;
+  virtual const String& SimVersion() const = 0;
   virtual int RatingTotalMax() const = 0;
   virtual std::int64_t Modified() const = 0;
   virtual bool HasNewIcon() const = 0;

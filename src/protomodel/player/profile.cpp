@@ -1,6 +1,7 @@
 #include "protomodel/player/profile.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -44,12 +45,12 @@ std::shared_ptr<T> FindById(const std::vector<Part<T>>& parts, std::string_view 
 
 }  // namespace
 
-const std::string& Profile::Id() const { return info.OrEmpty().id; }
-const std::string& Profile::Name() const { return info.OrEmpty().name; }
-const std::string& Profile::Icon() const { return Avatars(*this).selected; }
-const std::string& Profile::Frame() const { return Frames(*this).selected; }
-const std::string& Profile::Tag() const { return info.OrEmpty().playerTag; }
-const std::string& Profile::SimVersion() const { return info.OrEmpty().simVersion; }
+const String& Profile::Id() const { return info.OrEmpty().id; }
+const String& Profile::Name() const { return info.OrEmpty().name; }
+const String& Profile::Icon() const { return Avatars(*this).selected; }
+const String& Profile::Frame() const { return Frames(*this).selected; }
+const String& Profile::Tag() const { return info.OrEmpty().playerTag; }
+const String& Profile::SimVersion() const { return info.OrEmpty().simVersion; }
 std::int64_t Profile::Modified() const { return info.OrEmpty().modified; }
 std::int64_t Profile::GetPreviousSession() const { return info.OrEmpty().previousSession; }
 bool Profile::HasNewIcon() const { return HasNew(Avatars(*this)); }
@@ -63,9 +64,9 @@ void Profile::SetCurrentRating(int value) { rating[SelectedNation()] = value; }
 int Profile::RatingByNation(cards::Nation nation) { return rating[nation]; }
 
 int Profile::RatingTotalCurrent() const {
-  int total = 0;
+  std::int64_t total = 0;
   for (const auto& [nation, value] : rating) total += value;
-  return total;
+  return static_cast<int>(std::clamp<std::int64_t>(total, INT_MIN, INT_MAX));
 }
 
 int Profile::BattlesByNation(cards::Nation nation) {
@@ -82,9 +83,9 @@ int Profile::BattlesByNation(cards::Nation nation) {
 
 int Profile::WinRatePercentage() const {
   const auto& battles = gameInfo.OrEmpty();
-  if (battles.battlesWon == 0 && battles.battlesLost == 0) return 0;
-  const auto won = static_cast<float>(battles.battlesWon);
-  return static_cast<int>(won / static_cast<float>(battles.battlesWon + battles.battlesLost) * 100);
+  const std::int64_t won = std::max(battles.battlesWon, 0);
+  const auto all = won + std::max(battles.battlesLost, 0);
+  return all == 0 ? 0 : static_cast<int>(static_cast<float>(won) / static_cast<float>(all) * 100);
 }
 
 int Profile::LeagueIdx(const config::Config& config) const { return config.GetLeagueIndex(RatingTotalCurrent()); }
@@ -114,7 +115,7 @@ std::int64_t Profile::ExperienceByNation(cards::Nation nation) const {
 }
 
 std::shared_ptr<cards::Deck> Profile::GetCurrentDeck() const { return inventory.OrEmpty().GetCurrentDeck().second; }
-std::vector<std::string>& Profile::GetCurrentDeckCards() const { return inventory.OrEmpty().GetCurrentDeckCards(); }
+std::vector<String>& Profile::GetCurrentDeckCards() const { return inventory.OrEmpty().GetCurrentDeckCards(); }
 
 std::shared_ptr<cards::General> Profile::GetCurrentGeneral() const { return inventory.OrEmpty().GetCurrentGeneral(); }
 
@@ -148,13 +149,15 @@ std::int64_t Profile::GetTimeLeftMilli(std::string_view id) const {
 }
 
 std::int64_t Profile::GetTimeEndedMilli(std::string_view id) const {
+  if (id.empty()) return 0;
   const auto& timer = timers.Get(id).OrEmpty();
   return EndOf(timer.started, timer.value);
 }
 
 game::TimeSpan Profile::GetAdCooldown(std::string_view eventId) const {
-  if (!timers.Find(eventId)) return {};
-  return std::chrono::milliseconds(GetTimeEndedMilli(eventId) - SynchronizedNow());
+  const auto& timer = timers.Get(eventId);
+  if (!timer) return {};
+  return std::chrono::milliseconds(EndOf(timer->started, timer->value) - SynchronizedNow());
 }
 
 bool Profile::IsTutorialCompleted(int tutorialId) const {
@@ -211,7 +214,7 @@ bool Profile::IsGameModeAvailable(requests::BattleMode battleMode, const config:
 
 bool Profile::IsFirstBattleModeMap(std::string_view mapName, const config::Config& config) const {
   const auto& map = config.maps.Get(mapName);
-  return map && std::ranges::none_of(inventory.OrEmpty().maps, [&](const std::string& id) {
+  return map && std::ranges::none_of(inventory.OrEmpty().maps, [&](std::string_view id) {
            const auto& other = config.maps.Get(id);
            return id != mapName && other && other->battleMode == map->battleMode;
          });

@@ -45,14 +45,16 @@ struct BattleModeAvailability {
 // The backend replaces the whole profile; edits live until then. A record that is absent reads as an empty one.
 struct Profile final : ProfileFields, IProfile {
   // Identity and look.
-  const std::string& Id() const override;
-  const std::string& Name() const override;
-  const std::string& Icon() const override;
-  const std::string& Frame() const override;
-  const std::string& Tag() const override;
-  const std::string& SimVersion() const override;
+  const String& Id() const override;
+  const String& Name() const override;
+  const String& Icon() const override;
+  const String& Frame() const override;
+  const String& Tag() const override;
+  const String& SimVersion() const override;
   std::int64_t Modified() const override;
   std::int64_t GetPreviousSession() const;
+  const String& SelectedAvatar() const { return Icon(); }
+  const String& SelectedFrame() const { return Frame(); }
   bool HasNewIcon() const override;
   bool HasNewFrame() const override;
   void SetName(std::string name);
@@ -79,7 +81,7 @@ struct Profile final : ProfileFields, IProfile {
   int LevelByNation(cards::Nation nation) const;
   std::int64_t ExperienceByNation(cards::Nation nation) const;
   std::shared_ptr<cards::Deck> GetCurrentDeck() const;
-  std::vector<std::string>& GetCurrentDeckCards() const;
+  std::vector<String>& GetCurrentDeckCards() const;
   std::shared_ptr<cards::General> GetCurrentGeneral() const;
   bool IsCardInInventory(std::string_view cardId) const;
   bool IsGeneralInInventory(std::string_view generalId) const;

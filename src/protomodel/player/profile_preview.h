@@ -7,12 +7,12 @@
 namespace protomodel::player {
 
 struct ProfilePreview final : ProfilePreviewFields, IProfile {
-  const std::string& Id() const override { return id; }
-  const std::string& Name() const override { return name; }
-  const std::string& Icon() const override { return icon; }
-  const std::string& Frame() const override { return frame; }
-  const std::string& Tag() const override { return tag; }
-  const std::string& SimVersion() const override { return simVersion; }
+  const String& Id() const override { return id; }
+  const String& Name() const override { return name; }
+  const String& Icon() const override { return icon; }
+  const String& Frame() const override { return frame; }
+  const String& Tag() const override { return tag; }
+  const String& SimVersion() const override { return simVersion; }
   int RatingTotalMax() const override { return rating; }
   std::int64_t Modified() const override { return modified; }
   bool HasNewIcon() const override { return false; }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
+
 #include "framework/time/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/config/config.h"
@@ -23,6 +25,7 @@ TEST(ProfileTest, RatingsAndLeagues) {
       {R"({"1": 50})", 50, -1},
       {R"({"1": 1200, "2": 799})", 1999, 1},
       {R"({"1": 1200, "2": 800})", 2000, 2},
+      {R"({"1": 2147483647, "2": 1})", INT_MAX, 2},
   };
   for (const auto& [ratings, total, league] : cases) {
     auto profile =
@@ -39,7 +42,8 @@ TEST(ProfileTest, RatingsAndLeagues) {
 TEST(ProfileTest, WinRateIsSinglePrecision) {
   const struct {
     int won, lost, percentage;
-  } cases[] = {{0, 0, 0}, {1, 0, 100}, {0, 5, 0}, {1, 2, 33}, {2, 1, 66}, {53, 47, 52}};
+  } cases[] = {{0, 0, 0},  {1, 0, 100},  {0, 5, 0},    {1, 2, 33},
+               {2, 1, 66}, {53, 47, 52}, {1, -1, 100}, {INT_MAX, INT_MAX, 50}};
   for (const auto& [won, lost, percentage] : cases) {
     Profile profile;
     profile.gameInfo.Set().battlesWon = won;
@@ -48,16 +52,26 @@ TEST(ProfileTest, WinRateIsSinglePrecision) {
   }
 }
 
+TEST(ProfileTest, BattlesAreCountedByNation) {
+  const std::pair<const char*, int> cases[] = {
+      {"{}", 0},
+      {R"({"gameInfo": {}})", 0},
+      {R"({"gameInfo": {"battleStatistics": {"battleEndedByNation": {"1": 4}}}})", 0},
+      {R"({"gameInfo": {"battleStatistics": {"battleEndedByNation": {"1": 4, "3": 7}}}})", 7},
+  };
+  for (const auto& [profile, battles] : cases)
+    EXPECT_EQ(FromJson<Profile>(profile).BattlesByNation(cards::Nation::USA), battles) << profile;
+}
+
 TEST(ProfileTest, TimersHaveTwoClocks) {
   game::FakeClock clock;
-  const auto profile = FromJson<Profile>(R"({"timers": {"ad": {"started": 1000, "value": 60000}}})");
+  const auto profile = FromJson<Profile>(R"({"timers": {"ad": {"started": 1000, "value": 60000}, "": {"value": 5}}})");
   const struct {
     const char* id;
     std::int64_t device, synchronized, left, ended, cooldown;
   } cases[] = {
-      {"ad", 60'000, 61'000, 1'000, 61'000, 0},
-      {"ad", 62'000, 60'000, 0, 61'000, 1'000},
-      {"ad", 62'000, 62'000, 0, 61'000, -1'000},
+      {"ad", 60'000, 61'000, 1'000, 61'000, 0},  {"ad", 62'000, 60'000, 0, 61'000, 1'000},
+      {"ad", 62'000, 62'000, 0, 61'000, -1'000}, {"", 0, 5, 0, 0, 0},
       {"other", 62'000, 62'000, 0, 0, 0},
   };
   for (const auto& [id, device, synchronized, left, ended, cooldown] : cases) {

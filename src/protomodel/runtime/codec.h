@@ -2,15 +2,15 @@
 #pragma once
 
 #include <algorithm>
-#include <optional>
 #include <type_traits>
 #include <utility>
 #include <variant>
 #include <vector>
 
+#include "protomodel/runtime/doubles.h"
 #include "protomodel/runtime/map.h"
 #include "protomodel/runtime/message.h"
-#include "protomodel/runtime/part.h"
+#include "protomodel/runtime/part_members.h"
 #include "protomodel/runtime/wire.h"
 
 namespace protomodel {
@@ -53,7 +53,11 @@ void ReadValue(Reader& reader, T& value) {
   else
     value = static_cast<T>(reader.Varint());
 }
-inline void ReadValue(Reader& reader, std::string& value) { value = reader.Text(); }
+inline void Replace(String& value, std::string_view text) {
+  value = {};  // the old text goes before the new one comes
+  value = text;
+}
+inline void ReadValue(Reader& reader, String& value) { Replace(value, reader.Text()); }
 template <class K>
 void ReadValue(Reader& reader, MapKey<K>& key) {
   if constexpr (std::is_same_v<K, std::string>)
@@ -63,7 +67,7 @@ void ReadValue(Reader& reader, MapKey<K>& key) {
 }
 template <class T>
 T& MakePart(Reader& reader, Part<T>& part) {
-  if (!part) reader.Claim(sizeof(T) + 2 * sizeof(std::shared_ptr<T>));
+  if (!part) reader.Claim(sizeof(T) + 2 * sizeof(part));
   return part.Set();
 }
 template <class T>
@@ -81,7 +85,7 @@ void WriteValue(Writer& writer, T value) {
   else
     writer.Varint(static_cast<std::uint64_t>(static_cast<std::int64_t>(value)));
 }
-inline void WriteValue(Writer& writer, const std::string& value) {
+inline void WriteValue(Writer& writer, std::string_view value) {
   writer.Bytes(value);
   writer.Varint(value.size());
 }
@@ -107,13 +111,13 @@ bool IsSet(T value) {
   else
     return value != T{};
 }
-inline bool IsSet(const std::string& value) { return !value.empty(); }
+inline bool IsSet(const String& value) { return !value.empty(); }
 template <class T>
 bool IsSet(const Part<T>& part) {
   return static_cast<bool>(part);
 }
 
-// Members: a value, an optional one, a list or a map.
+// Members: a value, a list or a map.
 
 template <class T>
 struct Codec {
@@ -127,46 +131,40 @@ struct Codec {
   }
 };
 
-template <class T>
-struct Codec<std::optional<T>> {
-  static bool Read(Reader& reader, WireType type, std::optional<T>& member) {
-    if (type != kWireType<T>) return false;
-    ReadValue(reader, member.emplace());
-    return true;
-  }
-  static void Write(Writer& writer, std::uint32_t number, const std::optional<T>& member) {
-    if (member) WriteTagged(writer, number, *member);
-  }
-};
-
 // Numbers are written behind one tag, and read in both forms.
-template <class T>
-struct Codec<std::vector<T>> {
-  static bool Read(Reader& reader, WireType type, std::vector<T>& member) {
+template <class List, class T = typename List::value_type>
+struct ListCodec {
+  static bool Read(Reader& reader, WireType type, List& member) {
     if (type == kWireType<T>) {
       ReadValue(reader, member.emplace_back());
       return true;
     }
     if constexpr (IsNumber<T>) {
       if (type == WireType::Bytes) {
-        for (Reader packed(reader.Bytes()); !packed.AtEnd();) ReadValue(packed, member.emplace_back());
+        const auto bytes = reader.Bytes();
+        if constexpr (std::is_same_v<List, Doubles>) member.reserve(member.size() + bytes.size() / sizeof(T));
+        for (Reader packed(bytes); !packed.AtEnd();) ReadValue(packed, member.emplace_back());
         return true;
       }
     }
     return false;
   }
-  static void Write(Writer& writer, std::uint32_t number, const std::vector<T>& member) {
+  static void Write(Writer& writer, std::uint32_t number, const List& member) {
     if constexpr (IsNumber<T>) {
       if (member.empty()) return;
       const auto behind = writer.Size();
-      for (auto value = member.rbegin(); value != member.rend(); ++value) WriteValue(writer, *value);
+      for (auto value = member.end(); value != member.begin();) WriteValue(writer, *--value);
       writer.Varint(writer.Size() - behind);
       writer.WriteTag({number, WireType::Bytes});
     } else {
-      for (auto value = member.rbegin(); value != member.rend(); ++value) WriteTagged(writer, number, *value);
+      for (auto value = member.end(); value != member.begin();) WriteTagged(writer, number, *--value);
     }
   }
 };
+template <class T>
+struct Codec<std::vector<T>> : ListCodec<std::vector<T>> {};
+template <>
+struct Codec<Doubles> : ListCodec<Doubles> {};
 
 // The entries of a map without their type: one function sorts those of all maps with such keys.
 template <class K>
@@ -183,8 +181,6 @@ struct Codec<Map<K, V>> {
     if (type != WireType::Bytes) return false;
     MapKey<K> key;
     V value{};
-    if constexpr (requires { value.Set(); })
-      MakePart(reader, value);  // an entry without a value holds an empty message
     for (auto entry = reader.Nested(); !entry.AtEnd();) {
       const auto tag = entry.ReadTag();
       if (tag == Tag(1, kWireType<K>))
@@ -194,6 +190,8 @@ struct Codec<Map<K, V>> {
       else
         entry.Skip(tag);
     }
+    if constexpr (requires { value.Set(); })
+      MakePart(reader, value);  // an entry without a value holds an empty message
     member.Set(key, std::move(value));
     return true;
   }
@@ -221,13 +219,13 @@ struct Codec<Map<K, V>> {
 
 // A text that may hold any bytes.
 struct BytesCodec {
-  static bool Read(Reader& reader, WireType type, std::string& member) {
+  static bool Read(Reader& reader, WireType type, String& member) {
     if (type != WireType::Bytes) return false;
-    member = reader.Bytes();
+    Replace(member, reader.Bytes());
     return true;
   }
-  static void Write(Writer& writer, std::uint32_t number, const std::string& member) {
-    Codec<std::string>::Write(writer, number, member);
+  static void Write(Writer& writer, std::uint32_t number, const String& member) {
+    Codec<String>::Write(writer, number, member);
   }
 };
 

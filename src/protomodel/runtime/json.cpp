@@ -35,6 +35,7 @@ class Schemas {
 
   // Loads the descriptors at the first use.
   static stock::util::TypeResolver* ResolverOf(const MessageType& type) {
+    if (!type.schemas) throw game::FormatException(std::string(type.name) + " has JSON only within a message.");
     static std::mutex s_mutex;
     static std::map<const std::string_view*, std::unique_ptr<Schemas>> s_all;
     const std::lock_guard lock(s_mutex);
@@ -85,9 +86,13 @@ std::string FromJson(std::string_view json, const MessageType& type, bool ignore
 }
 
 std::string ToLogText(const Message& message, const MessageType& type) {
-  auto json = Json::parse(ToJson(message, type));
-  BlankSecrets(json);
-  return json.dump();
+  try {
+    auto json = Json::parse(ToJson(message, type));
+    BlankSecrets(json);
+    return json.dump();
+  } catch (const std::exception&) {
+    return std::string(type.name) + " (unreadable)";  // the error's text might quote a secret
+  }
 }
 
 }  // namespace protomodel::detail

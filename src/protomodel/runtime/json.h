@@ -26,7 +26,8 @@ M FromJson(std::string_view json, bool ignoreUnknown = false) {
   return Parse<M>(detail::FromJson(json, M::kType, ignoreUnknown));
 }
 
-// The JSON without secrets and tokens. Logs take it by themselves: log.Information("{0}", response).
+// The JSON without secrets and tokens. Logs take it by themselves: log.Information("{0}", response). Of a message
+// that has none, as with an Any of an unknown type, only the name.
 template <IsMessage M>
 std::string ToString(const M& message) {
   return detail::ToLogText(message, M::kType);

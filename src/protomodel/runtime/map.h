@@ -11,6 +11,8 @@
 #include <utility>
 #include <vector>
 
+#include "protomodel/runtime/chunked_list.h"
+
 namespace protomodel {
 
 namespace detail {
@@ -51,7 +53,7 @@ class Map {
   using Entry = std::pair<K, V>;  // the key of an entry must not be changed
   using Key = MapKey<K>;
 
-  bool empty() const { return _entries.empty(); }
+  bool empty() const { return size() == 0; }
   std::size_t size() const { return _entries.size(); }
   auto begin() { return _entries.begin(); }
   auto end() { return _entries.end(); }
@@ -83,7 +85,7 @@ class Map {
   V& operator[](Key key) {
     const auto at = Position(key);
     if (at == _entries.size()) {
-      _entries.emplace_back(K(key.value), V{});
+      _entries.Add().first = K(key.value);
       Index(at);
     }
     return _entries[at].second;
@@ -94,7 +96,7 @@ class Map {
   bool Remove(Key key) {
     const auto at = Position(key);
     if (at == _entries.size()) return false;
-    _entries.erase(_entries.begin() + static_cast<std::ptrdiff_t>(at));
+    _entries.RemoveAt(at);
     Reindex();
     return true;
   }
@@ -120,7 +122,7 @@ class Map {
 
   void Index(std::size_t at) {
     if (_entries.size() <= kScanned) return;
-    if (_slots.size() < _entries.size() * 3 / 2) return Reindex();
+    if (_slots.size() * 3 < _entries.size() * 4) return Reindex();
     const auto mask = _slots.size() - 1;
     auto slot = Key(_entries[at].first).Hash() & mask;
     while (_slots[slot] != 0) slot = (slot + 1) & mask;
@@ -128,13 +130,13 @@ class Map {
   }
 
   void Reindex() {
-    _slots.clear();
+    _slots = std::vector<std::uint32_t>();
     if (_entries.size() <= kScanned) return;
-    _slots.resize(std::bit_ceil(_entries.size() * 2));
+    _slots.resize(std::bit_ceil(_entries.size() * 4 / 3 + 1));
     for (std::size_t at = 0; at < _entries.size(); ++at) Index(at);
   }
 
-  std::vector<Entry> _entries;
+  detail::ChunkedList<Entry> _entries;
   std::vector<std::uint32_t> _slots;  // hashed positions of the entries, plus 1; a power of two of them, or none
 };
 

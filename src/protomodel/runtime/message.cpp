@@ -5,9 +5,19 @@
 
 namespace protomodel {
 
-void UnknownFields::Append(std::string_view bytes) {
-  if (!_bytes) _bytes = new std::string();
-  _bytes->append(bytes);
+void UnknownFields::Add(std::string_view field) {
+  if (!_fields) _fields = new std::vector<Bytes>();
+  auto& [head, tail] = _fields->emplace_back();
+  if (field.size() >= sizeof(head)) field.remove_prefix(field.copy(reinterpret_cast<char*>(&head), sizeof(head)));
+  tail = field;
+}
+
+void UnknownFields::Write(Writer& writer) const {
+  if (!_fields) return;
+  for (auto field = _fields->rbegin(); field != _fields->rend(); ++field) {
+    writer.Bytes(field->tail);
+    if (field->head != 0) writer.Fixed(field->head);
+  }
 }
 
 namespace detail {
@@ -51,12 +61,12 @@ void Read(Reader& reader, Message& message, const MessageType& type) {
       continue;
     reader.Skip(tag);
     static_cast<UnknownFields*>(At(message, type.unknownFields))
-        ->Append({start, static_cast<std::size_t>(reader.Position() - start)});
+        ->Add({start, static_cast<std::size_t>(reader.Position() - start)});
   }
 }
 
 void Write(Writer& writer, const Message& message, const MessageType& type) {
-  writer.Bytes(static_cast<const UnknownFields*>(At(message, type.unknownFields))->Bytes());
+  static_cast<const UnknownFields*>(At(message, type.unknownFields))->Write(writer);
   for (auto field = type.fields.rbegin(); field != type.fields.rend(); ++field)
     field->write(writer, field->number, At(message, field->offset));
 }

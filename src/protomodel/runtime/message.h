@@ -1,4 +1,7 @@
 // What every message of the backend's protocol can do. The messages themselves are generated from the schema files.
+//
+// No bytes make a message ask for more memory than the stock library's class would: a text, a part, a list, a map and
+// an unknown field each take at most the room that they take there, empty, filled and while they grow.
 #pragma once
 
 #include <concepts>
@@ -8,10 +11,14 @@
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
+
+#include "protomodel/runtime/string.h"
 
 namespace protomodel {
 
 struct Field;
+class Writer;
 
 // How the codec sees the class of a message.
 struct MessageType {
@@ -31,19 +38,25 @@ concept IsMessage = std::derived_from<M, Message>;
 class UnknownFields {
  public:
   UnknownFields() = default;
-  UnknownFields(const UnknownFields& other) : _bytes(other._bytes ? new std::string(*other._bytes) : nullptr) {}
-  UnknownFields(UnknownFields&& other) noexcept : _bytes(std::exchange(other._bytes, nullptr)) {}
+  UnknownFields(const UnknownFields& other) : _fields(other._fields ? new std::vector(*other._fields) : nullptr) {}
+  UnknownFields(UnknownFields&& other) noexcept : _fields(std::exchange(other._fields, nullptr)) {}
   UnknownFields& operator=(UnknownFields other) noexcept {
-    std::swap(_bytes, other._bytes);
+    std::swap(_fields, other._fields);
     return *this;
   }
-  ~UnknownFields() { delete _bytes; }
+  ~UnknownFields() { delete _fields; }
 
-  std::string_view Bytes() const { return _bytes ? std::string_view(*_bytes) : std::string_view(); }
-  void Append(std::string_view bytes);
+  void Add(std::string_view field);  // its tag and its value
+  void Write(Writer& writer) const;
 
  private:
-  std::string* _bytes = nullptr;  // mostly none
+  // A number with its tag has at most 15 bytes, and so needs no room beside this.
+  struct Bytes {
+    std::uint64_t head = 0;  // the first eight of them; 0 when there are fewer
+    String tail;
+  };
+
+  std::vector<Bytes>* _fields = nullptr;  // mostly none
 };
 
 // State that a hand-written member keeps beside the fields of its message: a copy of the message starts without it.

@@ -8,8 +8,8 @@ namespace protomodel {
 namespace {
 
 constexpr Field kAnyFields[] = {
-    FieldOf<std::string>(1, offsetof(Any, type_url)),
-    FieldOf<std::string, detail::BytesCodec>(2, offsetof(Any, value)),
+    FieldOf<String>(1, offsetof(Any, type_url)),
+    FieldOf<String, detail::BytesCodec>(2, offsetof(Any, value)),
 };
 constexpr Field kTimestampFields[] = {
     FieldOf<std::int64_t>(1, offsetof(Timestamp, seconds)),
@@ -23,7 +23,11 @@ constinit const MessageType Timestamp::kType{"google.protobuf.Timestamp", kTimes
                                              offsetof(Timestamp, unknownFields), nullptr};
 
 bool Any::Holds(const MessageType& type) const {
-  return std::string_view(type_url).substr(type_url.rfind('/') + 1) == type.name;
+  const std::string_view url = type_url;
+  return url.substr(url.rfind('/') + 1) == type.name;
 }
+
+template class Part<Any>;
+template class Part<Timestamp>;
 
 }  // namespace protomodel

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "protomodel/runtime/message.h"
+#include "protomodel/runtime/part.h"
 
 namespace protomodel {
 
@@ -13,9 +14,9 @@ namespace protomodel {
 struct Any : Message {
   static const MessageType kType;
 
-  std::string type_url;
-  std::string value;
   UnknownFields unknownFields;
+  String type_url;
+  String value;
 
   template <IsMessage M>
   static Any Pack(const M& message) {
@@ -39,9 +40,12 @@ struct Any : Message {
 struct Timestamp : Message {
   static const MessageType kType;
 
+  UnknownFields unknownFields;
   std::int64_t seconds = 0;
   std::int32_t nanos = 0;
-  UnknownFields unknownFields;
 };
+
+extern template class Part<Any>;
+extern template class Part<Timestamp>;
 
 }  // namespace protomodel

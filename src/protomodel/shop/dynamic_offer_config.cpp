@@ -41,7 +41,7 @@ int RoundToStep(double value, int step) {
   return std::isfinite(steps) ? ToInt(static_cast<double>(step) * ToInt(steps)) : 0;
 }
 
-void AddItem(std::string& items, const std::string& id, int amount) {
+void AddItem(std::string& items, const String& id, int amount) {
   if (!items.empty()) items += ",";
   items += id + "#" + std::to_string(amount);
 }
@@ -141,8 +141,8 @@ const std::vector<common::ClientPlatform>& DynamicOfferConfig::Platforms() const
   return s_all;
 }
 
-const std::vector<std::string>& DynamicOfferConfig::BlockedByActiveOffers() const {
-  static const std::vector<std::string> s_none;
+const std::vector<String>& DynamicOfferConfig::BlockedByActiveOffers() const {
+  static const std::vector<String> s_none;
   return s_none;
 }
 
@@ -168,9 +168,8 @@ std::optional<Offer> DynamicOfferConfig::GenerateOffer(const player::Profile& pr
 
   offer->productId = GetProductId(profile, config);
   const auto dynamic = GetDynamicReward(*this, LeagueOf(profile, config), offer->productId, config);
-  offer->reward = GetFixedReward(*this);
-  if (!offer->reward.empty() && !dynamic.items.empty()) offer->reward += ",";
-  offer->reward += dynamic.items;
+  const auto fixed = GetFixedReward(*this);
+  offer->reward = fixed + (fixed.empty() || dynamic.items.empty() ? "" : ",") + dynamic.items;
   offer->bonusPercent = bonusPercent != 0 ? bonusPercent : dynamic.bonusPercent;
   offer->discountPercent = discountPercent != 0 ? discountPercent : dynamic.discountPercent;
   return offer;

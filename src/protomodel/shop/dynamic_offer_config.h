@@ -9,7 +9,7 @@ namespace protomodel::shop {
 // and the bonus on top. The backend keeps the result: every device must compute the same to the last digit.
 struct DynamicOfferConfig final : OfferConfigBase<DynamicOfferConfigFields> {
   const std::vector<common::ClientPlatform>& Platforms() const override;
-  const std::vector<std::string>& BlockedByActiveOffers() const override;
+  const std::vector<String>& BlockedByActiveOffers() const override;
   shop::PopupVisual PopupVisual() const override { return shop::PopupVisual::Empty; }
   std::string AnalyticsPurchaseId() const override { return id; }
   std::optional<std::string> SubOfferId() const override { return std::nullopt; }

@@ -24,7 +24,7 @@ struct Offer;
 struct IOfferConfig {
   virtual ~IOfferConfig() = default;
 
-  virtual const std::string& Id() const = 0;
+  virtual const String& Id() const = 0;
 
   // When the offer comes, and for whom.
   virtual common::TriggerType Trigger() const = 0;
@@ -35,23 +35,23 @@ struct IOfferConfig {
   virtual const std::vector<common::ClientPlatform>& Platforms() const = 0;  // empty: all
   virtual bool Repeatable() const = 0;
   virtual int Quantity() const = 0;
-  virtual const std::string& Family() const = 0;
-  virtual const std::vector<std::string>& ExceptingOfferIds() const = 0;
-  virtual const std::vector<std::string>& BlockedByActiveOffers() const = 0;
+  virtual const String& Family() const = 0;
+  virtual const std::vector<String>& ExceptingOfferIds() const = 0;
+  virtual const std::vector<String>& BlockedByActiveOffers() const = 0;
   virtual int Slot() const = 0;
   virtual std::int64_t SlotCooldown() const = 0;
   virtual std::int64_t OfferCooldown() const = 0;
 
   // How it is shown and reported.
   virtual int Priority() const = 0;
-  virtual const std::string& Title() const = 0;
-  virtual const std::string& SubTitle() const = 0;
-  virtual const std::string& BannerTitle() const = 0;
-  virtual const std::string& Back() const = 0;
-  virtual const std::string& BannerBack() const = 0;
+  virtual const String& Title() const = 0;
+  virtual const String& SubTitle() const = 0;
+  virtual const String& BannerTitle() const = 0;
+  virtual const String& Back() const = 0;
+  virtual const String& BannerBack() const = 0;
   virtual OfferVisualization Visualization() const = 0;
   virtual shop::PopupVisual PopupVisual() const = 0;
-  virtual const std::string& AnalyticsOfferType() const = 0;
+  virtual const String& AnalyticsOfferType() const = 0;
   virtual std::string AnalyticsPurchaseId() const = 0;
   virtual std::optional<std::string> SubOfferId() const = 0;  // none for offers without sub-offers
 
@@ -66,7 +66,7 @@ struct IOfferConfig {
 // Answers with the fields that both kinds of offers have.
 template <class Fields>
 struct OfferConfigBase : Fields, IOfferConfig {
-  const std::string& Id() const final { return this->id; }
+  const String& Id() const final { return this->id; }
   common::TriggerType Trigger() const final { return this->trigger; }
   const Part<common::TriggerParameters>& TriggerParams() const final { return this->triggerParams; }
   common::TriggerType TriggerSecondary() const final { return this->triggerSecondary; }
@@ -74,19 +74,19 @@ struct OfferConfigBase : Fields, IOfferConfig {
   const Part<common::ConditionsConfig>& Conditions() const final { return this->conditions; }
   bool Repeatable() const final { return this->repeatable; }
   int Quantity() const final { return this->quantity; }
-  const std::string& Family() const final { return this->family; }
-  const std::vector<std::string>& ExceptingOfferIds() const final { return this->exceptingOfferIds; }
+  const String& Family() const final { return this->family; }
+  const std::vector<String>& ExceptingOfferIds() const final { return this->exceptingOfferIds; }
   int Slot() const final { return this->slot; }
   std::int64_t SlotCooldown() const final { return this->slotCooldown; }
   std::int64_t OfferCooldown() const final { return this->offerCooldown; }
   int Priority() const final { return this->priority; }
-  const std::string& Title() const final { return this->title; }
-  const std::string& SubTitle() const final { return this->subTitle; }
-  const std::string& BannerTitle() const final { return this->bannerTitle; }
-  const std::string& Back() const final { return this->back; }
-  const std::string& BannerBack() const final { return this->bannerBack; }
+  const String& Title() const final { return this->title; }
+  const String& SubTitle() const final { return this->subTitle; }
+  const String& BannerTitle() const final { return this->bannerTitle; }
+  const String& Back() const final { return this->back; }
+  const String& BannerBack() const final { return this->bannerBack; }
   OfferVisualization Visualization() const final { return this->visualization; }
-  const std::string& AnalyticsOfferType() const final { return this->analyticsOfferType; }
+  const String& AnalyticsOfferType() const final { return this->analyticsOfferType; }
 };
 
 }  // namespace protomodel::shop

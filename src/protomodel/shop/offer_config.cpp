@@ -12,7 +12,8 @@ const game::LoggerOf<OfferConfig> s_log;
 }  // namespace
 
 std::string OfferConfig::GetProductId(const player::Profile&, const config::Config& config) const {
-  return config.subOffers.Get(AnalyticsPurchaseId()).OrEmpty().productId;
+  if (composition.empty()) return {};
+  return config.subOffers.Get(composition.front()).OrEmpty().productId;
 }
 
 std::optional<Offer> OfferConfig::GenerateOffer(const player::Profile& profile, const config::Config& config,
@@ -25,10 +26,9 @@ std::optional<Offer> OfferConfig::GenerateOffer(const player::Profile& profile, 
   if (!offer) return std::nullopt;
 
   const auto& subOffer = config.subOffers.Get(composition.front()).OrEmpty();
-  for (const auto& [slot, item] : subOffer.slots) {
-    if (!offer->reward.empty()) offer->reward += ",";
-    offer->reward += item;
-  }
+  std::string items;
+  for (const auto& [slot, item] : subOffer.slots) items += "," + item;
+  offer->reward = items.erase(0, 1);
   offer->productId = GetProductId(profile, config);
   offer->bonusPercent = subOffer.bonus;
   offer->discountPercent = subOffer.discount;

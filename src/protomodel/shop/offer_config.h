@@ -8,9 +8,9 @@ namespace protomodel::shop {
 // Sells the first sub-offer of its composition.
 struct OfferConfig final : OfferConfigBase<OfferConfigFields> {
   const std::vector<common::ClientPlatform>& Platforms() const override { return platforms; }
-  const std::vector<std::string>& BlockedByActiveOffers() const override { return blockedByActiveOffers; }
+  const std::vector<String>& BlockedByActiveOffers() const override { return blockedByActiveOffers; }
   shop::PopupVisual PopupVisual() const override { return popupVisual; }
-  std::string AnalyticsPurchaseId() const override { return composition.empty() ? std::string() : composition.front(); }
+  std::string AnalyticsPurchaseId() const override { return composition.empty() ? String() : composition.front(); }
   std::optional<std::string> SubOfferId() const override { return AnalyticsPurchaseId(); }
 
   double GetWeight(const player::Profile&, const config::Config&) const override { return weight; }

@@ -11,14 +11,8 @@
 namespace game::simulation {
 namespace {
 
-constexpr FP kUsualLeash = FP::FromRaw(72089);    // times the usual distance from the leader
-constexpr FP kShareOfPoint = FP::FromRaw(64881);  // of its radius, so that the squad goes on capturing
-constexpr FP kShareOfRangeToHalt = 1.5_fp;        // farther away nobody keeps aiming while he walks
-
-const TurretData* MainTurretOf(const Frame& frame, const Damager& damager) {
-  const auto* const turret = frame.Get<Turret>(damager.mainWeaponEntity);
-  return turret ? frame.Find(turret->assetConf) : nullptr;
-}
+constexpr FP kUsualLeash = FP::FromRaw(72089);  // times the usual distance from the leader
+constexpr FP kShareOfRangeToHalt = 1.5_fp;      // farther away nobody keeps aiming while he walks
 
 void AttackHuman(const Fighter& self, HumanAnimator& animator) {
   auto& frame = self.frame;
@@ -43,7 +37,7 @@ void AttackTank(const Fighter& self) {
 bool IsTargetRetreating(const Frame& frame, EntityRef target) {
   const auto* const unit = frame.Get<Unit>(target);
   const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
-  return squad && IsRetreating(frame, *squad);
+  return squad && squad->activeCommand == UnitCommand::Retreat;
 }
 
 bool IsEmptyCover(const Frame& frame, EntityRef target) {
@@ -58,15 +52,15 @@ FPVector3 Fighter::GetTargetPosition() const {
                                                : simulation::GetTargetPosition(frame, damager.target);
 }
 
-bool Fighter::IsNeedRotateBodyBeforeAim() const {
-  const auto* const turret = MainTurretOf(frame, damager);
-  return turret && turret->LimitTraverse;
+// Weapons measure to the middle of their target: who stopped in reach of its foot only would never fire.
+bool Fighter::CanFireAt(FPVector3 position) const {
+  const auto* const collider = frame.Get<Collider3D>(damager.target);
+  return CanReach(collider ? position + collider->shape.position : position) && damager.IsTargetInSight(frame);
 }
 
-bool Fighter::IsBodyRotatedTo(FPVector3 position) const {
-  const auto* const turret = MainTurretOf(frame, damager);
-  return !turret || !turret->LimitTraverse ||
-         IsTargetInAngle(transform.ToLocal(position), {turret->RightTraverse, turret->LeftTraverse});
+bool Fighter::IsNeedRotateBodyBeforeAim() const {
+  const auto* const turret = MainTurret();
+  return turret && turret->LimitTraverse;
 }
 
 void Fighter::Attack() const {

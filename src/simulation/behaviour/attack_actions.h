@@ -7,8 +7,6 @@
 
 namespace game::simulation {
 
-inline constexpr std::int32_t kSearchRate = 3;  // ticks between two searches of a unit
-
 // A unit with weapons, and what all actions do with them.
 struct Fighter : SquadMember {
   Damager& damager;
@@ -16,12 +14,10 @@ struct Fighter : SquadMember {
   bool HasUsableTarget() const { return IsInViewRange(frame, entity, damager.target); }
   FPVector3 GetTargetPosition() const;  // or the place that it shoots at
   bool CanReach(FPVector3 position) const { return IsWithin(damager.GetFireRange(frame), position); }
-  // Reaches it from where it stands, and sees it.
-  bool CanFireAt(FPVector3 position) const { return CanReach(position) && damager.IsTargetInSight(frame); }
+  bool CanFireAt(FPVector3 position) const;  // reaches it from where it stands, and sees it
 
   // Some weapons turn only so far: then the whole unit has to face its target.
   bool IsNeedRotateBodyBeforeAim() const;
-  bool IsBodyRotatedTo(FPVector3 position) const;
 
   void Attack() const;  // aims and, once that is done, shoots
   void HoldFire() const;

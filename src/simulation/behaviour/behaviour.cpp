@@ -48,6 +48,17 @@ EntityRef SquadMember::ConqueredPoint() const {
   return conqueror ? GetConqueringTarget(frame, *conqueror) : EntityRef();
 }
 
+const TurretData* SquadMember::MainTurret() const {
+  const auto* const damager = Get<Damager>();
+  const auto* const turret = damager ? frame.Get<Turret>(damager->mainWeaponEntity) : nullptr;
+  return turret ? frame.Find(turret->assetConf) : nullptr;
+}
+
+bool SquadMember::IsBodyRotatedTo(FPVector3 position) const {
+  const auto* const turret = MainTurret();
+  return !turret || IsTargetInAngle(transform.ToLocal(position), {turret->RightTraverse, turret->LeftTraverse});
+}
+
 void SquadMember::TriggerSquad(std::string_view event) const { TriggerMembersHFSMEvent(frame, squad, event); }
 
 void PassiveAIAction::Update(Frame& frame, EntityRef entity) const {
@@ -95,7 +106,8 @@ void AddBehaviourTypes(AssetDatabase& assets) {
                 PassiveAIAction_SetSquadAttackTarget, PassiveAIAction_SetSquadAttackTargetInCover,
                 PassiveAIAction_SetUnitState, PassiveAIAction_ClearAttackTarget, PassiveAIAction_ClearDamagerTarget,
                 PassiveAIAction_ClearCommandTarget, PassiveAIAction_ClearRotateToTargetRequest,
-                PassiveAIAction_ClearTargetSearchRequest, PassiveAIAction_TriggerEvent>(assets);
+                PassiveAIAction_ClearTargetSearchRequest, PassiveAIAction_TriggerEvent, SquadAttackAreaFunction>(
+      assets);
   AddAssetTypes<PassiveAIAction_InCover, PassiveAIAction_OutOfCover, PassiveAIAction_CheckCoverPosition,
                 PassiveAIAction_CoverIdle, PassiveAIAction_SaveSquadCoverDestination, PassiveAIAction_SaveSquadExitDoor,
                 PassiveAIAction_StandUp, PassiveAIAction_SetHumanShape, PassiveAIAction_SetHumanShapePermission,

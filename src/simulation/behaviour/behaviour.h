@@ -12,6 +12,11 @@
 
 namespace game::simulation {
 
+struct TurretData;
+
+inline constexpr std::int32_t kSearchRate = 3;           // ticks between two searches of a unit
+inline constexpr FP kShareOfPoint = FP::FromRaw(64881);  // of its radius: within it a squad goes on capturing
+
 // A unit and its squad, while one of its actions or decisions runs.
 struct SquadMember {
   Frame& frame;
@@ -37,6 +42,10 @@ struct SquadMember {
     return SquaredDistance(transform.position, point) <= distance * distance;
   }
   EntityRef ConqueredPoint() const;  // what its squad is capturing, or none
+
+  const TurretData* MainTurret() const;
+  // Whether that turret's traverse covers the position, be it limited to that or not; true without a turret.
+  bool IsBodyRotatedTo(FPVector3 position) const;
 
   void Trigger(std::string_view event) const { StateMachine::Trigger(frame, entity, event); }
   void TriggerSquad(std::string_view event) const;

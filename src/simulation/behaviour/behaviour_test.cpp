@@ -3,11 +3,16 @@
 #include <filesystem>
 #include <fstream>
 #include <nlohmann/json.hpp>
+#include "simulation/combat/weapon.h"
+#include "simulation/covers/cover_systems.h"
+#include "simulation/covers/unit_deployment.h"
+#include "simulation/covers/unit_deployment_systems.h"
 
 #include "simulation/behaviour/attack_actions.h"
 #include "simulation/behaviour/decisions.h"
 #include "simulation/behaviour/unit_ai.h"
 #include "simulation/behaviour/unit_ai_systems.h"
+#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
@@ -33,8 +38,9 @@ void LoadBehaviour(AssetDatabase& assets, const std::string& kind) {
   auto records = read("Infantry");
   if (kind != "Infantry") records.merge_patch(read(kind));
   records.erase("base");
+  const auto folder = kind + "/";
   for (const auto& [name, record] : records.items())
-    assets.Load(kind + "/" + name, test::Replaced(record.dump(), "./", kind + "/"));
+    assets.Load(folder + name, test::Replaced(record.dump(), "./", folder));
 }
 
 std::string UnitOf(const std::string& kind, const std::string& components) {
@@ -77,6 +83,12 @@ std::shared_ptr<const BattleRules> MakeRules() {
           "repairEffectTime": 3, "repairReloadDelay": 1, "repairRadius": 4, "autoRepairRange": 25})"},
       {"Steel", R"({"type": "DamageableData", "maxHealth": 100, "colliderTag": "Vehicle"})"},
       {"House", R"({"type": "CoverData", "defaultDamageAbsorption": 0.5})"},
+      {"Bunker", R"({"type": "CoverData", "defaultDamageAbsorption": 0.5, "prohibitedWeapons": ["Rifle"],
+          "damageAbsorption": [{"Key": "Rifle", "Value": 0.25}, {"Key": "Rifle", "Value": 1}]})"},
+      {"Scope", R"({"type": "RifleData", "ReloadTimeMax": 9, "ClipAmmoMax": 2, "FireRangeMax": 30})"},
+      {"Aiming", R"({"type": "UnitDeploymentData", "deploymentTimeSeconds": 1, "deployedMode": {
+          "isManualDeployEnabled": true, "instantReloadAfterDeployment": true,
+          "weaponsSettings": [{"weaponIndex": 1}, {"weaponDataRef": "Scope", "turretDataRef": "Hands"}]}})"},
 
       {"Soldier", SoldierOf(R"("HumanAnimator": {"assetRef": "Stances"}, )" + armed("Hands"))},
       {"Soldiers/Data", R"({"type": "SquadData", "UnitType": "Infantry", "Units": ["Soldier", "Soldier", "Soldier"]})"},
@@ -268,6 +280,83 @@ TEST_F(BehaviourTest, AttackOrdersAreFollowedToTheEnd) {
     EXPECT_GT(PositionOf(squad).z, -15);
   }
   EXPECT_THAT(errors, IsEmpty());
+}
+
+TEST_F(BehaviourTest, OnlyThoseWhoAreOrderedToRetreatAreLetGo) {
+  const auto squad = Spawn(0, {30, 1, -30}, "Guns");
+  const auto enemy = Spawn(1, {30, 1, 5}, "Engineers");
+  Advance(10);
+  frame.Get<Movable>(LeaderOf(squad))->disabled = true;  // so that it stays beyond its aggro range
+  AttackUnit attack;
+  attack.unitRef = LeaderOf(enemy);
+  Send(0, squad, attack);
+  Advance(10);
+  EXPECT_EQ(StateOf(squad), "Pursue");
+  frame.Get<Squad>(enemy)->activeCommand = UnitCommand::Retreat;
+  Advance(2);
+  EXPECT_NE(StateOf(squad), "Pursue");
+}
+
+TEST_F(BehaviourTest, DecisionsMeasureFromTheLeader) {
+  const auto squad = Spawn(0, {30, 1, 0});
+  Advance(20);
+  const auto member = UnitsOf(squad)[1];
+  const struct {
+    Comparison comparison;
+    std::string holds;  // at a distance of 14, 15 and 16
+  } cases[] = {{Comparison::Equal, "++-"},
+               {Comparison::LessOrEqual, "++-"},
+               {Comparison::Less, "+--"},
+               {Comparison::Greater, "--+"},
+               {Comparison::GreaterOrEqual, "-++"}};
+  for (const auto& [comparison, holds] : cases)
+    for (std::size_t i = 0; i < holds.size(); ++i) {
+      CheckSquadDestinationDistance distance;
+      distance.Comparison = comparison;
+      distance.Distance = FP(15);
+      IsPointInAttackRange range;
+      range.Point = distance.Destination = PositionOf(squad) + FPVector3{14 + static_cast<int>(i), 0, 0};
+      EXPECT_EQ(distance.Decide(frame, member), holds[i] == '+') << holds << i;
+      EXPECT_EQ(range.Decide(frame, member), i <= 1);
+    }
+}
+
+TEST_F(BehaviourTest, CoversTellWeaponsApart) {
+  const auto squad = Spawn(0, {30, 1, 0});
+  const auto unarmed = Spawn(0, {40, 1, 0}, "Engineers");
+  EXPECT_TRUE(IsWeaponProhibited().Decide(frame, LeaderOf(squad))) << "outside of covers";
+  const struct {
+    const char* data;
+    bool isProhibited;
+    FP absorption;
+  } cases[] = {{"House", false, 0.5_fp}, {"Bunker", true, 0.25_fp}};
+  for (const auto& [data, isProhibited, absorption] : cases) {
+    const auto house = frame.Create();
+    const Cover cover{.coverData = {AssetIdOf(data)}};
+    frame.Set(house, cover);
+    *frame.Get<Coverable>(squad) = {house, true};
+    EXPECT_EQ(IsWeaponProhibited().Decide(frame, LeaderOf(squad)), isProhibited);
+    EXPECT_EQ(GetDamageAbsorption(frame, cover, {.shooterRef = LeaderOf(squad)}), absorption);
+    EXPECT_EQ(GetDamageAbsorption(frame, cover, {.shooterRef = LeaderOf(unarmed)}), 0.5_fp);
+  }
+}
+
+TEST_F(BehaviourTest, ModesBringTheirWeaponsAndLeaveOffWhatTheyDoNotName) {
+  const auto squad = Spawn(0, {30, 1, 0}, "Guns");
+  const auto gun = LeaderOf(squad);
+  frame.Set(gun, UnitDeployment{.settings = {AssetIdOf("Aiming")}});
+  auto& weapon = *frame.Get<Weapon>(frame.Get<Damager>(gun)->mainWeaponEntity);
+  weapon.data.currentClipAmmo = 0;
+  StartSquadDeployment(frame, squad, true);
+  Advance(19);
+  EXPECT_TRUE(weapon.disabled);
+  Advance(2);
+  EXPECT_FALSE(weapon.disabled);
+  EXPECT_EQ(weapon.GetFireRange(frame), 30);
+  EXPECT_EQ(weapon.data.currentClipAmmo, 2);
+  EXPECT_EQ(frame.Get<Turret>(weapon.entity)->assetConf, AssetRef<TurretData>{AssetIdOf("Hands")});
+  EXPECT_TRUE(frame.Get<Movable>(gun)->disabled);
+  EXPECT_THAT(errors, ::testing::ElementsAre(::testing::StartsWith("Weapon index is more than weapon count")));
 }
 
 TEST_F(BehaviourTest, RepairersGoToTheDamagedAndBack) {

@@ -29,7 +29,7 @@ bool CanMoveAndAttack(const SquadMember& self) {
 }
 
 bool IsTargetValidForMoveAndAttack(const Fighter& self, FPVector3 position) {
-  return self.CanFireAt(position) && self.IsBodyRotatedTo(position);
+  return self.CanFireAt(position) && (!self.IsNeedRotateBodyBeforeAim() || self.IsBodyRotatedTo(position));
 }
 
 // Says whether the unit has a target that it shoots at.
@@ -44,10 +44,9 @@ bool TryFindMoveAttackTarget(const Fighter& self) {
   auto& frame = self.frame;
   if (!CheckUpdateRate(frame, self.entity, kSearchRate)) return false;
   auto params = AttackTargetSearchParams::Default(frame, self.entity, self.damager);
-  const auto* const turret = frame.Get<Turret>(self.damager.mainWeaponEntity);
-  if (const auto* const data = turret ? frame.Find(turret->assetConf) : nullptr; data && data->LimitTraverse) {
+  if (const auto* const turret = self.MainTurret(); turret && turret->LimitTraverse) {
     params.CheckTargetDirection = true;
-    params.TargetDirectionRange = {data->RightTraverse, data->LeftTraverse};
+    params.TargetDirectionRange = {turret->RightTraverse, turret->LeftTraverse};
   }
   const auto found = self.Search(params);
   if (found) self.damager.SetTarget(frame, found);

@@ -19,6 +19,12 @@ void ClearTarget(const SquadMember& self, DamagerClearTargetOptions options) {
 
 }  // namespace
 
+AIValue SquadAttackAreaFunction::Evaluate(Frame& frame, EntityRef entity) const {
+  const auto* const unit = frame.Get<Unit>(entity);
+  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  return squad ? squad->activeCommandAttackArea : FPVector3();
+}
+
 void PassiveAIAction_SaveAttackTargetPosition::Act(const SquadMember& self) const {
   if (const auto* const target = self.frame.Get<Transform3D>(self.squad.activeCommandTarget))
     Blackboard::Set(self.frame, self.entity, SaveTargetPosition, target->position);

@@ -7,6 +7,12 @@
 
 namespace game::simulation {
 
+// For parameters: the place that the squad is ordered to shell.
+struct SquadAttackAreaFunction : AIFunction {
+  AIValue Evaluate(Frame& frame, EntityRef entity) const override;
+  void Visit(Fields&) {}
+};
+
 struct PassiveAIAction_SaveAttackTargetPosition : PassiveAIAction {
   BlackboardKey SaveTargetPosition;
   void Act(const SquadMember& self) const override;

@@ -8,6 +8,7 @@
 #include "simulation/bot/bot_helper.h"
 #include "simulation/bot/building_order.h"
 #include "simulation/bot/building_order_choice.h"
+#include "simulation/bot/building_order_systems.h"
 #include "simulation/bot/commands.h"
 #include "simulation/bot/influence_map.h"
 #include "simulation/bot/troops_systems.h"
@@ -352,7 +353,6 @@ TEST_F(BotTest, BuildsWhereItIsStrongest) {
     return site;
   };
   const EntityRef sites[] = {addSite({-55, 0, 0}), addSite({55, 0, 0}), addSite({0, 0, 35})};
-  const auto atUnheldPoint = addSite({20, 0, -20}, CapturePointId::strategyA);
   const auto built = [&] {
     std::string marks;
     for (const auto site : sites) marks += frame.IsValid(frame.Get<ConstructionPoint>(site)->construction) ? '+' : '-';
@@ -366,7 +366,8 @@ TEST_F(BotTest, BuildsWhereItIsStrongest) {
   frame.Set(bot, map);
   frame.Set(bot, EntityBuildingManager{.buildingOrderData = {AssetIdOf("Field/Towers")}, .updateRate = 0.01_fp});
   field.StateOf(0).supply = 0;
-  field.Advance();
+  const auto atUnheldPoint = addSite({20, 0, -20}, CapturePointId::strategyA);
+  frame.FindSystem<EntityBuildingManagementSystem>()->Update(frame);
   EXPECT_EQ(built(), "---") << "a point with a site has to be held first";
   frame.Destroy(atUnheldPoint);
   field.Run(1.9_fp);

@@ -1,6 +1,7 @@
 // Which points bots send their squads to.
 #pragma once
 
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/system.h"
 #include "simulation/bot/troops.h"
 #include "simulation/bot/troops_data.h"
@@ -24,7 +25,7 @@ class CapturePointsManagementSystem : public System, public IBattleStateSystem {
   bool TryServe(Frame& frame, PlayerRef player, const CapturePointOrderInfo& entry, List<EntityRef> squads);
   bool TryGetUnitsToCapture(Frame& frame, PlayerRef player, const CapturePointOrderInfo& entry, List<EntityRef> squads);
 
-  std::vector<std::int32_t> _missing;  // scratch: squads that the entry still lacks
+  Scratch<std::int32_t, 64> _missing;  // scratch: squads that the entry still lacks
 };
 
 }  // namespace game::simulation

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/system.h"
 #include "simulation/bot/troops.h"
 #include "simulation/flow/battle_state_system.h"
@@ -30,7 +31,7 @@ class SceneryTroopsAllocationSystem : public System, public IBattleStateSystem {
  private:
   bool ProcessScenery(Frame& frame, PlayerRef player, const SceneryTroopsAllocationData& scenery);
 
-  std::vector<std::int32_t> _missing;  // scratch: by entry of the script, how many squads it still lacks
+  Scratch<std::int32_t, 64> _missing;  // scratch: by entry of the script, how many squads it still lacks
 };
 
 // By the threats that they see: now and then, one group of free squads goes where it is worth most.

@@ -39,8 +39,10 @@ class Values {
   FP Fold(FP result, Function function) const {
     for (const auto& buff : _buffs) {
       if (buff.timeStart > _now || (_isSkill && *_isSkill != buff.IsSkill)) continue;
-      for (const auto& effect : buff.effects)
+      for (const auto& effect : buff.effects) {
+        if (effect.type == EffectType::None) break;
         if (effect.type == _type) result = function(result, effect.value);
+      }
     }
     return result;
   }

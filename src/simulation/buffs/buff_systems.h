@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/system.h"
 #include "simulation/buffs/effect.h"
 #include "simulation/buffs/signals.h"
@@ -30,7 +31,7 @@ class PassiveSkillBuffSystem : public System, public IBattleStateSystem {
   void Update(Frame& frame) override;
 
  private:
-  std::vector<Effect> _effects;  // keeps its memory
+  Scratch<Effect, 64> _effects;  // keeps its memory
 };
 
 // From projectiles.

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/system.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/signals.h"
@@ -46,8 +47,8 @@ class DetectionSystem : public System {
   void LookAround(Frame& frame, const Item& viewer);
 
   QuadTree<Item> _tree{8, 5};
-  std::vector<Item> _items;
-  std::vector<Item> _found;
+  Scratch<Item> _items;
+  Scratch<Item> _found;
   FP _greatestRadius;
 };
 

@@ -2,6 +2,7 @@
 
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/flow/globals.h"
@@ -22,7 +23,7 @@ bool CanHit(const Frame& frame, const Hit& hit) {
 }
 
 std::vector<Hit>& ScratchHits() {
-  thread_local std::vector<Hit> s_hits;
+  thread_local Scratch<Hit> s_hits;
   s_hits.clear();
   return s_hits;
 }

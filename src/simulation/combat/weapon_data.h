@@ -73,6 +73,7 @@ struct WeaponData : Asset {
   // One tick: reloads, waits and fires. Says whether it fired.
   virtual bool Update(Frame& frame, Weapon& weapon, bool aimedOnTarget) const;
   virtual void ReloadStart(Frame& frame, Weapon& weapon, bool shadowReload) const;
+  virtual void ReloadFinish(Frame& frame, Weapon& weapon) const;
 
   void Visit(Fields& fields);
 
@@ -80,7 +81,6 @@ struct WeaponData : Asset {
   virtual void Fire(Frame& frame, Weapon& weapon) const = 0;
   // A shot met something.
   virtual void OnHit(Frame& /*frame*/, const Weapon& /*weapon*/, const Hit& /*hit*/) const {}
-  virtual void ReloadFinish(Frame& frame, Weapon& weapon) const;
   virtual bool TakesSpreadOfGameMode() const { return true; }
 
   bool ContinueReload(Frame& frame, Weapon& weapon) const;  // says whether one was running

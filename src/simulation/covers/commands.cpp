@@ -12,19 +12,19 @@
 
 namespace game::simulation {
 
-void MoveToCover(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, EntityRef cover) {
+void MoveToCover(Frame& frame, PlayerRef player, std::span<EntityRef> squads, EntityRef cover) {
   const auto* const place = frame.Get<Transform3D>(cover);
   if (!place) return;
-  std::vector<EntityRef> own(squads.begin(), squads.end());
-  ValidateSelected(frame, player, own);
-  for (auto& entity : own) {
+  const auto* const carrier = frame.Get<Unit>(cover);
+  ValidateSelected(frame, player, squads);
+  for (auto& entity : squads) {
     const auto* const coverable = frame.Get<Coverable>(entity);
-    if (coverable && !coverable->isInCover)
+    if (coverable && !coverable->isInCover && !(carrier && carrier->squad == entity))
       frame.Get<Squad>(entity)->activeCommandTarget = cover;
     else
       entity = {};
   }
-  MoveSquadsGroup(frame, own, {.target = place->position, .inCover = true});
+  MoveSquadsGroup(frame, squads, {.target = place->position, .inCover = true});
 }
 
 void InCoverCommand::Execute(Frame& frame, PlayerRef player) { MoveToCover(frame, player, selected, coverEntity); }

@@ -30,7 +30,7 @@ struct RepairSquad : AbstractUnitsCommand {
   void Visit(Fields& fields) override;
 };
 
-// Sends those of the squads that may enter it to the cover.
-void MoveToCover(Frame& frame, PlayerRef player, std::span<const EntityRef> squads, EntityRef cover);
+// Sends those of the squads that may enter it to the cover. The rest becomes none.
+void MoveToCover(Frame& frame, PlayerRef player, std::span<EntityRef> squads, EntityRef cover);
 
 }  // namespace game::simulation

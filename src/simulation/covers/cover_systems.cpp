@@ -111,12 +111,13 @@ void PassiveAIAction_InCover::Act(const SquadMember& self) const {
   if (!coverable || coverable->isInCover || !player) return;
   const auto coverRef = self.squad.activeCommandTarget;
   auto* const cover = frame.IsValid(coverRef) ? frame.Get<Cover>(coverRef) : nullptr;
-  if (!cover) return;
+  // Others may have come in since this unit saw that there is room.
+  if (!cover || IsCoverFool().Holds(self) || IsCoverCapturedByEnemies().Holds(self)) return;
 
   frame.Allocate(cover->squad).Add(squadRef);
   *coverable = {.cover = coverRef, .isInCover = true};
   ReassignUnitsInCoverSlots(frame, self.squad, *coverable);
-  auto* const owner = frame.GetOrAdd<PlayerComponent>(coverRef);
+  auto* const owner = frame.Get<PlayerComponent>(coverRef);
   if (owner->value != player->value) frame.Raise<EventOnCoverOwnerChanged>(coverRef, player->value);
   *owner = *player;
   frame.GetOrAdd<TeamComponent>(coverRef)->index = GetPlayerTeamIdx(frame, player->value);

@@ -1,6 +1,5 @@
 #include "simulation/covers/repair_behaviour.h"
 
-#include "simulation/combat/targets.h"
 #include "simulation/covers/repairer_system.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/model/math.h"
@@ -10,9 +9,6 @@
 
 namespace game::simulation {
 namespace {
-
-constexpr std::int32_t kSearchRate = 3;           // ticks
-constexpr FP kShareOfPoint = FP::FromRaw(64881);  // of its radius, so that the squad goes on capturing
 
 FP GetRepairRange(const SquadMember& self, const Repairer& repairer) {
   const auto* const data = self.frame.Find(repairer.assetConfig);
@@ -38,15 +34,6 @@ void Work(const SquadMember& self) {
 FPVector3 WayTo(const SquadMember& self, FPVector3 position) {
   const auto local = self.transform.ToLocal(position);
   return {local.x, 0, local.z};
-}
-
-// Tools that turn only so far have to be brought to bear by the whole unit.
-bool CanWorkOn(const SquadMember& self, FPVector3 position) {
-  const auto* const damager = self.Get<Damager>();
-  const auto* const turret = damager ? self.frame.Get<Turret>(damager->mainWeaponEntity) : nullptr;
-  const auto* const data = turret ? self.frame.Find(turret->assetConf) : nullptr;
-  return !data || !data->LimitTraverse ||
-         IsTargetInAngle(WayTo(self, position), {data->RightTraverse, data->LeftTraverse});
 }
 
 // Sends a unit that has strayed back to its place.
@@ -122,7 +109,7 @@ void PassiveAIAction_Repair::Act(const SquadMember& self) const {
   const auto range = GetRepairRange(self, *repairer);
   if (range < repairer->targetDistance) return MoveToTarget(self, range, position);
   TryStopMove(frame, self.entity);
-  if (CanWorkOn(self, position))
+  if (self.IsBodyRotatedTo(position))
     Work(self);
   else
     TrySetLookTarget(frame, self.entity, position);

@@ -92,8 +92,9 @@ void ModifyWeaponsSettings(Frame& frame, EntityRef entity, const Damager& damage
   if (!mode.instantReloadAfterDeployment) return;
   for (const auto weaponRef : weapons)
     if (auto* const weapon = frame.Get<Weapon>(weaponRef)) {
-      weapon->data.currentReloadTime = FP::kEpsilon;  // it ends in the weapon's next tick
+      weapon->data.currentReloadTime = 0;
       weapon->data.shadowReloading = false;
+      if (const auto* const data = frame.Find(weapon->assetConfId)) data->ReloadFinish(frame, *weapon);
     }
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/core/errors.h"
 #include "platform/lockstep/dump.h"
+#include "platform/lockstep/links.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/behaviour/idle_actions.h"
 #include "simulation/bot/bot_data.h"
@@ -14,6 +15,8 @@
 #include "simulation/flow/player_statistics.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/dictionaries.h"
+#include "simulation/model/entity_prewarm_config.h"
+#include "simulation/model/map.h"
 #include "simulation/model/math.h"
 #include "simulation/model/registry.h"
 #include "simulation/scenario/events.h"
@@ -142,6 +145,14 @@ TEST_F(ModelTest, ConfigurationIsReadAtEveryDepth) {
       "Zone": {"Field": "CIRCLE", "Circle": {"radius": 8}}, "buffs": [{"effects": [{"type": "FireRate", "value": 0.2}]}]})");
   EXPECT_EQ(skill.type, SkillType::MissileStrike);
   EXPECT_EQ(skill.buffs[0].effects[0].type, EffectType::FireRate);
+
+  Load<EntityViewAsset>("Views/Rifleman", R"({"type": "EntityViewAsset", "address": "Units/Rifleman"})");
+  Load<EntityPrewarmConfig>("Prewarm", R"({"type": "EntityPrewarmConfig", "_squadPrototypes": [
+      {"_viewCount": 6, "_squadViewAssetId": "Views/Squad", "_unitViewGuids": ["Views/Rifleman"]}]})");
+  const auto& map = Load<Map>("Camp", R"({"type": "Map", "_additionalEntityPrewarmConfig": "Prewarm"})");
+  const auto& prewarm = _frame.Find(map.AdditionalEntityPrewarmConfig)->SquadPrototypes[0];
+  EXPECT_EQ(prewarm.ViewCount, 6);
+  EXPECT_EQ(_frame.Find(prewarm.UnitViewGuids[0])->address, "Units/Rifleman");
 }
 
 TEST_F(ModelTest, BehaviourIsData) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/core/format.h"
+#include "platform/lockstep/scratch.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/bot/bot_helper.h"
 #include "simulation/bot/influence_map.h"
@@ -27,17 +28,17 @@ struct Preference {
 };
 
 // Memory that stays for the next order; its contents don't.
-struct Scratch {
-  std::vector<EntityRef> squads;
-  std::vector<FPVector2> positions, places, straight;
-  std::vector<std::size_t> placeOf;
+struct Lists {
+  Scratch<EntityRef> squads;
+  Scratch<FPVector2> positions, places, straight;
+  Scratch<std::size_t> placeOf;
   SimEntityClusterization clusters;
 
-  std::vector<Preference> preferences;  // of each squad, for all places
-  std::vector<std::size_t> asked;       // for how many of them it has asked
-  std::vector<std::size_t> owners;
+  Scratch<Preference, 4096> preferences;  // of each squad, for all places
+  Scratch<std::size_t> asked;             // for how many of them it has asked
+  Scratch<std::size_t> owners;
 };
-thread_local Scratch s_scratch;
+thread_local Lists s_scratch;
 
 constexpr std::size_t kNobody = ~std::size_t{0};
 constexpr int kMostRotations = 25;

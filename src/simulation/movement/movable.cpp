@@ -21,7 +21,7 @@ void TrySetMoveTarget(Frame& frame, EntityRef entity, FPVector3 moveTarget) {
 void TryStopMove(Frame& frame, EntityRef entity) {
   auto* const movable = frame.Get<Movable>(entity);
   if (!movable) return;
-  movable->stats.RequestStop();
+  movable->stats.GiveUp();
   // It doesn't set out for a new target either.
   const auto* const transform = frame.Get<Transform3D>(entity);
   if (!transform || !movable->stats.moveTargetChanged) return;

@@ -41,6 +41,11 @@ struct MovableStats {
   bool IsWaypointInvalid() const { return moveWaypoint == kInvalidWaypoint; }
   bool IsStuck() const { return stuckTimer > 0; }
   void RequestStop() { state = State::Stop; }
+  // Stops for good, also where it was only waiting for its way to clear.
+  void GiveUp() {
+    RequestStop();
+    stuckTimer = 0;
+  }
   void Visit(Fields& fields);
 };
 

@@ -34,10 +34,14 @@ class Step {
     const auto position = Clamped(Position());
     if (!_unit.stats.moveTargetChanged) _unit.stats.moveTarget = position;  // an early order stands
     _unit.transform.position = OnGround(position);
+    const auto* const unit = _unit.frame.Get<Unit>(_unit.entity);
+    if (auto* const steering = _unit.frame.Get<Steering>(_unit.entity); steering && unit) steering->party = unit->squad;
   }
 
   // There is a new target.
   void InvalidateMoveTarget() {
+    // No way begins off the ground, where a door or a parachute may have left it.
+    _unit.transform.position = FPVector3::FromXZ(_ground.PlaceNear(Position(), Position()), _unit.transform.position.y);
     auto& stats = _unit.stats;
     const auto target = stats.moveTarget = Clamped(stats.moveTarget);
     stats.moveTargetChanged = false;
@@ -46,7 +50,7 @@ class Step {
     const auto near = GetAgentConfig(_unit.frame, _finder).defaultWaypointDetectionDistance;
     if (distance <= kDistanceEpsilon * kDistanceEpsilon) {
       _finder.Stop();
-      return stats.RequestStop();
+      return stats.GiveUp();
     }
     if (distance > near * near) {
       _finder.SetTarget(FPVector3::FromXZ(target), _ground.Mesh());
@@ -105,15 +109,18 @@ class Step {
   FPVector2 Clamped(FPVector2 place) const {
     for (const auto [entity, obstacle, transform] : _unit.frame.Filter<AvoidanceObstacle, Transform3D>()) {
       const auto middle = transform.position.XZ();
-      if (entity != _unit.entity && SquaredDistance(place, middle) < obstacle.radius * obstacle.radius)
-        place = middle - (middle - place).Normalized() * obstacle.radius;
+      if (entity == _unit.entity || SquaredDistance(place, middle) >= obstacle.radius * obstacle.radius) continue;
+      // The very middle is as near to all of the rim: then the unit's own side.
+      if (place == middle) place = Position() == middle ? middle + FPVector2{0, 1} : Position();
+      place = middle - (middle - place).Normalized() * obstacle.radius;
     }
-    return _ground.MoveInto(Position(), place);
+    return _ground.PlaceNear(Position(), place);
   }
 
   void ApplyNewPosition(FPVector3 next) {
     const auto old = Position();
     _unit.transform.position = OnGround(_ground.MoveInto(old, next.XZ()));
+    if (Position() != next.XZ()) _finder.SearchAgain();  // it has run into a wall
     const auto way = Position() - old;
     // A waypoint counts as reached when it lies within a tick's way.
     _finder.waypointDetectionDistanceSquared = way.SquaredLength();
@@ -122,7 +129,7 @@ class Step {
     const auto& data = _data.MovementDataOf(!_unit.stats.moveBackward);
     // Only leaders keep clear of others, which is dear; without a speed there is nothing to find out.
     const auto maxSpeed = IsLeader(_unit.frame, _unit.entity) ? data.GetMaxSpeed(_unit.frame, _unit.entity) : 0;
-    *steering = {way, data.GetMoveAcceleration(_unit.frame), maxSpeed};
+    *steering = {way, data.GetMoveAcceleration(_unit.frame), maxSpeed, steering->party};
   }
 
   const MovingUnit _unit;
@@ -162,7 +169,7 @@ void MovableSystem::Update(Frame& frame) {
 
 // What it was told since then stands.
 void MovableSystem::OnNavMeshSearchFailed(Frame& frame, EntityRef entity, bool) {
-  if (auto* const movable = frame.Get<Movable>(entity)) movable->stats.RequestStop();
+  if (auto* const movable = frame.Get<Movable>(entity)) movable->stats.GiveUp();
 }
 
 void MovableSystem::OnNavMeshWaypointReached(Frame& frame, EntityRef entity, FPVector3, WaypointFlags flags, bool) {

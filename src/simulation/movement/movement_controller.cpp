@@ -8,6 +8,7 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/movement/formations.h"
 #include "simulation/movement/nav_ground.h"
+#include "simulation/movement/position_utils.h"
 #include "simulation/movement/squads_group.h"
 #include "simulation/squads/squad_evaluation.h"
 
@@ -27,15 +28,16 @@ void MoveOrDelay(Frame& frame, EntityRef squad, const MoveOrder& order, bool mus
 // Each squad has its own place around the target.
 void CreateFormationAndMove(Frame& frame, std::span<const EntityRef> squads, MoveOrder order) {
   CreateCustomFormation(frame, GetMostPowerfulSquad(frame, squads), squads, order.target.XZ());
-  if (frame.Setup<RuntimeConfig>().MovementCheats.DisableMovementForCustomFormation) return;
+  const bool onlyArranges = frame.Setup<RuntimeConfig>().MovementCheats.DisableMovementForCustomFormation;
   for (const auto entity : squads) {
     const auto* const squad = frame.Get<Squad>(entity);
     const auto* const group = frame.Get<SquadsGroup>(entity);
     if (!squad || !group) continue;
     order.target = FPVector3::FromXZ(group->positionOffset);
     order.lookDirection = FPVector3::FromXZ(group->direction);
-    MoveOrDelay(frame, entity, order,
-                IsSquadDeployedOrDeploying(frame, *squad) && !CanDeployedSquadRetreat(frame, *squad));
+    const bool mustWait = IsSquadDeployedOrDeploying(frame, *squad) && !CanDeployedSquadRetreat(frame, *squad);
+    if (onlyArranges && !(order.retreat && mustWait)) return;
+    MoveOrDelay(frame, entity, order, mustWait);
   }
 }
 
@@ -45,7 +47,8 @@ void MoveSquadsGroup(Frame& frame, std::span<const EntityRef> squads, const Move
   const auto count = std::ranges::count_if(squads, [](EntityRef squad) { return static_cast<bool>(squad); });
   if (count == 0) return;
   auto corrected = order;
-  corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], order.target).value_or(order.target);
+  corrected.target = ClampToMap(frame, order.target);
+  corrected.target = TryCorrectTargetWithNavMesh(frame, squads[0], corrected.target).value_or(corrected.target);
   if ((count == 1 || order.inCover) && !order.retreat) {
     frame.Remove<SquadsGroup>(squads[0]);
     for (const auto squad : squads) MoveTo(frame, squad, corrected);

@@ -1,13 +1,18 @@
 #include <gmock/gmock.h>
 
 #include "platform/lockstep/navigation/navigation_system.h"
+#include "platform/lockstep/physics/physics_system.h"
 #include "platform/lockstep/transform.h"
+#include "simulation/flow/globals.h"
 #include "simulation/model/math.h"
 #include "simulation/movement/formations.h"
 #include "simulation/movement/movable_data.h"
 #include "simulation/movement/movable_system.h"
 #include "simulation/movement/position_utils.h"
+#include "simulation/movement/squads_group.h"
 #include "simulation/spatial/clusters.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/unit.h"
 #include "simulation/test_battle.h"
 
 namespace game::simulation {
@@ -124,6 +129,138 @@ TEST_F(SquadMovementTest, SpeedsUpAndBrakes) {
     data.ChangeMoveSpeed({frame, {}, stats, transform}, desired);
     EXPECT_LT(Abs(stats.movement.moveSpeed - expected), 0.001_fp) << ToString(speed) << " to " << ToString(desired);
   }
+}
+
+// Units look along z. They can change their speed at once, so that it shows what they want, and hardly turn.
+TEST_F(SquadMovementTest, ChoosesItsSpeed) {
+  HumanMovableData human;
+  WheeledMovableData wheeled;
+  const MovementData quick{
+      .moveMaxSpeed = 8, .moveAcceleration = 1000, .moveDeceleration = 1000, .minDecelerationSpeed = 1};
+  human.forwardMovement = wheeled.forwardMovement = wheeled.backwardMovement = quick;
+  wheeled.backwardMovement.moveMaxSpeed = 3;
+  auto heavy = wheeled;  // needs 1.6 to stop from 8, and loses 1 a tick
+  heavy.forwardMovement.moveDeceleration = 20;
+  const auto squad = frame.Create();
+  frame.Set(squad, Squad{.leader = Put({})});
+
+  enum Trait { kNone, kFollower, kBackward, kLast, kCorner, kBeforeFence };
+  const struct {
+    const char* name;
+    const MovableData& data;
+    FP speed, angle, distance;  // of its waypoint
+    Trait trait;
+    FP expected;
+  } cases[] = {
+      {"turns on the spot", human, 0, 30, 9, kNone, 0},
+      {"crawls while he turns", human, 4, 30, 9, kNone, 1},
+      {"walks", human, 0, 9, 9, kNone, 8},
+      {"doesn't pass his waypoint", human, 4, 0, 0.1_fp, kNone, 2},
+      {"keeps up", human, 4, 0, 2, kFollower, 8},
+      {"hurries", human, 4, 0, 3.5_fp, kFollower, 11},
+      {"runs", human, 4, 0, 9, kFollower, 14},
+      {"drives", heavy, 8, 4, 9, kNone, 8},
+      {"crawls while it turns", wheeled, 8, 11, 9, kNone, 1},
+      {"passes a waypoint straight ahead", heavy, 8, 3, 1.5_fp, kNone, 8},
+      {"brakes for one to the side", heavy, 8, 4, 1.5_fp, kNone, 7},
+      {"brakes for its target", heavy, 8, 0, 1.5_fp, kLast, 7},
+      {"slows down for a corner", wheeled, 8, 0, 4, kCorner, 4},
+      {"but not yet", wheeled, 8, 0, 6, kCorner, 8},
+      {"brakes where it would stop off the ground", heavy, 8, 0, 9, kBeforeFence, 7},
+      {"reverses", wheeled, 0, 180, 9, kBackward, -3},
+      {"slowly while it turns", wheeled, 0, 160, 9, kBackward, -1},
+  };
+  for (const auto& [name, data, speed, angle, distance, trait, expected] : cases) {
+    const FPVector2 position{trait == kBeforeFence ? 0 : 30, -1.6_fp};
+    const auto waypoint = position + RotateOnAngle({0, distance}, angle);
+    const auto unit = Put(FPVector3::FromXZ(position));
+    if (trait == kFollower) frame.Set(unit, Unit{.squad = squad});
+    frame.Set(unit, PathFinder{.waypoints = {waypoint, waypoint + FPVector2{9, 9}},
+                               .waypointCount = trait == kCorner ? 2 : 1});
+    MovableStats stats{.moveTarget = trait == kLast ? waypoint : FPVector2(),
+                       .moveWaypoint = waypoint,
+                       .movement = {speed, 1},
+                       .state = State::Moving,
+                       .moveBackward = trait == kBackward};
+    data.CalcNewPosition({frame, unit, stats, *frame.Get<Transform3D>(unit)});
+    EXPECT_LT(Abs(stats.movement.moveSpeed - expected), 0.02_fp) << name << ": " << ToString(stats.movement.moveSpeed);
+  }
+}
+
+TEST_F(SquadMovementTest, GroupsKeepTheirSpeedUnlessTheyLag) {
+  const auto makeSquad = [&](FPVector3 position) {
+    const auto squad = Put(position);
+    const auto unit = Put(position);
+    frame.Set(unit, Unit{.squad = squad});
+    frame.Set(unit, Movable{.stats = {.moveTarget = {0, 60}}});
+    frame.Set(squad, Squad{.leader = unit});
+    return squad;
+  };
+  const auto leader = makeSquad({});
+  const struct {
+    FP z;  // its place is at -10, and the size of groups is 30
+    bool isDisabled, isHeld;
+  } cases[] = {{-40, false, true}, {-41, false, false}, {41, false, true}, {-10, true, false}};
+  for (const auto& [z, isDisabled, isHeld] : cases) {
+    const auto squad = makeSquad({0, 0, z});
+    frame.Set(squad, SquadsGroup{.positionOffset = {0, -10}, .maxSpeed = 3, .leader = leader});
+    frame.Globals<Globals>().minSpeedForGroupDisabled = isDisabled;
+    EXPECT_EQ(TryGetMaxSpeedDependsOnPosition(frame, frame.Get<Squad>(squad)->leader),
+              isHeld ? std::optional(FP(3)) : std::nullopt)
+        << ToString(z);
+  }
+}
+
+// Two squads look along z; the second one wants to stand 10 to the right of the first. The map ends at x = 64.
+TEST_F(SquadMovementTest, FormationsFitTheGround) {
+  const auto unit = Put({});
+  frame.Set(unit, PathFinder{});
+  frame.Set(unit, Movable{.assetMovable = {AssetIdOf("Tank")}});
+  const EntityRef squads[] = {Put({}), Put({})};
+  for (const auto squad : squads) {
+    frame.Set(squad, Squad{.leader = unit});
+    frame.Set(squad, SquadsGroup{.direction = {0, 1}, .leader = squads[0]});
+  }
+  const struct {
+    const char* name;
+    FP x;
+    FPVector2 place;
+  } cases[] = {
+      {"as it is", 30, {10, 0}},
+      {"closer together", 56.5_fp, {7, 0}},
+      {"turned", 60.1_fp, RotateOnAngle({4, 0}, -20)},
+      {"the first cell of the spiral that is on the map", 66, {-8, 8}},
+      {"nowhere", 2000, {4, 0}},
+  };
+  for (const auto& [name, x, place] : cases) {
+    const FPVector2 target{x, 30};
+    frame.Get<Movable>(unit)->stats.moveTarget = target;
+    frame.Get<Transform3D>(unit)->position = {x, 0, 0};
+    CreateFormation(frame, squads[0], squads, target);
+    EXPECT_EQ(frame.Get<SquadsGroup>(squads[0])->positionOffset, FPVector2()) << name;
+    const auto found = frame.Get<SquadsGroup>(squads[1])->positionOffset;
+    EXPECT_LT(Distance(found, place), 0.01_fp) << name << ": " << ToString(found);
+  }
+}
+
+TEST_F(SquadMovementTest, FindsTheClosestPointsOfShapes) {
+  auto aside = Shape3D::Sphere(3);
+  aside.position = {0, 20, 0};
+  Collider3D both{.shape = {.type = ShapeType::Compound}};
+  frame.Allocate(both.parts).Add(Shape3D::Box({2, 2, 2}));
+  frame.Allocate(both.parts).Add(aside);
+  const struct {
+    Collider3D collider;
+    FPVector3 point, expected;
+  } cases[] = {
+      {{.shape = aside}, {10, 20, 0}, {3, 20, 0}},
+      {{.shape = aside}, {1, 21, 0}, {1, 21, 0}},
+      {both, {9, 1, -9}, {2, 1, -2}},
+      {both, {0, 12, 0}, {0, 17, 0}},
+      {{}, {5, 5, 5}, {}},
+  };
+  for (const auto& [collider, point, expected] : cases)
+    EXPECT_LT(Distance(ClosestPoint(frame, collider, point), expected), 0.01_fp) << ToString(point);
 }
 
 TEST_F(SquadMovementTest, ArrivesWhereItCanStand) {

@@ -23,6 +23,12 @@ NavGround::NavGround(const Frame& frame, const MovableData& data, const PathFind
   _regions = navigation.RegionsOf(frame, finder);
 }
 
+FPVector2 NavGround::PlaceNear(FPVector2 from, FPVector2 place) const {
+  for (const FP radius : {1, 4, 16})  // the wide search is dear, and seldom needed
+    if (const auto nearest = FindNearest(place, radius); nearest.found) return nearest.position;
+  return MoveInto(from, place);
+}
+
 const NavAgentConfig& GetAgentConfig(const Frame& frame, const PathFinder& finder) {
   static const NavAgentConfig kDefault;
   const auto* const config = frame.Find(finder.config);

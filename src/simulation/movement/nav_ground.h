@@ -17,6 +17,8 @@ class NavGround {
   FPVector2 MoveInto(FPVector2 from, FPVector2 to) const {
     return _navMesh ? _navMesh->MoveInto(from, to, 1, _regions) : to;
   }
+  // The place itself or the nearest one on this ground; for one that is far from any, where the unit comes to.
+  FPVector2 PlaceNear(FPVector2 from, FPVector2 place) const;
   NavMesh::Nearest FindNearest(FPVector2 point, FP radius) const {
     return _navMesh ? _navMesh->FindNearest(point, radius, _regions) : NavMesh::Nearest();
   }

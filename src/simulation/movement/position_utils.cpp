@@ -58,6 +58,13 @@ FPBounds2 GetMapSize(const Frame& frame) {
   return {{}, {half, half}};
 }
 
+FPVector3 ClampToMap(const Frame& frame, FPVector3 position) {
+  const auto half = GetMapSize(frame).extents.x;
+  const auto ground = frame.Setup<RuntimeConfig>().mapGroundLevel;
+  return {Clamp(position.x, -half, half), Clamp(position.y, ground - half * 2, ground + half * 2),
+          Clamp(position.z, -half, half)};
+}
+
 FPVector3 AttachToTerrain(const Frame& frame, FPVector3 position) {
   return {position.x, frame.Setup<RuntimeConfig>().mapGroundLevel, position.z};
 }

@@ -13,6 +13,9 @@ namespace game::simulation {
 
 FPBounds2 GetMapSize(const Frame& frame);
 
+// The nearest point above the map, and no farther from the ground than the map is wide: one that can be computed with.
+FPVector3 ClampToMap(const Frame& frame, FPVector3 position);
+
 // The position on the ground.
 FPVector3 AttachToTerrain(const Frame& frame, FPVector3 position);
 

@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/lockstep/scratch.h"
 #include "simulation/model/engine.h"
 
 namespace game::simulation {
@@ -25,9 +26,9 @@ class SimEntityClusterization {
     EntityRef entity;
     FPVector3 position;
   };
-  std::vector<Entry> _remaining;
-  std::vector<EntityRef> _members;
-  std::vector<std::size_t> _ends;
+  Scratch<Entry> _remaining;
+  Scratch<EntityRef> _members;
+  Scratch<std::size_t> _ends;
 };
 
 }  // namespace game::simulation

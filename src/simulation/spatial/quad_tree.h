@@ -1,4 +1,4 @@
-// Finds things near a place among many that move: built anew in every tick, without new memory once it has grown.
+// Finds things near a place among many that move: built anew in every tick, without asking for memory.
 //
 //   QuadTree<Item> tree(8, 5);
 //   tree.Reset(mapBounds);
@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/lockstep/scratch.h"
 #include "simulation/spatial/circle.h"
 
 namespace game::simulation {
@@ -24,30 +25,34 @@ class QuadTreeOfNumbers {
   QuadTreeOfNumbers(std::int32_t maxCapacity, std::int32_t maxDepth) : _maxCapacity(maxCapacity), _maxDepth(maxDepth) {}
 
   void Reset(const FPBounds2& bounds);
-  bool Insert(std::int32_t number, FPVector2 position) { return _count > 0 && Insert(0, {number, position}); }
+  // What it takes gets the next number, from 0 on.
+  bool Insert(FPVector2 position) { return !_quadrants.empty() && Insert(0, position); }
   void GetItemsInRadius(const Circle& circle, std::vector<std::int32_t>& found) const;
 
  private:
+  static constexpr std::int32_t kNone = -1;
+
   struct Node {
-    std::int32_t number;
     FPVector2 position;
+    std::int32_t next = kNone;  // in its quadrant
   };
   struct Quadrant {
     FPBounds2 bounds;
     std::int32_t depth = 0;
     std::size_t children = 0;  // the first of four; 0 before it is split
-    std::vector<Node> nodes;
+    std::int32_t count = 0;
+    std::int32_t first = kNone;
+    std::int32_t last = kNone;
   };
 
-  bool Insert(std::size_t place, const Node& node);
+  bool Insert(std::size_t place, FPVector2 position);
   std::size_t Split(std::size_t place);
-  void Add(const FPBounds2& bounds, std::int32_t depth);
   void GetItemsInRadius(const Circle& circle, const Quadrant& quadrant, std::vector<std::int32_t>& found) const;
 
   const std::int32_t _maxCapacity;
   const std::int32_t _maxDepth;
-  std::vector<Quadrant> _quadrants;  // beyond those in use they wait with their memory
-  std::size_t _count = 0;
+  Scratch<Quadrant> _quadrants;
+  Scratch<Node> _nodes;  // by number
 };
 
 }  // namespace detail
@@ -64,7 +69,7 @@ class QuadTree {
   }
   // What lies outside the bounds is left out.
   void Insert(T item, FPVector2 position) {
-    if (_tree.Insert(static_cast<std::int32_t>(_items.size()), position)) _items.push_back(std::move(item));
+    if (_tree.Insert(position)) _items.push_back(std::move(item));
   }
 
   // Adds the things in the circle that the filter accepts to the results.
@@ -81,8 +86,8 @@ class QuadTree {
 
  private:
   detail::QuadTreeOfNumbers _tree;
-  std::vector<T> _items;
-  std::vector<std::int32_t> _found;
+  Scratch<T> _items;
+  Scratch<std::int32_t> _found;
 };
 
 }  // namespace game::simulation

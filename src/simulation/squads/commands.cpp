@@ -80,7 +80,8 @@ bool IsTargetedSpawn(const Frame& frame, const TargetedRecruitSquadCommand& comm
 }  // namespace
 
 void AttackOnArea::Execute(Frame& frame, PlayerRef player) {
-  ForEachOwn(frame, player, selected, [&](EntityRef squad) { AttackOnAreaCommand(frame, squad, area); });
+  ForEachOwn(frame, player, selected,
+             [&](EntityRef squad) { AttackOnAreaCommand(frame, squad, ClampToMap(frame, area)); });
 }
 
 void AttackUnit::Execute(Frame& frame, PlayerRef player) {
@@ -116,7 +117,8 @@ void GatherIntoCarrierCommand::Execute(Frame& frame, PlayerRef player) {
   const auto* const cover = units.Count() > 0 ? frame.Get<Cover>(units[0]) : nullptr;
   const auto* const owner = frame.Get<PlayerComponent>(squadWithCover);
   if (!transform || !cover || !owner || !ArePlayersInSameTeam(frame, player, owner->value)) return;
-  auto squads = FindSquadsAround(frame, player, transform->position, radius);
+  const auto widest = GetMapSize(frame).extents.x * 4;
+  auto squads = FindSquadsAround(frame, player, transform->position, Clamp(radius, 0, widest));
   const auto free = std::max(cover->squadCapacity - frame.Resolve(cover->squad).Count(), 0);
   squads.resize(std::min(squads.size(), static_cast<std::size_t>(free)));
   MoveToCover(frame, player, squads, units[0]);
@@ -132,18 +134,19 @@ void RecruitAndMoveSquadCommand::Execute(Frame& frame, PlayerRef player) {
   if (!squad) return;
   MoveSquadsGroup(frame, {&squad, 1},
                   {.target = target, .lookDirection = lookDirection, .attackAllowed = attackAllowed});
-  frame.Raise<EventOnSquadRecruitedAndMoved>(player, squad, target);
+  frame.Raise<EventOnSquadRecruitedAndMoved>(player, squad, ClampToMap(frame, target));
 }
 
 void TargetedRecruitSquadCommand::Execute(Frame& frame, PlayerRef player) {
   if (!IsTargetedSpawn(frame, *this) || !GetMapSize(frame).Contains(target.XZ())) return;
-  Recruit(frame, {.player = player, .creator = creatorRef, .squadHash = squadHash, .spawnPoint = target});
+  Recruit(frame,
+          {.player = player, .creator = creatorRef, .squadHash = squadHash, .spawnPoint = ClampToMap(frame, target)});
 }
 
 void SetRallyPointCommand::Execute(Frame& frame, PlayerRef player) {
   for (auto [entity, owner, recruiter] : frame.Filter<PlayerComponent, Recruiter>()) {
     if (owner.value != player) continue;
-    recruiter.rallyPoint = point;
+    recruiter.rallyPoint = ClampToMap(frame, point);
     frame.Raise<EventOnRallyPointSet>(entity);
   }
 }

@@ -11,6 +11,7 @@
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 
 namespace game::simulation {
@@ -100,6 +101,7 @@ void SquadDelayedAppearCheckSystem::Update(Frame& frame) {
       continue;
     frame.Remove<DelayedAppearingSquad>(entity);
     frame.Raise<EventOnSquadAppeared>(entity);
+    TriggerHFSMEventSquadCommandChanged(frame, squad);  // its units haven't heard of orders given meanwhile
   }
 }
 

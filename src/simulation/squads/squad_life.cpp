@@ -148,7 +148,7 @@ void UpdateBeforeUnitDestroy(Frame& frame, EntityRef squad, EntityRef unit) {
   if (!component) return;
   const auto units = frame.Resolve(component->units);
   if (units.Remove(unit)) --component->unitsCount;
-  if (component->leader != unit || component->unitsCount <= 0 || units.Count() == 0) return;
+  if (component->leader != unit || units.Count() == 0) return;
   component->leader = units[0];
   TransferLeadership(frame, *frame.Get<Unit>(unit), squad, *component);
 }

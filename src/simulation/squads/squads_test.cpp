@@ -2,6 +2,7 @@
 
 #include "platform/lockstep/behaviour/state_machine.h"
 #include "platform/lockstep/transform.h"
+#include "simulation/buffs/buff_list.h"
 #include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/signals.h"
@@ -397,6 +398,42 @@ TEST(SquadTest, LosesUnitsAndGetsThemBack) {
   battle.Advance();
   EXPECT_FALSE(frame.IsValid(squad));
   EXPECT_THAT(battle.errors, IsEmpty());
+}
+
+TEST(SquadTest, ItsLastUnitLeadsIt) {
+  SquadBattle battle;
+  auto& frame = battle.frame;
+  const auto squad = battle.Recruit();
+  const auto last = battle.UnitsOf(squad)[2];
+  for (const auto unit : {battle.UnitsOf(squad)[0], battle.UnitsOf(squad)[1]}) {
+    frame.Get<Damageable>(unit)->health = 0;
+    ProcessPostDamageAction(frame, unit, {}, *frame.Get<Damageable>(unit));
+  }
+  RecalculateValues(frame, *frame.Get<Squad>(squad), false);  // as a change of mode does, before the dead are gone
+  battle.Advance();
+  EXPECT_EQ(frame.Get<Squad>(squad)->leader, last);
+}
+
+TEST(SquadRecruitmentTest, CountsDownOnVerifiedTicksAndNoLongerThanBuffsAllow) {
+  SquadBattle battle;
+  auto& frame = battle.frame;
+  battle.Recruit();
+  const auto recruiter = TryGetRecruiterRef(frame, PlayerRef(0));
+  const auto& cooldown = *frame.Resolve(frame.Get<Recruiter>(recruiter)->recruitCooldowns).Find(IdHash("rifles"));
+  const auto tick = frame.DeltaTime();
+  const struct {
+    bool isVerified;
+    std::optional<FP> buff;
+    FP expected;
+  } steps[] = {{false, {}, 5 - tick}, {true, {}, 5 - tick * 2}, {true, 3, 3}, {true, {}, 3 - tick}, {true, 0, 0},
+               {true, {}, 0}};
+  for (const auto& [isVerified, buff, expected] : steps) {
+    const Effect effect{.value = buff.value_or(0), .type = EffectType::ReducedRecruitCooldown};
+    if (buff) AddNewBuff(frame, frame.Get<BuffList>(recruiter)->timedBuffs, {&effect, 1}, {.timeLeft = 9});
+    frame.SetVerified(isVerified);
+    frame.FindSystem<RecruitmentSystem>()->Update(frame);
+    EXPECT_EQ(cooldown, expected) << ToString(cooldown);
+  }
 }
 
 TEST(SquadEvaluationTest, CountsWhatIsAlive) {

@@ -16,15 +16,12 @@ ConfirmationStatePayload Warning(std::string_view title, std::string_view text, 
   return {.TitleText = Translate(title),
           .ContentText = Translate(text),
           .AcceptButton = {Translate(stay), nullptr, ButtonStyle::Green},
-          .CancelButton = {Translate(goOn), [action = std::move(action)] {
-                             if (action) action();
-                             return CompletedTask();
-                           }}};
+          .CancelButton = ButtonConfig::Of(goOn, std::move(action))};
 }
 
-void ShowMatching(const std::vector<ButtonUIConfig>& slots, const ButtonConfig& config) {
+void ShowMatching(const std::vector<ButtonUIConfig>& slots, const ButtonConfig& config, bool isThere) {
   for (const auto& slot : slots) {
-    if (slot.Style == config.Style && !config.IsEmpty())
+    if (isThere && slot.Style == config.Style)
       slot.Show(config);
     else
       slot.Hide();
@@ -50,8 +47,8 @@ void ConfirmPopupUIWindow::OnAwake() {
 }
 
 void ConfirmPopupUIWindow::InitButtons(const ButtonConfig& accept, const ButtonConfig& cancel) {
-  ShowMatching(_cancelButtons, cancel);
-  ShowMatching(_acceptButtons, accept);
+  ShowMatching(_cancelButtons, cancel, !cancel.IsEmpty());
+  ShowMatching(_acceptButtons, accept, true);
 }
 
 void ConfirmPopupUIWindow::Visit(Fields& fields) {
@@ -94,7 +91,7 @@ void ConfirmationState::Close() {
 }
 
 Task<> ConfirmationState::Answer(std::function<Task<>()> action, bool closes) {
-  if (std::exchange(_isAnswering, true)) co_return;
+  if (HasEnded() || std::exchange(_isAnswering, true)) co_return;
   std::exception_ptr failure;
   try {
     if (action) co_await action();

@@ -1,8 +1,16 @@
 #include "ui/popups/popup.h"
 
 #include "platform/core/fields.h"
+#include "platform/localisation/localisation.h"
 
 namespace game {
+
+ButtonConfig ButtonConfig::Of(std::string_view term, std::function<void()> action) {
+  return {Translate(term), [action = std::move(action)] {
+            if (action) action();
+            return CompletedTask();
+          }};
+}
 
 void ButtonUIConfig::Show(const ButtonConfig& config) const {
   Text->SetText(config.Text);
@@ -53,7 +61,7 @@ void PopupController::Disconnect() {
 }
 
 void PopupController::Close() {
-  if (_onClose) _onClose();
+  if (_onClose && !HasEnded()) _onClose();
   GoBack();
 }
 

@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "framework/state_machine/state_machine.h"
@@ -24,6 +25,7 @@ struct ButtonConfig {
   std::function<Task<>()> Action;
   ButtonStyle Style = ButtonStyle::Default;
 
+  static ButtonConfig Of(std::string_view term, std::function<void()> action);  // that takes no time
   bool IsEmpty() const { return Text.empty() && !Action && Style == ButtonStyle::Default; }
 };
 
@@ -81,6 +83,7 @@ class PopupController : public virtual Object {
 
   virtual void Close();
   void GoBack() { _stateResult.TrySetResult(StateMachineInstruction::GoBack); }
+  bool HasEnded() const { return _stateResult.Status() != TaskStatus::Pending; }
   Task<InstructionPtr> WaitForEnd() const { return _stateResult.Task(); }
 
  private:

@@ -57,6 +57,7 @@ class PopupMessageUIWindow final : public RawLightUIWindow<PopupMessageUIWindow>
   void SetStyle(PopupStyle style, const std::string& header, const std::string& text,
                 const std::string& buttonText) override;
   void SetSortingOrder(int sortingOrder) override { UIWindow::SetSortingOrder(sortingOrder); }
+  void SetActiveBackgroundButton(bool isActive) { _backgroundButton->SetInteractable(isActive); }
   bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;
 

@@ -2,127 +2,21 @@
 
 #include <gmock/gmock.h>
 
-#include <cstdlib>
-#include <thread>
-
-#include "framework/controllers_tree/controllers_tree.h"
-#include "framework/logging/log_manager.h"
-#include "framework/pools/pooling_installer.h"
-#include "platform/localisation/localized_text.h"
-#include "platform/scene/scenes.h"
-#include "platform/tasks/frame_loop.h"
-#include "platform/ui/painter.h"
-#include "platform/ui/plain_looks.h"
-#include "platform/ui/ui_classes.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/popup_message.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/popups/test_interface.h"
 #include "ui/popups/vertical_buttons.h"
-#include "ui/widgets/widget_classes.h"
-#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
 
-using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
-void Frames(int count) {
-  while (count-- > 0) FrameLoop::RunFrame(50ms);
-}
-
-template <class T>
-auto Finish(const Task<T>& task) {
-  for (int frame = 0; !task.IsDone(); ++frame) {
-    if (frame > 5000) throw TimeoutException("The task doesn't end.");
-    FrameLoop::RunFrame(20ms);
-    std::this_thread::sleep_for(1ms);
-  }
-  return task.Result();
-}
-
-class Catalogue final : public Implements<IWindowCatalogue> {
- public:
-  std::string KeyOf(Type windowClass) const override { return UIService::ReferenceOf(windowClass).Address(); }
-};
-
-class TechStream final : public Implements<IAnalyticTechStream> {
- public:
-  Task<> Initialize() override { return CompletedTask(); }
-  std::vector<std::string> sent;
-
- private:
-  void SendEvent(MetricEvent metric) override { sent.push_back(metric.name); }
-};
-
-class PopupsTest : public ::testing::Test {
- protected:
-  PopupsTest() {
-    RegisterUIClasses();
-    SetPlainLooks();
-    RegisterWidgetClasses();
-    LocalizedText::Register();
-    PoolingInstaller::RegisterComponents();
-    ContainerBuilder builder;
-    builder.RegisterFunction<std::shared_ptr<ILogger>(Type)>(
-        [](Type type) { return LogManager::GetLogger(type.Name()); });
-    builder.RegisterFunction<std::shared_ptr<IAssetProvider>()>([] { return New<AddressedAssetProvider>(nullptr); });
-    builder.RegisterFactory<IAssetProvider>(Lifetime::Transient,
-                                            [](Resolver&) { return New<AddressedAssetProvider>(nullptr); });
-    builder.RegisterFunction<std::shared_ptr<protomodel::config::Config>()>([] { return nullptr; });
-    PoolingInstaller::RegisterDefaultPoolStrategy(builder);
-    builder.Register<Catalogue>(Lifetime::Singleton).AsImplementedInterfaces();
-    builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
-    builder.Register<TechStream>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
-    RegisterWindows(builder);
-    RegisterPopups(builder);
-    _services = builder.Build();
-    const auto windows = _services->Resolve<UIServiceStarterInitializer>();
-    Finish(windows->Initialize());
-    Finish(windows->InitializeWindowPool(UIWindowsContainerType::Standalone));
-    _services->Resolve<IUIInputActions>()->Enable();
-  }
-  ~PopupsTest() override {
-    _services->Dispose();
-    Scenes::Clear();
-    Screen::SetSize({1920, 1080});
-  }
-
-  template <class TController>
-  auto Run(typename TController::Payload payload, CancellationToken token = {}) {
-    using Contract = IControllerWithPayloadAndReturn<typename TController::Payload, typename TController::Result>;
-    const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<Contract>(_services->Resolve<TController>()));
-    return RunToDispose(runner, std::move(payload), std::move(token));
-  }
-
-  // One that can be seen.
-  template <class T>
-  static Ref<T> Find() {
-    for (const auto* const canvas : Canvas::All())
-      if (canvas->IsActiveAndEnabled())
-        if (const auto window = canvas->GetComponent<T>()) return window;
-    return {};
-  }
-
-  static void Click(Ref<Component> window, const std::string& path) {
-    const auto corners = window->GetTransform()->Find(path)->As<RectTransform>()->WorldCorners();
-    const bool isBackground = path == "Background";
-    PointerInput::Move(isBackground ? Vector2{5, 5}
-                                    : Vector2{(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
-    PointerInput::Press();
-    PointerInput::Release();
-  }
-
-  static void Escape() {
-    Keyboard::Press(Key::Escape);
-    Keyboard::Release(Key::Escape);
-  }
-
-  std::shared_ptr<Resolver> _services;
-};
+class PopupsTest : public InterfaceTest {};
 
 // How the player ends a popup, and what becomes of it.
 TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
@@ -178,6 +72,51 @@ TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
   EXPECT_THAT(log, IsEmpty());
 }
 
+TEST_F(PopupsTest, QuestionsStayWhenTheirActionFails) {
+  int tries = 0;
+  const auto answer = Run<ConfirmationState>({.AcceptButton = {"",
+                                                               [&]() -> Task<> {
+                                                                 if (++tries == 1)
+                                                                   throw InvalidOperationException("Not now.");
+                                                                 return CompletedTask();
+                                                               },
+                                                               ButtonStyle::Green}});
+  Frames(10);
+  const auto window = Find<ConfirmPopupUIWindow>();
+  EXPECT_FALSE(window->GetTransform()->Find("Panel/Buttons/Cancel")->GetGameObject()->IsActive());
+  Click(window, "Panel/Buttons/AcceptGreen");
+  Frames(10);
+  EXPECT_FALSE(answer.IsDone());
+  Click(window, "Panel/Buttons/AcceptGreen");
+  Finish(answer);
+  EXPECT_EQ(tries, 2);
+}
+
+TEST_F(PopupsTest, MessagesShowWhatTheirStyleHas) {
+  const struct {
+    PopupStyle style;
+    std::string button;
+    std::vector<std::string> expected;
+  } cases[] = {
+      {PopupStyle::Window, "Got it", {"Header", "Text", "Got it"}},
+      {PopupStyle::Window, "", {"Header", "Text"}},
+      {PopupStyle::Panel, "Got it", {"Text"}},
+  };
+  for (const auto& one : cases) {
+    int closes = 0;
+    const auto message = Run<PopupMessageController>({"Header", "Text", one.button, one.style, [&] { ++closes; }});
+    Frames(10);
+    const auto window = Find<PopupMessageUIWindow>();
+    std::vector<std::string> texts;
+    for (const auto& label : window->GetComponentsInChildren<Label>()) texts.push_back(label->GetText());
+    EXPECT_EQ(texts, one.expected);
+    Click(window, "Background");
+    Escape();
+    Finish(message);
+    EXPECT_EQ(closes, 1);
+  }
+}
+
 TEST_F(PopupsTest, ActionsTakeTheButtonsOfTheirStyle) {
   std::string chosen;
   const auto action = [&](const char* name, ButtonStyle style = ButtonStyle::Default) {
@@ -197,6 +136,17 @@ TEST_F(PopupsTest, ActionsTakeTheButtonsOfTheirStyle) {
   Click(window, "Panel/Second");
   Finish(popup);
   EXPECT_EQ(chosen, "closed b");
+
+  // It goes with whoever has opened it.
+  CancellationTokenSource leaving;
+  const auto runner = Create<VerticalButtonsController>();
+  const auto left = RunToDispose(runner, {.Buttons = {action("a")}}, leaving.Token());
+  Frames(10);
+  leaving.Cancel();
+  Frames(1);
+  EXPECT_TRUE(left.IsDone());
+  Finish(TryRunThroughLifecycleToDispose(runner, {}));
+  EXPECT_FALSE(Find<VerticalButtonsWindow>());
 }
 
 TEST_F(PopupsTest, FailuresAreToldAndReported) {
@@ -211,14 +161,12 @@ TEST_F(PopupsTest, FailuresAreToldAndReported) {
   EXPECT_THAT(_services->Resolve<TechStream>()->sent, ElementsAre("somethingWentWrongPopupShow"));
 }
 
-// With GAME_PICTURE_FOLDER set, every popup is painted there.
 TEST_F(PopupsTest, TextsHaveTheirRoom) {
   for (const auto& size : {Vector2{1334, 750}, {1920, 1080}, {1024, 768}, {390, 844}}) {
     Screen::SetSize(size);
     const auto look = [&](Ref<Component> window) {
       Frames(20);
-      if (const auto* const folder = std::getenv("GAME_PICTURE_FOLDER"))
-        Painter().Save(Format("{0}/{1} {2}.png", folder, window->Name(), static_cast<int>(size.x)));
+      Paint(Format("{0} {1}", window->Name(), static_cast<int>(size.x)));
       std::vector<Rect> places;
       for (const auto& label : window->GetComponentsInChildren<Label>()) {
         const auto& rect = *label->GetRect();

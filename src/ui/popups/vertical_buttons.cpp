@@ -11,16 +11,10 @@ namespace game {
 VerticalButtonsStatePayload VerticalButtonsStatePayload::CustomMatchHostActions(std::function<void()> onRemoveBtn,
                                                                                 std::function<void()> swapUpTeam,
                                                                                 std::function<void()> swapBottomTeam) {
-  const auto button = [](std::string_view term, std::function<void()> action) {
-    return ButtonConfig{Translate(term), [action = std::move(action)] {
-                          if (action) action();
-                          return CompletedTask();
-                        }};
-  };
   return {.TitleText = Translate("CustomMatches/EDIT_PLAYER_TITLE"),
-          .Buttons = {button("CustomMatches/REMOVE_BTN", std::move(onRemoveBtn)),
-                      button("CustomMatches/SWAP_WITH_ANOTHER_TEAM_UP", std::move(swapUpTeam)),
-                      button("CustomMatches/SWAP_WITH_ANOTHER_TEAM_BOTTOM", std::move(swapBottomTeam))}};
+          .Buttons = {ButtonConfig::Of("CustomMatches/REMOVE_BTN", std::move(onRemoveBtn)),
+                      ButtonConfig::Of("CustomMatches/SWAP_WITH_ANOTHER_TEAM_UP", std::move(swapUpTeam)),
+                      ButtonConfig::Of("CustomMatches/SWAP_WITH_ANOTHER_TEAM_BOTTOM", std::move(swapBottomTeam))}};
 }
 
 void VerticalButtonsWindow::OnAwake() {

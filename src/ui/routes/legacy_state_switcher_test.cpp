@@ -99,6 +99,7 @@ Subscription Follow(Event<InstructionPtr>& requests, std::string name) {
 
 TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
   auto& log = TestLog::Install();
+  log.Clear();
   const auto services = BuildServices();
   const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
   const Subscription listeners[] = {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "protomodel/common/common.proto.h"
 #include "startup/assets/asset_references.h"
@@ -58,26 +59,30 @@ struct BattleDoubleStateButtonSelected final : IUIControllerEvent {
 
 struct UnitInfoOpened final : IUIControllerEvent {
   std::shared_ptr<const protomodel::cards::CardConfig> cardConfig;
+  UnitInfoOpened& Set(std::shared_ptr<const protomodel::cards::CardConfig> card) {
+    cardConfig = std::move(card);
+    return *this;
+  }
   void Reset() override { cardConfig = nullptr; }
 };
 
+// Keeps what it said last: whoever raises it sets both.
 struct ProfileLoadingStatusChangedEvent final : IUIControllerEvent {
   bool isReady = false;
   std::string profileId;
-  void Reset() override {
-    isReady = false;
-    profileId.clear();
-  }
+  void Reset() override {}
 };
 
 // What the player will have, before the backend says so.
 struct FakeCurrencyChanged final : IUIControllerEvent {
   protomodel::common::CurrencyId currencyId{};
   std::int64_t amount = 0;
-  void Reset() override {
-    currencyId = {};
-    amount = 0;
+  FakeCurrencyChanged& SetUp(protomodel::common::CurrencyId currency, std::int64_t newAmount) {
+    currencyId = currency;
+    amount = newAmount;
+    return *this;
   }
+  void Reset() override { SetUp({}, 0); }
 };
 
 struct BuildingSpecializationUIVisibilityChanged final : IUIControllerEvent {
@@ -115,15 +120,23 @@ struct TierButtonStateChanged final : IUIControllerEvent {
   }
 };
 
-// A listener that needs it for longer keeps a copy.
+// A listener that needs it for longer keeps a clone.
 struct FriendInviteClickedInfo final : IUIControllerEvent {
   std::shared_ptr<const protomodel::player::IProfile> profile;  // of the other player
   bool isAccepted = false;
   bool isClickedInFriendsHub = false;
-  void Reset() override {
-    profile = nullptr;
-    isAccepted = isClickedInFriendsHub = false;
+  FriendInviteClickedInfo& Setup(bool accepted, std::shared_ptr<const protomodel::player::IProfile> other, bool inHub) {
+    isAccepted = accepted;
+    profile = std::move(other);
+    isClickedInFriendsHub = inHub;
+    return *this;
   }
+  std::shared_ptr<FriendInviteClickedInfo> Clone() const {
+    auto copy = New<FriendInviteClickedInfo>();
+    copy->Setup(isAccepted, profile, isClickedInFriendsHub);
+    return copy;
+  }
+  void Reset() override { Setup(false, nullptr, false); }
 };
 
 }  // namespace game

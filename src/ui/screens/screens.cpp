@@ -2,6 +2,7 @@
 
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
+#include "ui/screens/switching_button.h"
 #include "ui/screens/window_buttons.h"
 
 namespace game {
@@ -20,8 +21,8 @@ void RegisterScreenParts(ContainerBuilder& builder) {
                  ProfileLoadingStatusChangedEvent, FakeCurrencyChanged, BuildingSpecializationUIVisibilityChanged,
                  UnitSelectedEvent, RallyPointSet, AssetsLifeTimeScopeEndEvent, TierButtonStateChanged,
                  GeneralLevelUppedUIEvent, FriendInviteClickedInfo, ShopLootboxRefreshedEvent>(builder);
-  ComponentClasses::Register<UILinkButton, UIOpenWindowButton, UIButtonMissClick, CameraDragRaycastDisabler,
-                             CameraDragSelectableDisabler>();
+  ComponentClasses::Register<UILinkButton, UIOpenWindowButton, UIButtonMissClick, SwitchingButton,
+                             CameraDragRaycastDisabler, CameraDragSelectableDisabler>();
 }
 
 }  // namespace game

@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "framework/locators/global_services.h"
 #include "framework/scene/vector_extensions.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
 
@@ -23,6 +25,16 @@ void UILinkButton::OpenLinkedWindow() {
     UIService::OpenWindow(_linkedWindowType, true, _source).Forget();
 }
 
+bool UIServiceUtils::IsPlayerInTeamAtHub() {
+  const auto hub = UIService::TryGetLoadedWindow(ClassReference("TeamHubUIWindows").Get());
+  return hub && hub->As<ITeamHubWindow>()->IsPlayerInTeam();
+}
+
+Task<> UIServiceUtils::OpenDeniedPlayerInTeamPopup() {
+  return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+                               SomethingWentWrongPayload(SomethingWentWrongSeverity::DeniedPlayerInTeam));
+}
+
 void UIOpenWindowButton::Visit(Fields& fields) {
   fields("_isCriticalWindow", _isCriticalWindow);
   fields("_closePreviousWindow", _closePreviousWindow);
@@ -37,7 +49,9 @@ void UIOpenWindowButton::OnAwake() {
 }
 
 Task<> UIOpenWindowButton::Open() {
-  if (_isCriticalWindow)
+  if (UIServiceUtils::IsPlayerInTeamAtHub())
+    co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
+  else if (_isCriticalWindow)
     co_await UIServiceCritical::Show(_criticalWindowType.Get(), true);
   else if (_closePreviousWindow)
     co_await UIService::Switch(_windowType.Get(), true, _id);

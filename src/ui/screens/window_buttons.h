@@ -27,7 +27,20 @@ class UILinkButton final : public UIButton {
   std::string _source;
 };
 
-// Opens the window that its template names, and does nothing else.
+// What others know of the window "TeamHubUIWindows".
+class ITeamHubWindow : public virtual Object {
+ public:
+  virtual bool IsPlayerInTeam() const = 0;
+};
+
+class UIServiceUtils {
+ public:
+  static bool IsPlayerInTeamAtHub();            // not while the hub isn't loaded
+  static Task<> OpenDeniedPlayerInTeamPopup();  // ends when it is gone
+};
+
+// Opens the window that its template names, and does nothing else. A player who waits with a team is told that he
+// can't.
 class UIOpenWindowButton final : public UIButton {
  public:
   void Visit(Fields& fields) override;

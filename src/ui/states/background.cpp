@@ -62,17 +62,19 @@ Task<> BackgroundStateMachineDecorator::OnBeforeStart(RunnerPtr currentStateRunn
 }
 
 Task<> BackgroundStateMachineDecorator::TryShowBackground() {
+  const auto turn = co_await _changes.Acquire();
   if (!_backgroundController) {
     _backgroundController = Create<BackgroundAtCustomPlaceController>(_controllerChildren, _objectResolver);
     co_await (*_backgroundController)->Initialize({});
   }
-  if (!_backgroundController || (*_backgroundController)->Status() != ControllerStatus::Initialized) co_return;
+  if ((*_backgroundController)->Status() != ControllerStatus::Initialized) co_return;
   const auto current = UIService::TryGetCurrentWindow();
   const auto order = (current ? current->SortingOrder() : kOrderWithoutWindows) + 1;
   co_await _backgroundController->Start({order}, {});
 }
 
 Task<> BackgroundStateMachineDecorator::TryHideBackground() {
+  const auto turn = co_await _changes.Acquire();
   if (const auto background = std::exchange(_backgroundController, std::nullopt))
     co_await TryRunThroughLifecycleToDispose(*background, {});
 }

@@ -7,6 +7,7 @@
 
 #include "framework/state_machine/state_machine.h"
 #include "platform/core/container.h"
+#include "platform/tasks/async_lock.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "ui/windows/service_starter.h"
@@ -14,7 +15,10 @@
 namespace game {
 
 struct BackgroundAtCustomPlacePayload {
+  static constexpr float DefaultAlpha = 179.f / 255;
+
   std::optional<int> SortingOrder;  // none for the place that the window service has given it
+  float Alpha = DefaultAlpha;       // a wish: the window service's background keeps its own look
 };
 
 // Has the window service's background at a place of its own while it runs. Clicks on it do nothing.
@@ -56,6 +60,7 @@ class BackgroundStateMachineDecorator final : public Implements<IStateMachineDec
   const std::shared_ptr<Resolver> _objectResolver;
   std::optional<RunnerOf<BackgroundAtCustomPlaceController>> _backgroundController;
   ChildrenPtr _controllerChildren;
+  AsyncLock _changes;  // a controller that is still starting can't be ended: each change waits for the one before
 };
 
 // A background of its own, for whoever wants one beside the window service's.

@@ -3,6 +3,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "framework/runners/controller_runner_decorators.h"
+#include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
 #include "platform/storage/temporary_folder.h"
@@ -11,6 +12,7 @@
 #include "ui/states/background.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/windows/ui_service.h"
+#include "ui/windows/window_animation.h"
 
 namespace game {
 namespace {
@@ -149,12 +151,20 @@ class DimmedState final : public PlainState, public UseBackgroundAttribute {
   using PlainState::PlainState;
 };
 
+class SlowEntrance final : public UIWindowAnimationBase {
+  Task<> PlayShowAnimationInternal(bool isAnimated, CancellationToken) override {
+    if (isAnimated) co_await DelayFrames(2);
+  }
+};
+
 TEST(BackgroundTest, ComesAndGoesWithTheStatesThatWantIt) {
   RegisterUIClasses();
   RegisterWindowClasses();
+  ComponentClasses::Register<SlowEntrance>();
   TemporaryFolder folder;
   ReplaceFile(folder.Path() / "UIBlackBackground.json",
-              R"({"UIBlackBackground": {"_back": "Area"}, "children": {"Area": {"UIBackButton": {}}}})");
+              R"({"UIBlackBackground": {"_back": "Area"}, "SlowEntrance": {},
+                  "children": {"Area": {"UIBackButton": {}}}})");
   Assets::UseFolder(folder.Path());
   ContainerBuilder builder;
   RegisterControllersTreePackage(builder);
@@ -171,7 +181,7 @@ TEST(BackgroundTest, ComesAndGoesWithTheStatesThatWantIt) {
   Frames(1);
   const auto background = UIService::TryGetLoadedWindow<UIBlackBackground>();
 
-  TaskCompletionSource<InstructionPtr> ends[4];
+  TaskCompletionSource<InstructionPtr> ends[6];
   const auto to = [&](auto* state, int number) {
     using State = std::remove_pointer_t<decltype(state)>;
     return StateMachineInstruction::GoTo<State>([&ends, number] { return New<State>(&ends[number]); }, {});
@@ -200,7 +210,11 @@ TEST(BackgroundTest, ComesAndGoesWithTheStatesThatWantIt) {
   ends[2].TrySetResult(to(static_cast<PlainState*>(nullptr), 3));
   Frames(3);
   EXPECT_FALSE(background->Shown());
-  ends[3].TrySetResult(StateMachineInstruction::Exit);
+  ends[3].TrySetResult(to(static_cast<DimmedState*>(nullptr), 4));
+  ends[4].TrySetResult(to(static_cast<PlainState*>(nullptr), 5));  // while the background is still coming
+  Frames(3);
+  EXPECT_FALSE(background->Shown());
+  ends[5].TrySetResult(StateMachineInstruction::Exit);
   Frames(3);
   EXPECT_TRUE(running.IsDone());
   Scenes::Clear();

@@ -38,6 +38,7 @@ void PopupTweenAnimation::Take(const Pose& pose) const {
 
 Task<> PopupTweenAnimation::Play(bool isShown, bool immediately) {
   _running.Kill();
+  const int turn = ++_turn;
   const auto pose = PoseOf(isShown);
   if (immediately) {
     Take(pose);
@@ -49,6 +50,7 @@ Task<> PopupTweenAnimation::Play(bool isShown, bool immediately) {
                    .Join(ScaleTo(_target, pose.scale, seconds).SetEase(isShown ? Ease::OutBack : Ease::OutQuad));
     co_await AsTask(_running, DestroyToken());
     co_await NextFrame(DestroyToken());
+    if (turn != _turn) throw OperationCancelledException();
   }
   (isShown ? onShown : onHidden).Raise();
 }
@@ -65,6 +67,7 @@ void UIElementsFadeInAnimator::Setting::Visit(Fields& fields) {
   fields("_transform", transform, "_canvasGroup");
   fields("_anchoredPosHidden", anchoredPosHidden);
   fields("_anchoredPosShown", anchoredPosShown);
+  fields("_finished", finished, "0");
 }
 
 void UIElementsFadeInAnimator::Visit(Fields& fields) {
@@ -83,12 +86,16 @@ void UIElementsFadeInAnimator::Setup(bool reverse) {
 }
 
 void UIElementsFadeInAnimator::Animate(bool reverse, bool useDefaultDelay) {
+  std::erase_if(_tweens, [](const Tween& tween) { return !tween.IsActive(); });
   for (const auto& entry : _entries) {
     const float alpha = reverse ? 0 : 1;
     if (entry.animateAlpha) {
       auto fade = entry.alphaMode == AlphaModes::CanvasGroup ? FadeTo(entry.canvasGroup, alpha, entry.duration)
                                                              : FadeTo(entry.graphic, alpha, entry.duration);
-      Start(fade.OnComplete(entry.finished), entry, useDefaultDelay);
+      fade.OnComplete([finished = entry.finished] {
+        for (const auto& method : finished) method.Call();
+      });
+      Start(fade, entry, useDefaultDelay);
     }
     if (entry.animatePosition) {
       const auto position = reverse ? entry.anchoredPosHidden : entry.anchoredPosShown;

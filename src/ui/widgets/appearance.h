@@ -2,9 +2,9 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <vector>
 
+#include "platform/animation/animator.h"
 #include "platform/animation/tween.h"
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
@@ -49,6 +49,7 @@ class PopupTweenAnimation final : public Component {
   float _showTime = 0.3f;  // seconds
   float _hideTime = 0.15f;
   Tween _running;
+  int _turn = 0;  // counts shows and hides
 };
 
 // Lets the elements of a screen appear one after another.
@@ -68,7 +69,7 @@ class UIElementsFadeInAnimator final : public Component {
     Ref<RectTransform> transform;
     Vector2 anchoredPosHidden;
     Vector2 anchoredPosShown;
-    std::function<void()> finished;  // with the fade
+    std::vector<BoundMethod> finished;  // with the fade
     void Visit(Fields& fields);
   };
 

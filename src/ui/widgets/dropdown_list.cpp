@@ -10,18 +10,21 @@ const LoggerOf<detail::DropdownList> s_log;
 
 }  // namespace
 
-void DropdownItem::Visit(Fields& fields) {
-  fields("_button", _button, ".");
-  fields("_text", _text, "_button/");
-  fields("_icon", _icon, "");
+void DropdownItemBase::OnWake() { _button->Clicked.Subscribe(this, &DropdownItemBase::OnClick); }
+
+// A copy: the list may be filled anew meanwhile.
+void DropdownItemBase::OnClick() {
+  if (const auto onClick = _onClick) onClick();
 }
 
-void DropdownItem::OnWake() { _button->Clicked.Subscribe(this, &DropdownItem::OnClick); }
+void DropdownItem::Visit(Fields& fields) {
+  DropdownItemBase::Visit(fields);
+  fields("_text", _text, "_button/");
+}
 
-void DropdownItem::Initialize(const std::string& text, Ref<Sprite> icon, std::function<void()> onClick) {
-  _text->SetText(text);
-  if (_icon) _icon->SetSprite(icon);
-  _onClick = std::move(onClick);
+void DropdownItemWithSprite::Visit(Fields& fields) {
+  DropdownItem::Visit(fields);
+  fields("_icon", _icon);
 }
 
 namespace detail {
@@ -30,7 +33,6 @@ void DropdownList::Visit(Fields& fields) {
   fields("_dropdownButton", _dropdownButton);
   fields("_currentOptionText", _currentOptionText, "_dropdownButton/");
   fields("_itemListContainer", _itemListContainer, ":VerticalLayoutGroup");
-  fields("_itemPool", _itemPool);
 }
 
 void DropdownList::OnWake() { _dropdownButton->Clicked.Subscribe(this, &DropdownList::ShowDropdown); }
@@ -45,18 +47,6 @@ void DropdownList::HideDropdown() { SetVisible(_itemListContainer, false); }
 bool DropdownList::Accepts(std::size_t itemCount) const {
   if (itemCount == 0) s_log.Error("No items provided to dropdown [{0}], unable to initialize", Name());
   return itemCount > 0;
-}
-
-void DropdownList::AddItem(std::size_t place, const std::string& text, Ref<Sprite> icon,
-                           std::function<void()> onClick) {
-  const auto item = _itemPool->GetOrCreate(_itemListContainer, static_cast<int>(place));
-  item->Initialize(text, icon, std::move(onClick));
-  _items.push_back(item);
-}
-
-void DropdownList::Uninitialize() {
-  for (const auto& item : std::exchange(_items, {}))
-    if (item) _itemPool->Release(item);
 }
 
 }  // namespace detail

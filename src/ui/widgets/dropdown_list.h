@@ -1,8 +1,10 @@
 // Lists of options that open below a button.
 //
 //   struct SortOption { ... bool operator==(const SortOption&) const = default; };
-//   class SortDropdown final : public DropdownComponent<SortOption> {};
+//   class SortDropdown final : public ItemDropdownComponent<SortOption> {};
 //   _sort->Initialize({.CurrentOption = byRarity, .ItemModels = {{byRarity, "Rarity"}, {byLevel, "Level"}}}, onSorted);
+//
+// An option is any value that can be compared; what it is by default stands for none.
 #pragma once
 
 #include <algorithm>
@@ -22,35 +24,66 @@ template <class TOption>
 struct DropdownItemModel {
   TOption Option{};
   std::string Text;
-  Ref<Sprite> Icon;  // where the template shows one
   bool operator==(const DropdownItemModel&) const = default;
 };
 
+// Sprites count by their names. A model without one equals no other, so it is never the empty one.
 template <class TOption>
+struct DropdownItemWithSpriteModel {
+  TOption Option{};
+  std::string Text;
+  Ref<game::Sprite> Sprite;
+  bool operator==(const DropdownItemWithSpriteModel& other) const {
+    return Option == other.Option && Text == other.Text && Sprite && other.Sprite &&
+           Sprite->Name() == other.Sprite->Name();
+  }
+};
+
+template <class TItemModel>
 struct DropdownModel {
-  TOption CurrentOption{};  // an empty one stands for the first
-  std::vector<DropdownItemModel<TOption>> ItemModels;
+  decltype(TItemModel::Option) CurrentOption{};  // an empty one stands for the first
+  std::vector<TItemModel> ItemModels;            // empty ones aren't shown
 };
 
 // One entry as it is seen.
-class DropdownItem final : public Component {
+class DropdownItemBase : public Component {
  public:
-  void Initialize(const std::string& text, Ref<Sprite> icon, std::function<void()> onClick);
-  void Visit(Fields& fields) override;
+  void SetOnClick(std::function<void()> onClick) { _onClick = std::move(onClick); }
+  void Visit(Fields& fields) override { fields("_button", _button, "."); }
 
  protected:
   void OnWake() override;
 
  private:
-  void OnClick() { _onClick(); }
+  void OnClick();
 
   Ref<UIButton> _button;
-  Ref<Label> _text;
-  Ref<Image> _icon;
   std::function<void()> _onClick;
 };
 
-class DropdownItemPool final : public BaseLocalPool<DropdownItem> {};
+class DropdownItem : public DropdownItemBase {
+ public:
+  void Initialize(const auto& model) { _text->SetText(model.Text); }
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<Label> _text;
+};
+
+class DropdownItemWithSprite : public DropdownItem {
+ public:
+  void Initialize(const auto& model) {
+    _icon->SetSprite(model.Sprite);
+    DropdownItem::Initialize(model);
+  }
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<Image> _icon;
+};
+
+class DropdownItemPool : public BaseLocalPool<DropdownItem> {};
+class DropdownItemWithSpritePool : public BaseLocalPool<DropdownItemWithSprite> {};
 
 namespace detail {
 
@@ -60,69 +93,91 @@ class DropdownList : public Component {
   Event<> OnShowDropdownClicked;
 
   void HideDropdown();
-  void Uninitialize();  // gives the entries back to their pool
-
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
   bool Accepts(std::size_t itemCount) const;
-  void AddItem(std::size_t place, const std::string& text, Ref<Sprite> icon, std::function<void()> onClick);
+  Ref<Transform> List() const { return _itemListContainer; }
   void ShowCurrent(const std::string& text) { _currentOptionText->SetText(text); }
 
  private:
   void ShowDropdown();
 
-  Ref<DropdownItemPool> _itemPool;
   Ref<Transform> _itemListContainer;
   Ref<UIButton> _dropdownButton;
   Ref<Label> _currentOptionText;
-  std::vector<Ref<DropdownItem>> _items;
 };
 
 }  // namespace detail
 
-// An option is any value that can be compared; what it is by default stands for none.
-template <class TOption>
-class DropdownComponent : public detail::DropdownList {
+template <class TItemModel, class TItem, class TItemPool>
+class DropdownComponentBase : public detail::DropdownList {
  public:
-  using Model = DropdownModel<TOption>;
+  using Option = decltype(TItemModel::Option);
   // Is started before the chosen option becomes the current one; nobody waits for it.
-  using OnItemSelected = std::function<Task<>(TOption)>;
+  using OnItemSelected = std::function<Task<>(Option)>;
 
-  const TOption& CurrentOption() const { return _currentOption; }
+  const Option& CurrentOption() const { return _currentOption; }
 
-  void Initialize(Model dropdownModel, OnItemSelected onItemSelected) {
+  void Initialize(DropdownModel<TItemModel> dropdownModel, OnItemSelected onItemSelected) {
     Uninitialize();
     _model = std::move(dropdownModel);
     _onItemSelected = std::move(onItemSelected);
-    const auto& items = _model.ItemModels;
-    if (!Accepts(items.size())) return;
-    for (std::size_t i = 0; i < items.size(); ++i)
-      if (items[i] != DropdownItemModel<TOption>())
-        AddItem(i, items[i].Text, items[i].Icon, [this, option = items[i].Option] { Choose(option); });
+    if (!Accepts(_model.ItemModels.size())) return;
+    for (const auto& entry : _model.ItemModels) {
+      if (entry == TItemModel()) continue;
+      const auto item = _items.emplace_back(_itemPool->GetOrCreate(List(), static_cast<int>(_items.size())));
+      item->SetOnClick([this, option = entry.Option] { Choose(option); });
+      item->Initialize(entry);
+    }
     SetOption(_model.CurrentOption);
   }
 
+  // Gives the entries back to their pool.
+  void Uninitialize() {
+    for (const auto& item : std::exchange(_items, {}))
+      if (item) _itemPool->Release(item);
+  }
+
+  void Visit(Fields& fields) override {
+    DropdownList::Visit(fields);
+    fields("_itemPool", _itemPool);
+  }
+
  private:
-  void Choose(TOption option) {  // by value: the handler may set another model
-    if (_onItemSelected) _onItemSelected(option).Forget();
+  void Choose(const Option& option) {
+    if (_onItemSelected) Start([handler = _onItemSelected, option] { return handler(option); }).Forget();
     SetOption(option);
   }
 
-  void SetOption(const TOption& option) {
-    const auto& items = _model.ItemModels;
-    const bool isEmpty = option == TOption();
-    const auto found = isEmpty ? items.begin() : std::ranges::find(items, option, &DropdownItemModel<TOption>::Option);
-    if (found == items.end()) return;
+  void SetOption(const Option& option) {
+    const auto& entries = _model.ItemModels;
+    const bool isEmpty = option == Option();
+    const auto found = isEmpty ? entries.begin() : std::ranges::find(entries, option, &TItemModel::Option);
+    if (found == entries.end()) return;
     _currentOption = found->Option;
     ShowCurrent(found->Text);
     if (!isEmpty) HideDropdown();
   }
 
-  Model _model;
+  Ref<TItemPool> _itemPool;
+  std::vector<Ref<TItem>> _items;
+  DropdownModel<TItemModel> _model;
   OnItemSelected _onItemSelected;
-  TOption _currentOption{};
+  Option _currentOption{};
 };
+
+template <class TOption>
+using ItemDropdownComponentModel = DropdownModel<DropdownItemModel<TOption>>;
+template <class TOption>
+using ItemDropdownComponent = DropdownComponentBase<DropdownItemModel<TOption>, DropdownItem, DropdownItemPool>;
+
+// The current option shows its text alone.
+template <class TOption>
+using ItemWithSpriteDropdownComponentModel = DropdownModel<DropdownItemWithSpriteModel<TOption>>;
+template <class TOption>
+using ItemWithSpriteDropdownComponent =
+    DropdownComponentBase<DropdownItemWithSpriteModel<TOption>, DropdownItemWithSprite, DropdownItemWithSpritePool>;
 
 }  // namespace game

@@ -49,7 +49,7 @@ void LocalizationModification::Visit(Fields& fields) {
 }
 void LocalizationModification::Apply() const { target->SetTerm(key); }
 
-void RectTransformModification::Visit(Fields& fields) {
+void RectTranformModification::Visit(Fields& fields) {
   fields("_offsetEnabled", offsetEnabled);
   fields("_left", left);
   fields("_right", right);
@@ -63,7 +63,7 @@ void RectTransformModification::Visit(Fields& fields) {
   fields("_positionY", positionY);
   fields("_target", target);
 }
-void RectTransformModification::Apply() const {
+void RectTranformModification::Apply() const {
   if (offsetEnabled) target->SetOffsets({left, bottom}, {-right, -top});
   if (sizeEnabled) target->SetSizeDelta({width, height});
   if (positionEnabled) target->SetAnchoredPosition({positionX, positionY});
@@ -92,11 +92,8 @@ void ElementState::ApplyState() const {
 
 namespace detail {
 
-void ElementStates::Apply(std::optional<std::size_t> place, const std::string& key) {
-  if (!place) return s_log.Error("Missing state [{0}] at element {1}", key, Name());
-  if (_current == place) return;
-  StateAt(*place).ApplyState();
-  _current = place;
+void ElementStates::ReportMissing(const std::string& key) const {
+  s_log.Error("Missing state [{0}] at element {1}", key, Name());
 }
 
 void ElementStates::ReportDuplicate(const std::string& key) { s_log.Error("Duplicate state [{0}]", key); }

@@ -5,7 +5,7 @@
 //   _look->ApplyState(ShopSlotState::Sold);
 #pragma once
 
-#include <cstddef>
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -46,7 +46,7 @@ struct LocalizationModification {
   void Visit(Fields& fields);
 };
 
-struct RectTransformModification {
+struct RectTranformModification {
   Ref<RectTransform> target;
   bool offsetEnabled = false;
   float left = 0;  // how far inside its anchors
@@ -76,22 +76,15 @@ class ElementState {
   std::vector<ButtonModification> _buttonModifications;
   std::vector<SpriteModification> _spriteModifications;
   std::vector<LocalizationModification> _localizationModifications;
-  std::vector<RectTransformModification> _anchorModifications;
+  std::vector<RectTranformModification> _anchorModifications;
 };
 
 namespace detail {
 
 class ElementStates : public Component {
  protected:
-  // The place of the state that is asked for; none for one that isn't set up.
-  void Apply(std::optional<std::size_t> place, const std::string& key);
-  void Validate() override { _current.reset(); }
+  void ReportMissing(const std::string& key) const;
   static void ReportDuplicate(const std::string& key);
-
- private:
-  virtual const ElementState& StateAt(std::size_t place) const = 0;
-
-  std::optional<std::size_t> _current;
 };
 
 }  // namespace detail
@@ -100,15 +93,21 @@ template <class TEnumState>
 class ElementStateApplier : public detail::ElementStates {
  public:
   // Does nothing when that is the current one.
-  void ApplyState(TEnumState key) { Apply(Find(key), ToString(key)); }
+  void ApplyState(TEnumState key) {
+    if (_currentState == key) return;
+    const auto found = Find(key);
+    if (found == _states.end()) return ReportMissing(ToString(key));
+    found->State.ApplyState();
+    _currentState = key;
+  }
 
   void Visit(Fields& fields) override { fields("_states", _states, "Key"); }
 
  protected:
   void Validate() override {
-    ElementStates::Validate();
-    for (std::size_t i = 0; i < _states.size(); ++i)
-      if (Find(_states[i].Key) != i) ReportDuplicate(ToString(_states[i].Key));
+    _currentState.reset();
+    for (const auto& entry : _states)
+      if (&*Find(entry.Key) != &entry) ReportDuplicate(ToString(entry.Key));
   }
 
  private:
@@ -121,14 +120,10 @@ class ElementStateApplier : public detail::ElementStates {
     }
   };
 
-  std::optional<std::size_t> Find(TEnumState key) const {
-    for (std::size_t i = 0; i < _states.size(); ++i)
-      if (_states[i].Key == key) return i;
-    return std::nullopt;
-  }
-  const ElementState& StateAt(std::size_t place) const final { return _states[place].State; }
+  auto Find(TEnumState key) const { return std::ranges::find(_states, key, &Entry::Key); }
 
   std::vector<Entry> _states;
+  std::optional<TEnumState> _currentState;
 };
 
 }  // namespace game

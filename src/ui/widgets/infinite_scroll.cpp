@@ -85,6 +85,11 @@ void InfiniteScrollRect::UnSubscribeScrollRect() {
   if (_scrollRect) _scrollRect->ValueChanged.Unsubscribe(this, &InfiniteScrollRect::OnScrollChange);
 }
 
+void InfiniteScrollRect::OnDestroy() {
+  ClearItems();
+  UnSubscribeScrollRect();
+}
+
 void InfiniteScrollRect::ClearItems(const std::function<void(Ref<RectTransform> item)>& onClearItem) {
   const auto items = std::exchange(_items, {});
   const auto locked = std::exchange(_itemLockedRef, nullptr);
@@ -107,7 +112,7 @@ int InfiniteScrollRect::ItemsLoaded() const {
 int InfiniteScrollRect::ItemsFirstVisibleIndex() const {
   const auto position = _scrollRect->Content()->AnchoredPosition();
   const auto scrolled = IsVertical() ? position.y : -position.x;
-  return Stride() > 0 ? static_cast<int>(scrolled / static_cast<float>(Stride())) : 0;
+  return Scrolls() && Stride() > 0 ? static_cast<int>(scrolled / static_cast<float>(Stride())) : 0;
 }
 
 int InfiniteScrollRect::FirstIndexToLoad() const {
@@ -222,11 +227,13 @@ float InfiniteScrollRect::GetItemAbsoluteOffset(int elementIndex, float position
   return -std::max(0.0f, std::min(offset, contentSize));
 }
 
-Vector2 InfiniteScrollRect::ContentPositionFor(int elementIndex, float positionOnScreen, float elementPivot) const {
+// A list whose scrolling is switched off stays at its beginning: the player couldn't bring it back.
+Vector2 InfiniteScrollRect::ContentPositionFor(int elementIndex, float positionOnScreen, float elementPivot,
+                                               float pivotTolerance) const {
   const auto& content = *_scrollRect->Content();
-  const auto offset = GetItemAbsoluteOffset(elementIndex, positionOnScreen, elementPivot);
+  const auto offset = Scrolls() ? GetItemAbsoluteOffset(elementIndex, positionOnScreen, elementPivot) : 0;
   const auto pivot = Along(content.Pivot(), _axis);
-  const bool hangsAtEnd = std::abs(pivot - 1) < 0.01f;
+  const bool hangsAtEnd = std::abs(pivot - 1) <= pivotTolerance;
   auto position = content.AnchoredPosition();
   if (!IsVertical())
     position.x = (hangsAtEnd ? content.Size().x : 0) + offset;
@@ -238,12 +245,12 @@ Vector2 InfiniteScrollRect::ContentPositionFor(int elementIndex, float positionO
 }
 
 void InfiniteScrollRect::ScrollToElement(int elementIndex, float positionOnScreen, float elementPivot) {
-  _scrollRect->Content()->SetAnchoredPosition(ContentPositionFor(elementIndex, positionOnScreen, elementPivot));
+  _scrollRect->Content()->SetAnchoredPosition(ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0));
 }
 
 Task<> InfiniteScrollRect::ScrollToElementSmoothly(int elementIndex, float duration, CancellationToken token,
                                                    float positionOnScreen, float elementPivot) {
-  const auto target = ContentPositionFor(elementIndex, positionOnScreen, elementPivot);
+  const auto target = ContentPositionFor(elementIndex, positionOnScreen, elementPivot, 0.01f);
   return AsTask(MoveTo(_scrollRect->Content(), target, duration), std::move(token));
 }
 

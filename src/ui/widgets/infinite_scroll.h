@@ -56,18 +56,19 @@ class InfiniteScrollRect final : public UIBehaviour {
 
  protected:
   void OnWake() override { Initialize(); }
-  void OnDestroy() override { ClearItems(); }
+  void OnDestroy() override;
 
  private:
   void Initialize();
   bool IsVertical() const { return _axis == Axis::Vertical; }
+  bool Scrolls() const { return _scrollRect->IsVertical() || _scrollRect->IsHorizontal(); }
   int ItemSize() const { return IsVertical() ? _itemHeight : _itemWidth; }
   int Stride() const { return ItemSize() + _spacing; }
   int ItemsLoaded() const;
   int FirstIndexToLoad() const;
   bool IsLoaded(int index) const;
   Vector2 SlotOf(int index) const;
-  Vector2 ContentPositionFor(int elementIndex, float positionOnScreen, float elementPivot) const;
+  Vector2 ContentPositionFor(int elementIndex, float positionOnScreen, float elementPivot, float pivotTolerance) const;
 
   void OnScrollChange(Vector2 position);
   void AddItem(int index);

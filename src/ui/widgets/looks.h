@@ -1,11 +1,16 @@
-// Objects that are there only to be seen at times.
+// What every view does with its parts.
 #pragma once
 
+#include <cstdint>
 #include <initializer_list>
 
 #include "platform/scene/game_object.h"
 
 namespace game {
+
+class Label;
+
+void SetText(Ref<Label> label, std::int64_t value);
 
 // Templates may leave the object out.
 void SetVisible(Ref<SceneObject> object, bool isVisible);

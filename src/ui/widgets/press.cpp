@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "framework/locators/battle_services.h"
-#include "platform/device/application.h"
 #include "platform/scene/game_object.h"
 #include "ui/widgets/inputs_blocker.h"
+#include "ui/widgets/sounds.h"
 #include "ui/widgets/timer.h"
 
 namespace game {
@@ -93,18 +93,25 @@ void TapHoldTrigger::Release(bool isTap) {
   if (held == HoldState::PressedShort && isTap && timeLeft > 0 && IsTapAllowed()) OnTap.Raise();
 }
 
+void ButtonVisualTrigger::Visit(Fields& fields) {
+  fields("_button", _button, ".");
+  fields("_buttonSound", _buttonSound, "");
+}
+
 void ButtonVisualTrigger::TriggerDown() {
   PointerEvent event;
   _button->OnPointerDown(event);
+}
+
+void ButtonVisualTrigger::TriggerUp() {
+  if (_buttonSound) _buttonSound->ClickSound();
+  ResetVisual();
 }
 
 void ButtonVisualTrigger::ResetVisual() {
   PointerEvent event;
   _button->OnPointerUp(event);
 }
-
-void URLOpener::OnWake() { GetComponent<Button>()->Clicked.Subscribe(this, &URLOpener::OpenLink); }
-void URLOpener::OpenLink() { Application::OpenUrl(_url); }
 
 void AttackAreaButton::OnWake() { GetGameObject()->SetActive(false); }
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
 
 #include "platform/core/event.h"
 #include "platform/ui/image.h"
@@ -10,6 +9,8 @@
 #include "ui/widgets/element_state.h"
 
 namespace game {
+
+class ButtonSound;
 
 // Has its effect when it has been held long enough.
 class UIHoldButton final : public Component,
@@ -79,28 +80,14 @@ class TapHoldTrigger final : public Component {
 class ButtonVisualTrigger final : public Component {
  public:
   void TriggerDown();
-  void TriggerUp() { ResetVisual(); }
-  void ResetVisual();
+  void TriggerUp();    // with the sound of a click
+  void ResetVisual();  // without
 
-  void Visit(Fields& fields) override { fields("_button", _button, "."); }
+  void Visit(Fields& fields) override;
 
  private:
   Ref<Button> _button;
-};
-
-// Its button leads to a page outside the game.
-class URLOpener final : public Component {
- public:
-  using Needs = Components<Button>;
-
-  void OpenLink();
-  void Visit(Fields& fields) override { fields("_url", _url); }
-
- protected:
-  void OnWake() override;
-
- private:
-  std::string _url;
+  Ref<ButtonSound> _buttonSound;  // may be left out
 };
 
 // Is never seen.

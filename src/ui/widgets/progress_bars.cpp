@@ -16,8 +16,10 @@ bool AreEqual(float a, float b) { return std::abs(a - b) < 0.01f; }
 
 }  // namespace
 
+// A 0 that was set before has changed nothing, and isn't seen yet.
 void ProgressBar::OnWake() {
-  if (!_valueSet) SetValueImmediate(1);
+  if (!_valueSet) _needValue = _currentValue = 1;
+  Display(_currentValue);
 }
 
 void ProgressBar::SetValue(float value, bool immediately, Callback callback) {
@@ -62,6 +64,16 @@ void ProgressBar::OnFrame() {
 void EasyProgressBar::Visit(Fields& fields) {
   ProgressBar::Visit(fields);
   fields("_bar", _bar);
+  fields("_maxValue", _maxValue);
+}
+
+void EasyProgressBar::OnWake() {
+  ProgressBar::OnWake();
+  _maxValue.reset();
+}
+
+void EasyProgressBar::Display(float value) {
+  _bar->SetSize(Axis::Horizontal, _maxValue.value_or(GetRect()->Size().x) * value);
 }
 
 void ImageProgressBar::Visit(Fields& fields) {
@@ -90,7 +102,8 @@ void LabeledSliderProgressBar::Visit(Fields& fields) {
 }
 
 void LabeledSliderProgressBar::Display(int value, int max) {
-  _label->SetText(Format("{0}/{1}", value, max));
+  _label->textFormat = "{0}/" + std::to_string(max);
+  _label->DisplayImmediate(value);
   _bar->SetValueImmediate(max != 0 ? static_cast<float>(value) / static_cast<float>(max) : 0);
 }
 

@@ -2,11 +2,12 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "platform/ui/image.h"
-#include "platform/ui/label.h"
 #include "platform/ui/slider.h"
+#include "ui/widgets/value_label.h"
 
 namespace game {
 
@@ -41,17 +42,19 @@ class ProgressBar : public UIBehaviour {
   Callback _callbackToCall;
 };
 
-// By its length, of which the whole is that of the bar's own rectangle.
+// By its length, of which the whole is that of the bar's own rectangle; until it is awake, what the template says.
 class EasyProgressBar final : public ProgressBar {
  public:
   void SetBar(Ref<Graphic> bar) { _bar = bar->GetRect(); }
   void Visit(Fields& fields) override;
 
  protected:
-  void Display(float value) override { _bar->SetSize(Axis::Horizontal, GetRect()->Size().x * value); }
+  void OnWake() override;
+  void Display(float value) override;
 
  private:
   Ref<RectTransform> _bar;
+  std::optional<float> _maxValue;
 };
 
 // By how much of the picture is filled.
@@ -99,7 +102,7 @@ class LabeledSliderProgressBar final : public Component {
 
  private:
   Ref<SliderProgressBar> _bar;
-  Ref<Label> _label;
+  Ref<ValueLabel> _label;
 };
 
 // A row of lamps.

@@ -19,7 +19,7 @@ void RandomTextLooper::TryInit() {
 }
 
 void RandomTextLooper::NextHint() {
-  if (_localizationsToApply.empty()) _localizationsToApply = _localizations;
+  if (_localizationsToApply.empty()) InitHints();
   if (_localizationsToApply.empty()) return;
   std::swap(GetRandom(_localizationsToApply), _localizationsToApply.back());
   _localizationTarget->SetTerm(std::move(_localizationsToApply.back().key));

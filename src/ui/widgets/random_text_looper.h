@@ -19,6 +19,7 @@ class RandomTextLooper final : public Component {
   };
 
   void TryInit();
+  void InitHints() { _localizationsToApply = _localizations; }  // all are due again
   void NextHint();
   // Shows this text now, for so much longer than others.
   void AddHintAsNext(std::string term, float appendShowTime);

@@ -1,7 +1,8 @@
 #include "ui/widgets/small_widgets.h"
-#include "ui/widgets/looks.h"
 
-#include <utility>
+#include <algorithm>
+
+#include "ui/widgets/looks.h"
 
 namespace game {
 
@@ -11,16 +12,18 @@ void AnimatedValueText::Visit(Fields& fields) {
 }
 
 void AnimatedValueText::SetValue(int newValue, const std::string& prefix) {
-  if (_count.IsActive()) _currentValue = newValue;
+  _newValue = newValue;
   _count.Kill();
-  _count = CountTo(_valueText, std::exchange(_currentValue, newValue), newValue, _duration);
+  _count = CountTo(_valueText, _currentValue, newValue, _duration).OnKill([self = Ref(this)] {
+    if (self) self->_currentValue = self->_newValue;
+  });
   if (!prefix.empty()) _count.OnUpdate([label = _valueText, prefix] { label->SetText(prefix + label->GetText()); });
 }
 
 void Paginator::Initialize(int count) {
   while (static_cast<int>(_paginatorElements.size()) < count)
     _paginatorElements.push_back(_pool->GetOrCreate(GetTransform()));
-  while (static_cast<int>(_paginatorElements.size()) > count) {
+  while (static_cast<int>(_paginatorElements.size()) > std::max(count, 0)) {
     _pool->Release(_paginatorElements.back());
     _paginatorElements.pop_back();
   }
@@ -32,6 +35,13 @@ void Paginator::SwitchIndicator(int index) {
 
 void Paginator::OnDestroy() {
   if (_pool) _pool->ReleaseMany(_paginatorElements);
+}
+
+void SnappedScrollView::Visit(Fields& fields) {
+  fields("_previousButton", _previousButton);
+  fields("_scrollRect", _scrollRect);
+  fields("_nextButton", _nextButton);
+  fields("_paginator", _paginator);
 }
 
 void LimitedCardGroupView::Visit(Fields& fields) {

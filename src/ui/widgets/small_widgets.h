@@ -11,6 +11,9 @@
 
 namespace game {
 
+class ScrollView;
+class UIButton;
+
 // A number that counts up or down to its new value.
 class AnimatedValueText final : public Component {
  public:
@@ -25,11 +28,13 @@ class AnimatedValueText final : public Component {
   Ref<Label> _valueText;
   float _duration = 3;  // seconds
   int _currentValue = 0;
+  int _newValue = 0;
   Tween _count;
 };
 
 class PaginatorElement final : public Component {
  public:
+  void SetMark(Ref<Image> selected) { _selected = selected; }
   void SetSelected(bool selected) { _selected->SetAlpha(selected ? 1 : 0); }
   void Visit(Fields& fields) override { fields("_selected", _selected); }
 
@@ -53,6 +58,23 @@ class Paginator final : public Component {
  private:
   Ref<PaginatorElementPool> _pool;
   std::vector<Ref<PaginatorElement>> _paginatorElements;
+};
+
+// Holds the parts of a list of pages together. Whoever owns it turns the pages.
+class SnappedScrollView final : public Component {
+ public:
+  Ref<ScrollView> ScrollRect() const { return _scrollRect; }
+  Ref<UIButton> PreviousButton() const { return _previousButton; }
+  Ref<UIButton> NextButton() const { return _nextButton; }
+  Ref<Paginator> GetPaginator() const { return _paginator; }
+
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<ScrollView> _scrollRect;
+  Ref<UIButton> _previousButton;
+  Ref<UIButton> _nextButton;
+  Ref<Paginator> _paginator;
 };
 
 // Marks cards that take part in an event.

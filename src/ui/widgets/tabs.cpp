@@ -4,12 +4,14 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "platform/logging/console.h"
 #include "ui/widgets/looks.h"
 
 namespace game {
 namespace {
 
 const LoggerOf<TabGroup> s_log;
+constexpr std::string_view kNoSuchTab = "There is no tab content of type '{0}'";
 
 }  // namespace
 
@@ -68,10 +70,8 @@ void TabGroup::Visit(Fields& fields) {
 
 void TabGroup::OnWake() {
   if (const auto group = GetComponent<ToggleGroup>()) group->SetAllowsSwitchOff(false);
-  for (const auto& tab : _tabs) {
-    tab.Toggle()->onValueChanged.Subscribe(this, &TabGroup::OnToggleValueChanged);
-    tab.Content()->Initialize();
-  }
+  for (const auto& tab : _tabs) tab.Toggle()->onValueChanged.Subscribe(this, &TabGroup::OnToggleValueChanged);
+  for (const auto& tab : _tabs) tab.Content()->Initialize();
 }
 
 void TabGroup::OnEnable() {
@@ -102,29 +102,24 @@ void TabGroup::ShowContent(const Tab& tab) {
     tab.Content()->Show(parameters);
 }
 
-bool TabGroup::CanSwitchTo(const Tab* tab, Type content) const {
-  if (!tab)
-    s_log.Warning("There is no tab content of type '{0}'", content.Name());
-  else if (tab->Toggle()->IsLocked())
-    s_log.Warning("Tab '{0}' is locked", tab->Toggle()->Name());
-  else
-    return true;
-  return false;
-}
-
 void TabGroup::Switch(const Tab* tab, Type content) {
-  if (!CanSwitchTo(tab, content)) return;
-  if (tab->Toggle()->IsOn())
-    ShowContent(*tab);
-  else
-    tab->Toggle()->SetValue(true);
+  if (!tab) return s_log.Warning(kNoSuchTab, content.Name());
+  Open(*tab, {});
 }
 
 void TabGroup::SwitchWith(const Tab* tab, Type content, TabParameters parameters) {
   if (parameters.empty()) return s_log.Warning("Parameters array shouldn't be null or empty!");
-  if (!CanSwitchTo(tab, content)) return;
+  if (!tab) return Console::Error(kNoSuchTab, content.Name());
+  Open(*tab, std::move(parameters));
+}
+
+void TabGroup::Open(const Tab& tab, TabParameters parameters) {
+  if (tab.Toggle()->IsLocked()) return s_log.Warning("Tab '{0}' is locked", tab.Toggle()->Name());
   _showParamsBuffer = std::move(parameters);
-  Switch(tab, content);
+  if (tab.Toggle()->IsOn())
+    ShowContent(tab);
+  else
+    tab.Toggle()->SetValue(true);
 }
 
 void TabGroup::SwitchNextTab() {

@@ -100,7 +100,7 @@ class TabGroup final : public Component {
   }
   void Switch(const Tab* tab, Type content);
   void SwitchWith(const Tab* tab, Type content, TabParameters parameters);
-  bool CanSwitchTo(const Tab* tab, Type content) const;
+  void Open(const Tab& tab, TabParameters parameters);
   void ShowContent(const Tab& tab);
   void OnToggleValueChanged(Ref<TabToggle> toggle, bool isOn);
   void TrySetDefaultState();

@@ -11,7 +11,7 @@
 namespace game {
 
 void UINotificationCounter::SetValue(int amount) {
-  _counterText->SetText(std::to_string(amount));
+  SetText(_counterText, amount);
   SetVisible(this, amount > 0);
 }
 
@@ -87,8 +87,13 @@ void ToggleController::Visit(Fields& fields) {
 }
 
 void ToggleController::OnWake() {
-  for (const auto& button : _buttons)
-    button->OnToggleButtonClickEvent.Subscribe(this, &ToggleController::ToggleButtonClick);
+  for (const auto& button : _buttons) ListenTo(*button);
+}
+
+// Once, also when the button was added before the controller woke.
+void ToggleController::ListenTo(UIToggleButton& button) {
+  button.OnToggleButtonClickEvent.Unsubscribe(this, &ToggleController::ToggleButtonClick);
+  button.OnToggleButtonClickEvent.Subscribe(this, &ToggleController::ToggleButtonClick);
 }
 
 Task<> ToggleController::ToggleButtonClick(Ref<UIToggleButton> sender) {
@@ -119,7 +124,7 @@ bool ToggleController::TryGetButton(const std::string& param, Ref<UIToggleButton
 }
 
 void ToggleController::AddButton(Ref<UIToggleButton> button) {
-  button->OnToggleButtonClickEvent.Subscribe(this, &ToggleController::ToggleButtonClick);
+  ListenTo(*button);
   button->Toggle(false);
   _buttons.push_back(button);
 }
@@ -130,8 +135,11 @@ void ToggleController::RemoveButton(Ref<UIToggleButton> button) {
 }
 
 void ToggleController::ClearButtons() {
-  for (const auto& button : std::exchange(_buttons, {}))
-    if (button) Destroy(button->GetGameObject());
+  for (const auto& button : std::exchange(_buttons, {})) {
+    if (!button) continue;
+    RemoveButton(button);
+    Destroy(button->GetGameObject());
+  }
 }
 
 void TabElement::Visit(Fields& fields) {
@@ -199,7 +207,7 @@ void UITabController::SwitchTab(Ref<UIToggleButton> target) {
     SetVisible(element.tab, isSelected);
     element.uiToggleButton->Toggle(isSelected);
     if (isSelected) _currentTabName = element.name;
-    OnTabSwitched.Raise(element.name, isSelected);
+    onTabSwitched.Raise(element.name, isSelected);
   }
 }
 

@@ -90,6 +90,7 @@ class ToggleController final : public Component {
   void OnWake() override;
 
  private:
+  void ListenTo(UIToggleButton& button);
   Task<> ToggleButtonClick(Ref<UIToggleButton> sender);
 
   Ref<UIToggleButton> _defaultToggle;
@@ -106,7 +107,7 @@ struct TabElement {
 // Shows the page of the selected button.
 class UITabController final : public Component {
  public:
-  Event<const std::string&, bool> OnTabSwitched;  // for every tab at every switch: its name, and whether it is selected
+  Event<const std::string&, bool> onTabSwitched;  // for every tab at every switch: its name, and whether it is selected
 
   const std::string& CurrentTabName() const { return _currentTabName; }
 

@@ -21,19 +21,23 @@ void UITweener::Visit(Fields& fields) {
   fields("animationTimeScale", _animationTimeScale);
 }
 
-float UITweener::AnimationTime() const { return _mode == TweenMode::AbsoluteCurveSet ? CurveTime() : _animationTime; }
+float UITweener::AnimationTime() const {
+  if (_mode == TweenMode::AbsoluteCurveSet) return GetAnimationCurveTime();
+  if (_mode < TweenMode::RelativeLerp || _mode > TweenMode::CurveEasedLerpFrom)
+    throw ArgumentOutOfRangeException("_mode");
+  return _animationTime;
+}
 
 float UITweener::T() const {
   const auto whole = AnimationTime();
   return whole > 0 ? _time / whole : 1;
 }
 
+// The run before ends first: its end would undo what is prepared for this one, and may hide the object.
 UITweener& UITweener::Run(std::function<void()> callback, const Options& options) {
-  if (options.finish)
-    Finish(false);
-  else
-    Kill(false);
-  PrepareToRun();
+  if (IsActiveAndEnabled()) options.finish ? Finish(false) : Kill(false);
+  _time = 0;
+  Prepare2Run();
   if (!IsActiveAndEnabled()) return *this;
   _loop = options.loop;
   if (_chain) _chain->Run(nullptr, options);
@@ -106,7 +110,7 @@ float UIFadeTweener::StartValue() {
   return *_startValue;
 }
 
-void UIFadeTweener::PrepareToRun() {
+void UIFadeTweener::Prepare2Run() {
   _canvasGroup->SetAlpha(StartValue());
   if (_disableOnAlpha0) SetVisible(this, true);
 }
@@ -129,9 +133,9 @@ Vector3 UIPositionTweener::Value() const {
   switch (_position) {
     case PositionType::World: return rect->Position();
     case PositionType::Local: return rect->LocalPosition();
-    case PositionType::Anchored: break;
+    case PositionType::Anchored: return {rect->AnchoredPosition().x, rect->AnchoredPosition().y, 0};
   }
-  return {rect->AnchoredPosition().x, rect->AnchoredPosition().y, 0};
+  throw ArgumentOutOfRangeException("_position");
 }
 
 void UIPositionTweener::SetValue(const Vector3& value) {
@@ -156,7 +160,7 @@ Vector3 UIPositionTweener::CurveValue(float time) const {
   return value;
 }
 
-float UIPositionTweener::CurveTime() const {
+float UIPositionTweener::GetAnimationCurveTime() const {
   return std::max({_curveX.Duration(), _curveY.Duration(), _curveZ.Duration()});
 }
 
@@ -187,7 +191,7 @@ Vector3 UIExtentTweener::CurveValue(float time) const {
   return {x, _splitAxesCurves ? _curveY.Evaluate(time) : x, _depth};
 }
 
-float UIExtentTweener::CurveTime() const {
+float UIExtentTweener::GetAnimationCurveTime() const {
   return _splitAxesCurves ? std::max(_curveX.Duration(), _curveY.Duration()) : _curveX.Duration();
 }
 
@@ -213,6 +217,12 @@ Vector3 UIRectSizeDeltaTweener::StartValue() {
 void UIScaleTweener::Visit(Fields& fields) {
   UIExtentTweener::Visit(fields);
   fields("_targetValue", _targetValue);
+}
+
+void UITweenPlayer::Visit(Fields& fields) {
+  fields("_hint", _hint);
+  fields("_includeChildren", _includeChildren);
+  fields("_tweeners", _tweeners);
 }
 
 }  // namespace game

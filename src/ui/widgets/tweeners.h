@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "platform/animation/curve.h"
 #include "platform/core/event.h"
@@ -55,8 +57,8 @@ class UITweener : public Component {
   virtual Vector3 Target() const = 0;
   virtual Vector3 Eased(const Vector3& from, float part) const = 0;  // toward the target, along the curve
   virtual Vector3 CurveValue(float time) const = 0;
-  virtual float CurveTime() const = 0;
-  virtual void PrepareToRun() {}
+  virtual float GetAnimationCurveTime() const = 0;
+  virtual void Prepare2Run() {}
   virtual void OnEnd() {}
 
  private:
@@ -87,8 +89,8 @@ class UIFadeTweener final : public UITweener {
   Vector3 Target() const override { return {_target, 0, 0}; }
   Vector3 Eased(const Vector3& from, float part) const override;
   Vector3 CurveValue(float time) const override { return {_curve.Evaluate(time), 0, 0}; }
-  float CurveTime() const override { return _curve.Duration(); }
-  void PrepareToRun() override;
+  float GetAnimationCurveTime() const override { return _curve.Duration(); }
+  void Prepare2Run() override;
   void OnEnd() override;
 
  private:
@@ -114,7 +116,7 @@ class UIPositionTweener final : public UITweener {
   Vector3 Target() const override { return _target; }
   Vector3 Eased(const Vector3& from, float part) const override;  // there is no such way for positions
   Vector3 CurveValue(float time) const override;
-  float CurveTime() const override;
+  float GetAnimationCurveTime() const override;
 
  private:
   PositionType _position = PositionType::Anchored;
@@ -135,7 +137,7 @@ class UIExtentTweener : public UITweener {
   Vector3 Target() const override;
   Vector3 Eased(const Vector3& from, float part) const override;
   Vector3 CurveValue(float time) const override;
-  float CurveTime() const override;
+  float GetAnimationCurveTime() const override;
 
  private:
   const float _depth;  // what the third number goes to
@@ -158,7 +160,7 @@ class UIRectSizeDeltaTweener final : public UIExtentTweener {
   Vector3 Value() const override;
   void SetValue(const Vector3& value) override;
   Vector2 CommonTarget() const override { return _targetValue; }
-  void PrepareToRun() override { SetValue(StartValue()); }
+  void Prepare2Run() override { SetValue(StartValue()); }
 
  private:
   Vector3 StartValue();
@@ -179,6 +181,21 @@ class UIScaleTweener final : public UIExtentTweener {
 
  private:
   float _targetValue = 1;
+};
+
+// Lists tweeners that belong together, for whoever runs them.
+class UITweenPlayer final : public Component {
+ public:
+  const std::string& Hint() const { return _hint; }
+  bool IncludeChildren() const { return _includeChildren; }
+  const std::vector<Ref<UITweener>>& Tweeners() const { return _tweeners; }
+
+  void Visit(Fields& fields) override;
+
+ private:
+  std::string _hint;
+  bool _includeChildren = false;
+  std::vector<Ref<UITweener>> _tweeners;
 };
 
 }  // namespace game

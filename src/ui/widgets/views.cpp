@@ -57,7 +57,7 @@ void ImageSelectableView::Visit(Fields& fields) {
 void ImageSelectableView::OnWake() { _select->Clicked.Subscribe(this, &ImageSelectableView::OnClick); }
 
 void ImageSelectableView::OnClick() {
-  if (_callback) _callback(this);
+  if (const auto callback = _callback) callback(this);
 }
 
 void ImageSelectableView::ChangeSelectionState(SelectionState state) {
@@ -106,7 +106,7 @@ void UIPortraitItemView::Initialize(Ref<Sprite> sprite, bool isNew, Callback cal
 
 void UIPortraitItemView::OnSelect() {
   SetVisible(_flagNew, false);
-  if (_callback) _callback(this);
+  if (const auto callback = _callback) callback(this);
 }
 
 void UIPortraitItemView::SetState(PortraitItemState state) {
@@ -125,7 +125,7 @@ void UIPortraitSelectButton::Visit(Fields& fields) {
 void UIPortraitSelectButton::OnWake() { _selectButton->Clicked.Subscribe(this, &UIPortraitSelectButton::OnClick); }
 
 void UIPortraitSelectButton::OnClick() {
-  if (_onClick) _onClick();
+  if (const auto onClick = _onClick) onClick();
 }
 
 void UIPortraitSelectButton::SetState(SelectionState state) {

@@ -15,10 +15,12 @@
 #include "ui/widgets/progress_bars.h"
 #include "ui/widgets/random_text_looper.h"
 #include "ui/widgets/small_widgets.h"
+#include "ui/widgets/sounds.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/widgets/tweeners.h"
 #include "ui/widgets/views.h"
+#include "ui/widgets/web_links.h"
 
 namespace game {
 namespace {
@@ -51,6 +53,16 @@ void MakeToggleButton(GameObject& object) {
   object.GetComponent<UIToggleButton>()->SetParts(FindOrAddComponent<Button>(&object), line->GetGameObject(), title);
 }
 
+void MakeDot(GameObject& object) {
+  AddBox(object, kDark);
+  SetRoom(object, 24, 24);
+  const auto mark = AddPart<Image>(object, "Selected");
+  mark->SetColor(kAccent);
+  SetRound(mark);
+  mark->GetRect()->Fill();
+  object.GetComponent<PaginatorElement>()->SetMark(mark);
+}
+
 void MakeInfiniteScroll(GameObject& object) {
   AddBox(object, kDark);
   SetRoom(object, 640, 400);
@@ -69,20 +81,22 @@ void MakeInfiniteScroll(GameObject& object) {
 
 void RegisterWidgetClasses() {
   ComponentClasses::Register<UIButton, UINotificator, UINumericNotificator, UIButtonWithNumericNotificator>();
-  ComponentClasses::Register<UIHoldButton, TapHoldTrigger, ButtonVisualTrigger, URLOpener, AttackAreaButton,
+  ComponentClasses::Register<UIHoldButton, TapHoldTrigger, ButtonVisualTrigger, AttackAreaButton,
                              UIButtonStateApplier>();
+  ComponentClasses::Register<URLOpener, DiscordButton, SoundEmitter, ButtonSound, TextChangedAudioEventPlayer>();
   ComponentClasses::Register<UINotificationCounter, UIToggleButton, ToggleController, UITabController, TabContent,
                              TabToggle, TabGroup>();
-  ComponentClasses::Register<DropdownItem, DropdownItemPool, InfiniteScrollRect, PointerEvents, CloseMask>();
+  ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
+  ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
                              TextParentLayoutRebuilder, RandomTextLooper>();
   ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
   ComponentClasses::Register<UITweener, UIFadeTweener, UIPositionTweener, UIRectSizeDeltaTweener, UIScaleTweener,
-                             PopupTweenAnimation, UIElementsFadeInAnimator>();
+                             UITweenPlayer, PopupTweenAnimation, UIElementsFadeInAnimator>();
   ComponentClasses::Register<ProgressBar, ImageProgressBar, EasyProgressBar, ShaderProgressBar, SliderProgressBar,
                              LabeledSliderProgressBar, IntegerSeparatedProgressBar>();
-  ComponentClasses::Register<AnimatedValueText, PaginatorElement, PaginatorElementPool, Paginator,
-                             LimitedCardGroupView>();
+  ComponentClasses::Register<ValueLabel, AnimatedValueText, PaginatorElement, PaginatorElementPool, Paginator,
+                             SnappedScrollView, LimitedCardGroupView>();
   ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, NationRatingView,
                              RaisingNamedParameterView, ImageView, ImageSelectableView, PlayerAvatarView,
                              PlayerStatusView, ProfileAchievementView, ProfileAchievementViewLocalPool>();
@@ -92,6 +106,7 @@ void RegisterWidgetClasses() {
   PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeBar<ImageProgressBar>);
   PlainLooks::Set(Type::Of<EasyProgressBar>(), &MakeBar<EasyProgressBar>);
   PlainLooks::Set(Type::Of<UIToggleButton>(), &MakeToggleButton);
+  PlainLooks::Set(Type::Of<PaginatorElement>(), &MakeDot);
   PlainLooks::Set(Type::Of<InfiniteScrollRect>(), &MakeInfiniteScroll);
 }
 

@@ -12,8 +12,10 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/plain_looks.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/ui_classes.h"
+#include "ui/widgets/animator_behaviours.h"
 #include "ui/widgets/appearance.h"
 #include "ui/widgets/dropdown_list.h"
 #include "ui/widgets/fun_image.h"
@@ -23,6 +25,9 @@
 #include "ui/widgets/placement.h"
 #include "ui/widgets/press.h"
 #include "ui/widgets/progress_bars.h"
+#include "ui/widgets/random_text_looper.h"
+#include "ui/widgets/small_widgets.h"
+#include "ui/widgets/sounds.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/tweeners.h"
 #include "ui/widgets/views.h"
@@ -42,6 +47,7 @@ void Frame(float seconds = 0.1f) {
 const std::vector<const ComponentClass*>& Widgets() {
   static const auto widgets = [] {
     RegisterUIClasses();
+    SetPlainLooks();
     RegisterAnimationClasses();
     LocalizedText::Register();
     const auto others = static_cast<std::ptrdiff_t>(ComponentClasses::All().size());
@@ -143,6 +149,16 @@ TEST_F(WidgetsTest, LongListsHoldWhatCanBeSeenAfterEveryJump) {
   }
 }
 
+TEST_F(WidgetsTest, ShortListsStayWhereTheyAre) {
+  const auto scroll = Make<InfiniteScrollRect>();
+  scroll->GetRect()->SetSizeDelta({400, 600});
+  const LongList rows(scroll, 3, -1);
+  scroll->ScrollToElement(2);
+  EXPECT_THAT(rows.Indices(), ElementsAre(0, 1, 2));
+  EXPECT_FALSE(scroll->ScrollRect()->IsVertical());
+  EXPECT_EQ(scroll->ScrollRect()->Content()->AnchoredPosition().y, 0);
+}
+
 class Cell final : public UIBehaviour {
  public:
   void Initialize(int /*idx*/, const std::string& model) { text = model; }
@@ -215,6 +231,12 @@ TEST_F(WidgetsTest, ProgressBarsReachTheirValue) {
     EXPECT_THAT(log, ElementsAre("first", "second", "third"));
     EXPECT_NEAR(fill->FillAmount(), 1, 0.01f);
   }
+
+  const auto unseen = Load<ImageProgressBar>(
+      R"({ "active": false, "Image": {}, "ImageProgressBar": { "_progressBarFillImage": "." } })");
+  unseen->SetValue(0, true);
+  unseen->GetGameObject()->SetActive(true);
+  EXPECT_EQ(unseen->GetComponent<Image>()->FillAmount(), 0);
 }
 
 class FirstPanel final : public TabContent {
@@ -287,7 +309,7 @@ TEST_F(WidgetsTest, PagesFollowTheirButtons) {
   const auto find = [&](const std::string& path) { return pages->GetTransform()->Find(path)->GetGameObject(); };
   std::string log;
   const auto onSwitch =
-      pages->OnTabSwitched.Subscribe([&](const std::string& name, bool isOn) { log += name + (isOn ? "+" : "-"); });
+      pages->onTabSwitched.Subscribe([&](const std::string& name, bool isOn) { log += name + (isOn ? "+" : "-"); });
   EXPECT_EQ(pages->CurrentTabName(), "a");
   find("C")->GetComponent<Button>()->Clicked.Raise();
   EXPECT_EQ(std::exchange(log, ""), "a-b-c+");
@@ -357,31 +379,237 @@ TEST_F(WidgetsTest, TweenersComeToTheirEnd) {
     tweener->Run([&] { ++ends; }, {.immediately = true});
     EXPECT_EQ(ends, 2);
   }
+
+  // One that is on its way out begins again, and its chained one with it.
+  const auto fade = Load<UIFadeTweener>(R"({ "CanvasGroup": {},
+    "UIFadeTweener": { "_canvasGroup": ".", "_mode": "LerpFrom", "_target": 0, "_chain": "Other" },
+    "children": { "Other": { "UIScaleTweener": { "_mode": "LerpFrom", "_targetValue": 3 } } } })");
+  fade->Run();
+  Frame(0.25f);
+  fade->Run(nullptr, {.t = 0.5f});
+  Frame(0.25f);
+  EXPECT_EQ(fade->GetComponent<CanvasGroup>()->Alpha(), 0.25f);
+  EXPECT_EQ(fade->GetComponentInChildren<UIScaleTweener>()->T(), 0.75f);
+  Frame(0.3f);
+  EXPECT_FALSE(fade->GetGameObject()->IsActive());
 }
 
 struct SortOption {
   int Value = 0;
   bool operator==(const SortOption&) const = default;
 };
-class SortDropdown final : public DropdownComponent<SortOption> {};
+class SortDropdown final : public ItemDropdownComponent<SortOption> {};
+class IconDropdown final : public ItemWithSpriteDropdownComponent<SortOption> {};
 
 TEST_F(WidgetsTest, DropdownsShowTheChosenOption) {
-  ComponentClasses::Register<SortDropdown>();
-  const auto dropdown = Make<SortDropdown>();
-  std::vector<int> chosen;
-  const DropdownModel<SortOption> model{.CurrentOption = {2}, .ItemModels = {{{1}, "One"}, {{2}, "Two"}, {}}};
-  for (int round = 0; round < 2; ++round) {
-    dropdown->Initialize(model, [&](SortOption option) -> Task<> {
-      chosen.push_back(option.Value * 10 + dropdown->CurrentOption().Value);
-      return CompletedTask();
-    });
-    EXPECT_EQ(dropdown->CurrentOption().Value, 2);
-    const auto list = dropdown->GetTransform()->Find("_itemListContainer");
-    ASSERT_EQ(list->ChildCount(), 2);
-    list->GetChild(0)->GetComponent<UIButton>()->Clicked.Raise();
+  ComponentClasses::Register<SortDropdown, IconDropdown>();
+  const auto check = [](auto dropdown, auto model, int entryCount) {
+    const auto list = dropdown->GetTransform()->Find("_itemListContainer")->GetGameObject();
+    const auto button = dropdown->GetTransform()->Find("_dropdownButton")->template GetComponent<UIButton>();
+    std::vector<int> chosen;
+    for (int round = 0; round < 2; ++round) {
+      dropdown->Initialize(model, [&](SortOption option) -> Task<> {
+        chosen.push_back(option.Value * 10 + dropdown->CurrentOption().Value);
+        return CompletedTask();
+      });
+      EXPECT_EQ(dropdown->CurrentOption().Value, 2);
+      EXPECT_FALSE(list->IsActive());
+      button->Clicked.Raise();
+      const auto entries = list->template GetComponentsInChildren<UIButton>();
+      ASSERT_EQ(std::ssize(entries), entryCount);
+      entries[0]->Clicked.Raise();
+      EXPECT_EQ(button->template GetComponentInChildren<Label>()->GetText(), "One");
+      EXPECT_FALSE(list->IsActive());
+    }
+    EXPECT_THAT(chosen, ElementsAre(12, 12));
+
+    // Without a choice it is the first, and the list stays as it is.
+    button->Clicked.Raise();
+    model.CurrentOption = {};
+    dropdown->Initialize(model, nullptr);
     EXPECT_EQ(dropdown->CurrentOption().Value, 1);
+    EXPECT_TRUE(list->IsActive());
+  };
+  check(Make<SortDropdown>(), ItemDropdownComponentModel<SortOption>{{2}, {{{1}, "One"}, {{2}, "Two"}, {}}}, 2);
+  const auto star = New<Sprite>("Star", New<Texture>("Star", 2, 2));
+  const auto icons = Make<IconDropdown>();
+  check(icons, ItemWithSpriteDropdownComponentModel<SortOption>{{2}, {{{1}, "One", star.get()}, {{2}, "Two"}, {}}}, 3);
+  const auto first = icons->GetTransform()->Find("_itemListContainer")->GetChild(0);
+  EXPECT_EQ(first->Find("_icon")->GetComponent<Image>()->GetSprite().Get(), star.get());
+}
+
+TEST_F(WidgetsTest, OneToggleIsSelected) {
+  const std::string button = R"({ "Button": {}, "children": { "On": {}, "Locked": { "active": false } },
+    "UIToggleButton": { "_buttons": ".", "_selectedState": "On", "_unavailable": "Locked", "param": "same" } })";
+  const auto group = Load<ToggleController>(R"({ "active": false, "ToggleController": { "_buttons": ["A", "B"] },
+    "children": { "A": )" + button + R"(, "B": )" +
+                                            button + R"(, "C": )" + button + "} }");
+  const auto find = [&](const char* name) { return group->GetTransform()->Find(name)->GetComponent<UIToggleButton>(); };
+  group->AddButton(find("C"));
+  group->GetGameObject()->SetActive(true);
+  std::string log;
+  const auto onSwitch = group->OnToggleButtonSwitchEvent.Subscribe([&](auto one) { log += one->Name() + "! "; });
+  const struct {
+    std::function<void()> act;
+    std::string expected;  // what was reported, then what is selected
+  } cases[] = {
+      {[&] { find("C")->Click(); }, "C! C"},
+      {[&] { find("C")->Click(); }, "C! C"},
+      {[&] { group->SwitchButton(find("A"), true); }, "A"},
+      {[&] { group->SwitchButton("other", false); }, "A"},
+      {[&] { group->SwitchButton("same", false); }, "C! C"},
+      {[&] { find("B")->SetUnavailable(), find("B")->Click(); }, "B! "},
+      {[&] { group->ClearButtons(), find("A")->Click(); }, ""},
+  };
+  for (const auto& one : cases) {
+    one.act();
+    for (const auto& each : group->Buttons()) log += each->IsSelected() ? each->Name() : "";
+    EXPECT_EQ(std::exchange(log, ""), one.expected);
   }
-  EXPECT_THAT(chosen, ElementsAre(12, 12));
+}
+
+TEST_F(WidgetsTest, NumbersCountToTheirValue) {
+  const auto value = Make<ValueLabel>();
+  const auto shown = [](Ref<Component> view, int frames) {
+    for (int i = 0; i < frames; ++i) Frame(0.25f);
+    return view->GetComponentInChildren<Label>()->GetText();
+  };
+  int ends = 0;
+  Frame(0.25f);
+  value->textFormat = "x{0}";
+  value->DisplayAnimated(0, 10, 1, 0, [&] { ++ends; });
+  EXPECT_EQ(shown(value, 0), "x2");  // halves go to the even number
+  EXPECT_EQ(shown(value, 2), "x8");
+  EXPECT_EQ(shown(value, 2), "x10");
+  value->DisplayAnimated(0, 10, 1, 0.5f, [&] { ++ends; });
+  value->DisplayImmediate(7);
+  EXPECT_EQ(shown(value, 10), "x7");
+  EXPECT_EQ(ends, 1);
+
+  const auto amount = Make<AnimatedValueText>();
+  amount->SetValue(12000, "+");
+  EXPECT_THAT(shown(amount, 2), ::testing::MatchesRegex("\\+[1-9],[0-9]+"));
+  amount->SetValue(50, "");
+  EXPECT_EQ(shown(amount, 1), "50");
+  shown(amount, 20);
+  amount->SetValue(52, "");
+  EXPECT_EQ(shown(amount, 1), "50");
+  EXPECT_EQ(shown(amount, 20), "52");
+}
+
+TEST_F(WidgetsTest, HeldButtonsActOnce) {
+  const auto button = Make<UIHoldButton>();
+  int acts = 0;
+  const auto onOver = button->OnHoldTimeOver.Subscribe([&] { ++acts; });
+  const struct {
+    PointerButton with;
+    int seconds;
+    int expected;
+  } cases[] = {{PointerButton::Primary, 2, 0},
+               {PointerButton::Primary, 2, 0},
+               {PointerButton::Secondary, 4, 0},
+               {PointerButton::Primary, 7, 1}};
+  for (const auto& one : cases) {
+    PointerEvent event;
+    event.Button = one.with;
+    button->OnPointerDown(event);
+    for (int i = 0; i < one.seconds * 4; ++i) Frame(0.25f);
+    button->OnPointerUp(event);
+    EXPECT_EQ(std::exchange(acts, 0), one.expected);
+  }
+}
+
+TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
+  const auto top = Load<ButtonVisualTrigger>(R"({
+    "Button": {}, "SoundEmitter": { "event": "click" }, "ButtonSound": { "_clickEmitter": "." },
+    "ButtonVisualTrigger": { "_button": ".", "_buttonSound": "." },
+    "Label": {}, "TextChangedAudioEventPlayer": { "_audioEventPath": "tick" }
+  })");
+  Frame();
+  std::string log;
+  const auto onSound = Sound::OneShots().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
+  const auto label = top->GetComponent<Label>();
+  const struct {
+    std::function<void()> act;
+    std::string expected;
+  } cases[] = {
+      {[&] { top->GetComponent<Button>()->Clicked.Raise(); }, "click"},
+      {[&] { top->TriggerDown(), top->TriggerUp(); }, "click"},
+      {[&] { top->TriggerDown(), top->ResetVisual(); }, ""},
+      {[&] { label->SetText("1"), label->SetText("2"); }, "tick"},
+      {[&] { label->SetText("2"), label->SetAlpha(0.5f); }, ""},
+      {[&] { top->GetComponent<TextChangedAudioEventPlayer>()->SetEnabled(false), label->SetText("3"); }, ""},
+  };
+  for (const auto& one : cases) {
+    one.act();
+    Frame();
+    Frame();
+    EXPECT_EQ(std::exchange(log, ""), one.expected);
+  }
+}
+
+class Arrival final : public Component, public Implements<IAnimationListener> {
+ public:
+  void VisitAnimation(AnimationEvents& events) override {
+    events("Arrive", [this] { ++count; });
+  }
+  int count = 0;
+};
+
+TEST_F(WidgetsTest, ElementsAppearAfterTheirDelay) {
+  ComponentClasses::Register<Arrival>();
+  const auto animator = Load<UIElementsFadeInAnimator>(R"({ "CanvasGroup": {}, "Arrival": {},
+    "UIElementsFadeInAnimator": { "_entries": [{ "_delay": 0.5, "_duration": 0.2, "_animateAlpha": true,
+      "_canvasGroup": ".", "_finished": [{ "target": ".", "method": "Arrive" }] }] } })");
+  for (const auto& [useDefaultDelay, delayFrames] : {std::pair{false, 5}, {true, 20}}) {
+    animator->Setup(false);
+    animator->Animate(false, useDefaultDelay);
+    for (int i = 1; i < delayFrames; ++i) Frame();
+    EXPECT_EQ(animator->GetComponent<CanvasGroup>()->Alpha(), 0);
+    for (int i = 0; i < 5; ++i) Frame();
+    EXPECT_EQ(animator->GetComponent<CanvasGroup>()->Alpha(), 1);
+    EXPECT_EQ(std::exchange(animator->GetComponent<Arrival>()->count, 0), 1);
+  }
+}
+
+TEST_F(WidgetsTest, SmallViewsCanGoBack) {
+  const auto pages = Make<Paginator>();
+  for (const auto& [count, expected] : {std::pair{5, 5}, {3, 3}, {-1, 0}, {2, 2}}) {
+    pages->Initialize(count);
+    int dots = 0;
+    for (const auto& child : pages->GetTransform()->Children()) dots += child->GetComponent<PaginatorElement>() ? 1 : 0;
+    EXPECT_EQ(dots, expected);
+  }
+  const auto picture = Make<ImageSelectableView>();
+  for (const auto state : {SelectionState::Selected, SelectionState::Deselected, SelectionState::Selected}) {
+    picture->ChangeSelectionState(state);
+    EXPECT_EQ(picture->GetTransform()->Find("_selectedFrame")->GetGameObject()->IsActive(),
+              state == SelectionState::Selected);
+  }
+}
+
+// Each of them would divide by its size.
+TEST_F(WidgetsTest, NothingIsNoTrouble) {
+  const auto bar = Make<LabeledSliderProgressBar>();
+  bar->Display(3, 0);
+  EXPECT_EQ(bar->GetComponentInChildren<Slider>()->Value(), 0);
+  EXPECT_EQ(bar->GetComponentInChildren<Label>()->GetText(), "3/0");
+
+  const auto scroll = Make<InfiniteScrollRect>();
+  scroll->InitializeContentSize(0, 0, 0, 0);
+  scroll->InitializeItems(0);
+  scroll->ScrollToElement(3, 0.5f, 0.5f);
+  EXPECT_EQ(scroll->ItemsFirstVisibleIndex(), 0);
+  EXPECT_EQ(scroll->ScrollRect()->Content()->AnchoredPosition().y, 0);
+
+  const auto tweener =
+      Load<UIScaleTweener>(R"({ "UIScaleTweener": { "_mode": "LerpFrom", "_animationTime": 0, "_targetValue": 2 } })");
+  tweener->Run();
+  Frame(0);
+  EXPECT_EQ(tweener->GetTransform()->LocalScale(), (Vector3{2, 2, 1}));
+
+  const auto mask = Load<FunMask>(R"({ "FunMask": {}, "RectTransform": { "sizeDelta": [0, 0] } })");
+  EXPECT_EQ(mask->WorldToUvMatrix().TransformPoint({5, 5, 0}), Vector3());
 }
 
 TEST_F(WidgetsTest, TrainingIsShownInOneOfSevenStates) {
@@ -445,7 +673,55 @@ TEST_F(WidgetsTest, PanelsEndAsTheyWereAskedForLast) {
   EXPECT_EQ(hide.Status(), TaskStatus::Succeeded);
   EXPECT_EQ(popup->GetComponentInChildren<CanvasGroup>()->Alpha(), 0);
   popup->Show(true).Forget();
-  EXPECT_THAT(log, ElementsAre("hidden", "shown"));
+  EXPECT_THAT(std::exchange(log, {}), ElementsAre("hidden", "shown"));
+
+  // Also when it is overtaken between its last step and its event.
+  popup->Hide(false).Forget();
+  Frame(0.2f);
+  popup->Show(true).Forget();
+  Frame();
+  EXPECT_THAT(log, ElementsAre("shown"));
+}
+
+TEST_F(WidgetsTest, HintsTakeTurns) {
+  const auto looper = Load<RandomTextLooper>(R"({ "Label": {}, "LocalizedText": {}, "RandomTextLooper": {
+    "_localizationTarget": ".", "_showTime": 5, "_localizations": [{ "key": "a" }, { "key": "b" }, { "key": "c" }] } })");
+  const auto after = [&](int seconds) {
+    for (int i = 0; i < seconds * 4; ++i) Frame(0.25f);
+    return looper->GetComponent<LocalizedText>()->Term();
+  };
+  const auto first = after(0);
+  EXPECT_EQ(after(5), first);
+  looper->AddHintAsNext("urgent", 2);
+  EXPECT_EQ(after(7), "urgent");
+  EXPECT_THAT((std::vector{first, after(1), after(5)}), ::testing::UnorderedElementsAre("a", "b", "c"));
+}
+
+TEST_F(WidgetsTest, AnimationsKeepTheirTimes) {
+  const auto flash = Load<BlendOpacityAnimation>(R"({ "FunImage": {}, "BlendOpacityAnimation": { "_resetTime": 2 } })");
+  const auto notice = Load<Animator>(R"({ "Animator": {} })");
+  notice->AddBehaviour("Show", New<NotificationShowStateBehaviour>("Hide", 5, 0.5f));
+  const auto list = Make<InfiniteScrollRect>();
+  const auto content = list->ScrollRect()->Content();
+  list->ScrollRect()->SetEnabled(false);
+  list->InitializeContentSize(20, 0, 100, 100);
+  const struct {
+    const char* what;
+    std::function<void()> begin;
+    std::function<bool()> isOver;
+    int frames;  // of a quarter of a second
+  } cases[] = {
+      {"flash", [&] { flash->Animate(), flash->Animate(); }, [&] { return flash->GetComponent<FunImage>()->BlendOpacity() == 0; }, 12},
+      {"notice", [&] { notice->Play("Show"), Frame(0); }, [&] { return notice->State() == "Hide"; }, 18},
+      {"scroll", [&] { UIUtils::ScrollToRoutine(7, list->ScrollRect(), list, 1, 0, 0).Forget(); },
+       [&] { return content->AnchoredPosition() == Vector2{-700, 0}; }, 4},
+  };
+  for (const auto& one : cases) {
+    one.begin();
+    int frames = 0;
+    for (; frames < 100 && !one.isOver(); ++frames) Frame(0.25f);
+    EXPECT_EQ(frames, one.frames) << one.what;
+  }
 }
 
 TEST_F(WidgetsTest, MasksFollowTheirImages) {

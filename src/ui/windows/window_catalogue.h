@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/assets/asset_reference.h"
 #include "platform/scene/class_reference.h"
+#include "ui/widgets/component_reference.h"
 
 namespace game {
 
@@ -15,8 +15,8 @@ class UIWindowCritical;
 
 enum class UIWindowsContainerType : std::uint8_t { Mobile, Standalone };
 
-using AssetReferenceUIWindow = AssetReference<UIWindow>;
-using AssetReferenceCriticalUIWindow = AssetReference<UIWindowCritical>;
+using AssetReferenceUIWindow = ComponentReference<UIWindow>;
+using AssetReferenceCriticalUIWindow = ComponentReference<UIWindowCritical>;
 
 struct UIWindows {
   struct FFWindowOption {

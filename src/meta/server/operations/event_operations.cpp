@@ -110,7 +110,7 @@ Task<std::optional<std::vector<std::string>>> EventOperations::GetSelectableFeat
   if (answer.IsRefused())
     s_log.Error("Unable to get selectable featured items of the event {0}: {1}", eventId, answer->result);
   if (!answer.IsSuccess()) co_return std::nullopt;
-  co_return std::move(answer->items);
+  co_return std::vector<std::string>(answer->items.begin(), answer->items.end());
 }
 
 Task<bool> EventOperations::SelectFeaturedItem(std::string eventId, std::string itemId) {
@@ -140,7 +140,8 @@ Task<> EventOperations::ResetProfileName() {
 }
 
 Task<std::vector<std::string>> EventOperations::GetBadWordsList() {
-  co_return (co_await Ask(calls::GetWordsBlacklist)).ResponseOr().words;
+  const auto words = (co_await Ask(calls::GetWordsBlacklist)).ResponseOr().words;
+  co_return std::vector<std::string>(words.begin(), words.end());
 }
 
 Task<rpc::ChangeCustomizationResult> EventOperations::ChangeProfileAvatar(std::string avatarId) {
@@ -156,12 +157,12 @@ Task<rpc::ChangeCustomizationResult> EventOperations::ChangeProfileFrame(std::st
 }
 
 Task<> EventOperations::MarkProfileAvatarsAsOld(std::vector<std::string> avatarIds) {
-  co_await Ask(calls::MarkProfileAvatarsAsOld, std::move(avatarIds));
+  co_await Ask(calls::MarkProfileAvatarsAsOld, {avatarIds.begin(), avatarIds.end()});
   RaiseProfileChanged();
 }
 
 Task<> EventOperations::MarkProfileFramesAsOld(std::vector<std::string> frameIds) {
-  co_await Ask(calls::MarkProfileFramesAsOld, std::move(frameIds));
+  co_await Ask(calls::MarkProfileFramesAsOld, {frameIds.begin(), frameIds.end()});
   RaiseProfileChanged();
 }
 

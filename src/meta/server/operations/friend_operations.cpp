@@ -80,14 +80,15 @@ Task<rpc::GetPlayerStatusResponse> FriendOperations::GetPlayerStatus(std::string
 }
 
 Task<rpc::GetPlayersStatusesResponse> FriendOperations::GetPlayersStatuses(std::vector<std::string> playerIds) {
-  co_return (co_await Ask(calls::GetPlayersStatuses, std::move(playerIds))).ResponseOr();
+  co_return (co_await Ask(calls::GetPlayersStatuses, {playerIds.begin(), playerIds.end()})).ResponseOr();
 }
 
 Task<rpc::GetPlayerProfilePreviewsResponse> FriendOperations::GetPlayersProfilePreviews(
     std::vector<std::string> playerIds) {
   rpc::GetPlayerProfilePreviewsResponse none;
   none.result = rpc::GetPlayerProfilePreviewsResponse::Result::Success;  // of nobody
-  co_return (co_await Ask(calls::GetPlayersProfilePreviews, std::move(playerIds))).ResponseOr(std::move(none));
+  co_return (co_await Ask(calls::GetPlayersProfilePreviews, {playerIds.begin(), playerIds.end()}))
+      .ResponseOr(std::move(none));
 }
 
 Task<rpc::SendTeamInviteResponse> FriendOperations::SendTeamInvite(std::string playerId,

@@ -70,7 +70,7 @@ Task<std::shared_ptr<protomodel::player::Profile>> MatchOperations::GetProfile()
 }
 
 Task<std::shared_ptr<rpc::GetConfigResponse>> MatchOperations::GetConfig(std::vector<std::string> configHashes) {
-  co_return (co_await Ask(calls::GetConfig, std::move(configHashes))).response;
+  co_return (co_await Ask(calls::GetConfig, {configHashes.begin(), configHashes.end()})).response;
 }
 
 Task<> MatchOperations::DeleteProfile() {

@@ -17,7 +17,7 @@ std::shared_ptr<protomodel::config::Config> CurrentConfig() {
   throw InvalidOperationException("There is no configuration before the first login.");
 }
 
-Items ParseTokens(const std::vector<std::string>& tokens) {
+Items ParseTokens(const std::vector<protomodel::String>& tokens) {
   Items items;
   const auto config = CurrentConfig();
   items.reserve(tokens.size());

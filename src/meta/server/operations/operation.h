@@ -24,7 +24,7 @@ std::shared_ptr<protomodel::player::Profile> CurrentProfile();
 std::shared_ptr<protomodel::config::Config> CurrentConfig();
 
 // The items that the backend has written as tokens, one each.
-Items ParseTokens(const std::vector<std::string>& tokens);
+Items ParseTokens(const std::vector<protomodel::String>& tokens);
 
 // What came back, with its profile already taken over.
 template <class Response>

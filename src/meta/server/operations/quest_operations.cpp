@@ -178,7 +178,7 @@ Task<std::optional<QuestOperations::LeaderboardStatuses>> QuestOperations::GetLe
     }
     leaderboards.push_back(sprint->leaderboardId + "|" + sprint->id);
   }
-  const auto answer = co_await Ask(calls::GetLeaderboardsStatuses, std::move(leaderboards));
+  const auto answer = co_await Ask(calls::GetLeaderboardsStatuses, {leaderboards.begin(), leaderboards.end()});
   if (!answer) co_return std::nullopt;
   co_return std::move(answer->statuses);
 }

@@ -109,7 +109,7 @@ Task<Purchased> ShopOperations::PurchaseOffer(std::string offerId, std::string s
   if (!answer.IsSuccess()) co_return purchased;
   RaiseProfileChanged();
   const auto offer = CurrentConfig()->GetOfferConfig(offerId);
-  const bool isGift = offer && offer->AnalyticsOfferType().starts_with("Gift");
+  const bool isGift = offer && std::string_view(offer->AnalyticsOfferType()).starts_with("Gift");
   RaiseItemsGained(purchased.items, {isGift ? SourceType::Gift : SourceType::Purchase});
   co_return purchased;
 }

@@ -13,7 +13,7 @@
 namespace game {
 
 struct GetProductsPriceResult {
-  protomodel::Map<std::string, std::string> priceByProductId;
+  protomodel::Map<std::string, protomodel::String> priceByProductId;
   std::optional<std::string> currency;
 };
 struct InitSteamPurchaseResult {

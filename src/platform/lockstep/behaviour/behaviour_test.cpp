@@ -53,7 +53,7 @@ class BehaviourRules : public Rules {
        "states": [
          {"name": "Stand", "onEnter": ["+Stand"], "onUpdate": ["Stand"], "onExit": ["-Stand"],
           "transitions": [{"event": "Noise", "target": "Look"}, {"event": "Nonsense", "target": "Nowhere"},
-                          {"event": "Doubt", "target": "Choose"}]},
+                          {"event": "Doubt", "target": "Choose"}, {"after": 1.5, "target": "Look"}]},
          {"name": "Choose",
           "transitions": [{"if": [{"decision": "IsLoud"}], "target": "Look"}, {"target": "Circle"}]},
          {"name": "Circle", "transitions": [{"target": "Circle"}]},
@@ -103,6 +103,7 @@ TEST_F(BehaviourTest, RunsActionsInUpdatesOnly) {
     std::string written;
   } cases[] = {
       {{"", ""}, begin + " Guard Stand"},
+      {{"", "", "", "", ""}, begin + " Guard Stand Guard Stand Guard Stand -Stand +Look Guard Look"},  // in time
       {{"", "Noise", "Silence"}, begin},                        // nothing before the next update
       {{"", "Noise", ""}, begin + " -Stand +Look Guard Look"},  // the outer state goes on
       {{"", "Noise", "", ""}, begin + " -Stand +Look Guard Look -Look +Stand Guard Stand"},

@@ -65,4 +65,10 @@ AIValue FindConfigValue(Frame& frame, EntityRef entity, std::string_view key) {
   return {};
 }
 
+AIValue Evaluate(Frame& frame, EntityRef entity, AssetRef<AIFunction> function) {
+  if (const auto* const found = frame.Find(function)) return found->Evaluate(frame, entity);
+  frame.Log(Severity::Error, Format("The behaviour of {0} names {1}, which isn't there.", entity, function));
+  return {};
+}
+
 }  // namespace game::lockstep

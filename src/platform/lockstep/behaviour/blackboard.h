@@ -79,12 +79,19 @@ struct Blackboard {
   static AIValue Find(Frame& frame, EntityRef entity, std::string_view key);
 };
 
-// A value that data chooses: a constant, or one from the unit's blackboard or configuration.
+// A value that the game finds out for a unit.
+class AIFunction : public Asset {
+ public:
+  virtual AIValue Evaluate(Frame& frame, EntityRef entity) const = 0;
+};
+
+// A value that data chooses: a constant, or one from the unit's blackboard or configuration, or from a function.
 template <class T>
 struct AIParam {
   T value{};
   std::string blackboard;  // a name there, or nothing
   std::string config;
+  AssetRef<AIFunction> function;  // not for enumerators
 
   AIParam() = default;
   AIParam(T constant) : value(std::move(constant)) {}  // NOLINT: a constant is a parameter
@@ -97,17 +104,21 @@ struct AIParam {
     if constexpr (std::is_same_v<T, std::string>) return;
     fields("blackboard", blackboard);
     fields("config", config);
+    if constexpr (!std::is_enum_v<T>) fields("function", function);
   }
 };
 
 // From the configuration of the unit's state machine; zero, and logged once, where it lacks the name.
 AIValue FindConfigValue(Frame& frame, EntityRef entity, std::string_view key);
+// Zero, and logged, where there is no such function.
+AIValue Evaluate(Frame& frame, EntityRef entity, AssetRef<AIFunction> function);
 
 template <class T>
 T AIParam<T>::Resolve(Frame& frame, EntityRef entity) const {
   if constexpr (!std::is_same_v<T, std::string>) {
     if (!blackboard.empty()) return Blackboard::Get<T>(frame, entity, blackboard);
     if (!config.empty()) return FindConfigValue(frame, entity, config).template As<T>();
+    if (function) return Evaluate(frame, entity, function).template As<T>();
   }
   return value;
 }

@@ -78,7 +78,7 @@ class Machine {
   void Follow(std::string_view event, int junctions = 0) {
     for (auto depth = DepthOf(_agent->current); depth > 0; --depth)
       for (const auto& transition : StateAt(_agent->current, depth - 1).transitions) {
-        if (transition.event != event || !Holds(transition)) continue;
+        if (transition.event != event || _agent->time < transition.after || !Holds(transition)) continue;
         Path target = StateMachineAgent::kNowhere;
         if (!FindState(_machine->states, transition.target, target))
           return _frame.Log(Severity::Error, Format("{0} has no state \"{1}\".", _machine->Path(), transition.target));
@@ -166,6 +166,7 @@ void StateMachine::Condition::Visit(Fields& fields) {
 void StateMachine::Transition::Visit(Fields& fields) {
   fields("event", event);
   fields("if", conditions);
+  fields("after", after);
   fields("target", target);
 }
 

@@ -59,6 +59,7 @@ class StateMachine : public Asset {
   struct Transition {
     std::string event;
     std::vector<Condition> conditions;
+    FP after;            // not before so many seconds in the current state
     std::string target;  // a state's name; of its inner states the first ones follow
     void Visit(Fields& fields);
   };

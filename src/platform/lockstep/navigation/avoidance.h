@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "platform/lockstep/math/vectors.h"
+#include "platform/lockstep/navigation/nav_mesh.h"
 
 namespace game::lockstep {
 
@@ -12,14 +12,16 @@ struct RoundObstacle {
   FPVector2 position;
   FPVector2 velocity;  // a tick
   FP radius;
+  bool isSolid = false;  // a building, say; units can pass through each other when they must
 };
 
 // How many ticks someone who walks looks ahead.
 inline constexpr int kTicksAhead = 30;
 
 // Which way to go next for someone who wants to go `way` from where he is, at a speed a tick: all of the way where
-// nothing crosses it, otherwise a part of it, turned aside. Those that he touches already, or will touch when he gets
-// there, are no obstacles.
-FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::span<const RoundObstacle> others);
+// nothing crosses it, otherwise a part of it, turned aside, but not off the mesh. Units that he touches already, or
+// will touch when he gets there, are no obstacles; to solid ones he comes no nearer than that.
+FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::span<const RoundObstacle> others,
+                    const NavMesh& mesh, const RegionMask& regions);
 
 }  // namespace game::lockstep

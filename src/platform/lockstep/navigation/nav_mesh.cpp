@@ -169,6 +169,15 @@ bool NavMesh::Contains(FPVector2 point, const RegionMask& regions) const {
   return true;
 }
 
+bool NavMesh::IsLineOpen(FPVector2 from, FPVector2 to, const RegionMask& regions) const {
+  const auto offBorder = (to - from).Normalized() / 64;
+  LineWalk walk(_grid, from + offBorder, to - offBorder);
+  do {
+    if (!IsOpen(RectangleAt(walk.At()), regions)) return false;
+  } while (walk.Next());
+  return ClampToMap(to) == to;
+}
+
 NavMesh::Nearest NavMesh::FindNearest(FPVector2 point, FP radius, const RegionMask& regions) const {
   for (const auto cell : CellsAround(point))
     if (IsOpen(RectangleAt(cell), regions)) return {true, _grid.Index(cell), point};

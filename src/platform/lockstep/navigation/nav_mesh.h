@@ -63,6 +63,9 @@ class NavMesh {
   // Points on the border don't count as contained.
   bool Contains(FPVector2 point, const RegionMask& regions) const;
 
+  // Whether the straight way leads over open ground only. It may begin and end on a border.
+  bool IsLineOpen(FPVector2 from, FPVector2 to, const RegionMask& regions) const;
+
   struct Nearest {
     bool found = false;
     std::int32_t cell = -1;  // where the point itself is on the mesh

@@ -15,10 +15,21 @@ constexpr int kMostSteps = 10'000;
 // Units can stand a little beside the mesh, and be sent there.
 constexpr FP kReach = 2;
 
+constexpr FP kCrawl = 0.04_fp;  // a tick
+
+// Detours can lead into dead ends. After so many ticks of them a unit takes the straight way.
+constexpr std::int32_t kPatienceWithUnits = 120;
+constexpr std::int32_t kPatienceWithSolids = 400;
+constexpr std::int32_t kTicksBetweenChecks = 8;  // whether a detour has left the waypoint behind a wall
+
 const NavAgentConfig& ConfigOf(const Frame& frame, const PathFinder& finder) {
   static const NavAgentConfig kDefault;
   const auto* const config = frame.Find(finder.config);
   return config ? *config : kDefault;
+}
+
+EntityRef PartyOf(EntityRef entity, const Steering* steering) {
+  return steering && steering->party ? steering->party : entity;
 }
 
 }  // namespace
@@ -29,6 +40,7 @@ void NavAgentConfig::Visit(Fields& fields) {
 }
 
 void PathFinder::SetTarget(FPVector3 newTarget, std::int32_t onMesh) {
+  if (target != newTarget) detourTicks = 0;
   target = newTarget;
   mesh = onMesh;
   isActive = isSearching = true;
@@ -36,7 +48,7 @@ void PathFinder::SetTarget(FPVector3 newTarget, std::int32_t onMesh) {
 
 void PathFinder::Stop() {
   isActive = isSearching = false;
-  waypointCount = waypointIndex = 0;
+  waypointCount = waypointIndex = detourTicks = 0;
 }
 
 void PathFinder::Visit(Fields& fields) {
@@ -48,6 +60,7 @@ void PathFinder::Visit(Fields& fields) {
   fields("waypointCount", waypointCount);
   fields("waypointIndex", waypointIndex);
   fields("mesh", mesh);
+  fields("detourTicks", detourTicks);
   fields("isActive", isActive);
   fields("isSearching", isSearching);
   fields("endsAtTarget", endsAtTarget);
@@ -57,6 +70,7 @@ void Steering::Visit(Fields& fields) {
   fields("velocity", velocity);
   fields("acceleration", acceleration);
   fields("maxSpeed", maxSpeed);
+  fields("party", party);
 }
 
 void AvoidanceObstacle::Visit(Fields& fields) { fields("radius", radius); }
@@ -103,9 +117,9 @@ void NavigationSystem::Update(Frame& frame) {
   TakeInObstacles(frame);
   for (auto [entity, finder, transform] : frame.Filter<PathFinder, Transform3D>()) {
     if (!finder.isActive || finder.waypointCount == 0) continue;
-    const auto way = finder.Waypoint() - transform.position.XZ();
-    if (way.SquaredLength() <= finder.waypointDetectionDistanceSquared && !ReachWaypoint(frame, entity, finder))
-      continue;
+    if (IsAtWaypoint(frame, finder, transform.position.XZ()) && !ReachWaypoint(frame, entity, finder)) continue;
+    const bool mayBeOffItsWay = finder.detourTicks > 0 && (frame.Number() + entity.index) % kTicksBetweenChecks == 0;
+    if (mayBeOffItsWay && !IsLineOpen(frame, finder, transform.position.XZ(), finder.Waypoint())) finder.SearchAgain();
     frame.Signal(&ISignalOnNavMeshMoveAgent::OnNavMeshMoveAgent, entity,
                  DirectionOf(frame, entity, finder, transform.position.XZ()));
   }
@@ -158,10 +172,36 @@ std::span<const FPVector2> NavigationSystem::FindPath(const Frame& frame, const 
   return _searches[mesh].FindAlike(start.position, end.position, regions);
 }
 
+bool NavigationSystem::IsLineOpen(const Frame& frame, const PathFinder& finder, FPVector2 from, FPVector2 to) const {
+  return MeshAt(finder.mesh).IsLineOpen(from, to, RegionsOf(frame, finder));
+}
+
+bool NavigationSystem::IsAtWaypoint(const Frame& frame, const PathFinder& finder, FPVector2 position) const {
+  const auto waypoint = finder.Waypoint();
+  const auto distance = SquaredDistance(position, waypoint);
+  if (distance <= finder.waypointDetectionDistanceSquared) return true;
+  const auto next = finder.waypointIndex + 1;
+  if (next == finder.waypointCount) return false;
+
+  // Who sees past a corner needn't touch it: he might circle it for ever.
+  const auto near = ConfigOf(frame, finder).defaultWaypointDetectionDistance;
+  if (distance <= near * near)
+    return IsLineOpen(frame, finder, position, finder.waypoints[static_cast<std::size_t>(next)]);
+
+  // Meshes know nothing of solid obstacles. A corner below one is passed when the unit gets no nearer.
+  return finder.waypointDetectionDistanceSquared <= kCrawl * kCrawl &&
+         _obstacleGrid.VisitBox({waypoint, {}}, [&](std::uint32_t i) {
+           const auto& obstacle = _obstacles[i];
+           return obstacle.isSolid && Distance(waypoint, obstacle.position) < obstacle.radius &&
+                  Distance(position, obstacle.position) < obstacle.radius + kReach;
+         });
+}
+
 // Says whether the unit goes on.
 bool NavigationSystem::ReachWaypoint(Frame& frame, EntityRef entity, PathFinder& finder) {
   const auto waypoint = FPVector3::FromXZ(finder.Waypoint());
   auto flags = WaypointFlags::None;
+  finder.detourTicks = 0;
   if (++finder.waypointIndex == finder.waypointCount) {
     // The way may have led to an earlier target.
     flags = finder.endsAtTarget && !finder.isSearching ? WaypointFlags::Target : WaypointFlags::Repath;
@@ -174,27 +214,27 @@ bool NavigationSystem::ReachWaypoint(Frame& frame, EntityRef entity, PathFinder&
 
 void NavigationSystem::TakeInObstacles(Frame& frame) {
   _obstacles.clear();
-  _obstacleEntities.clear();
+  _obstacleParties.clear();
   _bounds.clear();
-  const auto add = [&](EntityRef entity, FPVector2 position, FPVector2 velocity, FP radius) {
-    _obstacles.push_back({position, velocity, radius});
-    _obstacleEntities.push_back(entity);
-    _bounds.push_back({position, {radius, radius}});
+  const auto add = [&](EntityRef party, const RoundObstacle& obstacle) {
+    _obstacles.push_back(obstacle);
+    _obstacleParties.push_back(party);
+    _bounds.push_back({obstacle.position, {obstacle.radius, obstacle.radius}});
   };
   for (auto [entity, finder, transform] : frame.Filter<PathFinder, Transform3D>()) {
     const auto* const steering = frame.Get<Steering>(entity);
-    add(entity, transform.position.XZ(), steering ? steering->velocity : FPVector2(),
-        ConfigOf(frame, finder).avoidanceRadius);
+    add(PartyOf(entity, steering), {transform.position.XZ(), steering ? steering->velocity : FPVector2(),
+                                    ConfigOf(frame, finder).avoidanceRadius});
   }
   for (auto [entity, obstacle, transform] : frame.Filter<AvoidanceObstacle, Transform3D>())
-    add(entity, transform.position.XZ(), {}, obstacle.radius);
+    add(entity, {.position = transform.position.XZ(), .radius = obstacle.radius, .isSolid = true});
   _obstacleGrid.Build(_bounds);
 }
 
-FPVector2 NavigationSystem::DirectionOf(Frame& frame, EntityRef entity, const PathFinder& finder, FPVector2 position) {
+FPVector2 NavigationSystem::DirectionOf(Frame& frame, EntityRef entity, PathFinder& finder, FPVector2 position) {
   const auto way = finder.Waypoint() - position;
   const auto* const steering = frame.Get<Steering>(entity);
-  if (!steering || steering->maxSpeed <= 0) return way;
+  if (!steering || steering->maxSpeed <= 0 || finder.detourTicks >= kPatienceWithSolids) return way;
   const auto speed = steering->maxSpeed * frame.DeltaTime();
   const RoundObstacle self{position, steering->velocity, ConfigOf(frame, finder).avoidanceRadius};
 
@@ -202,10 +242,14 @@ FPVector2 NavigationSystem::DirectionOf(Frame& frame, EntityRef entity, const Pa
   const auto reach = self.radius + speed * 2 * kTicksAhead;
   _near.clear();
   _obstacleGrid.VisitBox({position, {reach, reach}}, [&](std::uint32_t i) {
-    if (_obstacleEntities[i] != entity) _near.push_back(_obstacles[i]);
+    const bool isMinded = _obstacles[i].isSolid || finder.detourTicks < kPatienceWithUnits;
+    if (isMinded && _obstacleParties[i] != entity && _obstacleParties[i] != steering->party)
+      _near.push_back(_obstacles[i]);
     return false;
   });
-  return KeepClear(self, way, speed, _near);
+  const auto direction = KeepClear(self, way, speed, _near, MeshAt(finder.mesh), RegionsOf(frame, finder));
+  finder.detourTicks += direction != way;
+  return direction;
 }
 
 }  // namespace game::lockstep

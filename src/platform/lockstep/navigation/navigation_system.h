@@ -39,11 +39,14 @@ struct PathFinder {
   std::int32_t waypointCount = 0;
   std::int32_t waypointIndex = 0;
   std::int32_t mesh = 0;
+  std::int32_t detourTicks = 0;  // for which it was led aside since the last waypoint
+  std::int32_t reserved = 0;
   Bool32 isActive;
   Bool32 isSearching;   // goes on along the old way until the new one is found
   Bool32 endsAtTarget;  // and not where the next search starts
 
   void SetTarget(FPVector3 newTarget, std::int32_t onMesh);
+  void SearchAgain() { isSearching = isActive; }  // for one who has come off his way
   void Stop();
   FPVector2 Waypoint() const { return waypoints[static_cast<std::size_t>(waypointIndex)]; }
 
@@ -54,7 +57,8 @@ struct PathFinder {
 struct Steering {
   FPVector2 velocity;  // a tick
   FP acceleration;
-  FP maxSpeed;  // a second; 0 of one that keeps clear of nobody
+  FP maxSpeed;      // a second; 0 of one that keeps clear of nobody
+  EntityRef party;  // those of one party walk together, and are never in each other's way
 
   void Visit(Fields& fields);
 };
@@ -116,8 +120,10 @@ class NavigationSystem : public System {
   void SearchPaths(Frame& frame);
   int SearchPath(Frame& frame, EntityRef entity);
   std::span<const FPVector2> FindPath(const Frame& frame, const PathFinder& finder, FPVector2 from);
+  bool IsLineOpen(const Frame& frame, const PathFinder& finder, FPVector2 from, FPVector2 to) const;
+  bool IsAtWaypoint(const Frame& frame, const PathFinder& finder, FPVector2 position) const;
   bool ReachWaypoint(Frame& frame, EntityRef entity, PathFinder& finder);
-  FPVector2 DirectionOf(Frame& frame, EntityRef entity, const PathFinder& finder, FPVector2 position);
+  FPVector2 DirectionOf(Frame& frame, EntityRef entity, PathFinder& finder, FPVector2 position);
 
   const std::vector<std::string> _regions;
   std::vector<NavMesh> _meshes;
@@ -128,7 +134,7 @@ class NavigationSystem : public System {
   // Of this tick
   Scratch<EntityRef> _waiting;
   Scratch<RoundObstacle> _obstacles;
-  Scratch<EntityRef> _obstacleEntities;
+  Scratch<EntityRef> _obstacleParties;  // who has none is one by himself
   Scratch<FPBounds2> _bounds;
   BoxGrid _obstacleGrid;
   Scratch<RoundObstacle> _near;

@@ -232,6 +232,7 @@ TEST(AvoidanceTest, WalkersPassEachOther) {
       {{{0, 0}, {3, 0}}, {{12, 0}, {12, 0}}, {0.2_fp, 0.05_fp}},         // overtaking
       {{{0, 0}, {6, 0.1_fp}}, {{12, 0}, {0, 0}}, {0.2_fp, 0}},           // past one who stands
   };
+  const NavMesh plain({}, {.size = 64});
   int number = 0;
   for (const auto& [starts, ways, speeds] : cases) {
     ++number;
@@ -240,13 +241,39 @@ TEST(AvoidanceTest, WalkersPassEachOther) {
       FPVector2 steps[2];
       for (int i = 0; i < 2; ++i) {
         const auto way = starts[i] + ways[i] - walkers[i].position;
-        const auto next = KeepClear(walkers[i], way, speeds[i], {&walkers[1 - i], 1});
+        const auto next = KeepClear(walkers[i], way, speeds[i], {&walkers[1 - i], 1}, plain, {});
         steps[i] = next.Length() <= speeds[i] ? next : next.Normalized() * speeds[i];
       }
       for (int i = 0; i < 2; ++i) walkers[i].position += walkers[i].velocity = steps[i];
       ASSERT_GT(Distance(walkers[0].position, walkers[1].position), 0.8_fp) << number << " " << tick;
     }
     for (int i = 0; i < 2; ++i) EXPECT_LT(Distance(walkers[i].position, starts[i] + ways[i]), 0.01_fp);
+  }
+}
+
+TEST(AvoidanceTest, DetoursKeepToTheMeshAndOutOfWhatIsSolid) {
+  std::vector<std::string> rows(14, std::string(20, '.'));
+  rows.resize(16, std::string(20, '#'));
+  const auto mesh = Draw(rows);
+  const struct {
+    const char* name;
+    FPVector2 start, target;
+    RoundObstacle other;
+  } cases[] = {
+      {"the nearer way round is walled up", {1, 2.2_fp}, {19, 2.2_fp}, {{6, 2.4_fp}, {}, 1}},
+      {"from its rim", {7.5_fp, 9}, {19, 9}, {{10, 9}, {}, 2.5_fp, true}},
+      {"to its far rim", {1, 9}, {12.5_fp, 9}, {{10, 9}, {}, 2.5_fp, true}},
+  };
+  for (const auto& [name, start, target, other] : cases) {
+    SCOPED_TRACE(name);
+    RoundObstacle walker{start, {}, 0.5_fp};
+    for (int tick = 0; tick < 200; ++tick) {
+      const auto next = KeepClear(walker, target - walker.position, 0.2_fp, {&other, 1}, mesh, {});
+      walker.position += next.Normalized() * Min(next.Length(), 0.2_fp);
+      ASSERT_TRUE(mesh.Contains(walker.position, {}));
+      ASSERT_GT(Distance(walker.position, other.position), other.radius * 0.9_fp);
+    }
+    EXPECT_LT(Distance(walker.position, target), 0.01_fp);
   }
 }
 

@@ -38,7 +38,9 @@ std::int32_t StepsBetween(Point a, Point b) {
 
 }  // namespace
 
-PathSearch::PathSearch(const NavMesh& mesh) : _mesh(mesh), _arrivals(mesh._vertices.size()) {}
+PathSearch::PathSearch(const NavMesh& mesh) : _mesh(mesh), _arrivals(mesh._vertices.size()) {
+  _parts.reserve(mesh._rectangles.size());
+}
 
 std::span<const FPVector2> PathSearch::Find(FPVector2 from, FPVector2 to, const RegionMask& regions) {
   _path.clear();

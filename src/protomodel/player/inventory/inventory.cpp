@@ -52,7 +52,7 @@ std::pair<int, std::shared_ptr<cards::Deck>> Inventory::GetCurrentDeck() const {
   return {presets->selectedIndex, presets->byIndex.At(presets->selectedIndex).Hold()};
 }
 
-std::vector<std::string>& Inventory::GetCurrentDeckCards() const { return GetCurrentDeck().second->cardIds; }
+std::vector<String>& Inventory::GetCurrentDeckCards() const { return GetCurrentDeck().second->cardIds; }
 
 std::shared_ptr<cards::General> Inventory::GetCurrentGeneral() const {
   return generals.Get(GetCurrentDeck().second->generalCardId).Hold();

@@ -20,7 +20,7 @@ constexpr const char* kTwoDecks =
     R"({"deckSet": {"selected": "UK", "byNation": {"4": {"byIndex": {"0": {}, "1": {}}}}}})";
 
 TEST(InventoryTest, CardsMoveOnInTheDeck) {
-  using Ids = std::vector<std::string>;
+  using Ids = std::vector<String>;
   const auto config = FromJson<config::Config>(R"({"deckSettings": {"maxCards": 4}})");
   const struct {
     Ids before;

@@ -1,52 +1,18 @@
-// Reads any bytes as any message: ours takes what the stock library takes, keeps what it keeps, and needs no more
-// memory than its larger texts and maps explain.
+// Reads any bytes as any message: ours takes what the stock library takes, keeps what it keeps, and at no time needs
+// more memory than its class.
 #include <google/protobuf/stubs/logging.h>
-#include <sanitizer/allocator_interface.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <optional>
-#include <vector>
 
-#include "platform/core/errors.h"
-#include "protomodel/all_messages.h"
+#include "protomodel/stock/memory_use.h"
 #include "protomodel/testing/stock_messages.h"
 
 extern "C" std::size_t LLVMFuzzerMutate(std::uint8_t* data, std::size_t size, std::size_t capacity);
 
 namespace protomodel {
 namespace {
-
-struct Result {
-  std::size_t memory;
-  std::optional<std::string> bytes;  // none when the input is broken
-};
-
-struct Subject {
-  const MessageType& type;
-  Result (*read)(std::string_view bytes);
-};
-
-template <class M>
-Result Read(std::string_view bytes) {
-  const auto before = __sanitizer_get_current_allocated_bytes();
-  try {
-    const auto message = std::make_unique<M>(Parse<M>(bytes));
-    return {__sanitizer_get_current_allocated_bytes() - before, detail::WriteSorted(*message, M::kType)};
-  } catch (const game::FormatException&) {
-    return {};
-  }
-}
-
-const std::vector<Subject>& Subjects() {
-  static const auto s_all = [] {
-    std::vector<Subject> all;
-    VisitMessages([&]<class M>() { all.push_back({M::kType, &Read<M>}); });
-    return all;
-  }();
-  return s_all;
-}
 
 // The first two bytes of the input choose the type.
 std::size_t TypeOf(const std::uint8_t* data) { return (data[0] | data[1] << 8) % Subjects().size(); }
@@ -64,19 +30,23 @@ std::string ThroughStock(const Subject& subject, const std::string& bytes) {
   return SortedBytes(*message);
 }
 
-void Check(const Subject& subject, std::string_view bytes) {
-  const auto ours = subject.read(bytes);
-  const auto stock = NewStockMessage(subject.type);
-  const auto before = __sanitizer_get_current_allocated_bytes();
-  const bool isSound = stock->ParseFromArray(bytes.data(), static_cast<int>(bytes.size()));
-  const auto stockMemory = __sanitizer_get_current_allocated_bytes() - before;
-  Expect(ours.bytes.has_value() == isSound, "only one of the libraries reads it", subject);
-  if (!isSound) return;
-  Expect(ours.memory <= 8 * (stockMemory + bytes.size()) + 8192, "too much memory", subject);
+std::string ThroughOurs(const Subject& subject, std::string_view bytes) {
+  std::string sorted;
+  subject.parse(bytes, &sorted);
+  return sorted;
+}
+
+void Check(const Subject& subject, const std::string& bytes) {
+  const auto ours = subject.Ours(bytes);
+  const auto stock = subject.Stock(bytes);
+  Expect(ours.isSound == stock.isSound, "only one of the libraries reads it", subject);
+  Expect(ours.peak <= stock.peak, "it takes more memory", subject);
+  if (!ours.isSound) return;
 
   // Through ours once more: the stock library keeps unknown fields of map entries, ours doesn't.
-  const auto expected = subject.read(SortedBytes(*stock)).bytes;
-  Expect(ThroughStock(subject, *ours.bytes) == ThroughStock(subject, *expected), "they read different fields", subject);
+  const auto expected = ThroughOurs(subject, ThroughStock(subject, bytes));
+  Expect(ThroughStock(subject, ThroughOurs(subject, bytes)) == ThroughStock(subject, expected),
+         "they read different fields", subject);
 }
 
 }  // namespace

@@ -1,0 +1,43 @@
+// Counts the calls of the system's allocator, for tests. Replaces operator new: one file of a program includes it.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <new>
+
+namespace game {
+
+inline thread_local int s_allocations = 0;
+
+class AllocationTest : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    if (__has_feature(address_sanitizer)) GTEST_SKIP() << "The sanitizer has its own allocator, and keeps no frames.";
+  }
+
+  // How often the work asks for memory in a hundred rounds, after it has had three to get warm.
+  template <class Work>
+  static int AllocationsOnceWarm(Work work) {
+    for (int i = 0; i < 3; ++i) work();
+    const auto before = s_allocations;
+    for (int i = 0; i < 100; ++i) work();
+    return s_allocations - before;
+  }
+};
+
+}  // namespace game
+
+#if !__has_feature(address_sanitizer)
+
+// NOLINTBEGIN(misc-definitions-in-headers): these can't be inline
+void* operator new(std::size_t size) {
+  ++game::s_allocations;
+  if (void* const memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+// NOLINTEND(misc-definitions-in-headers)
+
+#endif

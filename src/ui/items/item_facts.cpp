@@ -1,0 +1,101 @@
+#include "ui/items/item_facts.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/cards/nation_name.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
+#include "ui/visual/item_looks.h"
+#include "ui/visual/visual_config.h"
+
+namespace game {
+namespace {
+
+using namespace protomodel;
+
+std::optional<std::string> RarityOf(const auto& entry) {
+  return entry ? std::optional(ToString(entry->rarity)) : std::nullopt;
+}
+
+std::optional<std::string> NationOf(const auto& entry) {
+  return entry ? std::optional(cards::NationName(entry->nation)) : std::nullopt;
+}
+
+ShopItems Filter(const ShopItems& items, bool wantsTokens) {
+  const auto config = MetaServer::Config();
+  ShopItems kept;
+  std::ranges::copy_if(items, std::back_inserter(kept), [&](const auto& item) {
+    const std::shared_ptr<const Item> reward = ItemParser::TryParseOneItem(item->reward, *config);
+    if (!reward) return true;
+    const auto* const currency = reward->As<CurrencyItem>();
+    return (currency && currency->currencyId == common::CurrencyId::Tokens) == wantsTokens;
+  });
+  return kept;
+}
+
+std::string AmountText(const Part<events::DropAmountConfig>& amounts, std::int64_t increment) {
+  if (!amounts) return "1";
+  const auto low = std::max(amounts->minAmount, 1) + increment;
+  return amounts->maxAmount < 1 ? std::to_string(low) : Format("{0} - {1}", low, amounts->maxAmount + increment);
+}
+
+}  // namespace
+
+bool IsCoinsLootbox(const Item& item) {
+  return ToLower(item.Id).find(ToLower(ToString(common::CurrencyId::Coins))) != std::string::npos;
+}
+
+bool HasItemsForPreview(const Item& item) { return VisualConfigProvider::TooltipConfig().Contains(item.Id); }
+
+std::optional<std::string> GetItemRarity(const Item* item) {
+  if (!item) return std::nullopt;
+  if (item->As<UnitSkinItem>()) return RarityOf(MetaServer::Config()->unitSkins.Get(item->Id));
+  if (item->As<CardShardItem>()) return RarityOf(MetaServer::Config()->cards.Get(item->Id));
+  if (item->As<GeneralItem>()) return RarityOf(MetaServer::Config()->generalCards.Get(item->Id));
+  if (item->As<JokerItem>() || item->As<MasteryJokerItem>()) return ToString(VisualConfigUtils::GetRarity(*item));
+  return std::nullopt;
+}
+
+std::optional<std::string> GetItemNation(const Item* item) {
+  if (!item) return std::nullopt;
+  if (item->As<CardShardItem>()) return NationOf(MetaServer::Config()->cards.Get(item->Id));
+  if (item->As<GeneralItem>()) return NationOf(MetaServer::Config()->generalCards.Get(item->Id));
+  if (item->As<JokerItem>()) return "joker";
+  if (item->As<MasteryJokerItem>()) return "masteryJoker";
+  return std::nullopt;
+}
+
+ShopItems GetTokenItems(const ShopItems& items) { return Filter(items, true); }
+ShopItems GetCurrencyItems(const ShopItems& items) { return Filter(items, false); }
+
+ChanceItem ToDrawItem(std::shared_ptr<const Item> item, const player::Profile& profile, const config::Config& config,
+                      const events::DrawConfig& drawConfig, const events::InGameEvent& drawEvent) {
+  const auto& amounts = drawConfig.mainRewardAmounts.Get(profile.LeagueIdx(config));
+  return {drawConfig.mainDropChance, AmountText(amounts, drawEvent.mainIncrement), std::move(item)};
+}
+
+double UnitStatsUtils::CalculateMasteryParameter(double baseValue, mastery::UnitParameter type,
+                                                 const cards::CardConfig& cardConfig, int cardMasteryLevel) {
+  const auto& levels = cardConfig.unitParameters.OrEmpty().bonusesByMasteryLevel;
+  if (cardMasteryLevel >= std::ssize(levels)) return baseValue;
+  return baseValue + CalculateMasteryParameterBonus(baseValue, type, levels.Get(cardMasteryLevel).OrEmpty());
+}
+
+double UnitStatsUtils::CalculateMasteryParameterBonus(double baseValue, mastery::UnitParameter type,
+                                                      const mastery::UnitMasteryLevelParameterBonusesConfig& bonuses) {
+  const auto& bonus = bonuses.bonusByParameterType.Get(type);
+  return bonus ? bonus->multiplicator * baseValue + bonus->additiveValue : 0;
+}
+
+}  // namespace game

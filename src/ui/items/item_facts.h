@@ -1,0 +1,58 @@
+// What screens and analytics ask about items and cards.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "meta/items/item.h"
+#include "protomodel/mastery/mastery.proto.h"
+
+namespace protomodel::cards {
+struct CardConfig;
+}
+namespace protomodel::config {
+struct Config;
+}
+namespace protomodel::events {
+struct DrawConfig;
+struct InGameEvent;
+}  // namespace protomodel::events
+namespace protomodel::player {
+struct Profile;
+}
+namespace protomodel::shop {
+struct Item;
+}
+
+namespace game {
+
+bool IsCoinsLootbox(const Item& item);      // by its id alone
+bool HasItemsForPreview(const Item& item);  // in its tooltip
+
+// "Epic", "Usa"; none without an item, for kinds that have no such, and for ids that the configuration lacks.
+std::optional<std::string> GetItemRarity(const Item* item);
+std::optional<std::string> GetItemNation(const Item* item);
+
+// Those that give tokens, and those that don't. One whose reward nobody knows is among both.
+using ShopItems = std::vector<std::shared_ptr<const protomodel::shop::Item>>;
+ShopItems GetTokenItems(const ShopItems& items);
+ShopItems GetCurrencyItems(const ShopItems& items);
+
+// The item as the main reward of a draw, in the amounts of the player's league.
+ChanceItem ToDrawItem(std::shared_ptr<const Item> item, const protomodel::player::Profile& profile,
+                      const protomodel::config::Config& config, const protomodel::events::DrawConfig& drawConfig,
+                      const protomodel::events::InGameEvent& drawEvent);
+
+class UnitStatsUtils {
+ public:
+  // With the bonus of that mastery level, if the card has one.
+  static double CalculateMasteryParameter(double baseValue, protomodel::mastery::UnitParameter type,
+                                          const protomodel::cards::CardConfig& cardConfig, int cardMasteryLevel);
+  static double CalculateMasteryParameterBonus(
+      double baseValue, protomodel::mastery::UnitParameter type,
+      const protomodel::mastery::UnitMasteryLevelParameterBonusesConfig& bonuses);
+};
+
+}  // namespace game

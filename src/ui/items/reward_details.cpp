@@ -1,0 +1,42 @@
+#include "ui/items/reward_details.h"
+
+#include "framework/locators/global_services.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/windows/ui_service.h"
+
+namespace game {
+
+std::function<void()> JokerRewardCardConfigurator::GetShowDetailsCallback(CancellationToken token) {
+  return [self = SharedOf(this), token = std::move(token)] { self->OpenRulesPopup(token).Forget(); };
+}
+
+Task<> JokerRewardCardConfigurator::OpenRulesPopup(CancellationToken token) {
+  if (_tooltipSystem) _tooltipSystem->HideTooltips();
+  const auto window = co_await UIService::PreloadWindow<JokerPopupRulesWindow>();
+  window->ResetScroll();
+  if (!token.IsCancelled()) co_await window->ShowView(token, true);
+}
+
+void JokerPopupRulesWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_scrollRect", _scrollRect);
+  fields("_closeButton", _closeButton);
+}
+
+Task<> JokerPopupRulesWindow::ShowView(CancellationToken token, bool isAnimated) {
+  co_await RawLightWindow::ShowView(std::move(token), isAnimated);
+  _waysOut.clear();
+  if (!Shown()) co_return;
+  const auto close = [this] { HideView({}, true).Forget(); };
+  _waysOut.push_back(OnCloseClick.Subscribe(close));
+  _waysOut.push_back(_closeButton->Clicked.Subscribe(close));
+  if (std::shared_ptr<IUIInputActions> input; GlobalServices::TryGet(input))
+    _waysOut.push_back(input->OnCloseWindow(close));
+}
+
+Task<> JokerPopupRulesWindow::HideView(CancellationToken token, bool isAnimated) {
+  _waysOut.clear();
+  return RawLightWindow::HideView(std::move(token), isAnimated);
+}
+
+}  // namespace game

@@ -1,0 +1,55 @@
+// What a player gets to see who wants to know more about a reward.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "platform/ui/scroll_view.h"
+#include "ui/visual/tooltips.h"
+#include "ui/windows/light_window.h"
+
+namespace game {
+
+class IRewardCardConfigurator : public virtual Object {
+ public:
+  virtual std::function<void()> GetShowDetailsCallback(CancellationToken token) = 0;  // none without details
+};
+
+class DefaultRewardCardConfigurator final : public Implements<IRewardCardConfigurator> {
+ public:
+  std::function<void()> GetShowDetailsCallback(CancellationToken /*token*/) override { return nullptr; }
+};
+
+// Leads to the rules of jokers.
+class JokerRewardCardConfigurator final : public Implements<IRewardCardConfigurator> {
+ public:
+  explicit JokerRewardCardConfigurator(std::shared_ptr<ITooltipSystem> tooltipSystem)  // may be none
+      : _tooltipSystem(std::move(tooltipSystem)) {}
+
+  std::function<void()> GetShowDetailsCallback(CancellationToken token) override;
+  Task<> OpenRulesPopup(CancellationToken token);
+
+ private:
+  const std::shared_ptr<ITooltipSystem> _tooltipSystem;
+};
+
+// Hides itself when the player has read enough.
+class JokerPopupRulesWindow final : public RawLightUIWindow<JokerPopupRulesWindow> {
+ public:
+  Task<> ShowView(CancellationToken token, bool isAnimated) override;
+  Task<> HideView(CancellationToken token, bool isAnimated) override;
+  void ResetScroll() { _scrollRect->SetNormalizedPosition({0, 1}); }
+
+  bool CanCloseByEsc() const override { return false; }  // it listens to the key itself
+  bool RunOutOfUiServiceHistory() const override { return true; }
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<UIButton> _closeButton;
+  Ref<ScrollView> _scrollRect;
+  std::vector<Subscription> _waysOut;
+};
+
+}  // namespace game

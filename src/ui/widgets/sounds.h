@@ -1,0 +1,45 @@
+// What controls and texts let the player hear.
+#pragma once
+
+#include <string>
+
+#include "platform/media/sound.h"
+#include "platform/ui/label.h"
+#include "platform/ui/selectable.h"
+
+namespace game {
+
+// With every click on the plain button beside it, also one that a UIButton is too busy for.
+class ButtonSound final : public Component {
+ public:
+  using Needs = Components<Button>;
+
+  void ClickSound();
+  void Visit(Fields& fields) override { fields("_clickEmitter", _clickEmitter, "."); }
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override { _onClick.End(); }
+
+ private:
+  Ref<SoundEmitter> _clickEmitter;  // may be left out
+  Subscription _onClick;
+};
+
+// Each time when the label beside it shows another text: a counter ticks.
+class TextChangedAudioEventPlayer final : public Component {
+ public:
+  using Needs = Components<Label>;
+
+  void Visit(Fields& fields) override { fields("_audioEventPath", _audioEventPath); }
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override { _onText.End(); }
+
+ private:
+  std::string _audioEventPath;
+  Subscription _onText;
+};
+
+}  // namespace game

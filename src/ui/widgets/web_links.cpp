@@ -1,0 +1,35 @@
+#include "ui/widgets/web_links.h"
+
+#include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
+#include "ui/widgets/resource_manager.h"
+
+namespace game {
+namespace {
+
+// What is no term is the address itself.
+void OpenChat() {
+  const auto& link = ResourceManager::Load<CompanyWebLinks>("CompanyWebLinks")->discordUrl;
+  const auto translation = Translate(link);
+  Application::OpenUrl(translation.empty() ? link : translation);
+}
+
+}  // namespace
+
+void CompanyWebLinks::Visit(Fields& fields) {
+  fields("discordUrl", discordUrl);
+  fields("facebookUrl", facebookUrl);
+  fields("youtubeUrl", youtubeUrl);
+  fields("tiktokUrl", tiktokUrl);
+  fields("instagramUrl", instagramUrl);
+  fields("mail", mail);
+  fields("privacyPolicy", privacyPolicy);
+  fields("termsOfService", termsOfService);
+}
+
+void URLOpener::OnWake() { GetComponent<Button>()->Clicked.Subscribe(this, &URLOpener::OpenLink); }
+void URLOpener::OpenLink() { Application::OpenUrl(_url); }
+
+void DiscordButton::OnWake() { _onClick = _button->Clicked.Subscribe(&OpenChat); }
+
+}  // namespace game
