@@ -447,7 +447,8 @@ Task<> StartupSequence::TellProfileOfDevice() {
   if (known.platform != info.platform)
     MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = info.platform; });
   const auto system = PlatformName();
-  s_log.Information("User platforms {0} current platform {1}", Join(known.launchedOnOS, ", "), system);
+  const std::vector<std::string> systems(known.launchedOnOS.begin(), known.launchedOnOS.end());
+  s_log.Information("User platforms {0} current platform {1}", Join(systems, ", "), system);
   if (std::ranges::find(known.launchedOnOS, system) == known.launchedOnOS.end())
     MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.launchedOnOS.push_back(system); });
   return CompletedTask();
