@@ -464,6 +464,8 @@ TEST_F(BackendTest, NoEditIsLost) {
     WaitFor([] { return false; }, std::chrono::milliseconds(100));
     backend.SetTrouble(Trouble::None);
     EXPECT_TRUE(WaitFor([&] { return saved() == visits; })) << ToString(trouble);
+    // Signed in again before the next trouble, which would leave the login waiting for its time limit.
+    EXPECT_TRUE(WaitFor([] { return Finish(MetaServer::GetProfile()); })) << ToString(trouble);
   }
 }
 

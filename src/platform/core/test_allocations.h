@@ -6,6 +6,12 @@
 #include <cstdlib>
 #include <new>
 
+#ifdef __clang__
+#define GAME_HAS_SANITIZER __has_feature(address_sanitizer)
+#else
+#define GAME_HAS_SANITIZER 0
+#endif
+
 namespace game {
 
 inline thread_local int s_allocations = 0;
@@ -13,7 +19,7 @@ inline thread_local int s_allocations = 0;
 class AllocationTest : public ::testing::Test {
  protected:
   void SetUp() override {
-    if (__has_feature(address_sanitizer)) GTEST_SKIP() << "The sanitizer has its own allocator, and keeps no frames.";
+    if (GAME_HAS_SANITIZER) GTEST_SKIP() << "The sanitizer has its own allocator, and keeps no frames.";
   }
 
   // How often the work asks for memory in a hundred rounds, after it has had three to get warm.
@@ -28,7 +34,7 @@ class AllocationTest : public ::testing::Test {
 
 }  // namespace game
 
-#if !__has_feature(address_sanitizer)
+#if !GAME_HAS_SANITIZER
 
 // NOLINTBEGIN(misc-definitions-in-headers): these can't be inline
 void* operator new(std::size_t size) {
