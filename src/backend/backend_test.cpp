@@ -465,7 +465,7 @@ TEST_F(BackendTest, NoEditIsLost) {
     backend.SetTrouble(Trouble::None);
     EXPECT_TRUE(WaitFor([&] { return saved() == visits; })) << ToString(trouble);
     // Signed in again before the next trouble, which would leave the login waiting for its time limit.
-    EXPECT_TRUE(WaitFor([] { return Finish(MetaServer::GetProfile()); })) << ToString(trouble);
+    EXPECT_TRUE(WaitFor([] { return static_cast<bool>(Finish(MetaServer::GetProfile())); })) << ToString(trouble);
   }
 }
 
