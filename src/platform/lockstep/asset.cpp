@@ -92,7 +92,7 @@ const Asset& AssetDatabase::Add(std::string path, std::unique_ptr<Asset> asset) 
   asset->_class = NumberOfClass(*asset, Asset::kMostClasses);
   if (const auto* const other = Find(asset->_id))
     throw DuplicateKeyException(Format("\"{0}\" has the number of \"{1}\".", asset->_path, other->_path));
-  if (++_count * 2 > _assets.size()) {
+  if (++_count * 4 > _assets.size()) {
     auto old = std::exchange(_assets, std::vector<std::unique_ptr<Asset>>(_assets.size() * 2));
     for (auto& other : old)
       if (other) Insert(std::move(other));

@@ -180,16 +180,7 @@ std::span<const Frame::Handler> Frame::HandlersOf(std::uint32_t typeIndex, Cast 
 
 void Frame::AddEvent(std::uint32_t typeIndex, FrameEvent& event, std::size_t size, bool once) {
   event.id = _simulation.GameRules().events.IdOf(typeIndex);
-  auto& events = _simulation._events;
-  const auto words = (size + 7) / 8;
-  std::uint64_t tickAndType = 0;  // tells most events apart, for much less than all of their bytes
-  std::memcpy(&tickAndType, &event, sizeof(tickAndType));
-  if (once)
-    for (std::size_t at = 0; at < events.size(); at += events[at] / 8 + 1)
-      if (events[at + 1] == tickAndType && std::memcmp(&events[at + 1], &event, size) == 0) return;
-  events.push_back(words * 8);
-  events.resize(events.size() + words);
-  std::memcpy(&events[events.size() - words], &event, size);
+  _simulation._events.Add(event, size, once);
 }
 
 std::span<System* const> Frame::Systems() const { return _simulation._systems; }

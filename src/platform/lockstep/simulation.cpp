@@ -56,7 +56,7 @@ void Simulation::Report(const char* place) const {
 void Simulation::Report(const System& system) const { Report(ClassNameOf(system).c_str()); }
 
 void Simulation::Advance(Frame& frame, std::span<const Input> inputs) {
-  _events.clear();
+  _events.Clear();
   if (frame.Number() == 0)
     for (auto* const system : _systems) {
       Guard(*system, [&] { system->OnInit(frame); });

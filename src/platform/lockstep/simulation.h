@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/lockstep/event_list.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/input.h"
 #include "platform/lockstep/rules.h"
@@ -37,8 +38,7 @@ class Simulation final {
   // Calls back for each event of the last tick, in their order.
   template <class Visitor>
   void ForEachEvent(Visitor visit) {
-    for (std::size_t at = 0; at < _events.size(); at += _events[at] / 8 + 1)
-      visit(*reinterpret_cast<FrameEvent*>(&_events[at + 1]));
+    _events.ForEach(visit);
   }
 
   // Frame::Serialize and Deserialize without compression.
@@ -88,7 +88,7 @@ class Simulation final {
   std::vector<std::optional<std::pmr::vector<Frame::Handler>>> _signals;  // by type index, made when first raised
   std::vector<Player> _players;                     // all records ever taken in; frames name them by their place
   std::vector<std::unique_ptr<Command>> _commands;  // by player
-  Scratch<std::uint64_t, 16384> _events;            // each behind its size in bytes
+  detail::EventList _events;
   Scratch<std::pair<std::uint32_t, std::int32_t>> _removing;  // types and entities whose removal is being told
 };
 

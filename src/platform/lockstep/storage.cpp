@@ -35,18 +35,35 @@ std::size_t BlockSize(std::uint32_t keySize, std::uint32_t valueSize, std::int32
   return LinksAt(keySize, valueSize, capacity) + 2 * sizeof(std::int32_t) * static_cast<std::size_t>(capacity);
 }
 
+// Up to 8 bytes of a key. Those of 4 and 8 bytes, which nearly all are, take one instruction and no call.
+std::uint64_t WordOf(const void* key, std::size_t size, std::size_t at) {
+  const auto* const bytes = static_cast<const std::uint8_t*>(key) + at;
+  std::uint64_t word = 0;
+  if (size - at >= 8)
+    std::memcpy(&word, bytes, 8);
+  else if (size - at == 4)
+    std::memcpy(&word, bytes, 4);
+  else
+    for (auto i = size - at; i-- > 0;) word = word << 8 | bytes[i];
+  return word;
+}
+
+bool AreEqual(const void* a, const void* b, std::size_t size) {
+  for (std::size_t at = 0; at < size; at += 8)
+    if (WordOf(a, size, at) != WordOf(b, size, at)) return false;
+  return true;
+}
+
+}  // namespace
+
 std::uint32_t HashOf(const void* key, std::size_t size) {
   std::uint64_t hash = 0;
   for (std::size_t at = 0; at < size; at += 8) {
-    std::uint64_t part = 0;
-    std::memcpy(&part, static_cast<const std::byte*>(key) + at, std::min<std::size_t>(8, size - at));
-    hash = (hash ^ part) * 0x9E3779B97F4A7C15;
+    hash = (hash ^ WordOf(key, size, at)) * 0x9E3779B97F4A7C15;
     hash ^= hash >> 32;
   }
   return static_cast<std::uint32_t>(hash);
 }
-
-}  // namespace
 
 std::uint64_t ChecksumOf(std::span<const std::byte> bytes, std::int32_t seed) {
   constexpr std::uint64_t kFactor = 0x9E3779B97F4A7C15;
@@ -297,7 +314,7 @@ std::int32_t Storage::FindKey(const Collection& dictionary, const void* key) con
   const auto* const keys = Keys(dictionary);
   const auto* const links = Links(dictionary);
   for (auto entry = *Bucket(dictionary, key); entry; entry = links[entry - 1])
-    if (std::memcmp(keys + static_cast<std::size_t>(entry - 1) * dictionary.keySize, key, dictionary.keySize) == 0)
+    if (AreEqual(keys + static_cast<std::size_t>(entry - 1) * dictionary.keySize, key, dictionary.keySize))
       return entry - 1;
   return -1;
 }

@@ -33,6 +33,7 @@ struct CollectionHandle {
   friend bool operator==(const CollectionHandle&, const CollectionHandle&) = default;
 };
 
+std::uint32_t HashOf(const void* key, std::size_t size);
 // Of the bytes of a storage, wherever they lie.
 std::uint64_t ChecksumOf(std::span<const std::byte> bytes, std::int32_t seed);
 

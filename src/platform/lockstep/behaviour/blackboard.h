@@ -55,7 +55,14 @@ std::string ToString(const AIValue& value);
 // Configuration of behaviour, and the first values of blackboards.
 class AIValues : public Asset {
  public:
-  std::map<std::string, AIValue, std::less<>> values;
+  // Units look names up in every tick; most are told apart by their length.
+  struct ShorterFirst {
+    using is_transparent = void;
+    bool operator()(std::string_view a, std::string_view b) const {
+      return a.size() != b.size() ? a.size() < b.size() : a < b;
+    }
+  };
+  std::map<std::string, AIValue, ShorterFirst> values;
 
   void Visit(Fields& fields);
 };

@@ -53,7 +53,8 @@ std::int64_t Arctangent(std::int64_t y, std::int64_t x) {
   const auto ratio = upper ? (a - b) * kOne / (a + b) : a * kOne / b;
   const auto square = ratio * ratio >> kPlaces;
   std::int64_t sum = 0;
-  for (const std::int64_t odd : {13, 11, 9, 7, 5, 3, 1}) sum = kOne / odd - (sum * square >> kPlaces);
+  for (const auto term : {kOne / 13, kOne / 11, kOne / 9, kOne / 7, kOne / 5, kOne / 3, kOne})
+    sum = term - (sum * square >> kPlaces);
   auto angle = ratio * sum >> kPlaces;
 
   if (upper) angle += kQuarterPi;

@@ -39,7 +39,9 @@ Solid::Solid(const Shape3D& shape, FPVector3 position, FPQuaternion rotation)
   if (_isSphere)
     _half = {shape.radius, shape.radius, shape.radius};
   else
-    for (auto& axis : _axes) axis = rotation * (shape.rotation * axis);
+    for (const auto& turn : {shape.rotation, rotation})
+      if (turn != FPQuaternion())
+        for (auto& axis : _axes) axis = turn * axis;
   _isAligned = _axes == kAxesOfWorld;
   _isValid =
       (_isSphere || shape.type == ShapeType::Box) && IsWithin(_center, kWorldLimit) && IsWithin(_half, kWorldLimit);
