@@ -141,7 +141,7 @@ template <class List, class T = typename List::value_type>
 struct ListCodec {
   static bool Read(Reader& reader, WireType type, List& member) {
     if (type == kWireType<T>) {
-      if constexpr (std::is_same_v<T, String>) member.reserve(4);  // less than the first text takes in a stock list
+      if constexpr (std::is_same_v<T, String>) member.reserve(2);  // more would exceed the stock list of one text
       ReadValue(reader, member.emplace_back());
       return true;
     }

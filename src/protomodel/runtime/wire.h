@@ -94,8 +94,11 @@ class Reader {
 // Writes a message from its last byte to its first: the length of a part is known when it is needed.
 class Writer {
  public:
-  // Sorted: maps are written in the order of their keys.
-  explicit Writer(bool sorted = false) : _sorted(sorted) {}
+  // Begins anew, in the same buffer. Sorted: maps are written in the order of their keys.
+  void Reset(bool sorted) {
+    _at = _buffer.get() + _capacity;
+    _sorted = sorted;
+  }
 
   bool Sorted() const { return _sorted; }
   std::size_t Size() const { return static_cast<std::size_t>(_buffer.get() + _capacity - _at); }
@@ -131,7 +134,7 @@ class Writer {
   std::unique_ptr<char[]> _buffer;
   std::size_t _capacity = 0;
   char* _at = nullptr;
-  bool _sorted;
+  bool _sorted = false;
 };
 
 }  // namespace protomodel
