@@ -60,6 +60,19 @@ TEST(MessagesTest, AreThoseOfTheStockLibrary) {
   }
 }
 
+TEST(MessagesTest, NumbersOfEveryLengthAreWrittenAsInTheStockLibrary) {
+  for (int bits = 0; bits < 64; ++bits) {
+    for (const auto value : {1ull << bits, (1ull << bits) - 1, ~0ull >> bits}) {
+      rpc::PingMessage ping;
+      ping.timestamp = static_cast<std::int64_t>(value);
+      const auto stock = NewStockMessage(rpc::PingMessage::kType);
+      stock->GetReflection()->SetInt64(stock.get(), stock->GetDescriptor()->field(0), ping.timestamp);
+      EXPECT_EQ(Serialize(ping), SortedBytes(*stock)) << value;
+      EXPECT_EQ(Parse<rpc::PingMessage>(SortedBytes(*stock)).timestamp, ping.timestamp);
+    }
+  }
+}
+
 std::string Repeated(std::string_view text, int count) {
   std::string all;
   while (count-- > 0) all += text;

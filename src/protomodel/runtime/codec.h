@@ -76,30 +76,35 @@ void ReadValue(Reader& reader, Part<T>& part) {
   Read(nested, MakePart(reader, part), T::kType);
 }
 
+// Negative numbers of any width take all 64 bits.
+template <IsNumber T>
+std::uint64_t ToVarint(T value) {
+  return static_cast<std::uint64_t>(static_cast<std::int64_t>(value));
+}
+
 template <IsNumber T>
 void WriteValue(Writer& writer, T value) {
   if constexpr (std::is_floating_point_v<T>)
     writer.Fixed(value);
-  else if constexpr (std::is_unsigned_v<T>)
-    writer.Varint(value);
   else
-    writer.Varint(static_cast<std::uint64_t>(static_cast<std::int64_t>(value)));
-}
-inline void WriteValue(Writer& writer, std::string_view value) {
-  writer.Bytes(value);
-  writer.Varint(value.size());
-}
-template <class T>
-void WriteValue(Writer& writer, const Part<T>& part) {
-  const auto behind = writer.Size();
-  if (part) Write(writer, *part, T::kType);
-  writer.Varint(writer.Size() - behind);
+    writer.Varint(ToVarint(value));
 }
 
+template <IsNumber T>
+void WriteTagged(Writer& writer, std::uint32_t number, T value) {
+  if constexpr (std::is_floating_point_v<T>) {
+    writer.Fixed(value);
+    writer.WriteTag({number, kWireType<T>});
+  } else {
+    writer.Number(number, ToVarint(value));
+  }
+}
+inline void WriteTagged(Writer& writer, std::uint32_t number, std::string_view value) { writer.Text(number, value); }
 template <class T>
-void WriteTagged(Writer& writer, std::uint32_t number, const T& value) {
-  WriteValue(writer, value);
-  writer.WriteTag({number, kWireType<T>});
+void WriteTagged(Writer& writer, std::uint32_t number, const Part<T>& part) {
+  const auto behind = writer.Size();
+  if (part) Write(writer, *part, T::kType);
+  writer.Enclose(number, behind);
 }
 
 template <IsNumber T>
@@ -136,6 +141,7 @@ template <class List, class T = typename List::value_type>
 struct ListCodec {
   static bool Read(Reader& reader, WireType type, List& member) {
     if (type == kWireType<T>) {
+      if constexpr (std::is_same_v<T, String>) member.reserve(2);  // more would exceed the stock list of one text
       ReadValue(reader, member.emplace_back());
       return true;
     }
@@ -154,8 +160,7 @@ struct ListCodec {
       if (member.empty()) return;
       const auto behind = writer.Size();
       for (auto value = member.end(); value != member.begin();) WriteValue(writer, *--value);
-      writer.Varint(writer.Size() - behind);
-      writer.WriteTag({number, WireType::Bytes});
+      writer.Enclose(number, behind);
     } else {
       for (auto value = member.end(); value != member.begin();) WriteTagged(writer, number, *--value);
     }
@@ -212,8 +217,7 @@ struct Codec<Map<K, V>> {
     const auto behind = writer.Size();
     WriteTagged(writer, 2, entry.second);
     WriteTagged(writer, 1, entry.first);
-    writer.Varint(writer.Size() - behind);
-    writer.WriteTag({number, WireType::Bytes});
+    writer.Enclose(number, behind);
   }
 };
 

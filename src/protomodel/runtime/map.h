@@ -83,12 +83,17 @@ class Map {
 
   // Adds an empty value when the key is missing.
   V& operator[](Key key) {
-    const auto at = Position(key);
-    if (at == _entries.size()) {
-      _entries.Add().first = K(key.value);
-      Index(at);
-    }
-    return _entries[at].second;
+    auto* const slot = _slots.empty() ? nullptr : &_slots[SlotOf(key)];
+    if (slot && *slot != 0) return _entries[*slot - 1].second;
+    if (auto* const value = slot ? nullptr : Find(key)) return *value;
+
+    auto& entry = _entries.Add();
+    entry.first = K(key.value);
+    if (slot && size() * 4 <= _slots.size() * 3)
+      *slot = static_cast<std::uint32_t>(size());
+    else if (size() > kScanned)
+      Reindex();
+    return entry.second;
   }
 
   void Set(Key key, V value) { (*this)[key] = std::move(value); }
@@ -106,34 +111,35 @@ class Map {
  private:
   static constexpr std::size_t kScanned = 8;  // as many entries are found without an index
 
-  // Where the key's entry is; the number of entries when it is missing.
-  std::size_t Position(const Key& key) const {
-    if (_slots.empty()) {
-      std::size_t at = 0;
-      while (at < _entries.size() && _entries[at].first != key.value) ++at;
-      return at;
-    }
+  // The slot of the key, or the free one where it would go.
+  std::size_t SlotOf(const Key& key) const {
     const auto mask = _slots.size() - 1;
-    for (auto slot = key.Hash() & mask;; slot = (slot + 1) & mask) {
-      if (_slots[slot] == 0) return _entries.size();
-      if (_entries[_slots[slot] - 1].first == key.value) return _slots[slot] - 1;
-    }
+    auto slot = key.Hash() & mask;
+    while (_slots[slot] != 0 && _entries[_slots[slot] - 1].first != key.value) slot = (slot + 1) & mask;
+    return slot;
   }
 
-  void Index(std::size_t at) {
-    if (_entries.size() <= kScanned) return;
-    if (_slots.size() * 3 < _entries.size() * 4) return Reindex();
-    const auto mask = _slots.size() - 1;
-    auto slot = Key(_entries[at].first).Hash() & mask;
-    while (_slots[slot] != 0) slot = (slot + 1) & mask;
-    _slots[slot] = static_cast<std::uint32_t>(at + 1);
+  // Where the key's entry is; the number of entries when it is missing.
+  std::size_t Position(const Key& key) const {
+    if (!_slots.empty()) {
+      const auto slot = _slots[SlotOf(key)];
+      return slot != 0 ? slot - 1 : size();
+    }
+    std::size_t at = 0;
+    while (at < size() && _entries[at].first != key.value) ++at;
+    return at;
   }
 
   void Reindex() {
     _slots = std::vector<std::uint32_t>();
-    if (_entries.size() <= kScanned) return;
-    _slots.resize(std::bit_ceil(_entries.size() * 4 / 3 + 1));
-    for (std::size_t at = 0; at < _entries.size(); ++at) Index(at);
+    if (size() <= kScanned) return;
+    _slots.resize(std::bit_ceil(size() * 4 / 3 + 1));
+    const auto mask = _slots.size() - 1;
+    for (std::uint32_t at = 0; at < size(); ++at) {
+      auto slot = Key(_entries[at].first).Hash() & mask;
+      while (_slots[slot] != 0) slot = (slot + 1) & mask;
+      _slots[slot] = at + 1;
+    }
   }
 
   detail::ChunkedList<Entry> _entries;

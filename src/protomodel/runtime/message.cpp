@@ -1,5 +1,8 @@
 #include "protomodel/runtime/message.h"
 
+#include <atomic>
+#include <memory>
+
 #include "platform/core/errors.h"
 #include "protomodel/runtime/codec.h"
 
@@ -34,9 +37,16 @@ const Field* Find(const MessageType& type, const Field* from, std::uint32_t numb
   return from;
 }
 
-std::string Written(Writer writer, const Message& message, const MessageType& type) {
-  Write(writer, message, type);
-  return writer.Text();
+// Fresh pages for a large message cost more than writing it: one writer is kept, for whichever thread comes first.
+std::string Written(const Message& message, const MessageType& type, bool sorted) {
+  static constinit std::atomic<Writer*> s_spare = nullptr;
+  std::unique_ptr<Writer> writer(s_spare.exchange(nullptr));
+  if (!writer) writer = std::make_unique<Writer>();
+  writer->Reset(sorted);
+  Write(*writer, message, type);
+  auto bytes = writer->Text();
+  delete s_spare.exchange(writer.release());
+  return bytes;
 }
 
 }  // namespace
@@ -76,10 +86,8 @@ void Read(std::string_view bytes, Message& message, const MessageType& type) {
   Read(reader, message, type);
 }
 
-std::string Write(const Message& message, const MessageType& type) { return Written(Writer(), message, type); }
-std::string WriteSorted(const Message& message, const MessageType& type) {
-  return Written(Writer(true), message, type);
-}
+std::string Write(const Message& message, const MessageType& type) { return Written(message, type, false); }
+std::string WriteSorted(const Message& message, const MessageType& type) { return Written(message, type, true); }
 
 }  // namespace detail
 }  // namespace protomodel

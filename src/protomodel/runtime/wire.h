@@ -34,7 +34,10 @@ class Reader {
   bool AtEnd() const { return _at == _end; }
   const char* Position() const { return _at; }
 
-  Tag ReadTag();
+  Tag ReadTag() {
+    if (_at != _end && static_cast<signed char>(*_at) >= 8) return Tag(static_cast<std::uint32_t>(*_at++));
+    return LongTag();
+  }
   std::uint64_t Varint() {
     if (_at != _end && static_cast<signed char>(*_at) >= 0) return static_cast<std::uint64_t>(*_at++);
     return LongVarint();
@@ -69,6 +72,7 @@ class Reader {
     Descend();
   }
 
+  Tag LongTag();
   std::size_t Length();
   std::uint64_t LongVarint();
   std::uint32_t ShortVarint();  // of at most five bytes
@@ -90,22 +94,17 @@ class Reader {
 // Writes a message from its last byte to its first: the length of a part is known when it is needed.
 class Writer {
  public:
-  // Sorted: maps are written in the order of their keys.
-  explicit Writer(bool sorted = false) : _sorted(sorted) {}
+  // Begins anew, in the same buffer. Sorted: maps are written in the order of their keys.
+  void Reset(bool sorted) {
+    _at = _buffer.get() + _capacity;
+    _sorted = sorted;
+  }
 
   bool Sorted() const { return _sorted; }
   std::size_t Size() const { return static_cast<std::size_t>(_buffer.get() + _capacity - _at); }
   std::string Text() const { return {_at, Size()}; }
 
-  void Varint(std::uint64_t value) {
-    if (value < 0x80) {
-      *Prepend(1) = static_cast<char>(value);
-      return;
-    }
-    auto* at = Prepend((static_cast<std::size_t>(std::bit_width(value)) + 6) / 7);
-    for (; value >= 0x80; value >>= 7) *at++ = static_cast<char>(value | 0x80);
-    *at = static_cast<char>(value);
-  }
+  void Varint(std::uint64_t value);
   template <class T>
   void Fixed(T value) {
     std::memcpy(Prepend(sizeof(T)), &value, sizeof(T));
@@ -115,9 +114,19 @@ class Writer {
   }
   void WriteTag(Tag tag) { Varint(tag.value); }
 
+  // Whole fields.
+  void Number(std::uint32_t number, std::uint64_t value) { TagAndVarint({number, WireType::Varint}, value); }
+  void Text(std::uint32_t number, std::string_view bytes);
+  // Makes a field of what was written since the size was `behind`.
+  void Enclose(std::uint32_t number, std::size_t behind) { TagAndVarint({number, WireType::Bytes}, Size() - behind); }
+
  private:
-  char* Prepend(std::size_t size) {
+  void TagAndVarint(Tag tag, std::uint64_t value);
+  void Reserve(std::size_t size) {
     if (size > static_cast<std::size_t>(_at - _buffer.get())) Grow(size);
+  }
+  char* Prepend(std::size_t size) {
+    Reserve(size);
     return _at -= size;
   }
   void Grow(std::size_t size);
@@ -125,7 +134,7 @@ class Writer {
   std::unique_ptr<char[]> _buffer;
   std::size_t _capacity = 0;
   char* _at = nullptr;
-  bool _sorted;
+  bool _sorted = false;
 };
 
 }  // namespace protomodel

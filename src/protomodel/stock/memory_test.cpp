@@ -21,16 +21,13 @@ using google::protobuf::FieldDescriptor;
 
 std::string Number(int field, std::uint64_t value) {
   Writer writer;
-  writer.Varint(value);
-  writer.WriteTag({static_cast<std::uint32_t>(field), WireType::Varint});
+  writer.Number(static_cast<std::uint32_t>(field), value);
   return writer.Text();
 }
 
 std::string Bytes(int field, std::string_view bytes) {
   Writer writer;
-  writer.Bytes(bytes);
-  writer.Varint(bytes.size());
-  writer.WriteTag({static_cast<std::uint32_t>(field), WireType::Bytes});
+  writer.Text(static_cast<std::uint32_t>(field), bytes);
   return writer.Text();
 }
 

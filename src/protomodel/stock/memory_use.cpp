@@ -74,7 +74,7 @@ MemoryUse Subject::Ours(std::string_view bytes) const {
     return {true, meter.Peak()};
   } catch (const game::FormatException& error) {
     // Only the error's text is left by now, and it was copied from a string.
-    return {false, meter.Peak() - meter.Bytes() - std::string_view(error.what()).size()};
+    return {false, meter.Peak() - meter.Bytes() - (std::string_view(error.what()).size() + 1)};
   }
 }
 
