@@ -94,8 +94,8 @@ bool IsInLineOfSight(const Frame& frame, FPVector3 start, FPVector3 target, bool
 }
 
 bool IsTargetInAngle(FPVector3 targetLocalPosition, const TraverseRange& range) {
-  const FPVector3 direction{targetLocalPosition.x, 0, targetLocalPosition.z};
-  return AngleDegrees(FPVector3::Forward(), direction) < (direction.x > 0 ? range.right : range.left);
+  const auto [x, y, z] = targetLocalPosition;
+  return Abs(Atan2Degrees(x, z)) < (x > 0 ? range.right : range.left);
 }
 
 AttackTargetSearchParams AttackTargetSearchParams::Default(const Frame& frame, EntityRef requester,

@@ -19,7 +19,7 @@ TurretData::Aim TurretData::RotateToTarget(const Frame& frame, Turret& turret, F
                                            bool isMortarMode) const {
   const auto* const parent = frame.Get<Transform3D>(turret.parentEntity);
   const auto way = (parent ? parent->ToLocal(aimPoint) : aimPoint) - turret.localTransform3D.position;
-  const auto goal = FPQuaternion::LookRotation({way.x, 0, way.z});
+  const auto goal = FPQuaternion::Yaw(Atan2Degrees(way.x, way.z));
   RotateTurret(turret, goal, TurretTurnRate * frame.DeltaTime());
   const auto angle = AngleDegrees(turret.localTransform3D.rotation, goal);
 

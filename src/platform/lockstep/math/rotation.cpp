@@ -27,6 +27,7 @@ struct Way {
   FP degrees;
 
   Way(FPQuaternion from, FPQuaternion to) {
+    if (from == to) return;  // most of what aims has arrived
     auto difference = Multiply(to, from.Inverse(), 4);
     if (difference.w < 0) difference = {-difference.x, -difference.y, -difference.z, -difference.w};
     axis = {difference.x, difference.y, difference.z};
