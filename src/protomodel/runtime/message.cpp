@@ -16,7 +16,8 @@ void UnknownFields::Add(std::string_view field) {
 }
 
 void UnknownFields::Write(Writer& writer) const {
-  if (!_fields) return;
+  if (!_fields) [[likely]]
+    return;
   for (auto field = _fields->rbegin(); field != _fields->rend(); ++field) {
     writer.Bytes(field->tail);
     if (field->head != 0) writer.Fixed(field->head);
