@@ -711,7 +711,8 @@ TEST_F(WidgetsTest, AnimationsKeepTheirTimes) {
     std::function<bool()> isOver;
     int frames;  // of a quarter of a second
   } cases[] = {
-      {"flash", [&] { flash->Animate(), flash->Animate(); }, [&] { return flash->GetComponent<FunImage>()->BlendOpacity() == 0; }, 12},
+      {"flash", [&] { flash->Animate(), flash->Animate(); },
+       [&] { return flash->GetComponent<FunImage>()->BlendOpacity() == 0; }, 12},
       {"notice", [&] { notice->Play("Show"), Frame(0); }, [&] { return notice->State() == "Hide"; }, 18},
       {"scroll", [&] { UIUtils::ScrollToRoutine(7, list->ScrollRect(), list, 1, 0, 0).Forget(); },
        [&] { return content->AnchoredPosition() == Vector2{-700, 0}; }, 4},
