@@ -1,24 +1,38 @@
-# library(NEEDS a/b c LINKS fmt::fmt [SOURCES generated.cpp] [TASKS] [OPTIMISED] [DISPLAY])
+# library(NEEDS a/b c [TESTS_NEED d/e] LINKS fmt::fmt [SOURCES generated.cpp] [TASKS] [OPTIMISED] [DISPLAY])
 #
 # Declares the library of the folder that it is called from: every .cpp below it, except tests, benchmarks and folders
-# that declare something themselves. NEEDS names the folders whose headers it may include; LINKS names installed
-# libraries; SOURCES names files that the build generates. TASKS marks a library that holds coroutines. OPTIMISED
-# libraries are optimised in the quick build too.
+# that declare something themselves. NEEDS names the libraries whose headers it may include, or whole top folders of
+# lower floors; TESTS_NEED names what its tests use besides, of any floor. LINKS names installed libraries; SOURCES names
+# files that the build generates. TASKS marks a library that holds coroutines. OPTIMISED libraries are optimised in the
+# quick build too.
 #
 # Files that end in _test.cpp and _bench.cpp stand beside what they check and become one program a top folder:
-# platform_test, platform_bench, framework_test, ... Each file that ends in _fuzz.cpp becomes a program of its own in the
-# build with sanitizers; there it runs for a moment as a test, and by itself for as long as one likes.
+# platform_test, platform_bench, framework_test, ... In battle/ and features/ each second-level folder has its own:
+# battle_views_test. Each file that ends in _fuzz.cpp becomes a program of its own in the build with sanitizers; there it
+# runs for a moment as a test, and by itself for as long as one likes.
 #
 # DISPLAY marks a library whose tests draw with the graphics card. They are programs of their own, platform_picture_test
 # for platform/picture, and need an X display. Drivers keep memory, so no leaks are sought there.
+include(layers)
+include(precompiled)
+read_libraries()
+
+# Sets `result` to the targets of the libraries that the names stand for.
+function(targets_of result)
+  expand_needs(needs ${ARGN})
+  list(TRANSFORM needs REPLACE "/" "_")
+  set(${result} ${needs} PARENT_SCOPE)
+endfunction()
+
 function(library)
-  cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED;DISPLAY" "" "NEEDS;LINKS;SOURCES")
+  cmake_parse_arguments(PARSE_ARGV 0 LIB "TASKS;OPTIMISED;DISPLAY" "" "NEEDS;TESTS_NEED;LINKS;SOURCES")
   if(LIB_TASKS AND NOT WITH_TASKS)
     return()
   endif()
   file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR}/src ${CMAKE_CURRENT_SOURCE_DIR})
   string(REPLACE "/" "_" target ${folder})
-  string(REGEX MATCH "^[^/]+" top ${folder})
+  string(REGEX MATCH "^((battle|features)/)?[^/]+" top ${folder})
+  string(REPLACE "/" "_" top ${top})
   if(LIB_DISPLAY)
     set(top ${target})
     set_property(GLOBAL PROPERTY ${top}_ENVIRONMENT ASAN_OPTIONS=detect_leaks=0)
@@ -48,16 +62,24 @@ function(library)
   endif()
   target_include_directories(${target} ${scope} ${CMAKE_SOURCE_DIR}/src)
   target_link_libraries(${target} ${scope} ${LIB_LINKS})
-  foreach(need ${LIB_NEEDS})
-    string(REPLACE "/" "_" need ${need})
-    target_link_libraries(${target} ${scope} ${need})
-  endforeach()
+  targets_of(needs ${LIB_NEEDS})
+  target_link_libraries(${target} ${scope} ${needs})
   if(LIB_OPTIMISED AND sources)
     target_compile_options(${target} PRIVATE $<$<CONFIG:Quick>:-O2>)
   endif()
 
+  floor_of(${folder} floor)
+  floor_of(meta first_precompiled)
+  if(LIB_TASKS AND floor GREATER_EQUAL first_precompiled)
+    set_property(GLOBAL APPEND PROPERTY ${top}_PRECOMPILED_TESTS ${tests})
+    if(sources AND NOT LIB_OPTIMISED)  # Clang refuses a header that was precompiled with another optimisation.
+      use_precompiled_header(${target} client ${sources})
+    endif()
+  endif()
+
+  targets_of(test_needs ${LIB_TESTS_NEED})
   set_property(GLOBAL APPEND PROPERTY TOP_FOLDERS ${top})
-  set_property(GLOBAL APPEND PROPERTY ${top}_LIBRARIES ${target})
+  set_property(GLOBAL APPEND PROPERTY ${top}_LIBRARIES ${target} ${test_needs})
   set_property(GLOBAL APPEND PROPERTY ${top}_TESTS ${tests})
   set_property(GLOBAL APPEND PROPERTY ${top}_BENCHMARKS ${benchmarks})
   if(SANITIZE AND fuzzers)
@@ -78,6 +100,7 @@ function(add_test_programs)
   find_package(benchmark REQUIRED)
   get_property(tops GLOBAL PROPERTY TOP_FOLDERS)
   list(REMOVE_DUPLICATES tops)
+  add_custom_target(benchmarks)
   foreach(top ${tops})
     get_property(libraries GLOBAL PROPERTY ${top}_LIBRARIES)
     get_property(tests GLOBAL PROPERTY ${top}_TESTS)
@@ -85,12 +108,18 @@ function(add_test_programs)
     if(tests)
       add_executable(${top}_test ${tests})
       target_link_libraries(${top}_test PRIVATE ${libraries} GTest::gmock_main)
+      target_compile_options(${top}_test PRIVATE -O0)
+      get_property(precompiled GLOBAL PROPERTY ${top}_PRECOMPILED_TESTS)
+      if(precompiled)
+        use_precompiled_header(${top}_test tests ${precompiled})
+      endif()
       add_test(NAME ${top} COMMAND ${top}_test --gtest_brief=1)
       get_property(environment GLOBAL PROPERTY ${top}_ENVIRONMENT)
       set_tests_properties(${top} PROPERTIES ENVIRONMENT "${environment}")
     endif()
     if(benchmarks)
-      add_executable(${top}_bench ${benchmarks})
+      add_executable(${top}_bench EXCLUDE_FROM_ALL ${benchmarks})
+      add_dependencies(benchmarks ${top}_bench)
       target_link_libraries(${top}_bench PRIVATE ${libraries} benchmark::benchmark_main)
     endif()
   endforeach()

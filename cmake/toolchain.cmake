@@ -1,18 +1,17 @@
 # Compiler cache, linker and flags, for every target.
 
-# No precompiled headers: they destroy the cache's hits. With these settings a second work tree or a clean checkout
-# finds nearly everything compiled.
+# With these settings a second work tree or a clean checkout finds everything compiled (see precompiled.cmake).
 find_program(CCACHE ccache)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
+                                  CCACHE_SLOPPINESS=pch_defines,time_macros ${CCACHE})
 endif()
 
 add_link_options(-fuse-ld=mold)
 
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers -Wnon-virtual-dtor -Werror
                     -ffp-contract=off  # devices must agree on the last bit
-                    -fno-omit-frame-pointer)
+                    -fno-omit-frame-pointer -pthread)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # g++ 12 warns of overlaps in std::string that can't be, and of an `if` before the macros of the tests.
   add_compile_options(-Wno-restrict -Wno-dangling-else)
@@ -20,7 +19,7 @@ endif()
 
 # "Quick" is for tests and the daily loop: little optimisation, line tables only. "Release" is what players run.
 set(CMAKE_CXX_FLAGS_QUICK "-O0 -g1 -D_GLIBCXX_ASSERTIONS")
-set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1")
 if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE Quick CACHE STRING "Quick or Release" FORCE)
 endif()

@@ -8,6 +8,7 @@
 #include "meta/config/config_id.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/device/application.h"
 #include "platform/storage/files.h"
 #include "protomodel/all_messages.h"
 #include "protomodel/runtime/json.h"
@@ -60,7 +61,7 @@ std::string HashOf(std::string_view content) {
 
 }  // namespace
 
-std::filesystem::path GameContentFolder() { return GAME_CONTENT_FOLDER; }
+std::filesystem::path GameContentFolder() { return Application::ContentFolder() / "backend"; }
 
 Config LoadGameContent(const std::filesystem::path& folder) {
   std::set<std::filesystem::path> files;

@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 
 #include "simulation/squads/recruitment.h"
-#include "simulation/test_battle.h"
+#include "simulation/testing/test_battle.h"
 
 namespace game::simulation {
 namespace {

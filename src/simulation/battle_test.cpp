@@ -6,10 +6,9 @@
 #include "platform/lockstep/navigation/navigation_system.h"
 #include "platform/lockstep/session.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/building_systems.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/weapon.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/player_state.h"
@@ -29,7 +28,8 @@
 #include "simulation/scenario/trigger_events.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
-#include "simulation/test_battle.h"
+#include "simulation/testing/test_battle.h"
+#include "simulation/weapons/weapon.h"
 
 namespace game::simulation {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <memory>
 
+#include "framework/assets/asset_provider.h"
 #include "platform/media/sound.h"
 #include "services/audio/audio.h"
-#include "startup/assets/asset_provider.h"
 
 namespace game {
 

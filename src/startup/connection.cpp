@@ -6,7 +6,7 @@
 #include "net/service/service_manager.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
-#include "startup/scenes/scene_names.h"
+#include "services/scenes/scene_names.h"
 #include "ui/popups/critical_popups.h"
 
 namespace game {

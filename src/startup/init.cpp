@@ -9,11 +9,12 @@
 #include "platform/scene/component_classes.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
+#include "services/scenes/map_visuals.h"
+#include "services/scenes/scene_names.h"
 #include "startup/connection.h"
-#include "startup/scenes/map_visuals.h"
-#include "startup/scenes/scene_names.h"
 #include "startup/stand_ins.h"
 #include "ui/items/item_classes.h"
+#include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
 
@@ -35,6 +36,7 @@ void RegisterClientClasses() {
   RegisterWidgetClasses();
   RegisterWindowClasses();
   RegisterItemClasses();
+  RegisterProfileClasses();
   RegisterSceneObjects();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener, EmptyScreen,
                              ReconnectMetaWidget>();

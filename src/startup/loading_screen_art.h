@@ -5,10 +5,10 @@
 #include <memory>
 #include <utility>
 
+#include "framework/assets/asset_provider.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "platform/graphics/sprite.h"
 #include "protomodel/config/config.h"
-#include "startup/assets/asset_provider.h"
 
 namespace game {
 

@@ -4,9 +4,9 @@
 #include "framework/services/corrected_time.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "startup/connection.h"
+#include "ui/effects/shader_time.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
-#include "ui/widgets/shader_time.h"
 #include "ui/windows/ui_input_controller.h"
 
 namespace game {

@@ -1,7 +1,7 @@
 #include "startup/scene_loading_screen.h"
 
 #include "framework/state_machine/legacy_controller_runner.h"
-#include "startup/scenes/scene_loader.h"
+#include "services/scenes/scene_loader.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
 

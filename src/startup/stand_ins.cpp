@@ -1,14 +1,14 @@
 #include "startup/stand_ins.h"
 
+#include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/http/analytic_tech_stream.h"
 #include "framework/logging/log_manager.h"
-#include "framework/services/analytic_tech_stream.h"
 #include "platform/core/json.h"
 #include "platform/device/application.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
 #include "services/audio/audio.h"
-#include "startup/assets/asset_provider.h"
 #include "ui/popups/loading_screen.h"
 
 namespace game {

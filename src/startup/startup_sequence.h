@@ -4,8 +4,8 @@
 
 #include "platform/core/container.h"
 #include "startup/audio_initializer.h"
-#include "startup/funnel/loading_funnel.h"
 #include "startup/intro_view.h"
+#include "telemetry/metrics/loading_funnel.h"
 #include "ui/windows/critical_service.h"
 
 namespace game {

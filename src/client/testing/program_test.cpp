@@ -11,9 +11,9 @@
 #include <thread>
 
 #include "backend/backend.h"
-#include "framework/logging/test_log.h"
+#include "framework/testing/test_log.h"
 #include "platform/device/application.h"
-#include "platform/storage/temporary_folder.h"
+#include "platform/testing/temporary_folder.h"
 
 // Last: it brings macros like None.
 #include <X11/Xlib.h>

@@ -4,6 +4,7 @@
 
 #include "platform/core/format.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
@@ -56,10 +57,6 @@ class Probe : public Implements<IControllerWithPayloadAndReturn<int, int>> {
   Plan _plan;
   int _payload = 0;
 };
-
-void Frames(int count) {
-  while (count-- > 0) FrameLoop::RunFrame(std::chrono::milliseconds(16));
-}
 
 std::string ErrorOf(const Task<>& task) {
   try {

@@ -1,8 +1,8 @@
 // Whatever may run every frame must not ask the system for memory.
 #include "framework/events/dispatcher.h"
 #include "framework/events/reactive_property.h"
-#include "platform/core/test_allocations.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/test_allocations.h"
 
 namespace game {
 namespace {

@@ -3,13 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/tasks/completion_source.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
-
-void Frames(int count) {
-  while (count-- > 0) FrameLoop::RunFrame(std::chrono::milliseconds(16));
-}
 
 TEST(TaskLoopTest, CallsOnceAFrameUntilStopped) {
   int calls = 0;

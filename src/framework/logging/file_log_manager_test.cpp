@@ -8,7 +8,7 @@
 
 #include "platform/core/date_time.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
+#include "platform/testing/temporary_folder.h"
 
 namespace game {
 namespace {

@@ -6,16 +6,13 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/logging/log_manager.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
 
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
-
-void Frames(int count) {
-  while (count-- > 0) FrameLoop::RunFrame(std::chrono::milliseconds(16));
-}
 
 std::vector<std::string> s_calls;
 std::vector<std::string> s_lines;

@@ -10,16 +10,13 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
 
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
-
-void Frames(int count) {
-  while (count-- > 0) FrameLoop::RunFrame(std::chrono::milliseconds(16));
-}
 
 std::deque<std::string> s_answers;  // of the states, in the order in which they run
 std::vector<std::string> s_log;

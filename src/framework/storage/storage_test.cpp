@@ -8,15 +8,15 @@
 #include <numeric>
 #include <thread>
 
-#include "framework/logging/test_log.h"
 #include "framework/storage/data_provider.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/storage/string_cipher.h"
+#include "framework/testing/test_log.h"
 #include "platform/core/container.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
-#include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
 
 namespace game {
 namespace {

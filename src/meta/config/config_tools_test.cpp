@@ -11,7 +11,7 @@
 #include "meta/config/words_blacklist.h"
 #include "platform/logging/console.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
+#include "platform/testing/temporary_folder.h"
 #include "protomodel/cards/common.proto.h"
 #include "protomodel/growthfund/growthfund.proto.h"
 #include "protomodel/runtime/json.h"

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "meta/server/test_meta.h"
+#include "meta/testing/test_meta.h"
 #include "platform/core/id_hash.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"

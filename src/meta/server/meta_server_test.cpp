@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "meta/server/test_meta.h"
+#include "meta/testing/test_meta.h"
 #include "platform/core/format.h"
 #include "platform/tasks/completion_source.h"
 #include "protomodel/all_messages.h"

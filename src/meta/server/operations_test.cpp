@@ -2,7 +2,7 @@
 #include <google/protobuf/descriptor.h>
 #include <google/protobuf/message.h>
 
-#include "meta/server/test_meta.h"
+#include "meta/testing/test_meta.h"
 #include "platform/core/format.h"
 #include "protomodel/all_messages.h"
 #include "protomodel/runtime/json.h"

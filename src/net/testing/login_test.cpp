@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "net/testing/fake_rpc_client.h"
 #include "net/testing/test_client.h"
-#include "net/transport/fake_rpc_client.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
 #include "platform/device/application.h"

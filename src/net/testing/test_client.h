@@ -5,11 +5,11 @@
 #include <memory>
 #include <thread>
 
-#include "framework/logging/test_log.h"
-#include "net/auth/fake_login.h"
+#include "framework/testing/test_log.h"
 #include "net/grpc/grpc_client.h"
 #include "net/server/frame_server.h"
 #include "net/service/service_manager.h"
+#include "net/testing/fake_login.h"
 #include "net/websocket/web_socket_client.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/rpc/rpc.proto.h"

@@ -9,14 +9,15 @@
 #include "platform/core/unobserved_errors.h"
 #include "platform/device/application.h"
 #include "platform/graphics/sprite.h"
-#include "platform/http/test_server.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/life_cycle.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
+#include "platform/testing/temporary_folder.h"
+#include "platform/testing/test_server.h"
 
 namespace game {
 namespace {
@@ -50,15 +51,6 @@ struct Looks {
   }
   void OnLoaded() { Loaded = Count; }
 };
-
-template <class T>
-auto Finish(const Task<T>& task) {
-  while (!task.IsDone()) {
-    FrameLoop::RunFrame(std::chrono::milliseconds(1));
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  return task.Result();
-}
 
 std::string ErrorOf(const AssetOperation& operation) {
   while (!operation.IsDone()) FrameLoop::RunFrame(std::chrono::milliseconds(1));

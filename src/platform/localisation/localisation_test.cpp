@@ -7,7 +7,7 @@
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/ui_classes.h"
 
 namespace game {

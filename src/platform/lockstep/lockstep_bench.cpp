@@ -4,7 +4,7 @@
 #include <cstring>
 #include <new>
 
-#include "platform/lockstep/test_game.h"
+#include "platform/testing/test_game.h"
 
 namespace {
 

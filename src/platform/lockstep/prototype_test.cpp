@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/lockstep/test_game.h"
+#include "platform/testing/test_game.h"
 
 namespace game::lockstep {
 namespace {

@@ -5,9 +5,9 @@
 #include <map>
 
 #include "platform/core/unobserved_errors.h"
-#include "platform/lockstep/distant_input_source.h"
 #include "platform/lockstep/dump.h"
-#include "platform/lockstep/test_game.h"
+#include "platform/testing/distant_input_source.h"
+#include "platform/testing/test_game.h"
 
 namespace game::lockstep {
 namespace {

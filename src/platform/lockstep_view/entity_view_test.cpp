@@ -9,8 +9,8 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
 
 namespace game::lockstep {
 namespace {

@@ -1,8 +1,8 @@
 // Whatever runs every frame must not ask the system for memory.
 #include "platform/core/event.h"
-#include "platform/core/test_allocations.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/test_allocations.h"
 
 namespace game {
 namespace {

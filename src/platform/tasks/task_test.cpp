@@ -10,6 +10,7 @@
 #include "platform/tasks/combine.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
@@ -18,10 +19,6 @@ using namespace std::chrono_literals;
 using ::testing::ElementsAre;
 
 std::vector<std::string> s_log;
-
-void Frames(int count) {
-  while (count-- > 0) FrameLoop::RunFrame(16ms);
-}
 
 class TaskTest : public ::testing::Test {
  protected:

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "framework/time/fake_clock.h"
+#include "framework/testing/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/customization/customization.proto.h"
 #include "protomodel/find_by_hash.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "framework/time/fake_clock.h"
+#include "framework/testing/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/events/contest_match_model.h"
 #include "protomodel/events/contest_match_provider.h"

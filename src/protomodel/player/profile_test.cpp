@@ -4,7 +4,7 @@
 
 #include <climits>
 
-#include "framework/time/fake_clock.h"
+#include "framework/testing/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/contest_match_model.h"

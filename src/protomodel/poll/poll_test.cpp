@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "framework/time/fake_clock.h"
+#include "framework/testing/fake_clock.h"
 
 namespace protomodel::poll {
 namespace {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "framework/time/fake_clock.h"
+#include "framework/testing/fake_clock.h"
 #include "platform/core/errors.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "framework/time/fake_clock.h"
+#include "framework/testing/fake_clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"
-#include "simulation/combat/targets.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 

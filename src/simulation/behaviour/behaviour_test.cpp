@@ -3,16 +3,16 @@
 #include <filesystem>
 #include <fstream>
 #include <nlohmann/json.hpp>
-#include "simulation/combat/weapon.h"
 #include "simulation/covers/cover_systems.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/covers/unit_deployment_systems.h"
+#include "simulation/weapons/weapon.h"
 
+#include "platform/device/application.h"
 #include "simulation/behaviour/attack_actions.h"
 #include "simulation/behaviour/decisions.h"
 #include "simulation/behaviour/unit_ai.h"
 #include "simulation/behaviour/unit_ai_systems.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
@@ -22,7 +22,8 @@
 #include "simulation/flow/players.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/recruitment.h"
-#include "simulation/test_battle.h"
+#include "simulation/testing/test_battle.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 namespace {
@@ -32,7 +33,7 @@ using ::testing::IsEmpty;
 // The machine that all units run, from the game's content, with the settings of one kind of them.
 void LoadBehaviour(AssetDatabase& assets, const std::string& kind) {
   const auto read = [](const std::string& name) {
-    std::ifstream file(std::filesystem::path(GAME_CONTENT_FOLDER) / "Battle/Behaviour" / (name + ".json"));
+    std::ifstream file(Application::ContentFolder() / "Battle/Behaviour" / (name + ".json"));
     return nlohmann::ordered_json::parse(file);
   };
   auto records = read("Infantry");

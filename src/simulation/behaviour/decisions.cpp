@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "simulation/combat/damager.h"
-#include "simulation/combat/weapon.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/cover_data.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/weapon.h"
 
 namespace game::simulation {
 namespace {

@@ -1,14 +1,14 @@
 #include "simulation/behaviour/idle_actions.h"
 
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/combat/damage_systems.h"
-#include "simulation/combat/targets.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/players.h"
 #include "simulation/movement/movement_controller.h"
 #include "simulation/skills/general.h"
 #include "simulation/squads/human_animator_systems.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 namespace {

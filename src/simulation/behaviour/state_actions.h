@@ -2,8 +2,8 @@
 #pragma once
 
 #include "simulation/behaviour/behaviour.h"
-#include "simulation/combat/damager.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/damager.h"
 
 namespace game::simulation {
 

@@ -2,7 +2,7 @@
 
 #include "simulation/bot/bot.h"
 #include "simulation/bot/influence_map.h"
-#include "simulation/economy/test_field.h"
+#include "simulation/testing/test_field.h"
 
 namespace game::simulation {
 namespace {

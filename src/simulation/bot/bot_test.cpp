@@ -13,12 +13,10 @@
 #include "simulation/bot/influence_map.h"
 #include "simulation/bot/troops_systems.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building_systems.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/combat/damage_systems.h"
-#include "simulation/combat/damager.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
-#include "simulation/economy/test_field.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/signals.h"
@@ -29,6 +27,8 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/testing/test_field.h"
+#include "simulation/weapons/damager.h"
 
 namespace game::simulation {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/skills/modifiers.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"

@@ -7,7 +7,7 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_data.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building_systems.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"

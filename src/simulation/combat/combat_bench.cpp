@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "simulation/combat/test_firing_range.h"
+#include "simulation/testing/test_firing_range.h"
 
 namespace game::simulation {
 namespace {

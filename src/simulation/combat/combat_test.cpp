@@ -2,16 +2,13 @@
 
 #include "platform/lockstep/transform.h"
 #include "simulation/bot/bot.h"
-#include "simulation/combat/building_systems.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/combat/damage_area.h"
 #include "simulation/combat/death.h"
 #include "simulation/combat/detection_systems.h"
 #include "simulation/combat/entity_filter_checker.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/hits.h"
 #include "simulation/combat/signals.h"
-#include "simulation/combat/targets.h"
-#include "simulation/combat/test_firing_range.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/players.h"
@@ -19,6 +16,9 @@
 #include "simulation/model/markers.h"
 #include "simulation/scenario/events.h"
 #include "simulation/squads/unit.h"
+#include "simulation/testing/test_firing_range.h"
+#include "simulation/weapons/hits.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 namespace {

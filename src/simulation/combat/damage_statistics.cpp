@@ -1,9 +1,8 @@
 #include "simulation/combat/damage_statistics.h"
 
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/building_data.h"
-#include "simulation/combat/hits.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
@@ -13,6 +12,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_life.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/hits.h"
 
 namespace game::simulation {
 namespace {

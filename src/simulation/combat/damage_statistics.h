@@ -1,7 +1,7 @@
 // What damage and deaths count for the players, and for the conditions of quests.
 #pragma once
 
-#include "simulation/combat/custom_hit.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 

@@ -4,10 +4,8 @@
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/bot/bot.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_statistics.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/hits.h"
 #include "simulation/combat/signals.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/cover_systems.h"
@@ -19,6 +17,8 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_life.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/custom_hit.h"
+#include "simulation/weapons/hits.h"
 
 namespace game::simulation {
 namespace {

@@ -5,8 +5,7 @@
 #include "platform/lockstep/frame.h"
 #include "simulation/bot/bot.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/custom_hit.h"
+#include "simulation/buildings/building.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/events.h"
 #include "simulation/combat/signals.h"
@@ -21,6 +20,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 namespace {

@@ -3,17 +3,17 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/combat/damage_systems.h"
-#include "simulation/combat/damager.h"
 #include "simulation/combat/death.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/hits.h"
-#include "simulation/combat/weapon_data.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/forbidden_zone.h"
 #include "simulation/skills/modifiers.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/hits.h"
+#include "simulation/weapons/weapon_data.h"
 
 namespace game::simulation {
 namespace {

@@ -4,13 +4,10 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/building_systems.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/combat/damage_systems.h"
-#include "simulation/combat/damager.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/hits.h"
-#include "simulation/combat/targets.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
@@ -20,6 +17,9 @@
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/hits.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 namespace {

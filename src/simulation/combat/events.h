@@ -2,9 +2,9 @@
 #pragma once
 
 #include "platform/lockstep/event.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/death.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 

@@ -1,20 +1,20 @@
 // The lists of fields of this folder's records, and the collections that components begin with.
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/building_data.h"
-#include "simulation/combat/custom_hit.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/combat/damage_area.h"
 #include "simulation/combat/damageable.h"
-#include "simulation/combat/damager.h"
 #include "simulation/combat/death.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/entity_filter.h"
-#include "simulation/combat/projectile.h"
-#include "simulation/combat/turret.h"
 #include "simulation/combat/void_zone.h"
-#include "simulation/combat/weapon.h"
-#include "simulation/combat/weapon_data.h"
+#include "simulation/weapons/custom_hit.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/projectile.h"
+#include "simulation/weapons/turret.h"
+#include "simulation/weapons/weapon.h"
+#include "simulation/weapons/weapon_data.h"
 
 namespace game::simulation {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/lockstep/system.h"
-#include "simulation/combat/custom_hit.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 

@@ -4,13 +4,13 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/detection.h"
-#include "simulation/combat/hits.h"
 #include "simulation/combat/void_zone.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/hits.h"
 
 namespace game::simulation {
 namespace {

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "simulation/combat/targets.h"
 #include "simulation/covers/cover_systems.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/human_animator_systems.h"
 #include "simulation/squads/signals.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 namespace {

@@ -4,10 +4,7 @@
 
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
-#include "simulation/combat/damager.h"
-#include "simulation/combat/weapon.h"
 #include "simulation/covers/cover_behaviour.h"
 #include "simulation/covers/cover_data.h"
 #include "simulation/flow/teams.h"
@@ -16,6 +13,9 @@
 #include "simulation/squads/squad_life.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/custom_hit.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/weapon.h"
 
 namespace game::simulation {
 namespace {

@@ -9,11 +9,11 @@
 #include "simulation/covers/repairer_system.h"
 #include "simulation/covers/unit_deployment_data.h"
 #include "simulation/covers/unit_deployment_systems.h"
-#include "simulation/economy/test_field.h"
 #include "simulation/model/markers.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/testing/test_field.h"
 
 namespace game::simulation {
 namespace {

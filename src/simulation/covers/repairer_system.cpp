@@ -9,13 +9,13 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/detection.h"
-#include "simulation/combat/targets.h"
 #include "simulation/flow/teams.h"
 #include "simulation/skills/general.h"
 #include "simulation/skills/modifiers.h"
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 namespace {

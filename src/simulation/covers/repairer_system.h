@@ -4,9 +4,9 @@
 #include <span>
 
 #include "platform/lockstep/system.h"
-#include "simulation/combat/damager.h"
 #include "simulation/covers/repairer.h"
 #include "simulation/flow/battle_state_system.h"
+#include "simulation/weapons/damager.h"
 
 namespace game::simulation {
 

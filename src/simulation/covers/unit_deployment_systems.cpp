@@ -7,12 +7,8 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/damage_systems.h"
-#include "simulation/combat/damager.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/turret.h"
-#include "simulation/combat/weapon.h"
-#include "simulation/combat/weapon_data.h"
 #include "simulation/covers/unit_deployment_data.h"
 #include "simulation/flow/players.h"
 #include "simulation/movement/movable.h"
@@ -25,6 +21,10 @@
 #include "simulation/squads/squad_life.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/turret.h"
+#include "simulation/weapons/weapon.h"
+#include "simulation/weapons/weapon_data.h"
 
 namespace game::simulation {
 namespace {

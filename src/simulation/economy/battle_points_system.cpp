@@ -4,8 +4,8 @@
 
 #include "platform/lockstep/frame.h"
 #include "simulation/bot/bot.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/building_data.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/events.h"

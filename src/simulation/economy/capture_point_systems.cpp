@@ -2,7 +2,7 @@
 
 #include "platform/lockstep/frame.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/player_state.h"

@@ -2,7 +2,7 @@
 
 #include "simulation/bot/bot.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building_systems.h"
+#include "simulation/buildings/building_systems.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/battle_points_system.h"
 #include "simulation/economy/capture_point.h"
@@ -10,12 +10,12 @@
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/economy/signals.h"
-#include "simulation/economy/test_field.h"
 #include "simulation/economy/tier_system.h"
 #include "simulation/flow/teams.h"
 #include "simulation/movement/movable.h"
 #include "simulation/scenario/tags.h"
 #include "simulation/squads/delayed_appearing.h"
+#include "simulation/testing/test_field.h"
 
 namespace game::simulation {
 namespace {

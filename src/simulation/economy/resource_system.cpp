@@ -5,7 +5,7 @@
 #include "platform/core/errors.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/economy/battle_points_system.h"
 #include "simulation/economy/events.h"
 #include "simulation/flow/avatars.h"

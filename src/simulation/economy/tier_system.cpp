@@ -3,7 +3,7 @@
 #include <span>
 
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/players.h"

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "platform/lockstep/system.h"
-#include "simulation/combat/building_data.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/flow/battle_state_system.h"
 

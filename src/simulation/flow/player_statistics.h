@@ -1,7 +1,7 @@
 // What a battle counts for each player: for the result, and for conditions during the battle.
 #pragma once
 
-#include "simulation/combat/construction_type.h"
+#include "simulation/buildings/construction_type.h"
 #include "simulation/model/engine.h"
 #include "simulation/model/entity_tag.h"
 #include "simulation/squads/unit_type.h"

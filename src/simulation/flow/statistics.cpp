@@ -1,8 +1,8 @@
 #include "simulation/flow/statistics.h"
 
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/building_data.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"

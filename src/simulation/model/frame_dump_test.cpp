@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "platform/lockstep/dump.h"
-#include "simulation/test_battle.h"
+#include "simulation/testing/test_battle.h"
 
 namespace game::simulation {
 namespace {

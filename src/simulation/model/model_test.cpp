@@ -8,8 +8,6 @@
 #include "platform/lockstep/simulation.h"
 #include "simulation/behaviour/idle_actions.h"
 #include "simulation/bot/bot_data.h"
-#include "simulation/combat/damager.h"
-#include "simulation/combat/weapon_data.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/player_statistics.h"
@@ -24,6 +22,8 @@
 #include "simulation/skills/skill_data.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/weapon_data.h"
 
 namespace game::simulation {
 namespace {

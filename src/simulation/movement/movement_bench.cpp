@@ -5,7 +5,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
-#include "simulation/test_battle.h"
+#include "simulation/testing/test_battle.h"
 
 namespace game::simulation {
 namespace {

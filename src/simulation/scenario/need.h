@@ -1,7 +1,7 @@
 // A condition as configuration: at least three squads of a type, a point captured, a number of seconds passed.
 #pragma once
 
-#include "simulation/combat/construction_type.h"
+#include "simulation/buildings/construction_type.h"
 #include "simulation/combat/entity_filter.h"
 #include "simulation/economy/capture_state.h"
 #include "simulation/flow/game_state.h"

@@ -1,13 +1,13 @@
 #include "simulation/scenario/need_events.h"
 
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/teams.h"
 #include "simulation/scenario/events.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 namespace {

@@ -7,13 +7,13 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/weapon.h"
-#include "simulation/combat/weapon_data.h"
 #include "simulation/flow/globals.h"
 #include "simulation/model/map.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/scenario/events.h"
 #include "simulation/scenario/tags.h"
+#include "simulation/weapons/weapon.h"
+#include "simulation/weapons/weapon_data.h"
 
 namespace game::simulation {
 namespace {

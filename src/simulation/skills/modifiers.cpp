@@ -2,7 +2,7 @@
 
 #include "platform/core/format.h"
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"

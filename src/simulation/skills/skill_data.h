@@ -2,10 +2,10 @@
 #pragma once
 
 #include "simulation/buffs/effect.h"
-#include "simulation/combat/projectile.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/values.h"
 #include "simulation/skills/general.h"
+#include "simulation/weapons/projectile.h"
 
 namespace game::simulation {
 

@@ -6,7 +6,7 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buffs/buff_systems.h"
 #include "simulation/buffs/trigger_systems.h"
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/void_zone.h"
@@ -23,7 +23,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
-#include "simulation/test_battle.h"
+#include "simulation/testing/test_battle.h"
 
 namespace game::simulation {
 namespace {

@@ -1,8 +1,8 @@
 // Strikes of generals' skills: where they hit, and the projectiles that fall there.
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/building.h"
-#include "simulation/combat/building_data.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/teams.h"

@@ -6,7 +6,6 @@
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/targets.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment.h"
@@ -21,6 +20,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 namespace {

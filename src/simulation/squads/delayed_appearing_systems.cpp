@@ -5,7 +5,6 @@
 #include "platform/core/format.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/damager.h"
 #include "simulation/flow/players.h"
 #include "simulation/movement/movable_data.h"
 #include "simulation/squads/events.h"
@@ -13,6 +12,7 @@
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/damager.h"
 
 namespace game::simulation {
 namespace {

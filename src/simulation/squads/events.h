@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/lockstep/event.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/model/values.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 

@@ -5,16 +5,16 @@
 #include "platform/core/format.h"
 #include "platform/core/id_hash.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
-#include "simulation/combat/weapon.h"
-#include "simulation/combat/weapon_data.h"
 #include "simulation/covers/cover.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/simulation_config.h"
 #include "simulation/movement/movable_data.h"
 #include "simulation/skills/modifiers.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/custom_hit.h"
+#include "simulation/weapons/weapon.h"
+#include "simulation/weapons/weapon_data.h"
 
 namespace game::simulation {
 namespace {

@@ -5,9 +5,9 @@
 #include <string>
 
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/damager.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/weapons/damager.h"
 
 namespace game::simulation {
 

@@ -4,10 +4,9 @@
 
 #include "platform/lockstep/transform.h"
 #include "simulation/behaviour/behaviour.h"
-#include "simulation/combat/building.h"
+#include "simulation/buildings/building.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/events.h"
-#include "simulation/combat/targets.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/statistics.h"
 #include "simulation/movement/movable.h"
@@ -18,6 +17,7 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/targets.h"
 
 namespace game::simulation {
 namespace {

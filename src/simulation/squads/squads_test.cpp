@@ -3,7 +3,6 @@
 #include "platform/lockstep/behaviour/state_machine.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/custom_hit.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/signals.h"
 #include "simulation/covers/cover.h"
@@ -18,7 +17,8 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_life.h"
 #include "simulation/squads/unit.h"
-#include "simulation/test_battle.h"
+#include "simulation/testing/test_battle.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game::simulation {
 namespace {

@@ -4,7 +4,6 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/behaviour/behaviour.h"
-#include "simulation/combat/damager.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_player.h"
@@ -16,6 +15,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_life.h"
+#include "simulation/weapons/damager.h"
 
 namespace game::simulation {
 namespace {

@@ -11,7 +11,7 @@
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/player_prefs.h"
-#include "platform/storage/temporary_folder.h"
+#include "platform/testing/temporary_folder.h"
 #include "protomodel/player/profile.h"
 #include "startup/connection.h"
 #include "startup/init.h"

@@ -7,8 +7,8 @@
 #include "framework/logging/log_manager.h"
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
-#include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
 #include "startup/init.h"
 
 namespace game {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <utility>
 
+#include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/cards/card.proto.h"
@@ -10,7 +11,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/visual/tooltips.h"
-#include "ui/widgets/looks.h"
 
 namespace game {
 namespace {

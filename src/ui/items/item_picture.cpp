@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
-#include "startup/assets/asset_provider.h"
 #include "ui/visual/item_looks.h"
 
 namespace game {

@@ -1,11 +1,11 @@
 #include <gmock/gmock.h>
 
 #include "meta/items/item_parser.h"
-#include "meta/server/test_meta.h"
+#include "meta/testing/test_meta.h"
 #include "platform/scene/plain_template.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/layout.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/general.proto.h"
@@ -23,7 +23,7 @@
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
-#include "ui/popups/test_interface.h"
+#include "ui/testing/test_interface.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 

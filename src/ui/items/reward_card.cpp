@@ -1,7 +1,7 @@
 #include "ui/items/reward_card.h"
 
+#include "framework/scene/view_extensions.h"
 #include "ui/visual/item_looks.h"
-#include "ui/widgets/looks.h"
 
 namespace game {
 

@@ -6,8 +6,8 @@
 
 #include "framework/pools/local_pool.h"
 #include "ui/items/item_picture.h"
+#include "ui/widgets/animated_value_text.h"
 #include "ui/widgets/button.h"
-#include "ui/widgets/small_widgets.h"
 
 namespace game {
 

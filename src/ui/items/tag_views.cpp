@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "ui/visual/tooltips.h"
 #include "ui/visual/visual_config.h"
-#include "ui/widgets/looks.h"
 
 namespace game {
 namespace {

@@ -6,6 +6,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
+#include "ui/states/register_screen.h"
 
 namespace game {
 namespace {
@@ -111,9 +112,7 @@ Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, C
 }
 
 void RegisterConfirmation(ContainerBuilder& builder) {
-  ComponentClasses::Register<ConfirmPopupUIWindow>();
-  RegisterController<ConfirmationState>(builder);
-  RegisterViewLoader<ConfirmPopupUIWindow, IConfirmationWindow>(builder);
+  RegisterScreen<ConfirmationState, ConfirmPopupUIWindow, IConfirmationWindow>(builder);
 }
 
 }  // namespace game

@@ -7,8 +7,8 @@
 
 #include <vector>
 
+#include "framework/assets/view_loader.h"
 #include "framework/state_machine/legacy_controller_runner.h"
-#include "startup/views/view_loader.h"
 #include "ui/popups/popup.h"
 
 namespace game {

@@ -7,8 +7,8 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/popup_message.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/popups/test_interface.h"
 #include "ui/popups/vertical_buttons.h"
+#include "ui/testing/test_interface.h"
 
 namespace game {
 namespace {

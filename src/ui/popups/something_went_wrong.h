@@ -10,12 +10,12 @@
 #include <string_view>
 #include <vector>
 
+#include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller.h"
-#include "framework/services/analytic_tech_stream.h"
+#include "framework/http/analytic_tech_stream.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
-#include "startup/views/view_loader.h"
 #include "ui/windows/light_window.h"
 
 namespace game {

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "startup/views/view_loader.h"
+#include "framework/assets/view_loader.h"
 #include "ui/popups/popup.h"
 
 namespace game {

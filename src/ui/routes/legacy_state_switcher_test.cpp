@@ -4,7 +4,7 @@
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/logging/test_log.h"
+#include "framework/testing/test_log.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"

@@ -9,8 +9,8 @@
 #include <string>
 #include <utility>
 
+#include "framework/assets/asset_references.h"
 #include "protomodel/common/common.proto.h"
-#include "startup/assets/asset_references.h"
 #include "ui/windows/ui_events.h"
 
 namespace protomodel::cards {

@@ -5,9 +5,9 @@
 #include "platform/scene/plain_template.h"
 #include "platform/scene/template.h"
 #include "ui/popups/something_went_wrong.h"
-#include "ui/popups/test_interface.h"
 #include "ui/screens/switching_button.h"
 #include "ui/screens/window_buttons.h"
+#include "ui/testing/test_interface.h"
 
 namespace game {
 namespace {
@@ -68,7 +68,7 @@ class LinkedWindow final : public UIWindow {};
 
 TEST_F(ScreenPartsTest, ButtonsOpenWindowsUnlessThePlayerIsInATeam) {
   ComponentClasses::Register<TeamHubUIWindows, LinkedWindow>();
-  const auto catalogue = Assets::Load<UIWindows>("Windows/Standalone");
+  const auto catalogue = Assets::Load<UIWindows>("Catalogues/Default/Popups");
   catalogue.Wait();
   catalogue.Result()->Windows = {{ClassReference("TeamHubUIWindows"), AssetReferenceUIWindow("TeamHubUIWindows")},
                                  {ClassReference("LinkedWindow"), AssetReferenceUIWindow("LinkedWindow")}};

@@ -3,13 +3,13 @@
 #include <limits>
 #include <utility>
 
+#include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/ui/tween_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/scene/component_classes.h"
-#include "startup/views/view_loader.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {

@@ -15,10 +15,10 @@
 #include <memory>
 #include <utility>
 
+#include "framework/assets/view_loader.h"
 #include "framework/state_machine/state_machine.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/completion_source.h"
-#include "startup/views/view_loader.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/service_starter.h"

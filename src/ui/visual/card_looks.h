@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "framework/assets/asset_references.h"
 #include "protomodel/cards/common.proto.h"
 #include "simulation/model/entity_tag.h"
-#include "startup/assets/asset_references.h"
 #include "ui/visual/look_table.h"
 
 namespace game {

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "framework/assets/asset_references.h"
 #include "protomodel/common/common.proto.h"
-#include "startup/assets/asset_references.h"
 #include "ui/visual/look_table.h"
 
 namespace game {

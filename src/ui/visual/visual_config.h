@@ -6,7 +6,7 @@
 #include <memory>
 #include <utility>
 
-#include "startup/assets/asset_provider.h"
+#include "framework/assets/asset_provider.h"
 #include "ui/visual/card_looks.h"
 #include "ui/visual/reward_looks.h"
 

@@ -1,7 +1,7 @@
 #include "ui/widgets/dropdown_list.h"
 
 #include "framework/logging/log_manager.h"
-#include "ui/widgets/looks.h"
+#include "framework/scene/view_extensions.h"
 
 namespace game {
 namespace {

@@ -5,11 +5,11 @@
 #include <utility>
 
 #include "framework/scene/scene_extensions.h"
+#include "framework/scene/timer.h"
 #include "framework/ui/tween_extensions.h"
 #include "platform/logging/console.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/screen.h"
-#include "ui/widgets/timer.h"
 
 namespace game {
 

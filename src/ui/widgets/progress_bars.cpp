@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
-#include "ui/widgets/timer.h"
+#include "framework/scene/timer.h"
 
 namespace game {
 namespace {

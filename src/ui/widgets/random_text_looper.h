@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "framework/scene/timer.h"
 #include "platform/localisation/localized_text.h"
-#include "ui/widgets/timer.h"
 
 namespace game {
 

@@ -2,18 +2,18 @@
 
 #include <thread>
 
+#include "framework/scene/component_reference.h"
+#include "framework/scene/component_singleton.h"
+#include "framework/scene/resource_manager.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/plain_template.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/ui_classes.h"
-#include "ui/widgets/component_reference.h"
-#include "ui/widgets/component_singleton.h"
-#include "ui/widgets/resource_manager.h"
 #include "ui/widgets/web_links.h"
 #include "ui/widgets/widget_classes.h"
 

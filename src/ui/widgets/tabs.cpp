@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/logging/console.h"
-#include "ui/widgets/looks.h"
 
 namespace game {
 namespace {

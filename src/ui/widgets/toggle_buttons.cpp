@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/widgets/looks.h"
 
 namespace game {
 

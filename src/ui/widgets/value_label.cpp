@@ -4,8 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "framework/scene/timer.h"
 #include "framework/utils/display_text.h"
-#include "ui/widgets/timer.h"
 
 namespace game {
 

@@ -1,8 +1,8 @@
 #include "ui/widgets/web_links.h"
 
+#include "framework/scene/resource_manager.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
-#include "ui/widgets/resource_manager.h"
 
 namespace game {
 namespace {

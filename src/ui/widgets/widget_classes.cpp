@@ -4,22 +4,24 @@
 #include "platform/scene/component_classes.h"
 #include "platform/scene/plain_template.h"
 #include "platform/ui/plain_looks.h"
-#include "ui/widgets/appearance.h"
+#include "ui/effects/fun_image.h"
+#include "ui/effects/popup_tween_animation.h"
+#include "ui/effects/tweeners.h"
+#include "ui/widgets/animated_value_text.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/button_sound.h"
 #include "ui/widgets/dropdown_list.h"
-#include "ui/widgets/fun_image.h"
+#include "ui/widgets/hold_button.h"
+#include "ui/widgets/image_view.h"
 #include "ui/widgets/infinite_scroll.h"
-#include "ui/widgets/placement.h"
+#include "ui/widgets/paginator.h"
 #include "ui/widgets/pointer_events.h"
-#include "ui/widgets/press.h"
 #include "ui/widgets/progress_bars.h"
 #include "ui/widgets/random_text_looper.h"
-#include "ui/widgets/small_widgets.h"
-#include "ui/widgets/sounds.h"
+#include "ui/widgets/rect_followers.h"
 #include "ui/widgets/tabs.h"
+#include "ui/widgets/text_view.h"
 #include "ui/widgets/toggle_buttons.h"
-#include "ui/widgets/tweeners.h"
-#include "ui/widgets/views.h"
 #include "ui/widgets/web_links.h"
 
 namespace game {
@@ -96,12 +98,9 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<ProgressBar, ImageProgressBar, EasyProgressBar, ShaderProgressBar, SliderProgressBar,
                              LabeledSliderProgressBar, IntegerSeparatedProgressBar>();
   ComponentClasses::Register<ValueLabel, AnimatedValueText, PaginatorElement, PaginatorElementPool, Paginator,
-                             SnappedScrollView, LimitedCardGroupView>();
-  ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, NationRatingView,
-                             RaisingNamedParameterView, ImageView, ImageSelectableView, PlayerAvatarView,
-                             PlayerStatusView, ProfileAchievementView, ProfileAchievementViewLocalPool>();
-  ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton,
-                             WinStreakView, TrainingProgressBarView>();
+                             SnappedScrollView>();
+  ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, RaisingNamedParameterView,
+                             ImageView, ImageSelectableView>();
 
   PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeBar<ImageProgressBar>);
   PlainLooks::Set(Type::Of<EasyProgressBar>(), &MakeBar<EasyProgressBar>);

@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
+#include "framework/assets/asset_provider.h"
 #include "platform/tasks/async_lock.h"
 #include "protomodel/player/profile.proto.h"
-#include "startup/assets/asset_provider.h"
 
 namespace game {
 

@@ -4,8 +4,8 @@
 
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
-#include "platform/storage/temporary_folder.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/text/font.h"
 
 namespace game {

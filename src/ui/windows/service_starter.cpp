@@ -29,7 +29,7 @@ void RegisterEvents(ContainerBuilder& builder) {
 
 void UIServiceStarter::ContainerEntry::Visit(Fields& fields) {
   fields("Type", Type);
-  fields("container", container);
+  fields("catalogues", catalogues);
 }
 
 void UIServiceStarter::Visit(Fields& fields) {
@@ -50,10 +50,26 @@ Task<> UIServiceStarter::InitializeWindowPool(UIWindowsContainerType type) {
   const auto entry = std::ranges::find(_containersByType, type, &ContainerEntry::Type);
   if (entry == _containersByType.end())
     throw KeyNotFoundException(Format("There are no windows for {0}.", ToString(type)));
-  auto windows = entry->container->Windows;
-  if (type != UIWindowsContainerType::Mobile && _windowsDefault)
-    windows.insert(windows.end(), _windowsDefault->Windows.begin(), _windowsDefault->Windows.end());
-  return _uiService->InitWindows(std::move(windows));
+  auto windows = co_await LoadCatalogues(entry->catalogues);
+  const auto defaults = co_await LoadCatalogues(_windowsDefault);
+  const auto own = std::ssize(windows);
+  for (const auto& window : defaults) {
+    const auto isSame = [&](const auto& other) { return other.type.Name() == window.type.Name(); };
+    if (std::none_of(windows.begin(), windows.begin() + own, isSame)) windows.push_back(window);
+  }
+  co_await _uiService->InitWindows(std::move(windows));
+}
+
+Task<std::vector<UIWindows::WindowSettings>> UIServiceStarter::LoadCatalogues(std::string folder) {
+  std::vector<AssetHandle<UIWindows>> handles;
+  for (const auto& address : Assets::Find(folder)) handles.push_back(Assets::Load<UIWindows>(address));
+  std::vector<UIWindows::WindowSettings> windows;
+  for (const auto& handle : handles) {
+    const auto catalogue = co_await handle;
+    windows.insert(windows.end(), catalogue->Windows.begin(), catalogue->Windows.end());
+    _catalogues.push_back(handle);
+  }
+  co_return windows;
 }
 
 Task<> UIServiceStarterInitializer::Initialize() {

@@ -4,9 +4,9 @@
 #include <memory>
 #include <vector>
 
+#include "framework/assets/asset_provider.h"
 #include "platform/core/container.h"
 #include "protomodel/config/config.h"
-#include "startup/assets/asset_provider.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -27,20 +27,23 @@ class UIServiceStarter final : public Component {
  public:
   struct ContainerEntry {
     UIWindowsContainerType Type{};
-    Ref<UIWindows> container;
+    std::string catalogues;  // The folder in which each feature has its file.
     void Visit(Fields& fields);
   };
 
   void InitializeUIService(std::shared_ptr<Dispatcher<IUIControllerEvent>> dispatcher, const IUIContainer& container,
                            std::function<int()> generationsToKeep);
-  // What a catalogue other than the mobile one lacks is taken from the default one.
+  // A window that the platform's own catalogues lack is taken from the default ones.
   Task<> InitializeWindowPool(UIWindowsContainerType type);
 
   void Visit(Fields& fields) override;
 
  private:
+  Task<std::vector<UIWindows::WindowSettings>> LoadCatalogues(std::string folder);
+
   std::vector<ContainerEntry> _containersByType;
-  Ref<UIWindows> _windowsDefault;
+  std::string _windowsDefault;
+  std::vector<AssetHandle<UIWindows>> _catalogues;
   Ref<Canvas> _raycastBlocker;
   std::shared_ptr<UIService> _uiService;
 };

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "framework/scene/component_reference.h"
 #include "platform/scene/class_reference.h"
-#include "ui/widgets/component_reference.h"
 
 namespace game {
 

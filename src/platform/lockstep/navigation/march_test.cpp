@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "platform/lockstep/march_game.h"
+#include "platform/testing/march_game.h"
 
 namespace game::lockstep {
 namespace {

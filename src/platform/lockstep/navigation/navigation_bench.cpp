@@ -1,6 +1,6 @@
 #include <benchmark/benchmark.h>
 
-#include "platform/lockstep/march_game.h"
+#include "platform/testing/march_game.h"
 
 namespace game::lockstep {
 namespace {

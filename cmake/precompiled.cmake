@@ -1,0 +1,34 @@
+# Precompiled headers that leave the compiler cache its hits.
+#
+# A precompiled header holds the paths of its own work tree, so no two are alike. The cache therefore takes the file
+# NAME.pch.sum for it, which is the hash of the header's preprocessed text.
+
+# Makes NAME.pch from cmake/precompiled/NAME.h. The arguments after the name are further compiler options.
+function(add_precompiled_header name)
+  if(NOT WITH_TASKS)
+    return()
+  endif()
+  string(TOUPPER ${CMAKE_BUILD_TYPE} type)
+  separate_arguments(options UNIX_COMMAND "${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_${type}}")
+  get_directory_property(common COMPILE_OPTIONS)
+  set(compile ${CMAKE_CXX_COMPILER} -std=c++20 ${options} ${common} ${ARGN} -DFMT_SHARED -I${CMAKE_SOURCE_DIR}/src
+              -I${CMAKE_BINARY_DIR}/generated -x c++-header ${CMAKE_SOURCE_DIR}/cmake/precompiled/${name}.h)
+  set(output ${CMAKE_BINARY_DIR}/${name}.pch)
+  add_custom_command(
+    OUTPUT ${output}
+    COMMAND ${compile} -fpch-instantiate-templates -Xclang -fno-pch-timestamp -MD -MF ${output}.d -o ${output}
+    COMMAND ${compile} -E -dD | sed "s|${CMAKE_SOURCE_DIR}||g" | sha256sum > ${output}.sum
+    DEPENDS ${CMAKE_SOURCE_DIR}/cmake/precompiled/${name}.h protomodel_headers
+    DEPFILE ${output}.d
+    COMMENT "Precompiling ${name}.h"
+    VERBATIM)
+  add_custom_target(precompiled_${name} DEPENDS ${output})
+endfunction()
+
+# Compiles the sources, which belong to the target, with NAME.pch.
+function(use_precompiled_header target name)
+  set(header ${CMAKE_BINARY_DIR}/${name}.pch)
+  add_dependencies(${target} precompiled_${name})
+  set_property(SOURCE ${ARGN} APPEND PROPERTY COMPILE_OPTIONS -Xclang -include-pch -Xclang ${header})
+  set_property(SOURCE ${ARGN} APPEND PROPERTY OBJECT_DEPENDS ${header})
+endfunction()

@@ -1,0 +1,177 @@
+#include "battle/content/battle_content.h"
+
+#include <map>
+#include <nlohmann/json.hpp>
+#include <set>
+#include <vector>
+
+#include "battle/content/battle_settings.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/core/json_document.h"
+#include "platform/device/application.h"
+#include "platform/storage/files.h"
+#include "simulation/flow/battle_rules.h"
+
+namespace game::simulation {
+namespace {
+
+using Json = nlohmann::ordered_json;
+
+constexpr const char* kBase = "base";
+constexpr std::string_view kFolder = "Battle/";
+constexpr int kMostBases = 16;  // more of them go in a circle
+
+// Calls back for each text at any depth.
+template <class Visitor>
+void VisitTexts(Json& json, const Visitor& visit) {
+  if (auto* const text = json.get_ptr<std::string*>()) visit(*text);
+  if (json.is_structured())
+    for (auto& element : json) VisitTexts(element, visit);
+}
+
+const std::string* FindBase(const Json& json) {
+  const auto base = json.is_object() ? json.find(kBase) : json.end();
+  return base == json.end() ? nullptr : base->get_ptr<const std::string*>();
+}
+
+// The text that has this number as the name of an asset.
+std::string FindName(Json& json, std::uint64_t id) {
+  std::string name;
+  VisitTexts(json, [&](const std::string& text) {
+    if (AssetIdOf(text) == id) name = text;
+  });
+  return name;
+}
+
+class Documents {
+ public:
+  explicit Documents(const std::filesystem::path& content) {
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(content / kFolder)) {
+      if (entry.path().extension() != ".json") continue;
+      const auto path = entry.path().lexically_relative(content).replace_extension().generic_string();
+      Guard(path, [&] { _files[path] = ParseFile(entry.path()); });
+    }
+    for (const auto& [path, file] : _files) Guard(path, [&] { TakeApart(path, Complete(file)); });
+  }
+
+  void LoadInto(AssetDatabase& assets) {
+    std::vector<std::pair<const Asset*, Json>> loaded;
+    for (const auto& [path, asset] : _assets)
+      Guard(path, [&] {
+        auto complete = Complete(asset, true);
+        loaded.emplace_back(&assets.Load(path, complete.dump()), std::move(complete));
+      });
+    for (auto& [asset, json] : loaded) CheckReferences(assets, *asset, json);
+    if (_mistakes.empty()) return;
+    std::string text;
+    for (const auto& mistake : _mistakes) text += (text.empty() ? "" : "\n") + mistake;
+    throw FormatException(text);
+  }
+
+ private:
+  template <class Function>
+  void Guard(const std::string& path, Function function) {
+    try {
+      function();
+    } catch (const std::exception& error) {
+      std::string_view text = error.what();
+      if (text.starts_with(path + ": ")) text.remove_prefix(path.size() + 2);
+      Note(path, text);
+    }
+  }
+
+  // Under the name of the file, and of the record where the path is that of one.
+  void Note(const std::string& path, std::string_view mistake) {
+    const auto file = _fileOfRecord.find(path);
+    _mistakes.insert(file == _fileOfRecord.end()
+                         ? Format("{0}.json: {1}", path, mistake)
+                         : Format("{0}.json: {1}: {2}", file->second, path.substr(file->second.size() + 1), mistake));
+    _broken.insert(path);
+  }
+
+  // What names a file or record that couldn't be read is no mistake of its own.
+  void CheckReferences(const AssetDatabase& assets, const Asset& asset, Json& json) {
+    for (const auto& [field, id, wantedType] : assets.FindBrokenReferences(asset)) {
+      const auto name = FindName(json, id);
+      if (assets.Find(id))
+        Note(asset.Path(), Format("{0}: \"{1}\" is no {2}.", field, name, wantedType));
+      else if (!_broken.contains(name) && !_broken.contains(name.substr(0, name.rfind('/'))))
+        Note(asset.Path(), Format("{0}: There is no asset \"{1}\".", field, name));
+    }
+  }
+
+  static Json ParseFile(const std::filesystem::path& path) {
+    auto json = ParseJson(ReadFile(path));
+    if (!json.is_object()) throw FormatException("A file holds one object.");
+    return json;
+  }
+
+  static const Json& Find(const std::map<std::string, Json>& all, const std::string& path) {
+    const auto found = all.find(path);
+    if (found == all.end()) throw FormatException(Format("There is no base \"{0}\".", path));
+    return found->second;
+  }
+
+  // A file with all that it takes over from others.
+  Json Complete(const Json& file, int depth = 0) const {
+    const auto* const base = FindBase(file);
+    if (!base || (!_files.contains(*base) && file.contains("type"))) return file;
+    if (depth > kMostBases) throw FormatException(Format("\"{0}\" takes itself over.", *base));
+    auto own = file;
+    own.erase(kBase);
+    auto complete = Complete(Find(_files, *base), depth + 1);
+    complete.merge_patch(own);
+    return complete;
+  }
+
+  void TakeApart(const std::string& path, Json file) {
+    const auto name = path.substr(path.rfind('/') + 1);
+    VisitTexts(file, [&](std::string& text) {
+      if (text == ".") text = name;
+      if (text.starts_with("./")) text = path + text.substr(1);
+    });
+    if (file.contains("type") && file["type"].is_string()) {
+      _assets[path] = std::move(file);
+      return;
+    }
+    for (auto& [key, asset] : file.items()) {
+      _assets[path + "/" + key] = std::move(asset);
+      _fileOfRecord[path + "/" + key] = path;
+    }
+  }
+
+  // An asset or a part of one, with what it and its parts take over from other assets.
+  Json Complete(const Json& json, bool isAsset, int depth = 0) const {
+    auto complete = json;
+    if (complete.is_structured())
+      for (auto& element : complete) element = Complete(element, false, depth);
+    const auto* const base = FindBase(complete);
+    if (!base) return complete;
+    if (depth > kMostBases) throw FormatException(Format("\"{0}\" takes itself over.", *base));
+    auto whole = Complete(Find(_assets, *base), true, depth + 1);
+    if (!isAsset) whole.erase("type");
+    complete.erase(kBase);
+    whole.merge_patch(complete);
+    return whole;
+  }
+
+  std::map<std::string, Json> _files;                // by path, as they are written
+  std::map<std::string, Json> _assets;               // likewise, with full names
+  std::map<std::string, std::string> _fileOfRecord;  // of the assets that aren't a whole file
+  std::set<std::string> _broken;                     // files and assets with a mistake
+  std::set<std::string> _mistakes;
+};
+
+}  // namespace
+
+std::filesystem::path ContentFolder() { return Application::ContentFolder(); }
+
+std::shared_ptr<AssetDatabase> LoadBattleContent(const std::filesystem::path& content) {
+  auto assets = MakeAssetDatabase();
+  assets->AddType<BattleSettings>("BattleSettings");
+  Documents(content).LoadInto(*assets);
+  return assets;
+}
+
+}  // namespace game::simulation

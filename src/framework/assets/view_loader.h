@@ -1,0 +1,219 @@
+// Gives controllers their views by interface, without their knowing where the templates lie:
+//
+//   RegisterViewLoader<ShopView, IShopView>(builder, "Shop/View");
+//
+//   _view = co_await _loader->Load(resources, token, parent);      // back to its pool with the resources
+#pragma once
+
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "framework/assets/asset_prefabs_pool.h"
+
+namespace game {
+
+class IViewLoaderBase : public virtual Object {
+ public:
+  // Keeps so many instances ready for as long as the resources live.
+  virtual Task<> Prewarm(ResourcesPtr resources, CancellationToken token, int size) = 0;
+  // The view, seen as its interface.
+  virtual Task<AnyRef> LoadDefault(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) = 0;
+};
+
+template <class TViewInterface>
+class IViewLoader : public Implements<IViewLoaderBase> {
+ public:
+  virtual Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) = 0;
+  Task<AnyRef> LoadDefault(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
+    co_return co_await Load(std::move(resources), std::move(token), parent);
+  }
+};
+
+class ISharedViewLoaderBase : public virtual Object {
+ public:
+  virtual Task<> Prewarm(ResourcesPtr resources, CancellationToken token) = 0;
+  virtual Task<AnyRef> LoadDefault(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) = 0;
+};
+
+template <class TViewInterface>
+class ISharedViewLoader : public Implements<ISharedViewLoaderBase> {
+ public:
+  virtual Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) = 0;
+  Task<AnyRef> LoadDefault(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
+    co_return co_await Load(std::move(resources), std::move(token), parent);
+  }
+};
+
+// Knows the templates of window classes. Raises a key-not-found error for others.
+class IWindowCatalogue : public virtual Object {
+ public:
+  virtual std::string KeyOf(Type windowClass) const = 0;
+};
+
+namespace detail {
+
+template <class TViewPrefab, class TViewInterface>
+class PoolViewLoader : public Implements<IViewLoader<TViewInterface>> {
+ public:
+  Task<> Prewarm(ResourcesPtr resources, CancellationToken token, int size) override {
+    return game::Prewarm(_pool, AssetKey(), size, std::move(resources), std::move(token));
+  }
+  Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
+    co_return co_await Get(_pool, AssetKey(), std::move(resources), std::move(token), parent);
+  }
+
+ protected:
+  explicit PoolViewLoader(std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> pool) : _pool(std::move(pool)) {}
+
+ private:
+  virtual std::string AssetKey() const = 0;
+
+  const std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> _pool;
+};
+
+}  // namespace detail
+
+template <class TViewPrefab, class TViewInterface>
+class ViewLoader final : public detail::PoolViewLoader<TViewPrefab, TViewInterface> {
+ public:
+  explicit ViewLoader(std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> pool, std::string key = {})
+      : detail::PoolViewLoader<TViewPrefab, TViewInterface>(std::move(pool)), _assetKey(std::move(key)) {}
+  void SetupAssetKey(std::string key) { _assetKey = std::move(key); }
+
+ private:
+  std::string AssetKey() const override { return _assetKey; }
+  std::string _assetKey;
+};
+
+// Of windows: the catalogue is asked each time, because it may be filled later.
+template <class TViewPrefab, class TViewInterface>
+class ViewLoaderLightUIWindow final : public detail::PoolViewLoader<TViewPrefab, TViewInterface> {
+ public:
+  ViewLoaderLightUIWindow(std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> pool,
+                          std::shared_ptr<IWindowCatalogue> windows)
+      : detail::PoolViewLoader<TViewPrefab, TViewInterface>(std::move(pool)), _windows(std::move(windows)) {}
+
+ private:
+  std::string AssetKey() const override { return _windows->KeyOf(Type::Of<TViewPrefab>()); }
+  const std::shared_ptr<IWindowCatalogue> _windows;
+};
+
+// One view for all who hold it: it is loaded for the first, stands where the first wanted it, and goes with the last.
+template <class TViewInterface>
+class SharedViewLoader final : public Implements<ISharedViewLoader<TViewInterface>> {
+ public:
+  explicit SharedViewLoader(std::shared_ptr<IViewLoader<TViewInterface>> loader) : _loader(std::move(loader)) {}
+
+  Task<> Prewarm(ResourcesPtr resources, CancellationToken token) override {
+    return _loader->Prewarm(std::move(resources), std::move(token), 1);
+  }
+
+  Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
+    ++_referenceCount;
+    resources->Attach([self = SharedOf(this)] { self->Leave(); });
+    if (_referenceCount == 0) throw OperationCancelledException();  // the caller has ended: nobody would give it back
+    if (!_view || (_view.IsDone() && (_view.Error() || !_view.Result()))) {
+      _resources = New<ControllerResources>();
+      _view = _loader->Load(_resources, _abandoned.Token(), parent);
+    }
+    co_return co_await WithCancellation(_view, std::move(token));
+  }
+
+ private:
+  void Leave() {
+    if (--_referenceCount > 0) return;
+    std::exchange(_abandoned, {}).Cancel();
+    _view = {};
+    if (const auto resources = std::exchange(_resources, nullptr)) resources->Dispose();
+  }
+
+  const std::shared_ptr<IViewLoader<TViewInterface>> _loader;
+  Task<Ref<TViewInterface>> _view;  // perhaps still on its way
+  std::shared_ptr<ControllerResources> _resources;
+  CancellationTokenSource _abandoned;
+  int _referenceCount = 0;
+};
+
+// Loads views whose interface is known only when the program runs. Raises a key-not-found error when none is
+// registered.
+class ViewLoaderManager final : public Object {
+ public:
+  explicit ViewLoaderManager(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  Task<AnyRef> Load(Type view, ResourcesPtr resources, CancellationToken token, Ref<Transform> parent);
+  Task<> Prewarm(Type view, ResourcesPtr resources, CancellationToken token, int size);
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+class SharedViewLoaderManager final : public Object {
+ public:
+  explicit SharedViewLoaderManager(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  std::shared_ptr<ISharedViewLoaderBase> GetBaseViewLoader(Type view) const;
+  Task<AnyRef> Load(Type view, ResourcesPtr resources, CancellationToken token, Ref<Transform> parent);
+  Task<> Prewarm(Type view, ResourcesPtr resources, CancellationToken token);
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+namespace detail {
+
+// Leads from a view's interface to its loader.
+template <class Loader>
+struct ViewLoaderLink {
+  Type view;
+  std::shared_ptr<Loader> (*resolve)(Resolver& resolver);
+};
+
+template <class Loader, class TypedLoader, class TViewInterface>
+void Link(ContainerBuilder& builder) {
+  builder.RegisterInstance(std::make_shared<ViewLoaderLink<Loader>>(ViewLoaderLink<Loader>{
+      Type::Of<TViewInterface>(),
+      [](Resolver& resolver) -> std::shared_ptr<Loader> { return resolver.Resolve<TypedLoader>(); }}));
+}
+
+template <class TViewInterface>
+void RegisterShared(ContainerBuilder& builder) {
+  builder.Register<SharedViewLoader<TViewInterface>>(Lifetime::Singleton)
+      .template As<ISharedViewLoader<TViewInterface>>();
+  Link<ISharedViewLoaderBase, ISharedViewLoader<TViewInterface>, TViewInterface>(builder);
+}
+
+}  // namespace detail
+
+// Without a key the view is a window, whose template the window catalogue knows.
+template <class TViewPrefab, class TViewInterface>
+void RegisterViewLoader(ContainerBuilder& builder) {
+  AssetPrefabsInstaller::RegisterAssetPool<TViewPrefab>(builder);
+  builder.Register<ViewLoaderLightUIWindow<TViewPrefab, TViewInterface>>(Lifetime::Singleton)
+      .template As<IViewLoader<TViewInterface>>();
+  detail::Link<IViewLoaderBase, IViewLoader<TViewInterface>, TViewInterface>(builder);
+}
+
+template <class TViewPrefab, class TViewInterface>
+void RegisterViewLoader(ContainerBuilder& builder, std::string key) {
+  AssetPrefabsInstaller::RegisterAssetPool<TViewPrefab>(builder);
+  builder.Register<ViewLoader<TViewPrefab, TViewInterface>>(Lifetime::Singleton, std::move(key))
+      .template As<IViewLoader<TViewInterface>>();
+  detail::Link<IViewLoaderBase, IViewLoader<TViewInterface>, TViewInterface>(builder);
+}
+
+template <class TViewPrefab, class TViewInterface>
+void RegisterSharedViewLoader(ContainerBuilder& builder) {
+  RegisterViewLoader<TViewPrefab, TViewInterface>(builder);
+  detail::RegisterShared<TViewInterface>(builder);
+}
+
+template <class TViewPrefab, class TViewInterface>
+void RegisterSharedViewLoader(ContainerBuilder& builder, std::string key) {
+  RegisterViewLoader<TViewPrefab, TViewInterface>(builder, std::move(key));
+  detail::RegisterShared<TViewInterface>(builder);
+}
+
+void RegisterViewLoaderManagers(ContainerBuilder& builder);
+
+}  // namespace game

@@ -1,0 +1,82 @@
+// What a scene shows depending on what is running: an event may dress a map differently, and weak devices get fewer
+// props.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "framework/assets/asset_references.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+
+namespace game {
+
+// One look of the maps.
+class IMapVisualConfig : public virtual Object {
+ public:
+  // The template that replaces the map's own at the places of that id; none when the look has none.
+  virtual std::optional<AssetReferenceGameObjectAdapter> FindSceneObject(const std::string& id) const = 0;
+};
+
+struct MapVisualHelper {
+  // The scene that is loaded beside the current map; empty when there is none.
+  static std::string loadedVisualSceneName;
+
+  // The looks by their ids; none for an unknown one.
+  using FindVisual = std::function<std::shared_ptr<IMapVisualConfig>(const std::string& mapsVisual)>;
+  static void Initialize(protomodel::player::GetProfile getProfile, protomodel::config::GetConfig getConfig,
+                         FindVisual findVisual);
+
+  // The look that applies now: of the first active event that has one, or else of the configuration. None before the
+  // first login.
+  static std::shared_ptr<IMapVisualConfig> TryGetVisualConfig();
+};
+
+// A place in a scene where the current look, or else the scene itself, puts an object.
+class SceneObjectSpawner final : public Component {
+ public:
+  Ref<GameObject> spawnedGO;  // none until it is loaded
+  void Visit(Fields& fields) override;
+
+ protected:
+  void Validate() override;
+  void OnWake() override { TrySpawnPrefab().Forget(); }
+
+ private:
+  Task<> TrySpawnPrefab();
+
+  std::string _id;
+  AssetReferenceGameObjectAdapter _defaultPrefab;
+};
+
+enum class PresetTier : std::uint8_t { LowUltra = 5, Low = 10, Mid = 20, High = 30, HighUltra = 35 };
+
+// Puts props into a scene that only devices of one tier show.
+class SceneGraphicTierPropsLoader final : public Component {
+ public:
+  struct Data {
+    PresetTier Tier = PresetTier::Low;
+    AssetReferenceGameObjectAdapter Asset;
+    void Visit(Fields& fields);
+  };
+
+  // Tells the device's tier; none while it isn't known.
+  static void SetTier(std::function<std::optional<PresetTier>()> getTier);
+
+  void Visit(Fields& fields) override { fields("_props", _props); }
+
+ protected:
+  void OnFirstFrame() override;
+
+ private:
+  std::vector<Data> _props;
+};
+
+// Makes the components known to scenes.
+void RegisterSceneObjects();
+
+}  // namespace game

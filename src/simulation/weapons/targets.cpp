@@ -1,0 +1,210 @@
+#include "simulation/weapons/targets.h"
+
+#include <algorithm>
+
+#include "platform/lockstep/frame.h"
+#include "platform/lockstep/physics/physics_system.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
+#include "simulation/combat/damage_systems.h"
+#include "simulation/covers/cover.h"
+#include "simulation/flow/players.h"
+#include "simulation/skills/general.h"
+#include "simulation/squads/delayed_appearing.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_data.h"
+#include "simulation/squads/unit.h"
+#include "simulation/weapons/hits.h"
+
+namespace game::simulation {
+namespace {
+
+using Target = TargetPriorityData::TargetType;
+
+bool IsWaitingForSkill(const Frame& frame, EntityRef self) {
+  const auto* const unit = frame.Get<Unit>(self);
+  return unit && frame.Has<DelayedSpawnSkill>(unit->squad);
+}
+
+bool IsWithinSight(const Frame& frame, const AttackTargetSearchParams& params, FPVector3 position, EntityRef ignored) {
+  return (params.IgnoreLineOfSight ||
+          IsInLineOfSight(frame, params.Transform.position, position, params.LineOfSightStraightCheck, ignored)) &&
+         (!params.CheckTargetDirection ||
+          IsTargetInAngle(params.Transform.ToLocal(position), params.TargetDirectionRange));
+}
+
+Target TypeOfSquad(UnitType unitType) {
+  switch (unitType) {
+    case UnitType::HeavyVehicle: return Target::HeavyVehicle;
+    case UnitType::MediumVehicle: return Target::MediumVehicle;
+    case UnitType::LightVehicle: return Target::LightVehicle;
+    default: return Target::Infantry;
+  }
+}
+
+Target TypeOfSquadToRepair(UnitType unitType) {
+  switch (unitType) {
+    case UnitType::ArmoredCar:
+    case UnitType::ArtilleryVehicle: return Target::LightVehicle;
+    case UnitType::AntiVehicleArtillery: return Target::MediumVehicle;
+    case UnitType::UltraHeavyVehicle: return Target::HeavyVehicle;
+    default: return TypeOfSquad(unitType);
+  }
+}
+
+std::optional<Target> TypeOf(const Frame& frame, EntityRef entity, Target (*ofSquad)(UnitType)) {
+  if (const auto* const unit = frame.Get<Unit>(entity)) {
+    const auto* const squad = frame.Get<Squad>(unit->squad);
+    const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+    return data ? ofSquad(data->UnitType) : Target::Infantry;
+  }
+  if (const auto* const building = frame.Get<Building>(entity)) {
+    const auto* const data = frame.Find(building->assetConf);
+    return data && data->buildingType == ConstructionType::Infrastructure ? Target::Pillbox : Target::Building;
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+bool IsValidTarget(const Frame& frame, EntityRef target) {
+  const auto* const damageable = frame.Get<Damageable>(target);
+  return frame.IsValid(target) && frame.Has<Transform3D>(target) && (!damageable || IsAlive(*damageable));
+}
+
+bool IsInViewRange(const Frame& frame, EntityRef checker, EntityRef target) {
+  if (!IsValidTarget(frame, target)) return false;
+  const auto* const team = frame.Get<TeamComponent>(checker);
+  const auto* const targetTeam = frame.Get<TeamComponent>(target);
+  const auto* const view = frame.Get<ViewRange>(target);
+  return !team || !targetTeam || targetTeam->index == team->index || !view || view->IsDetectedBy(team->index);
+}
+
+FPVector3 GetTargetPosition(const Frame& frame, EntityRef target) {
+  if (!IsValidTarget(frame, target)) return {};
+  const auto* const unit = frame.Get<Unit>(target);
+  const auto* const coverable = unit ? frame.Get<Coverable>(unit->squad) : nullptr;
+  const auto* const cover = coverable && coverable->isInCover ? frame.Get<Transform3D>(coverable->cover) : nullptr;
+  return (cover ? cover : frame.Get<Transform3D>(target))->position;
+}
+
+bool IsInLineOfSight(const Frame& frame, FPVector3 start, FPVector3 target, bool straightCheck, EntityRef ignored) {
+  if (!straightCheck) std::swap(start, target);
+  return PhysicsSystem::Of(frame).World().IsLineFree(start, target, kSightFilter, ignored);
+}
+
+bool IsTargetInAngle(FPVector3 targetLocalPosition, const TraverseRange& range) {
+  const auto [x, y, z] = targetLocalPosition;
+  return Abs(Atan2Degrees(x, z)) < (x > 0 ? range.right : range.left);
+}
+
+AttackTargetSearchParams AttackTargetSearchParams::Default(const Frame& frame, EntityRef requester,
+                                                           const Damager& damager) {
+  const auto* const transform = frame.Get<Transform3D>(requester);
+  return {.Range = damager.GetFireRange(frame),
+          .RangeMax = damager.agroRange,
+          .Transform = transform ? *transform : Transform3D(),
+          .SquadSearch = damager.targetSquad,
+          .IgnoreLineOfSight = damager.ignoreLineOfSightOnFire};
+}
+
+EntityRef SearchTarget(const Frame& frame, EntityRef self, const AttackTargetSearchParams& params,
+                       std::span<const TargetPriorityData::PriorityData> priorities) {
+  if (IsWaitingForSkill(frame, self)) return {};
+  if (const auto target = SearchSquadForTarget(frame, self, params)) return target;
+
+  struct Found {
+    EntityRef entity;
+    FP distance = FP::kMax;  // squared, as the ranges
+  };
+  Found best;
+  Found closest;
+  std::int32_t bestPriority = 0;
+  std::int32_t maxPriority = 0;
+  for (const auto& entry : priorities) maxPriority = std::max(maxPriority, entry.Priority);
+  const auto range = params.Range * params.Range;
+  const auto rangeMax = params.RangeMax * params.RangeMax;
+  const auto* const ownTeam = frame.Get<TeamComponent>(self);
+  const auto team = ownTeam ? ownTeam->index : 0;
+
+  for (const auto [entity, owner, view, transform, itsTeam] :
+       frame.Filter<PlayerComponent, ViewRange, Transform3D, TeamComponent>()) {
+    if (!owner.value || itsTeam.index == team || !view.IsDetectedBy(team)) continue;
+    const auto distance = SquaredDistance(params.Transform.position.XZ(), transform.position.XZ());
+    if (distance > rangeMax || !IsValidTarget(frame, entity)) continue;
+    const auto* const unit = frame.Get<Unit>(entity);
+    if (unit && params.SquadSearch && unit->squad == params.SquadSearch) continue;
+    auto type = CheckTargetType(frame, entity);
+    if (!type && frame.Has<Cover>(entity)) type = Target::Infantry;
+    if (!type) continue;
+    const auto entry = std::ranges::find(priorities, *type, &TargetPriorityData::PriorityData::TargetType);
+    const auto priority = entry == priorities.end() ? -1 : entry->Priority;
+
+    const bool isLast = priority >= bestPriority && priority == maxPriority && best.distance <= range;
+    const bool isBetter =
+        priority >= bestPriority && (distance < best.distance || (priority > bestPriority && distance <= range));
+    const bool isCloser = distance < closest.distance;
+    // Physics is only asked where the answer changes something.
+    if ((!isLast && !isBetter && !isCloser) || !IsWithinSight(frame, params, transform.position, self)) continue;
+    if (isLast || isBetter) best = {entity, distance};
+    if (isLast) break;
+    if (isBetter) bestPriority = priority;
+    if (isCloser) closest = {entity, distance};
+  }
+  if (best.distance <= range) return best.entity;
+  return closest.distance <= range || !best.entity ? closest.entity : best.entity;
+}
+
+EntityRef SearchTarget(const Frame& frame, const DamagerTargetSearchRequest& request) {
+  const auto* const damager = frame.Get<Damager>(request.unitRef);
+  const auto* const transform = frame.Get<Transform3D>(request.transformRef);
+  if (!damager || !transform) return {};
+  const AttackTargetSearchParams params{
+      .Range = request.range,
+      .RangeMax = request.rangeMax + request.rangeMaxAdd,
+      .Transform = *transform,
+      .SquadSearch = damager->targetSquad,
+      .IgnoreLineOfSight = request.ignoreLineOfSight,
+      .LineOfSightStraightCheck = request.lineOfSightCheckedFromSelf,
+      .CheckTargetDirection = request.isRotationLimited,
+      .TargetDirectionRange = {request.rightTraverseAngleRange, request.leftTraverseAngleRange}};
+  const auto* const priorities = frame.Find(damager->assetAttackPriority);
+  return SearchTarget(
+      frame, request.unitRef, params,
+      priorities ? std::span(priorities->Priorities) : std::span<const TargetPriorityData::PriorityData>());
+}
+
+EntityRef SearchSquadForTarget(const Frame& frame, EntityRef self, const AttackTargetSearchParams& params) {
+  const auto* const squad = frame.Get<Squad>(params.SquadSearch);
+  if (!squad || !squad->isAlive || IsWaitingForSkill(frame, self)) return {};
+  for (const auto unit : frame.Resolve(squad->units)) {
+    if (!IsInViewRange(frame, self, unit)) continue;
+    const auto position = frame.Get<Transform3D>(unit)->position;
+    if (SquaredDistance(params.Transform.position.XZ(), position.XZ()) <= params.Range * params.Range &&
+        IsWithinSight(frame, params, position, {}))
+      return unit;
+  }
+  return {};
+}
+
+EntityRef SearchSquadForTarget(const Frame& frame, EntityRef self, EntityRef squad) {
+  const auto* const component = frame.Get<Squad>(squad);
+  if (!component || !component->isAlive || IsWaitingForSkill(frame, self)) return {};
+  for (const auto entity : frame.Resolve(component->units)) {
+    const auto* const unit = frame.Get<Unit>(entity);
+    if (unit && unit->isAlive && IsInViewRange(frame, self, entity)) return entity;
+  }
+  return {};
+}
+
+std::optional<Target> CheckTargetType(const Frame& frame, EntityRef entity) {
+  const auto* const unit = frame.Get<Unit>(entity);
+  if (unit && frame.Has<DelayedAppearingSquad>(unit->squad)) return std::nullopt;
+  return TypeOf(frame, entity, &TypeOfSquad);
+}
+
+std::optional<Target> CheckRepairTargetType(const Frame& frame, EntityRef entity) {
+  return TypeOf(frame, entity, &TypeOfSquadToRepair);
+}
+
+}  // namespace game::simulation

@@ -1,0 +1,42 @@
+// Sets up battles on the game's content: who fights where.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "battle/content/battle_content.h"
+#include "tools/battle/local_battle.h"
+
+namespace game::simulation {
+
+// Seats join the two teams in turn. What isn't said, the seed decides.
+struct Matchup {
+  std::string map = "Coastlane";
+  std::optional<std::int32_t> players;  // all that the map has room for
+  std::optional<std::int32_t> bots;     // in the first seats; all of them. The others are played by drills
+  std::vector<std::string> generals;    // of the first seats
+  std::int32_t seed = 1;
+  bool isScripted = false;  // drills may do what missions of tutorials do
+};
+
+class Arena {
+ public:
+  explicit Arena(std::shared_ptr<const AssetDatabase> assets = LoadBattleContent());
+
+  // Raises an error for a matchup that the content has no map, seats or generals for.
+  LocalBattle Start(const Matchup& matchup, Simulation::Log log = {}) const;
+  LocalBattle Repeat(const Recording& recording, Simulation::Log log = {}) const;
+
+ private:
+  std::vector<Participant> MakeParticipants(const Matchup& matchup, Random& random) const;
+  std::string NationOf(const std::string& general) const;
+
+  const std::shared_ptr<const AssetDatabase> _assets;
+  const std::shared_ptr<const BattleRules> _rules;
+  const BattleSettings& _settings;
+  const Collection _collection{ContentFolder()};
+};
+
+}  // namespace game::simulation

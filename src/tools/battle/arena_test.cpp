@@ -1,0 +1,90 @@
+#include "tools/battle/arena.h"
+
+#include <gmock/gmock.h>
+
+#include "simulation/combat/void_zone.h"
+#include "simulation/economy/resource_system.h"
+#include "simulation/skills/skill_effects.h"
+#include "simulation/skills/skill_lookup.h"
+
+namespace game::simulation {
+namespace {
+
+using ::testing::IsEmpty;
+
+constexpr const char* kMaps[] = {"Coastlane", "ThreeBridges"};
+
+struct ArenaTest : ::testing::Test {
+  ~ArenaTest() override { EXPECT_THAT(errors, IsEmpty()); }
+
+  const Arena arena;
+  std::vector<std::string> errors;
+  const Simulation::Log log = [this](Severity severity, const std::string& text) {
+    if (severity == Severity::Error) errors.push_back(text);
+  };
+};
+
+TEST_F(ArenaTest, BotsFightToTheEndAndTheSameWayTwice) {
+  for (const auto* const map : kMaps) {
+    SCOPED_TRACE(map);
+    auto battle = arena.Start({.map = map}, log);
+    while (battle.Advance()) ASSERT_LT(battle.State().GameTime(), 20 * 60);
+    EXPECT_GT(battle.State().GameTime(), 5 * 60);
+    EXPECT_NE(battle.Winner(), 0);
+
+    auto again = arena.Repeat(battle.Record(), log);
+    while (again.Advance()) continue;
+    EXPECT_EQ(again.State().CalculateChecksum(), battle.State().CalculateChecksum());
+  }
+}
+
+// Two bots and two drills under all generals in turn; a few battles are enough.
+TEST_F(ArenaTest, BattlesUseAllThatTheRulesKnow) {
+  const Collection collection(ContentFolder());
+  const auto usa = collection.GeneralsOf("usa");
+  const auto germany = collection.GeneralsOf("germany");
+  Coverage coverage;
+  for (std::size_t i = 0; i < 12 && !coverage.Missing().empty(); ++i) {
+    auto battle = arena.Start({.map = "ThreeBridges",
+                               .bots = 2,
+                               .generals = {usa[(i + 1) % usa.size()], germany[(i + 1) % germany.size()],
+                                            germany[i % germany.size()], usa[i % usa.size()]},
+                               .seed = static_cast<std::int32_t>(i),
+                               .isScripted = i % 3 == 2},
+                              log);
+    battle.NoteIn(coverage);
+    while (battle.Advance() && battle.State().GameTime() < 15 * 60) continue;
+  }
+  EXPECT_THAT(coverage.Missing(), IsEmpty());
+}
+
+// A peer can aim anywhere. Nothing that comes of it may stay.
+TEST_F(ArenaTest, SkillsAimedAtNothingLeaveNothing) {
+  const Collection collection(ContentFolder());
+  const SkillInput inputs[] = {
+      {.position = {FP::kMax, FP::kMax, FP::kMax}, .direction = {FP::kMax, FP::kMin}, .targetRef = {1, 1}},
+      {.position = {FP::kMin, FP::kMin, FP::kMin}, .direction = {FP::kMin, FP::kMin}, .targetRef = {1 << 30, -1}},
+      {.position = {0, 0, FP::kMin}},
+      {.position = {500, -5, -5000}, .direction = {0, 1}},
+  };
+  for (const auto* const nation : {"usa", "germany"})
+    for (const auto& general : collection.GeneralsOf(nation))
+      for (const auto& input : inputs) {
+        SCOPED_TRACE(general + " at " + ToString(input.position));
+        auto battle = arena.Start({.generals = {general}}, log);
+        auto& frame = battle.Stage();
+        while (frame.GameTime() < 5) battle.Advance();
+        frame.Globals<Globals>().freezeBotLogic = true;
+        const PlayerRef player(0);
+        for (const auto skill : frame.PlayerData<RuntimePlayer>(player)->general.skillIds) {
+          TryGetPlayerState(frame, player)->battlePoints = GetSkillDataByHashcode(frame, skill)->cost;
+          EXPECT_TRUE(TryActivateSkill(frame, player, {}, skill, input));
+        }
+        while (frame.GameTime() < 140) battle.Advance();
+        EXPECT_FALSE(frame.Singleton<Projectile>());
+        EXPECT_FALSE(frame.Singleton<VoidZone>());
+      }
+}
+
+}  // namespace
+}  // namespace game::simulation

@@ -1,0 +1,316 @@
+// What a player expects of the game's own units on its own maps, when he gives them orders.
+#include <gmock/gmock.h>
+
+#include "battle/content/battle_content.h"
+#include "battle/content/battle_settings.h"
+#include "platform/core/id_hash.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/lockstep/simulation.h"
+#include "simulation/combat/damage_area.h"
+#include "simulation/covers/commands.h"
+#include "simulation/covers/cover.h"
+#include "simulation/covers/unit_deployment_systems.h"
+#include "simulation/economy/capture_point.h"
+#include "simulation/flow/battle_rules.h"
+#include "simulation/flow/teams.h"
+#include "simulation/movement/movable.h"
+#include "simulation/movement/position_utils.h"
+#include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/unit.h"
+#include "simulation/weapons/weapon.h"
+
+namespace game::simulation {
+namespace {
+
+const std::shared_ptr<AssetDatabase>& Assets() {
+  static const auto assets = LoadBattleContent();
+  return assets;
+}
+
+// A battle without bots and without squads or fires. The first player gives the orders, the second one is his enemy.
+class Ground {
+ public:
+  explicit Ground(const char* map = "Coastlane")
+      : _simulation(_rules, {2, ToBytes(BattleSettings::Of(*Assets()).MakeConfig(map, 1), 1 << 16)},
+                    [](Severity severity, const std::string& text) {
+                      if (severity != Severity::Info && !text.starts_with("SaveSquadCoverDestination"))
+                        ADD_FAILURE() << text;
+                    }),
+        frame(_simulation) {
+    static const Collection collection(ContentFolder());
+    std::vector<Input> players;
+    for (const std::uint8_t team : {1, 2}) {
+      auto player = collection.MakePlayer(*Assets(), "usa", collection.GeneralsOf("usa").front(), team);
+      player.activateBot = false;
+      players.push_back({.player = PlayerRef(team - 1),
+                         .kind = InputKind::PlayerData,
+                         .actor = team,
+                         .bytes = ToBytes(player, 1 << 16)});
+    }
+    _simulation.Advance(frame, players);
+    EXPECT_TRUE(RunUntil(30, [&] { return frame.Globals<Globals>().gameState == GameState::Battle; }));
+    Run(1);
+    frame.Globals<Globals>().freezeVictoryPoints = true;
+    for (const auto [entity, unit] : frame.Filter<Unit>()) {
+      frame.Destroy(unit.squad);
+      frame.Destroy(entity);
+    }
+    for (const auto [entity, fire] : frame.Filter<DamageArea>()) frame.Destroy(entity);
+  }
+
+  template <class Condition>
+  bool RunUntil(FP seconds, const Condition& condition) {
+    for (const auto end = frame.GameTime() + seconds; frame.GameTime() < end; _simulation.Advance(frame))
+      if (condition()) return true;
+    return false;
+  }
+  void Run(FP seconds) {
+    RunUntil(seconds, [] { return false; });
+  }
+  void Send(const Command& command) {
+    _simulation.Advance(frame, std::vector<Input>{{.player = PlayerRef(0), .bytes = _rules->commands.Write(command)}});
+  }
+  template <class C, class Field>
+  void Order(std::vector<EntityRef> squads, Field C::* field, std::type_identity_t<Field> value) {
+    C command;
+    command.selected = std::move(squads);
+    command.*field = value;
+    Send(command);
+  }
+
+  // One that leaves capture points alone.
+  EntityRef Spawn(const std::string& kind, FPVector3 place, std::int32_t player = 0) {
+    const auto squad = InstantiateUnitSquad(
+        frame, {AssetIdOf("Battle/Units/usa_" + kind + "/Squad")},
+        {.player = PlayerRef(player), .position = place, .destination = place, .findFreeSpawnPoint = false});
+    frame.Remove<Conqueror>(squad);
+    Run(0.5_fp);
+    return squad;
+  }
+  Squad& SquadOf(EntityRef squad) {
+    if (!frame.Has<Squad>(squad)) throw std::logic_error("The squad is gone.");
+    return *frame.Get<Squad>(squad);
+  }
+  FPVector3 PositionOf(EntityRef entity) { return frame.Get<Transform3D>(entity)->position; }
+  bool IsInCover(EntityRef squad) { return frame.Get<Coverable>(squad)->isInCover; }
+  bool HasFiredWithin(FP seconds, EntityRef squad) {
+    return SquadOf(squad).lastFireTime > 0 && frame.GameTime() - SquadOf(squad).lastFireTime < seconds;
+  }
+  // All its units stand, no farther than this from the place.
+  bool RestsAt(EntityRef squad, FPVector3 place, FP distance) {
+    return std::ranges::all_of(frame.Resolve(SquadOf(squad).units), [&](EntityRef unit) {
+      return !frame.Get<Movable>(unit)->stats.IsMoving() && Distance(PositionOf(unit), place) <= distance;
+    });
+  }
+
+ private:
+  const std::shared_ptr<const BattleRules> _rules = std::make_shared<const BattleRules>(Assets());
+  Simulation _simulation;
+
+ public:
+  Frame frame;
+};
+
+// Places in rivers, rocks and houses included: squads go as near as they can.
+TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
+  for (const auto* const map : {"Coastlane", "ThreeBridges"}) {
+    Ground ground(map);
+    std::vector<EntityRef> squads;
+    for (const auto* const kind : {"infantry", "machine_gun", "anti_tank_gun", "scout_car", "tank", "repair_truck"})
+      squads.push_back(ground.Spawn(kind, {std::ssize(squads) * 8 - 20, 0, -50}));
+    std::vector<FPVector3> places = {{-40, 0, 3}, {-30, 0, -6}, {-22, 0, -20}, {-44, 0, -20}};
+    for (Random random(11); places.size() < 24;) {
+      const FP x = random.Next(-70, 70);
+      places.push_back({x, 0, random.Next(-60, 25)});  // out of the enemy's reach
+    }
+    for (std::size_t round = 0; round < places.size(); ++round) {
+      if (round % 2 == 0)
+        ground.Order(squads, &MoveCommand::target, places[round]);
+      else
+        for (const auto squad : squads) ground.Order({squad}, &MoveCommand::target, places[round]);
+      ground.Run(1);
+      const auto hasArrived = [&](EntityRef squad) {
+        return ground.RestsAt(squad, ground.SquadOf(squad).activeCommandPosition, 16);
+      };
+      ground.RunUntil(75, [&] { return std::ranges::all_of(squads, hasArrived); });
+      for (const auto squad : squads)
+        EXPECT_TRUE(hasArrived(squad)) << map << ", round " << round << ": " << ToString(ground.PositionOf(squad))
+                                       << " is not " << ToString(ground.SquadOf(squad).activeCommandPosition);
+    }
+  }
+}
+
+TEST(OrdersTest, AreasAreShelledFromWithinRange) {
+  const FPVector3 start{-55, 0, -55};
+  const struct {
+    const char* kind;
+    FP distance;
+    bool moves, fires;
+  } cases[] = {{"tank", 20, false, true},
+               {"tank", 70, true, true},
+               {"anti_tank_gun", 50, true, true},
+               {"infantry", 50, true, true},
+               {"repair_truck", 50, false, false}};
+  for (const auto& [kind, distance, moves, fires] : cases) {
+    SCOPED_TRACE(kind + (" at " + ToString(distance)));
+    Ground ground;
+    const auto squad = ground.Spawn(kind, start);
+    const auto area = start + FPVector3{distance, 0, 0};
+    ground.Order({squad}, &AttackOnArea::area, area);
+    ground.Run(20);
+    EXPECT_EQ(ground.HasFiredWithin(9, squad), fires);
+    EXPECT_EQ(Distance(ground.PositionOf(squad), start) > 1, moves);
+    EXPECT_GT(Distance(ground.PositionOf(squad), area), 19);
+    const auto& leader = *ground.frame.Get<Transform3D>(ground.SquadOf(squad).leader);
+    if (fires) EXPECT_LT(AngleDegrees(leader.Forward(), area - leader.position), 40);
+
+    ground.Order({squad}, &AttackUnit::unitRef, GetPlayerTeam(ground.frame, PlayerRef(1)).state.headquartersRef);
+    EXPECT_FALSE(ground.RunUntil(9, [&] { return ground.HasFiredWithin(0.01_fp, squad); })) << "that order is over";
+  }
+}
+
+TEST(OrdersTest, AttacksAreTakenUpAgain) {
+  Ground ground;
+  const auto squad = ground.Spawn("tank", {-55, 0, -55});
+  const auto enemy = ground.SquadOf(ground.Spawn("repair_truck", {10, 0, -20}, 1)).leader;
+  ground.Order({squad}, &AttackUnit::unitRef, enemy);
+  ground.Run(2);
+  EXPECT_TRUE(ground.RestsAt(squad, {-55, 0, -55}, 1)) << "nobody sees him";
+
+  ground.Spawn("repair_truck", {10, 0, -45});
+  ground.Order({squad}, &AttackUnit::unitRef, enemy);
+  EXPECT_TRUE(ground.RunUntil(60, [&] { return !ground.frame.IsValid(enemy); }));
+
+  ground.Spawn("repair_truck", ground.PositionOf(squad) + FPVector3{10, 0, 0}, 1);
+  ground.Run(5);
+  for (const auto weapon : ground.frame.Resolve(ground.frame.Get<Damager>(ground.SquadOf(squad).leader)->weapons))
+    EXPECT_GT(ground.frame.Get<Weapon>(weapon)->lastFireTime, 0);
+}
+
+TEST(OrdersTest, SoldiersAtTheEdgeOfTheirRangeComeNearEnoughAndFaceTheirTarget) {
+  Ground ground;
+  const auto headquarters = GetPlayerTeam(ground.frame, PlayerRef(1)).state.headquartersRef;
+  const auto squad = ground.Spawn("infantry", ground.PositionOf(headquarters) - FPVector3{27.95_fp, 0, 0});
+  const auto leader = ground.SquadOf(squad).leader;
+  ground.Order({squad}, &AttackUnit::unitRef, headquarters);
+  ground.Run(3);
+  EXPECT_GT(ground.frame.Get<Weapon>(ground.frame.Get<Damager>(leader)->mainWeaponEntity)->lastFireTime, 0);
+  EXPECT_GT(ground.frame.Get<Transform3D>(leader)->Forward().x, 0.8_fp);
+}
+
+TEST(OrdersTest, SquadsInCoverDoNotWaitForWhatIsOutOfRange) {
+  Ground ground;
+  const auto squad = ground.Spawn("infantry", {0, 0, -28});
+  for (const auto [entity, cover, transform] : ground.frame.Filter<Cover, Transform3D>())
+    if (transform.position == FPVector3{0, 0, -22}) ground.Order({squad}, &InCoverCommand::coverEntity, entity);
+  ASSERT_TRUE(ground.RunUntil(5, [&] { return ground.IsInCover(squad); }));
+  ground.Spawn("repair_truck", {0, 0, 11}, 1);
+  ground.Run(3);
+  EXPECT_FALSE(ground.HasFiredWithin(9, squad));
+  ground.Spawn("repair_truck", {8, 0, -8}, 1);
+  EXPECT_TRUE(ground.RunUntil(3, [&] { return ground.HasFiredWithin(1, squad); }));
+}
+
+TEST(OrdersTest, CarriersTakeWhatFitsAndLetItOutAnywhere) {
+  Ground ground("ThreeBridges");
+  const auto carrier = ground.Spawn("carrier", {30, 0, -30});
+  const auto vehicle = ground.SquadOf(carrier).leader;
+  const auto tank = ground.Spawn("tank", {45, 0, -30});
+  const auto first = ground.Spawn("infantry", {30, 0, -36});
+  const auto second = ground.Spawn("infantry", {30, 0, -36});
+  ground.Order({carrier, tank, first, second}, &InCoverCommand::coverEntity, vehicle);
+  ground.Run(5);
+  const auto inside = ground.frame.Resolve(ground.frame.Get<Cover>(vehicle)->squad);
+  ASSERT_THAT(inside, ::testing::ElementsAre(::testing::AnyOf(first, second))) << "both were at the door at once";
+  const auto riders = inside[0];
+
+  MoveCommand toTheBank;  // with its door over the water
+  toTheBank.selected = {carrier};
+  toTheBank.target = {30, 0, -9};
+  toTheBank.lookDirection = {0, 0, -1};
+  ground.Send(toTheBank);
+  ground.Run(12);
+  EXPECT_TRUE(ground.RestsAt(riders, toTheBank.target, 2));
+  ground.Order({riders}, &MoveCommand::target, {0, 0, -20});
+  EXPECT_TRUE(ground.RunUntil(15, [&] { return ground.RestsAt(riders, {0, 0, -20}, 5); }));
+}
+
+TEST(OrdersTest, ParachutistsObeyOnceTheyHaveLanded) {
+  Ground ground;
+  TargetedRecruitSquadCommand drop;
+  drop.creatorRef = TryGetRecruiterRef(ground.frame, PlayerRef(0));
+  drop.squadHash = IdHash("usa_machine_gun");
+  drop.target = {85, FP::kMax, -60};  // into the sea
+  ground.Send(drop);
+  const auto squad = ground.frame.Singleton<Squad>();
+  ASSERT_TRUE(squad);
+  ground.Order({squad}, &MoveCommand::target, {60, 0, -70});
+  EXPECT_TRUE(ground.RunUntil(15, [&] { return ground.RestsAt(squad, {60, 0, -70}, 5); }));
+}
+
+// Orders that name any entities and any numbers.
+TEST(OrdersTest, NonsenseLeavesOthersAloneAndEverybodyOnTheMap) {
+  Ground ground;
+  auto& frame = ground.frame;
+  std::vector<EntityRef> own, others;
+  for (const auto* const kind : {"infantry", "machine_gun", "anti_tank_gun", "carrier", "tank", "repair_truck"}) {
+    own.push_back(ground.Spawn(kind, {std::ssize(own) * 8 - 20, 0, -50}));
+    others.push_back(ground.Spawn(kind, {std::ssize(others) * 8 + 20, 0, 70}, 1));
+  }
+  Random random(3);
+  const auto pick = [&](const auto& all) { return all[random.Next(0, static_cast<std::int32_t>(std::size(all)))]; };
+  const FP numbers[] = {0, 30, -45, 100, -101, 40'000, FP::kMax, FP::kMin, FP::kEpsilon};
+  auto entities = frame.Entities();
+  entities.insert(entities.end(), {{}, {-1, 1}, {1 << 30, 1}, {own[0].index, own[0].version + 1}});
+  const auto point = [&] { return FPVector3{pick(numbers), pick(numbers), pick(numbers)}; };
+
+  for (int round = 0; round < 40; ++round) {
+    const auto send = [&](AbstractUnitsCommand& command) {
+      command.selected = {pick(entities), pick(own), pick(others), pick(own), pick(entities), pick(own)};
+      ground.Send(command);
+      ground.Run(0.5_fp);
+    };
+    MoveCommand move;
+    move.target = point();
+    move.lookDirection = point();
+    send(move);
+    AttackOnArea shell;
+    shell.area = point();
+    send(shell);
+    AttackUnit attack;
+    attack.unitRef = pick(entities);
+    send(attack);
+    InCoverCommand enter;
+    enter.coverEntity = round % 4 == 0 ? ground.SquadOf(others[3]).leader : pick(entities);
+    send(enter);
+    GatherIntoCarrierCommand gather;
+    gather.squadWithCover = pick(round % 2 ? own : others);
+    gather.radius = pick(numbers);
+    send(gather);
+    RepairSquad repair;
+    repair.targetRef = pick(entities);
+    send(repair);
+    SwitchDeploymentModeCommand deploy;
+    deploy.deployed = round % 3 == 0;
+    send(deploy);
+    OutOfCoverCommand leave;
+    send(leave);
+    RetreatCommand retreat;
+    send(retreat);
+
+    for (const auto squad : others) {
+      ASSERT_EQ(ground.SquadOf(squad).activeCommand, UnitCommand::MoveDefensive);
+      ASSERT_EQ(ground.SquadOf(squad).activeCommandPosition.z, 70);
+      ASSERT_FALSE(IsSquadDeployedOrDeploying(frame, ground.SquadOf(squad)));
+    }
+    ASSERT_EQ(frame.Resolve(frame.Get<Cover>(ground.SquadOf(others[3]).leader)->squad).Count(), 0);
+    for (const auto [entity, unit, transform] : frame.Filter<Unit, Transform3D>()) {
+      ASSERT_EQ(ClampToMap(frame, transform.position), transform.position);
+      ASSERT_LT(Abs(transform.Forward().Length() - 1), 0.01_fp);
+    }
+  }
+}
+
+}  // namespace
+}  // namespace game::simulation

@@ -1,0 +1,15 @@
+#include "ui/profile/profile_classes.h"
+
+#include "platform/scene/component_classes.h"
+#include "ui/profile/player_views.h"
+#include "ui/profile/portrait_item_view.h"
+
+namespace game {
+
+void RegisterProfileClasses() {
+  ComponentClasses::Register<NationRatingView, PlayerAvatarView, PlayerStatusView, ProfileAchievementView,
+                             ProfileAchievementViewLocalPool, WinStreakView>();
+  ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton>();
+}
+
+}  // namespace game

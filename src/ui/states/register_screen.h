@@ -1,0 +1,18 @@
+#pragma once
+
+#include "framework/assets/view_loader.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "platform/scene/component_classes.h"
+
+namespace game {
+
+// Registers all that one screen needs: its state, the class of its window, and the loader by which the state gets the
+// window. The feature's file in content/Catalogues names the window's template.
+template <class TState, class TWindow, class TView>
+void RegisterScreen(ContainerBuilder& builder) {
+  ComponentClasses::Register<TWindow>();
+  RegisterController<TState>(builder);
+  RegisterViewLoader<TWindow, TView>(builder);
+}
+
+}  // namespace game
