@@ -35,7 +35,7 @@ struct RenderPass {
   };
   struct Lens {
     float fieldOfView = 40;
-    Vector3 offset;           // moves the world, along the camera's axes
+    Vector3 offset;          // moves the world, along the camera's axes
     bool isRestored = true;  // otherwise what is drawn after the pass is seen through it too
   };
 
