@@ -15,6 +15,7 @@
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/services/platform_utils.h"
 #include "meta/config/video_compatibility.h"
+#include "net/auth/stand_in_identity.h"
 #include "net/service/service_manager.h"
 #include "net/transport/master_server_caller.h"
 #include "platform/core/text.h"
@@ -245,6 +246,9 @@ Task<> StartupSequence::Run() {
     for (const auto& step : steps)
       if (step.run) co_await Take(&step);
   }
+  co_await _game.Ended();
+  constexpr std::chrono::milliseconds kLongestSave{2500};
+  co_await WithTimeout(MetaServer::SavePendingEdits(), kLongestSave).Ended();
   co_await _game;
 }
 
@@ -318,6 +322,8 @@ Task<> StartupSequence::ConnectInAdvance() {
   auto& build = services->GetAuthenticator()->Build;
   build.simVersion = Application::Version();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
+  if (const auto settings = _services->Resolve<ServerSettings>(); settings->Server() == ServerType::Local)
+    services->GetAuthenticator()->SetBackendIdentifier([settings] { return IdentifyStandIn(settings); });
   services->ConnectToSocketInAdvance().Forget();
   return CompletedTask();
 }
