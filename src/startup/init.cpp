@@ -9,6 +9,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
+#include "platform/world/world_classes.h"
 #include "services/scenes/map_visuals.h"
 #include "services/scenes/scene_names.h"
 #include "startup/connection.h"
@@ -30,6 +31,7 @@ void SeedRandom() {
 
 void RegisterClientClasses() {
   RegisterUIClasses();
+  RegisterWorldClasses();
   SetPlainLooks();
   LocalizedText::Register();
   PoolingInstaller::RegisterComponents();

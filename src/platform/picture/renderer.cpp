@@ -52,6 +52,8 @@ struct SetConstant {
   void operator()(int value) const { parameters.setNamedConstant(name, value); }
   void operator()(const Color& c) const { parameters.setNamedConstant(name, Ogre::ColourValue(c.r, c.g, c.b, c.a)); }
   void operator()(const Vector3& v) const { parameters.setNamedConstant(name, Ogre::Vector3(v.x, v.y, v.z)); }
+  void operator()(Vector2 v) const { parameters.setNamedConstant(name, Ogre::Vector2(v.x, v.y)); }
+  void operator()(const Vector4& v) const { parameters.setNamedConstant(name, Ogre::Vector4(v.x, v.y, v.z, v.w)); }
   void operator()(const Matrix4& m) const { parameters.setNamedConstant(name, ToOgre(m)); }
   void operator()(const Ref<Texture>& /*texture*/) const {}
 };
