@@ -94,7 +94,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTimeService(builder);
   RegisterDataStorage(builder);
   RegisterCachedConfig(builder);
-  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+  RegisterInput(builder);
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);
