@@ -1,5 +1,6 @@
 #include "startup/service_starter.h"
 
+#include "battle/contracts/input_events.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -95,6 +96,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterDataStorage(builder);
   RegisterCachedConfig(builder);
   RegisterInput(builder);
+  battle::RegisterInputEvents(builder);
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);

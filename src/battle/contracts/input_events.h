@@ -10,7 +10,8 @@
 
 namespace game {
 class Collider;
-}
+class ContainerBuilder;
+}  // namespace game
 namespace game::input {
 class Group;
 }
@@ -31,7 +32,7 @@ class IInputEvent : public IDispatchableEvent {
 using InputEventBus = Dispatcher<IInputEvent>;
 
 struct SquadSelectionChangedEvent final : IInputEvent {
-  std::vector<Ref<views::SquadView>> views;  // in the order of their selection
+  std::vector<Ref<game::views::SquadView>> views;  // in the order of their selection
 };
 
 struct BuildingSelectionChangedEvent final : IInputEvent {
@@ -98,5 +99,8 @@ struct GestureProcessEvent final : IInputEvent {
 struct GestureEndEvent final : IInputEvent {
   Gesture gesture = Gesture::None;
 };
+
+// The input's bus with its events, and the events of skill_events.h for the interface's bus.
+void RegisterInputEvents(ContainerBuilder& builder);
 
 }  // namespace game::battle

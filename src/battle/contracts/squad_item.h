@@ -1,11 +1,14 @@
 #pragma once
 
+#include <cstdint>
+
 #include "platform/core/object.h"
 #include "platform/scene/ref.h"
-#include "ui/windows/ui_element_id.h"
+
 
 namespace game {
 class InputAction;
+enum class UIElementId : std::int32_t;
 }
 namespace game::views {
 class SquadView;
