@@ -5,11 +5,10 @@
 #include "platform/core/object.h"
 #include "platform/scene/ref.h"
 
-
 namespace game {
 class InputAction;
 enum class UIElementId : std::int32_t;
-}
+}  // namespace game
 namespace game::views {
 class SquadView;
 }

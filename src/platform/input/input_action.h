@@ -26,7 +26,17 @@ enum class InputActionType : std::uint8_t {
 
 // One entry in an action's list of bindings. A composite is followed by its parts.
 struct InputBinding {
-  enum class Role : std::uint8_t { Plain, VectorComposite, ModifierComposite, Up, Down, Left, Right, Modifier, Modified };
+  enum class Role : std::uint8_t {
+    Plain,
+    VectorComposite,
+    ModifierComposite,
+    Up,
+    Down,
+    Left,
+    Right,
+    Modifier,
+    Modified
+  };
 
   Role role = Role::Plain;
   std::string path;  // a composite has its name here

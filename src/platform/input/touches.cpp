@@ -15,8 +15,8 @@ using namespace std::chrono_literals;
 
 constexpr auto kLongestTap = 300ms;
 constexpr auto kLongestPauseInDoubleTap = 300ms;
-constexpr float kLongestTapMove = 0.15f;         // inches
-constexpr float kWidestGapInDoubleTap = 0.5f;    // inches
+constexpr float kLongestTapMove = 0.15f;       // inches
+constexpr float kWidestGapInDoubleTap = 0.5f;  // inches
 
 // A finger as the window has told of it, ahead of what the game has seen.
 struct Contact {

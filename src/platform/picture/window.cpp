@@ -166,7 +166,7 @@ void Window::Handle(const SDL_Event& event) {
     SDL_GetWindowSize(_window.get(), &width, &height);
     const auto size = Screen::Size();
     Mouse::Move({(static_cast<float>(x) + 0.5f) * size.x / static_cast<float>(width),
-                        size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
+                 size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
   };
   switch (event.type) {
     case SDL_MOUSEMOTION: move(event.motion.x, event.motion.y); break;
@@ -215,7 +215,8 @@ void Window::FitScreen() {
   SDL_GetWindowSizeInPixels(_window.get(), &width, &height);  // more than the window's size where pixels are small
   _renderer->Resize(width, height);
   Screen::SetSize({static_cast<float>(width), static_cast<float>(height)});
-  if (float dpi = 0; SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_window.get()), &dpi, nullptr, nullptr) == 0 && dpi > 0)
+  if (float dpi = 0;
+      SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_window.get()), &dpi, nullptr, nullptr) == 0 && dpi > 0)
     Touches::SetDpi(dpi);
 }
 

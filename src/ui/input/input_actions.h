@@ -10,10 +10,10 @@ namespace game {
 struct GameplayActions : InputActionMap {
   GameplayActions() : InputActionMap("Gameplay") {}
 
-  InputAction& CameraMove = AddValue(
-      "CameraMove", {BindVector("Arrows", "<Keyboard>/upArrow", "<Keyboard>/downArrow", "<Keyboard>/leftArrow",
-                                "<Keyboard>/rightArrow"),
-                     BindVector("WASD", "<Keyboard>/w", "<Keyboard>/s", "<Keyboard>/a", "<Keyboard>/d")});
+  InputAction& CameraMove =
+      AddValue("CameraMove", {BindVector("Arrows", "<Keyboard>/upArrow", "<Keyboard>/downArrow", "<Keyboard>/leftArrow",
+                                         "<Keyboard>/rightArrow"),
+                              BindVector("WASD", "<Keyboard>/w", "<Keyboard>/s", "<Keyboard>/a", "<Keyboard>/d")});
   InputAction& CameraZoom = AddValue("CameraZoom", {Bind("<Mouse>/scroll")});
   InputAction& CameraKeyboardZoom =
       AddButton("CameraKeyboardZoom", {BindVector("Keyboard", "<Keyboard>/numpadPlus", "<Keyboard>/numpadMinus")});

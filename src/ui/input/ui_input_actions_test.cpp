@@ -1,5 +1,5 @@
-#include "ui/input/input_actions.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/input/input_actions.h"
 
 #include <gmock/gmock.h>
 

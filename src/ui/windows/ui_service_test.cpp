@@ -1,5 +1,5 @@
-#include "ui/input/input_actions.h"
 #include "ui/windows/ui_service.h"
+#include "ui/input/input_actions.h"
 
 #include <gmock/gmock.h>
 
