@@ -1,5 +1,6 @@
 #include "startup/service_starter.h"
 
+#include "battle/contracts/input_events.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -94,7 +95,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTimeService(builder);
   RegisterDataStorage(builder);
   RegisterCachedConfig(builder);
-  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+  RegisterInput(builder);
+  battle::RegisterInputEvents(builder);
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);

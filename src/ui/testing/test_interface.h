@@ -60,7 +60,7 @@ class InterfaceTest : public ::testing::Test {
     builder.RegisterFunction<std::shared_ptr<protomodel::config::Config>()>([] { return nullptr; });
     PoolingInstaller::RegisterDefaultPoolStrategy(builder);
     builder.Register<Catalogue>(Lifetime::Singleton).AsImplementedInterfaces();
-    builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+    RegisterInput(builder);
     builder.Register<TechStream>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
     RegisterWindows(builder);
     RegisterPopups(builder);
