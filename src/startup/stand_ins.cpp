@@ -8,7 +8,7 @@
 #include "platform/device/application.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
-#include "services/audio/audio.h"
+#include "services/audio/music_player.h"
 #include "ui/popups/loading_screen.h"
 
 namespace game {
