@@ -17,6 +17,8 @@
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
+#include "services/audio/entity_audio.h"
+#include "services/settings/settings_controller.h"
 
 namespace game {
 namespace {
@@ -38,9 +40,9 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
-  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener, EmptyScreen,
+  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController, EmptyScreen,
                              ReconnectMetaWidget>();
-  AssetTypes::Register<AudioBankRefContainer>();
+  RegisterAudioClasses();
 }
 
 void Init::Visit(Fields& fields) {
@@ -56,6 +58,7 @@ Task<> Init::Run(std::shared_ptr<ServerSettings> backend, CancellationToken end)
     if (!IsCausedByCancellation(error)) LoggerOf<UnobservedErrors>().Error(error, "UnobservedException");
   });
   SeedRandom();
+  GetComponent<SettingsController>()->InitializeSingleton();
   funnel->StartStage(LoadingFunnelStage::BuildContainer);
   const auto services = _starter->Build(backend);
   co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));

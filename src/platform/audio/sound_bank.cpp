@@ -1,6 +1,7 @@
 #include "platform/audio/sound_bank.h"
 
 #include <cmath>
+#include <nlohmann/json.hpp>
 
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"

@@ -31,7 +31,7 @@ const lockstep::Session* RunningGame() {
 
 int GetTimeInBattleInSeconds() {
   const auto* const game = RunningGame();
-  return game ? static_cast<int>(-(-game->VerifiedFrame().GameTime().Raw() >> kFractionBits)) : 0;  // rounded up
+  return game ? static_cast<int>(-(-game->VerifiedFrame().GameTime().raw >> kFractionBits)) : 0;  // rounded up
 }
 
 int GetDeltaVictoryPoints() {
@@ -42,7 +42,7 @@ int GetDeltaVictoryPoints() {
   for (const auto& team : frame.Globals<simulation::Globals>().teams)
     if (team.IsValid())
       (simulation::IsPlayerInTeam(frame, game->LocalPlayers()[0], team.index) ? own : enemy) = team.state.victoryPoints;
-  return static_cast<int>((own - enemy).Raw() >> kFractionBits);
+  return static_cast<int>((own - enemy).raw >> kFractionBits);
 }
 
 }  // namespace
