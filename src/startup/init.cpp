@@ -18,6 +18,8 @@
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
+#include "services/audio/entity_audio.h"
+#include "services/settings/settings_controller.h"
 
 namespace game {
 namespace {
@@ -40,9 +42,9 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
-  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener, EmptyScreen,
+  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController, EmptyScreen,
                              ReconnectMetaWidget>();
-  AssetTypes::Register<AudioBankRefContainer>();
+  RegisterAudioClasses();
 }
 
 void Init::Visit(Fields& fields) {
@@ -58,6 +60,7 @@ Task<> Init::Run(std::shared_ptr<ServerSettings> backend, CancellationToken end)
     if (!IsCausedByCancellation(error)) LoggerOf<UnobservedErrors>().Error(error, "UnobservedException");
   });
   SeedRandom();
+  GetComponent<SettingsController>()->InitializeSingleton();
   funnel->StartStage(LoadingFunnelStage::BuildContainer);
   const auto services = _starter->Build(backend);
   co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));

@@ -28,7 +28,7 @@
 #include "startup/stand_ins.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/loading_funnel.h"
-#include "telemetry/metrics/metrics_queue.h"
+#include "telemetry/metrics/registration.h"
 #include "ui/effects/shader_time.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
@@ -38,6 +38,10 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
+#include "services/ads/ads_manager.h"
+#include "services/audio/registration.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "telemetry/attribution/attribution.h"
 
 namespace game {
 namespace {
@@ -98,6 +102,12 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterInput(builder);
   battle::RegisterInputEvents(builder);
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
+  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+  RegisterMetrics(builder);
+  RegisterAttribution(builder);
+  RegisterProductAnalytics(builder);
+  RegisterAudio(builder);
+  RegisterNoVideoAds(builder);
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);
   RegisterFirstRunServices(builder);

@@ -37,6 +37,14 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
+#include "services/settings/settings_controller.h"
+#include "telemetry/analytics/product_prices.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "telemetry/attribution/attribution.h"
+#include "telemetry/metrics/message_queue_publisher.h"
+#include "telemetry/metrics/performance_metrics.h"
+#include "telemetry/metrics/send_logs_to_server_facade.h"
+#include "telemetry/metrics/store_info.h"
 
 namespace game {
 namespace {
@@ -51,18 +59,6 @@ struct ClientCannotLoadBecauseOfAuthErrorEvent {
     fields("name", Name);
   }
 };
-
-// As analytics and profiles know the system.
-std::string PlatformName() {
-  switch (Application::Platform()) {
-    case RuntimePlatform::Linux: return "linux";
-    case RuntimePlatform::Windows: return "win";
-    case RuntimePlatform::MacOS: return "macos";
-    case RuntimePlatform::Android: return "android";
-    case RuntimePlatform::IPhone: return "ios";
-  }
-  throw ArgumentOutOfRangeException("platform");
-}
 
 struct Step {
   std::string_view name;
@@ -96,6 +92,10 @@ class StartupSequence final : public Object {
   Task<> Call();
 
   Task<> GiveWay() { co_await Yield(); }
+  Task<> WatchLoadingTime();
+  Task<> ApplyVolumes();
+  Task<> ApplySettings();
+  Task<> StartAnalytics();
   Task<> ShareFunnel();
   Task<> ReportOvertime();
   Task<> LoadMasterBanks();
@@ -146,25 +146,25 @@ const std::vector<Stage>& StartupSequence::Stages() {
   using S = StartupSequence;
   static const std::vector<Stage> stages = {
       {std::nullopt,
-       {{"log upload of long starts"},
+       {{"log upload of long starts", &S::WatchLoadingTime},
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
         {"detection of hangs"},
         {"loading stages", &S::ShareFunnel},
         {"pings of the regions"}}},
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
       {AssetProviderInit, {{"assets", &S::Await<&IAssetProvider::Initialize>}}},
-      {AudioInitialization, {{"music configuration"}, {"master sound banks", &S::LoadMasterBanks}}},
+      {AudioInitialization, {{"music configuration", &S::Leave<&IMusicConfig::Initialize>}, {"master sound banks", &S::LoadMasterBanks}}},
       {BeforeLocalizationLoad,
        {{"intro", &S::BeginIntro},
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
         {"desktop store"},
-        {"analytics for all"},
-        {"message queue"},
+        {"analytics for all", &S::Call<&ZellAnalytics::SetupSingleton>},
+        {"message queue", &S::Leave<&IMessageQueuePublisher::Initialize>},
         {"early connection", &S::ConnectInAdvance},
         {"remote assets", &S::Await<&IRemoteAssetsInitialization::Initialize>}}},
       {LocalizationLoad, {{"texts", &S::LoadTexts}}},
       {AfterLocalizationLoad,
-       {{"product prices"},
+       {{"product prices", &S::Call<&ProductPriceParameterProvider::Register>},
         {"critical windows", &S::InitializeCriticalWindows},
         {"notification configuration"},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
@@ -182,7 +182,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack"},
-        {"volumes"},
+        {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
        {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>}, {"tooltips"}}},
@@ -203,7 +203,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {ConnectToServer,
        {{"progress", &S::ShowLoadingBar},
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
-        {"log upload"},
+        {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications"},
         {"matchmaking notice"},
         {"preload of remote assets", &S::PreloadRemoteAssets},
@@ -211,18 +211,18 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"needs of the start"}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in"}}},
-      {SettingsInit, {{"settings"}}},
+      {SettingsInit, {{"settings", &S::ApplySettings}}},
       {VideoAdsInit, {{"ads"}}},
       {WasConnectedToServer, {{"friend recommendations"}}},
-      {AnalyticsInit, {{"attribution"}, {"next loading screen", &S::PreloadNextArt}, {"push messages"}, {"analytics"}}},
+      {AnalyticsInit, {{"attribution", &S::Leave<&AttributionInitialize::Initialize>}, {"attribution of links", &S::Call<&AttributionListener::StartListening>}, {"next loading screen", &S::PreloadNextArt}, {"push messages"}, {"analytics", &S::StartAnalytics}}},
       {AfterAnalyticsInit,
        {{"scheduled notifications"},
-        {"next music"},
+        {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
         {"cursor"},
         {"online services"},
         {"purchases"},
         {"achievements"},
-        {"memory reports"},
+        {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"sharing"},
         {"facts for crash reports"},
         {"clicked notification"},
@@ -295,6 +295,27 @@ UIWindowsContainerType StartupSequence::WindowsType() const {
                                                               : UIWindowsContainerType::Mobile;
 }
 
+Task<> StartupSequence::WatchLoadingTime() {
+  _services->Resolve<ISendLogsToServerFacade>()->StartTrackingLoadingTimeToSendLogs(_loading.Token()).Forget();
+  return CompletedTask();
+}
+
+Task<> StartupSequence::ApplyVolumes() {
+  SettingsController::Instance()->InitializeAfterActivateAudio();
+  return CompletedTask();
+}
+
+Task<> StartupSequence::ApplySettings() {
+  const auto fonts = _services->Resolve<IUpdateFontsOnLanguageChangeFacade>();
+  SettingsController::Instance()->InitializeAfterGettingConfig(
+      [fonts](auto language) { return fonts->OnLanguageChanged(language); });
+  return CompletedTask();
+}
+
+Task<> StartupSequence::StartAnalytics() {
+  return _services->Resolve<ZellAnalytics>()->InitializeAndSendLoginEvent([](AnalyticsProperties&) {});
+}
+
 Task<> StartupSequence::ShareFunnel() {
   _services->Resolve<LoadingFunnelStageSetter>()->Initialize(_funnel);
   _funnel->SetLoadingStage(_services->Resolve<ILoadingStage>());
@@ -321,6 +342,7 @@ Task<> StartupSequence::ConnectInAdvance() {
   const auto services = _services->Resolve<ServiceManager>();
   auto& build = services->GetAuthenticator()->Build;
   build.simVersion = Application::Version();
+  build.store = StoreInfo::GetCurrentStore();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
   if (const auto settings = _services->Resolve<ServerSettings>(); settings->Server() == ServerType::Local)
     services->GetAuthenticator()->SetBackendIdentifier([settings] { return IdentifyStandIn(settings); });
@@ -452,7 +474,7 @@ Task<> StartupSequence::TellProfileOfDevice() {
   const auto known = MetaServer::Profile()->clientInfo.OrEmpty();
   if (known.platform != info.platform)
     MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = info.platform; });
-  const auto system = PlatformName();
+  const auto system = AnalyticsUtils::GetPlatformName();
   const std::vector<std::string> systems(known.launchedOnOS.begin(), known.launchedOnOS.end());
   s_log.Information("User platforms {0} current platform {1}", Join(systems, ", "), system);
   if (std::ranges::find(known.launchedOnOS, system) == known.launchedOnOS.end())

@@ -226,8 +226,9 @@ void Window::Draw() {
   _drawn = Clock::now();
 }
 
-// A little less than the screen's.
+// Without a target frame rate it is a little less than the screen's frame.
 std::chrono::nanoseconds Window::ShortestFrame() const {
+  if (const int rate = Application::TargetFrameRate(); rate > 0) return std::chrono::nanoseconds(1s) / rate;
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_window.get()), &mode);
   return 900ms / (mode.refresh_rate > 0 ? mode.refresh_rate : 60);
