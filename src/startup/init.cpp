@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
+#include "platform/animation/animation_classes.h"
 #include "platform/core/random.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/component_classes.h"
@@ -34,6 +35,7 @@ void SeedRandom() {
 void RegisterClientClasses() {
   RegisterUIClasses();
   RegisterWorldClasses();
+  RegisterAnimationClasses();
   SetPlainLooks();
   LocalizedText::Register();
   PoolingInstaller::RegisterComponents();

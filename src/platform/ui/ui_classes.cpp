@@ -9,6 +9,7 @@
 #include "platform/ui/layout.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/pointer.h"
+#include "platform/ui/safe_area.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/slider.h"
 #include "platform/ui/toggle.h"
@@ -18,6 +19,8 @@ namespace game {
 void RegisterUIClasses() {
   ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask>();
   ComponentClasses::Register<Graphic, Image, RawImage, Label>();
+  ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask, SafeArea>();
+  ComponentClasses::Register<Graphic, Image, RawImage, Label, ObjectRenderer>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup,
                              GridLayoutGroup, ContentSizeFitter>();
   ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown,

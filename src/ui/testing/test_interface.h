@@ -14,7 +14,10 @@
 #include "framework/pools/pooling_installer.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "platform/device/application.h"
+#include "platform/animation/animation_classes.h"
+#include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
+#include "platform/screen_check/screen_check.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/painter.h"
@@ -47,6 +50,8 @@ class InterfaceTest : public ::testing::Test {
   explicit InterfaceTest(void (*registerMore)(ContainerBuilder&) = nullptr) {
     Assets::UseFolder(Application::ContentFolder());
     RegisterUIClasses();
+    RegisterAnimationClasses();
+    Localisation::TakeUnknownTerms();  // those of earlier tests
     SetPlainLooks();
     RegisterWidgetClasses();
     LocalizedText::Register();
