@@ -29,6 +29,9 @@
 #include "telemetry/metrics/loading_funnel.h"
 #include "telemetry/metrics/metrics_queue.h"
 #include "ui/effects/shader_time.h"
+#include "services/guidance/tutorial_facade.h"
+#include "ui/guidance/ui_object_decorator.h"
+#include "ui/states/child_states.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -63,6 +66,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterWindows(builder);
   RegisterPopups(builder);
   RegisterScreenParts(builder);
+  RegisterGuidance(builder);
+  RegisterGuidanceElements(builder);
+  builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
