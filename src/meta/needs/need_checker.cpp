@@ -56,8 +56,6 @@ bool CheckNeedsInternal(std::span<const T> needs, const NeedParamsCollection* pa
 
 void NeedAsset::Visit(Fields& fields) { fields("Settings", Settings); }
 
-void NeedsArray::Visit(Fields& fields) { fields("needsAnd", needsAnd); }
-
 bool EngineNeedChecker::CheckNeed(std::span<const Need> needs, const NeedParamsCollection* needParams, bool all) {
   return CheckNeedsInternal(needs, needParams, all, false);
 }

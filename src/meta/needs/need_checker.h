@@ -16,12 +16,6 @@ struct NeedAsset {
   void Visit(Fields& fields);
 };
 
-// Conditions that all have to hold.
-struct NeedsArray {
-  std::vector<Ref<NeedAsset>> needsAnd;
-  void Visit(Fields& fields);
-};
-
 // How the needs of one type are tested. With a parameter a test judges that event, without one the current state. Each
 // test decides for itself what the need's `isNot` means.
 struct CheckableNeed {

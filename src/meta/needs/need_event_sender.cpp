@@ -29,7 +29,7 @@ std::shared_ptr<NeedEventSender> NeedEventSender::Instance() { return s_instance
 void NeedEventSender::Initialize() {
   s_instance = SharedOf(this);
   RelayMetaEvents();
-  _battleEvents = SessionRunner::Events()->Subscribe<simulation::EventOnNeedEventSent>(
+  _battleEvents = lockstep::SessionRunner::Events()->Subscribe<simulation::EventOnNeedEventSent>(
       [](const auto& event) { SendNeedEvent(event.needType, NeedParam::Convert(event.needParam)); });
 }
 

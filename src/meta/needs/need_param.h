@@ -11,7 +11,9 @@
 
 namespace game {
 
+namespace lockstep {
 class EntityView;
+}
 
 // What a need event says beside its type. The meaning of the values depends on that type.
 struct NeedParam {
@@ -22,9 +24,9 @@ struct NeedParam {
   std::int32_t value5 = 0;
   lockstep::EntityRef entityRef;
   lockstep::PlayerRef playerRef;
-  std::vector<Ref<EntityView>> entityViews;
+  std::vector<Ref<lockstep::EntityView>> entityViews;
   std::optional<std::set<std::int32_t>> valueHashSet;  // the values of later events, once they are merged
-  Ref<EntityView> entityView;
+  Ref<lockstep::EntityView> entityView;
 
   // Gives nothing for a parameter that has no value, entity or player.
   static std::optional<NeedParam> Convert(const simulation::SimNeedParam& param);

@@ -95,6 +95,8 @@ void TutorialMapData::Visit(Fields& fields) {
   fields("minimapColor", minimapColor);
 }
 
+void TutorialStepsContainer::NeedsArray::Visit(Fields& fields) { fields("needsAnd", needsAnd); }
+
 void TutorialStepsContainer::NextStepWithCondition::Visit(Fields& fields) {
   fields("activateNeedsAnd", activateNeedsAnd);
   fields("nextStep", nextStep);

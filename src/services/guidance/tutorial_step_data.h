@@ -147,6 +147,10 @@ struct TutorialMapData {
 
 // Conditions that several steps share.
 struct TutorialStepsContainer {
+  struct NeedsArray {
+    std::vector<Ref<NeedAsset>> needsAnd;
+    void Visit(Fields& fields);
+  };
   struct NextStepWithCondition {
     std::vector<Ref<NeedAsset>> activateNeedsAnd;
     Ref<TutorialStepData> nextStep;

@@ -1,14 +1,19 @@
 // The scene behind the main menu, as the lobby and its screens know it.
 #pragma once
 
+#include <string>
+
 #include "platform/core/object.h"
 #include "platform/tasks/task.h"
 
 namespace game {
 
-// What the lobby needs of the hangar in which single units are shown.
+// What the lobby and the launch of battles need of the hangar. Where none is registered, the menu stands before a plain
+// backdrop.
 class ILobbyHangar : public virtual Object {
  public:
+  virtual std::string HangarScene() const = 0;  // the scene behind the menu
+  virtual void SetHangar() = 0;                 // chooses it again, by the events that are running
   virtual Task<> PrewarmHangarScene() = 0;
   virtual void CleanupAllLoadedResources() = 0;
 };
