@@ -30,6 +30,9 @@
 #include "telemetry/metrics/loading_funnel.h"
 #include "telemetry/metrics/registration.h"
 #include "ui/effects/shader_time.h"
+#include "services/guidance/tutorial_facade.h"
+#include "ui/guidance/ui_object_decorator.h"
+#include "ui/states/child_states.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -68,6 +71,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterWindows(builder);
   RegisterPopups(builder);
   RegisterScreenParts(builder);
+  RegisterGuidance(builder);
+  RegisterGuidanceElements(builder);
+  builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);

@@ -16,6 +16,8 @@
 #include "framework/services/platform_utils.h"
 #include "meta/config/video_compatibility.h"
 #include "net/auth/stand_in_identity.h"
+#include "meta/needs/need_event_sender.h"
+#include "services/guidance/tutorial_controller.h"
 #include "net/service/service_manager.h"
 #include "net/transport/master_server_caller.h"
 #include "platform/core/text.h"
@@ -186,7 +188,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
        {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>}, {"tooltips"}}},
-      {AfterLoadVisualConfigs, {{"needs"}}},
+      {AfterLoadVisualConfigs, {{"needs", &S::Call<&NeedEventSender::Initialize>}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},
         {"loading bar", &S::ShowLoadingScreen},
@@ -207,8 +209,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"notifications"},
         {"matchmaking notice"},
         {"preload of remote assets", &S::PreloadRemoteAssets},
-        {"tutorial"},
-        {"needs of the start"}}},
+        {"tutorial", &S::Await<&TutorialController::Initialize>},
+        {"needs of the start", &S::Call<&NeedEventSender::ApplyAllFalseStartedEvents>}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in"}}},
       {SettingsInit, {{"settings", &S::ApplySettings}}},

@@ -17,10 +17,8 @@
 namespace game {
 
 void RegisterUIClasses() {
-  ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask>();
-  ComponentClasses::Register<Graphic, Image, RawImage, Label>();
   ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask, SafeArea>();
-  ComponentClasses::Register<Graphic, Image, RawImage, Label, ObjectRenderer>();
+  ComponentClasses::Register<Graphic, Image, RawImage, Label>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup,
                              GridLayoutGroup, ContentSizeFitter>();
   ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown,

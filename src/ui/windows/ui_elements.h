@@ -7,7 +7,7 @@
 
 #include "platform/core/event.h"
 #include "platform/scene/transform.h"
-#include "ui/windows/ui_element_id.h"
+#include "framework/ui/ui_element_id.h"
 
 namespace game {
 

@@ -4,7 +4,7 @@
 #include "framework/events/dispatcher.h"
 #include "platform/core/type.h"
 #include "platform/scene/ref.h"
-#include "ui/windows/ui_element_id.h"
+#include "framework/ui/ui_element_id.h"
 
 namespace game {
 

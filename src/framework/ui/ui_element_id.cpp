@@ -1,4 +1,4 @@
-#include "ui/windows/ui_element_id.h"
+#include "framework/ui/ui_element_id.h"
 
 #include <array>
 #include <utility>
