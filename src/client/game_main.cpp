@@ -5,10 +5,10 @@
 // With --headless there is no window, and with --phone the client runs as it does on a phone.
 // The player's data, credentials among them, lie in the folder; without one every
 // backend that is named has its own. Where none is named, one runs on this machine.
+#include <unistd.h>
 #include <algorithm>
 #include <cctype>
 #include <charconv>
-#include <unistd.h>
 
 #include <csignal>
 #include <iostream>
@@ -22,12 +22,12 @@
 #include "framework/logging/file_log_manager.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
+#include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
-#include "platform/device/stand_in_phone.h"
-#include "platform/speakers/speakers.h"
 
 namespace game {
 namespace {

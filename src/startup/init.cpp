@@ -11,16 +11,16 @@
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "platform/world/world_classes.h"
+#include "services/audio/entity_audio.h"
 #include "services/scenes/map_visuals.h"
 #include "services/scenes/scene_names.h"
+#include "services/settings/settings_controller.h"
 #include "startup/connection.h"
 #include "startup/stand_ins.h"
 #include "ui/items/item_classes.h"
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
-#include "services/audio/entity_audio.h"
-#include "services/settings/settings_controller.h"
 
 namespace game {
 namespace {
@@ -44,8 +44,8 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
-  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController, EmptyScreen,
-                             ReconnectMetaWidget>();
+  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
+                             EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
 }
 

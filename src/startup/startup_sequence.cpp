@@ -15,9 +15,8 @@
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/services/platform_utils.h"
 #include "meta/config/video_compatibility.h"
-#include "net/auth/stand_in_identity.h"
 #include "meta/needs/need_event_sender.h"
-#include "services/guidance/tutorial_controller.h"
+#include "net/auth/stand_in_identity.h"
 #include "net/service/service_manager.h"
 #include "net/transport/master_server_caller.h"
 #include "platform/core/text.h"
@@ -28,25 +27,26 @@
 #include "protomodel/runtime/json.h"
 #include "services/app/build_info.h"
 #include "services/app/end_to_end_tests.h"
+#include "services/guidance/tutorial_controller.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
+#include "services/settings/settings_controller.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
+#include "telemetry/analytics/product_prices.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "telemetry/attribution/attribution.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
+#include "telemetry/metrics/message_queue_publisher.h"
+#include "telemetry/metrics/performance_metrics.h"
+#include "telemetry/metrics/send_logs_to_server_facade.h"
+#include "telemetry/metrics/store_info.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
-#include "services/settings/settings_controller.h"
-#include "telemetry/analytics/product_prices.h"
-#include "telemetry/analytics/zell_analytics.h"
-#include "telemetry/attribution/attribution.h"
-#include "telemetry/metrics/message_queue_publisher.h"
-#include "telemetry/metrics/performance_metrics.h"
-#include "telemetry/metrics/send_logs_to_server_facade.h"
-#include "telemetry/metrics/store_info.h"
 
 namespace game {
 namespace {
@@ -155,7 +155,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"pings of the regions"}}},
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
       {AssetProviderInit, {{"assets", &S::Await<&IAssetProvider::Initialize>}}},
-      {AudioInitialization, {{"music configuration", &S::Leave<&IMusicConfig::Initialize>}, {"master sound banks", &S::LoadMasterBanks}}},
+      {AudioInitialization,
+       {{"music configuration", &S::Leave<&IMusicConfig::Initialize>}, {"master sound banks", &S::LoadMasterBanks}}},
       {BeforeLocalizationLoad,
        {{"intro", &S::BeginIntro},
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
@@ -216,7 +217,12 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {SettingsInit, {{"settings", &S::ApplySettings}}},
       {VideoAdsInit, {{"ads"}}},
       {WasConnectedToServer, {{"friend recommendations"}}},
-      {AnalyticsInit, {{"attribution", &S::Leave<&AttributionInitialize::Initialize>}, {"attribution of links", &S::Call<&AttributionListener::StartListening>}, {"next loading screen", &S::PreloadNextArt}, {"push messages"}, {"analytics", &S::StartAnalytics}}},
+      {AnalyticsInit,
+       {{"attribution", &S::Leave<&AttributionInitialize::Initialize>},
+        {"attribution of links", &S::Call<&AttributionListener::StartListening>},
+        {"next loading screen", &S::PreloadNextArt},
+        {"push messages"},
+        {"analytics", &S::StartAnalytics}}},
       {AfterAnalyticsInit,
        {{"scheduled notifications"},
         {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},

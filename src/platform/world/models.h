@@ -36,7 +36,7 @@ struct ModelShape {
 // is missing or damaged is logged once, and a plain box stands for it.
 struct Models {
   static bool Exists(const std::string& name);
-  static std::vector<std::string> Names();  // of all files that have parts of their own or a base
+  static std::vector<std::string> Names();                  // of all files that have parts of their own or a base
   static const ModelShape& Shape(const std::string& name);  // on any thread; lives as long as the program
   static Ref<Mesh> MeshOf(const ModelShape::Part& part);    // of such a shape; none for a point
 };

@@ -36,7 +36,9 @@ Vector3 AnyPointIn(const Bounds& box) {
 
 Ray BirthOf(const ParticleSettings& settings) {
   const auto onDisc = [&] { return AnyLevelDirection() * (settings.Radius * std::sqrt(Chance())); };
-  const auto outwards = [&](const Vector3& direction) { return Ray{direction * (settings.Radius * Chance()), direction}; };
+  const auto outwards = [&](const Vector3& direction) {
+    return Ray{direction * (settings.Radius * Chance()), direction};
+  };
   const auto alongZ = [](const Vector3& v) { return Vector3{v.x, v.z, v.y}; };
   switch (settings.Shape) {
     case EmitterShape::Cone: return {alongZ(onDisc()), alongZ(AnyDirectionWithin(settings.Angle))};

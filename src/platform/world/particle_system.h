@@ -123,8 +123,8 @@ class ParticleSystem final : public Component {
   using Needs = Components<ParticleRenderer>;
 
   ParticleSettings Settings;
-  Ref<ObjectRenderer> ShapeRenderer;  // when set, particles are born within its bounds
-  Event<> Stopped;                    // it has stopped emitting and its last particle has died
+  Ref<ObjectRenderer> ShapeRenderer;                   // when set, particles are born within its bounds
+  Event<> Stopped;                                     // it has stopped emitting and its last particle has died
   std::function<void(std::span<Particle>)> UpdateJob;  // runs in each step, before the particles move
 
   // These act on the systems below it too.

@@ -22,7 +22,9 @@ constexpr float kFullTurn = 360 * kRadiansPerDegree;
 constexpr int kDeepestUse = 8;
 
 Vector2 PairOf(const Json& json) { return {json.at(0).get<float>(), json.at(1).get<float>()}; }
-Vector3 TripleOf(const Json& json) { return {json.at(0).get<float>(), json.at(1).get<float>(), json.at(2).get<float>()}; }
+Vector3 TripleOf(const Json& json) {
+  return {json.at(0).get<float>(), json.at(1).get<float>(), json.at(2).get<float>()};
+}
 Vector3 TripleOf(const Json& json, const char* key) { return json.contains(key) ? TripleOf(json[key]) : Vector3(); }
 
 Color ColorOf(const std::string& hex) {
@@ -55,7 +57,8 @@ Stack Ball(const Vector3& radii, int sides, bool isDome) {
   Stack stack;
   const int steps = isDome ? (sides > 6 ? 3 : 2) : sides / 2 + 1;
   for (int i = 0; i <= steps; ++i) {
-    const auto angle = Lerp(isDome ? 0.0f : -0.25f, 0.25f, static_cast<float>(i) / static_cast<float>(steps)) * kFullTurn;
+    const auto angle =
+        Lerp(isDome ? 0.0f : -0.25f, 0.25f, static_cast<float>(i) / static_cast<float>(steps)) * kFullTurn;
     auto& ring = stack.rings.emplace_back();
     for (const auto point : Circle(std::max(std::cos(angle), 0.0f), sides))
       ring.push_back(Scaled({point.x, std::sin(angle), point.y}, radii));

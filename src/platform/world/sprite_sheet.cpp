@@ -17,7 +17,8 @@ struct Texel {
 // A lumpy ball, lit from the sun's side.
 Texel Puff(Vector2 at, float variant) {
   const auto angle = std::atan2(at.y, at.x);
-  const auto rim = 0.8f + 0.13f * std::abs(std::sin(angle * 2.5f + variant * 2)) + 0.06f * std::sin(angle * 2 + variant);
+  const auto rim =
+      0.8f + 0.13f * std::abs(std::sin(angle * 2.5f + variant * 2)) + 0.06f * std::sin(angle * 2 + variant);
   const auto lumps = 0.35f * (ValueNoise(at * 2.2f + Vector2{7, 7} * variant) - 0.5f);
   return {SmoothStep(1, 0.62f, Length(at) / rim),
           Lerp(0.76f, 1.0f, SmoothStep(-0.55f, 0.5f, at.y * 0.75f - at.x * 0.5f + lumps))};

@@ -95,7 +95,7 @@ class WorldPicture {
   static constexpr int kShadowOrder = -100;
 
   std::span<const Batch> Batches() const { return _batches; }
-  std::span<const Surface> Surfaces() const { return _surfaces; }        // from back to front
+  std::span<const Surface> Surfaces() const { return _surfaces; }       // from back to front
   std::span<const SpriteVertex> Vertices() const { return _vertices; }  // four for each mark, then for each sprite
   std::size_t MarkCount() const { return _marks.size(); }
   const Fog& GetFog() const { return _fog; }
