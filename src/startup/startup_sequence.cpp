@@ -92,6 +92,9 @@ class StartupSequence final : public Object {
   Task<> Leave();
   template <auto Operation>
   Task<> Call();
+  // A feature's own function, which takes the container and may return a task: `void StartShop(Resolver& services)`.
+  template <auto Function>
+  Task<> Use();
 
   Task<> GiveWay() { co_await Yield(); }
   Task<> WatchLoadingTime();
@@ -296,6 +299,16 @@ template <auto Operation>
 Task<> StartupSequence::Call() {
   (_services->Resolve<decltype(ServiceOf(Operation))>().get()->*Operation)();
   return CompletedTask();
+}
+
+template <auto Function>
+Task<> StartupSequence::Use() {
+  if constexpr (std::is_void_v<decltype(Function(*_services))>) {
+    Function(*_services);
+    return CompletedTask();
+  } else {
+    return Function(*_services);
+  }
 }
 
 UIWindowsContainerType StartupSequence::WindowsType() const {
