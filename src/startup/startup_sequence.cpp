@@ -365,7 +365,8 @@ Task<> StartupSequence::ConnectInAdvance() {
   build.simVersion = Application::Version();
   build.store = StoreInfo::GetCurrentStore();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
-  if (const auto settings = _services->Resolve<ServerSettings>(); settings->Server() == ServerType::Local)
+  const auto settings = _services->Resolve<ServerSettings>();
+  if (settings->Server() == ServerType::Local && !IsBlank(settings->MasterServerUrl().value_or("")))
     services->GetAuthenticator()->SetBackendIdentifier([settings] { return IdentifyStandIn(settings); });
   services->ConnectToSocketInAdvance().Forget();
   return CompletedTask();

@@ -24,9 +24,9 @@ constexpr auto kLongestLoad = 60s;
 // Each download may hold a whole answer in memory.
 constexpr std::size_t kMostAtOnce = 8;
 
-Task<> CancelLater(CancellationTokenSource& source, CancellationToken isDone) {
+Task<> CancelLater(std::shared_ptr<CancellationTokenSource> source, CancellationToken isDone) {
   co_await Delay(kLongestLoad, isDone);
-  source.Cancel();
+  source->Cancel();
 }
 
 }  // namespace
@@ -43,7 +43,7 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
 
   s_log.Information("Loading {0} configs in parallel", configHashesByConfigId.size());
   const Stopwatch stopwatch;
-  CancellationTokenSource deadline(token);
+  const auto deadline = std::make_shared<CancellationTokenSource>(token);
   CancellationTokenSource timer;
   const Subscription stopTimer([&timer] { timer.Cancel(); });
   CancelLater(deadline, timer.Token()).Forget();
@@ -51,7 +51,7 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
   std::vector<std::pair<std::string, Task<std::shared_ptr<Config>>>> loads;
   for (const auto& [configId, hash] : configHashesByConfigId) {
     if (loads.size() >= kMostAtOnce) co_await loads[loads.size() - kMostAtOnce].second.Ended();
-    loads.emplace_back(configId, LoadConfigAsync(configId, hash, stage, deadline.Token()));
+    loads.emplace_back(configId, LoadConfigAsync(configId, hash, stage, deadline->Token()));
   }
 
   for (const auto& [configId, load] : loads) {
