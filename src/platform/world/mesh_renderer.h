@@ -35,6 +35,8 @@ struct WorldShaders {
   // Points that fall: see PrecipitationManager for their values.
   static constexpr std::string_view kRain = "Rain";
   static constexpr std::string_view kSnow = "Snow";
+
+  static bool IsOpaque(std::string_view shader) { return shader == kGround || shader == kWater; }  // of those not lit
 };
 
 // What stands in for its shadow where there is no shadow map.
