@@ -62,7 +62,6 @@ Task<> Init::Run(std::shared_ptr<ServerSettings> backend, CancellationToken end)
     if (!IsCausedByCancellation(error)) LoggerOf<UnobservedErrors>().Error(error, "UnobservedException");
   });
   SeedRandom();
-  GetComponent<SettingsController>()->InitializeSingleton();
   funnel->StartStage(LoadingFunnelStage::BuildContainer);
   const auto services = _starter->Build(backend);
   co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));

@@ -14,13 +14,24 @@
 #include "platform/tasks/background.h"
 
 namespace game {
+
+struct Speakers::Device {
+  ALCdevice* handle;
+  ALCcontext* context;
+
+  ~Device() {
+    alcMakeContextCurrent(nullptr);
+    if (context) alcDestroyContext(context);
+    if (handle) alcCloseDevice(handle);
+  }
+};
+
 namespace {
 
-std::shared_ptr<Speakers> OpenOn(ALCdevice* device, std::vector<ALCint> attributes) {
+std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attributes) {
   attributes.insert(attributes.end(), {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_HRTF_SOFT, ALC_FALSE, 0});
-  auto* const context = device ? alcCreateContext(device, attributes.data()) : nullptr;
-  if (context) return New<Speakers>(device, context);
-  if (device) alcCloseDevice(device);
+  auto device = std::make_unique<Speakers::Device>(handle, handle ? alcCreateContext(handle, attributes.data()) : nullptr);
+  if (device->context) return New<Speakers>(std::move(device));
   Console::Warning("There is no sound device. The game goes on without sound.");
   return nullptr;
 }
@@ -48,9 +59,8 @@ std::shared_ptr<Speakers> Speakers::OpenLoopback() {
                                                      ALC_FLOAT_SOFT, ALC_FREQUENCY, kLoopbackRate});
 }
 
-Speakers::Speakers(ALCdevice* device, ALCcontext* context)
-    : _device(device), _context(context), _freeSources(Mixer::kMostVoices) {
-  alcMakeContextCurrent(_context);
+Speakers::Speakers(std::unique_ptr<Device> device) : _device(std::move(device)), _freeSources(Mixer::kMostVoices) {
+  alcMakeContextCurrent(_device->context);
   alDistanceModel(AL_NONE);  // the mixer has applied the distance already
   alGenSources(static_cast<ALsizei>(_freeSources.size()), _freeSources.data());
   _connection = Mixer::Connect(*this);
@@ -61,14 +71,11 @@ Speakers::~Speakers() {
   for (const auto& source : _sources) End(source);
   alDeleteSources(static_cast<ALsizei>(_freeSources.size()), _freeSources.data());
   for (const auto& [event, buffers] : _buffers) alDeleteBuffers(static_cast<ALsizei>(buffers.size()), buffers.data());
-  alcMakeContextCurrent(nullptr);
-  alcDestroyContext(_context);
-  alcCloseDevice(_device);
 }
 
 std::vector<float> Speakers::Render(int frames) {
   std::vector<float> samples(2 * static_cast<std::size_t>(frames));
-  alcRenderSamplesSOFT(_device, samples.data(), frames);
+  alcRenderSamplesSOFT(_device->handle, samples.data(), frames);
   return samples;
 }
 
@@ -85,10 +92,10 @@ Task<> Speakers::PrepareAll(std::weak_ptr<Speakers> weak) {
       co_return;
     }
     const auto event = self->_unprepared.front();
-    const auto keptWeakly = std::weak_ptr(std::exchange(self, nullptr));
+    self = nullptr;
     auto rendering = RunInBackground([event] { return RenderTracks(*event); });
     co_await rendering.Ended();
-    self = keptWeakly.lock();
+    self = weak.lock();
     const bool isStillWanted = self && std::erase(self->_unprepared, event) > 0;
     if (!isStillWanted || IsCancellation(rendering.Error())) continue;
     if (rendering.Error())

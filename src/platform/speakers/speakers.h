@@ -11,9 +11,6 @@
 #include "platform/core/object.h"
 #include "platform/tasks/task.h"
 
-struct ALCcontext;
-struct ALCdevice;
-
 namespace game {
 
 // Samples are made in the background, one event at a time. A sound that starts before its samples are there joins in
@@ -27,7 +24,8 @@ class Speakers final : public Object, ISoundOutput {
   // Plays into memory, and only when Render is called.
   static std::shared_ptr<Speakers> OpenLoopback();
 
-  Speakers(ALCdevice* device, ALCcontext* context);
+  struct Device;
+  explicit Speakers(std::unique_ptr<Device> device);
   ~Speakers() override;
 
   bool IsPreparing() const { return _isPreparing; }
@@ -51,8 +49,7 @@ class Speakers final : public Object, ISoundOutput {
   void Begin(const Voice& voice);
   void End(const Source& source);
 
-  ALCdevice* const _device;
-  ALCcontext* const _context;
+  const std::unique_ptr<Device> _device;
   std::deque<std::shared_ptr<const SoundEvent>> _unprepared;  // the first one is being made
   bool _isPreparing = false;
   std::unordered_map<const SoundEvent*, std::vector<unsigned>> _buffers;  // one for each track

@@ -31,7 +31,7 @@ class SettingsController final : public Component {
   // Gets the fonts ready for a language.
   using FontUpdate = std::function<Task<>(protomodel::player::Language)>;
 
-  // The three phases of start-up, in their order.
+  // The three phases of start-up, in their order. The first runs when the component wakes.
   void InitializeSingleton();
   void InitializeAfterActivateAudio();
   void InitializeAfterGettingConfig(FontUpdate updateFonts);
@@ -81,6 +81,9 @@ class SettingsController final : public Component {
   static Event<>& LeaveGameRequested();
 
   void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { InitializeSingleton(); }
 
  private:
   static const SettingsController& InstanceOrDefaults();
