@@ -56,8 +56,9 @@ std::optional<CardSkillDto> MakeSkill(const SkillConfigCollection& all, std::str
   const auto& group = all.contentGroups.Get(config->contentGroupId);
   if (!group) return refuse("Can't find the content group by group id {0}", config->contentGroupId);
   if (std::ranges::count(group->units, cardId) == 0)
-    return refuse("Unit {0} not presented in the content group for the skill {1}, but was attempt to add skill to card.",
-                  cardId, skill.id);
+    return refuse(
+        "Unit {0} not presented in the content group for the skill {1}, but was attempt to add skill to card.", cardId,
+        skill.id);
   const auto trigger = ParseEnum<CardSkillTriggerType>(config->triggerId, true).value_or(CardSkillTriggerType::None);
   if (trigger == CardSkillTriggerType::None) return refuse("Can't parse trigger by id {0}", config->triggerId);
   const auto& bonus = all.bonuses.Get(config->bonusId);

@@ -51,7 +51,8 @@ std::optional<ISimContext::BattleGame> SimContext::TryGetBattleGame() {
 std::vector<PlayerRef> SimContext::GetAllPlayers() {
   std::vector<PlayerRef> players;
   if (const auto data = TryGetData())
-    for (const auto [entity, avatar, player] : data->frame.Filter<simulation::PlayerAvatar, simulation::PlayerComponent>())
+    for (const auto [entity, avatar, player] :
+         data->frame.Filter<simulation::PlayerAvatar, simulation::PlayerComponent>())
       players.push_back(player.value);
   return players;
 }
