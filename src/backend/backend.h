@@ -31,7 +31,7 @@ class Backend final {
     int webPort = 0;                             // of the websocket and of HTTP
     std::chrono::milliseconds searchTime{3000};  // until an opponent is found
     int oldestVersion = 0;                       // of clients that are let in
-    std::string newPlayers = "recruit";  // the starting player that a sign-up becomes
+    std::string newPlayers = "recruit";          // the starting player that a sign-up becomes
   };
   explicit Backend(const Options& options);
 
@@ -73,7 +73,7 @@ class Backend final {
   const ConfigSections _sections;
   ConfigWeb _web;
 
-  std::mutex _mutex;  // of all below
+  std::mutex _mutex;                            // of all below
   std::mt19937 _seeds{std::random_device()()};  // for the generator of the thread that answers a call
   Players _players;
   std::map<ClientConnection, Player*> _clients;

@@ -51,7 +51,8 @@ void OnSprint(const auto& call, const Config& config, Answers& answers, auto tak
     auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
     if (!event) return Result::SprintNotActive;
     const Result result = take(request, *event, profile, response.addedItems);
-    response.newEventActivated = result == Result::Success && InGameEventsOps::TryActivateNextEvent(*event, profile, config);
+    response.newEventActivated =
+        result == Result::Success && InGameEventsOps::TryActivateNextEvent(*event, profile, config);
     if (response.newEventActivated && !FindById(request.eventId, profile.eventsCollection->activeEvents))
       AddOnce(request.eventId, profile.eventsCollection->expiredEvents);
     return result;
@@ -127,9 +128,9 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
   answers.On(calls::SendPlayerReport, [](const auto&...) { return true; });
   answers.On(calls::GetWordsBlacklist, [](const auto&...) { return true; });
 
-  answers.Refuse(calls::BuyGacha,
-                 calls::GetSelectableFeaturedItems, calls::SelectFeaturedItem, calls::BuyDraw, calls::PurchaseEventPass,
-                 calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink, calls::ActivateCodeLink);
+  answers.Refuse(calls::BuyGacha, calls::GetSelectableFeaturedItems, calls::SelectFeaturedItem, calls::BuyDraw,
+                 calls::PurchaseEventPass, calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink,
+                 calls::ActivateCodeLink);
 }
 
 }  // namespace game

@@ -77,7 +77,8 @@ void EndRatedMatch(bool isWin, const MatchState& state, int eloCoefficient, cons
   game.wonLastPVPBattleBefore = std::exchange(game.wonLastPVPBattle, isWin);
   game.pvpStreakBefore = std::exchange(game.pvpStreak, isWin ? game.pvpStreak + 1 : 0);
   if (profile.battlePass.OrEmpty().id.empty()) return;
-  if (const auto points = BattlePassOps::ProcessMatchEnd(profile, config, isWin)) response.addedItems.emplace_back(*points);
+  if (const auto points = BattlePassOps::ProcessMatchEnd(profile, config, isWin))
+    response.addedItems.emplace_back(*points);
 }
 
 // The end of the battle that the player has begun last.

@@ -53,7 +53,8 @@ void AddPassAnswers(const Config& config, Answers& answers) {
 
   answers.On(calls::TakeWeeklyQuestReward, [&config](Player& player, const auto& request, auto& response) {
     Gains gains(player.profile, config);
-    const auto [items, result] = BattlePassOps::GetQuestReward(player.profile, config, request.weekIdx, request.questId);
+    const auto [items, result] =
+        BattlePassOps::GetQuestReward(player.profile, config, request.weekIdx, request.questId);
     if (result == TakeWeeklyQuestRewardResponse::Result::Success)
       player.profile.battlePass->weeks.At(request.weekIdx)->completedQuests.push_back(request.questId);
     response.addedItems = gains.Report(items);

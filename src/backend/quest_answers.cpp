@@ -114,8 +114,8 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
   answers.On(calls::EmptyTheHornOfPlenty, [&config](Player& player, const auto&, auto& response) {
     auto& inventory = player.profile.inventory.Set();
     auto& horn = inventory.hornOfPlenty.Set();
-    const auto coins = Scale(config.hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft,
-                             inventory.GetHornOfPlentyProgress(config));
+    const auto coins =
+        Scale(config.hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, inventory.GetHornOfPlentyProgress(config));
     if (coins == 0) return false;
     horn.refreshed = Now();
     horn.leagueIdx = player.profile.LeagueIdx(config);

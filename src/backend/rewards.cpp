@@ -68,7 +68,8 @@ ItemTokens Grant(std::string_view reward, const Config& config, Profile& profile
   Items granted;
   for (const auto& item : ItemParser::Parse(reward, config)) {
     AddToProfile(item, profile, config, granted);
-    if (item->As<LootboxItem>()) ServerNeedSender::SendNeedEvent(NeedType::LootboxOpened, item->Amount, profile, config);
+    if (item->As<LootboxItem>())
+      ServerNeedSender::SendNeedEvent(NeedType::LootboxOpened, item->Amount, profile, config);
   }
   return gains.Report(granted);
 }

@@ -104,11 +104,11 @@ void AddShopAnswers(const Config& config, Answers& answers) {
     return Result::Success;
   });
 
-  answers.Refuse(calls::PurchaseOffer, calls::CreatePaymentLink, calls::GetProductsPrice,
-                 calls::InitSteamPurchase, calls::FinalizeSteamPurchase, calls::ConsumeAndGetAvailableJokers,
-                 calls::ConvertJokersToCards, calls::PurchaseJokerOffer, calls::ConsumeAndGetAvailableMasteryJokers,
-                 calls::ConvertMasteryJokers, calls::CollectSteamDlcReward, calls::CollectGrowthFundReward,
-                 calls::CollectAllGrowthFundRewards, calls::PurchaseGrowthFund);
+  answers.Refuse(calls::PurchaseOffer, calls::CreatePaymentLink, calls::GetProductsPrice, calls::InitSteamPurchase,
+                 calls::FinalizeSteamPurchase, calls::ConsumeAndGetAvailableJokers, calls::ConvertJokersToCards,
+                 calls::PurchaseJokerOffer, calls::ConsumeAndGetAvailableMasteryJokers, calls::ConvertMasteryJokers,
+                 calls::CollectSteamDlcReward, calls::CollectGrowthFundReward, calls::CollectAllGrowthFundRewards,
+                 calls::PurchaseGrowthFund);
 }
 
 }  // namespace game

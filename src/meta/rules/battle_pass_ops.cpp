@@ -247,9 +247,11 @@ BuyBattlePassLevelResponse::Result BattlePassOps::AddPassLevels(Profile& profile
   if (!CheckActive(*season, "AddPassLevels")) return Result::PassUnavailable;
   auto& pass = *profile.battlePass;
   const int top = TopLevel(*season);
-  if (pass.level >= top) return Fail(Result::MaxLevelReached, "BattlePassOps.AddPassLevels: max level {0} reached", top);
+  if (pass.level >= top)
+    return Fail(Result::MaxLevelReached, "BattlePassOps.AddPassLevels: max level {0} reached", top);
   if (const auto level = std::int64_t{pass.level} + delta; level > top)
-    return Fail(Result::MaxLevelReached, "BattlePassOps.AddPassLevels: level {0} exceeds max available {1}", level, top);
+    return Fail(Result::MaxLevelReached, "BattlePassOps.AddPassLevels: level {0} exceeds max available {1}", level,
+                top);
   if (!forFree) {
     const auto cost = std::int64_t{delta} * season->levelUpCost;
     if (const auto tokens = profile.GetCurrencyAmount(CurrencyId::Tokens); tokens < cost)
@@ -274,7 +276,8 @@ PurchaseBattlePassResponse::Result BattlePassOps::PreparePurchase(const Profile&
   using Result = PurchaseBattlePassResponse::Result;
   const auto& pass = profile.battlePass;
   if (pass && pass->id != passId)
-    return Fail(Result::Failed, R"(BattlePassOps.PreparePurchase: wrong passId "{0}", expected "{1}")", passId, pass->id);
+    return Fail(Result::Failed, R"(BattlePassOps.PreparePurchase: wrong passId "{0}", expected "{1}")", passId,
+                pass->id);
   const auto* const season = FindSeason(profile, config, "PreparePurchase");
   if (!season) return Result::Failed;
   if (!CheckActive(*season, "PreparePurchase")) return Result::PassUnavailable;

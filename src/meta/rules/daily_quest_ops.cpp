@@ -58,10 +58,10 @@ void FillDailyQuests(DailyQuestOps::Candidates candidates, std::vector<std::stri
   while (count > 0 && !candidates.empty()) {
     double total = 0;
     for (const auto* const quest : candidates) total += quest->weight;
-    const auto stop = std::find_if(candidates.rbegin(), candidates.rend(),
-                                   [&, rest = DrawUpTo(total)](const auto* quest) mutable {
-                                     return IsExcludedBy(chosen, *quest) || (rest -= quest->weight) <= 0;
-                                   });
+    const auto stop =
+        std::find_if(candidates.rbegin(), candidates.rend(), [&, rest = DrawUpTo(total)](const auto* quest) mutable {
+          return IsExcludedBy(chosen, *quest) || (rest -= quest->weight) <= 0;
+        });
     if (stop == candidates.rend()) {
       --count;
       continue;
@@ -145,9 +145,11 @@ Quests::Progression DailyQuestOps::GenerateQuestProgression(const Profile& profi
   std::vector<std::string> current;
   for (const auto& [id, quest] : profile.dailyQuestsSession.OrEmpty().quests) current.push_back(id);
   auto group = GetDailyQuestsByComplexity(profile, config, league)[GroupOf(*config.dailyQuests.At(excludedQuestId))];
-  std::erase_if(group, [&](const auto* quest) { return quest->id == excludedQuestId || IsExcludedBy(current, *quest); });
+  std::erase_if(group,
+                [&](const auto* quest) { return quest->id == excludedQuestId || IsExcludedBy(current, *quest); });
   const auto drawn = DrawByWeight(group, &DailyQuestConfig::weight);
-  return CreateQuestProgression(drawn != group.end() ? std::string_view((*drawn)->id) : excludedQuestId, league, config);
+  return CreateQuestProgression(drawn != group.end() ? std::string_view((*drawn)->id) : excludedQuestId, league,
+                                config);
 }
 
 std::vector<std::string> DailyQuestOps::GenerateQuests(const Profile& profile, const Config& config, int leagueIdx) {

@@ -29,7 +29,8 @@ int LeagueOps::GetRewardsAmount(const Profile& profile, const Config& config) {
 
 int LeagueOps::GetAllRatingRewardsAmount(const Profile& profile, const Config& config) {
   const auto& fund = profile.leagues.OrEmpty().growthFund.OrEmpty();
-  return GetRewardsAmount(profile, config) + (fund.activated ? CountWaiting(fund.collectedRewards, profile, config) : 0);
+  return GetRewardsAmount(profile, config) +
+         (fund.activated ? CountWaiting(fund.collectedRewards, profile, config) : 0);
 }
 
 std::shared_ptr<const protomodel::leagues::RatingReward> LeagueOps::GetNextRatingReward(const Profile& profile,

@@ -16,7 +16,8 @@ class SubscriptionOps {
   // Extends a running subscription, or starts one now.
   static void AddDays(protomodel::player::Profile& profile, std::int64_t days) {
     auto& endTime = profile.subscription.Set().endTime;
-    endTime = protomodel::EndOf(std::max(endTime, protomodel::SynchronizedNow()), MultiplyWrapping(days, protomodel::kDay));
+    endTime =
+        protomodel::EndOf(std::max(endTime, protomodel::SynchronizedNow()), MultiplyWrapping(days, protomodel::kDay));
   }
 };
 

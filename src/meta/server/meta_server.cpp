@@ -29,7 +29,7 @@ NotInitializedException::NotInitializedException()
 
 MetaServer::MetaServer(std::shared_ptr<ITimeService> timeService, std::shared_ptr<MetaEventBus> dispatcher,
                        std::shared_ptr<ServiceManager> services, std::shared_ptr<ServerSettings> settings,
- std::vector<std::shared_ptr<ITriggeredRules>> rules)
+                       std::vector<std::shared_ptr<ITriggeredRules>> rules)
     : _timeService(std::move(timeService)),
       _dispatcher(std::move(dispatcher)),
       _services(std::move(services)),

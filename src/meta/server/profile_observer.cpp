@@ -73,8 +73,9 @@ class ProfileObserver::Comparison {
     CheckNationProgress();
     CheckRewards<DailyQuestRewardsCountChangedEvent, DailyQuestRewardTakenEvent>(CountDailyRewards);
     CheckRewards<LeagueRewardsCountChangedEvent, LeagueRewardTakenEvent>(LeagueOps::GetRewardsAmount);
-    CheckRewards<MarathonRewardsCountChangedEvent, MarathonRewardTakenEvent>(
-        [](const Profile& profile, const Config&) { return Quests::Marathon::GetReadyToTakeRewardQuestCount(profile); });
+    CheckRewards<MarathonRewardsCountChangedEvent, MarathonRewardTakenEvent>([](const Profile& profile, const Config&) {
+      return Quests::Marathon::GetReadyToTakeRewardQuestCount(profile);
+    });
     CheckHornOfPlenty();
     for (const auto& id : NewKeys(_profile.mailbox.OrEmpty().new_, _cached.mailbox.OrEmpty().new_))
       Invoke<NewMailEvent>(id);

@@ -19,7 +19,8 @@ const LoggerOf<RemoteServer> s_log;
 }  // namespace
 
 RemoteServer::RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
-                           std::shared_ptr<ServiceManager> services, std::vector<std::shared_ptr<ITriggeredRules>> rules, std::chrono::nanoseconds savePeriod,
+                           std::shared_ptr<ServiceManager> services,
+                           std::vector<std::shared_ptr<ITriggeredRules>> rules, std::chrono::nanoseconds savePeriod,
                            std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks)
     : _events(std::move(events)),
       _timeService(std::move(timeService)),

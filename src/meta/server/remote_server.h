@@ -20,8 +20,8 @@ class RemoteServer final : public Implements<IServer> {
  public:
   // The first login is told to the meta-game once the task has ended.
   RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
-               std::shared_ptr<ServiceManager> services, std::vector<std::shared_ptr<ITriggeredRules>> rules, std::chrono::nanoseconds savePeriod,
-               std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks);
+               std::shared_ptr<ServiceManager> services, std::vector<std::shared_ptr<ITriggeredRules>> rules,
+               std::chrono::nanoseconds savePeriod, std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks);
 
   std::shared_ptr<protomodel::player::Profile> Profile() const override { return _profile; }
   std::shared_ptr<protomodel::config::Config> Config() const override { return _config; }

@@ -11,7 +11,8 @@
 namespace game {
 
 // Every trigger drops the player's popups that are no longer valid, and activates those that it starts. A popup starts
-// once for as long as its entry lives, whether it was shown or not. The entries are in the client's part of the profile.
+// once for as long as its entry lives, whether it was shown or not. The entries are in the client's part of the
+// profile.
 class CustomPopupsOps final : public Implements<ITriggerProcessor> {
  public:
   Task<> Update(TriggerType trigger, TriggerParameters param) override;

@@ -171,7 +171,8 @@ Task<> OffersOps::RunLocked(std::function<Task<>()> update) {
   try {
     co_await update();
   } catch (const std::exception&) {
-    if (!IsCancellation(std::current_exception())) s_log.Error("Unable to update offers: {0}", std::current_exception());
+    if (!IsCancellation(std::current_exception()))
+      s_log.Error("Unable to update offers: {0}", std::current_exception());
   }
 }
 

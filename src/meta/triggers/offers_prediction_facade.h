@@ -25,7 +25,8 @@ class IOffersPredictionFacade : public virtual Object {
  public:
   virtual bool IsFeatureEnabled() = 0;
   // Never fails: what went wrong is logged, and the caller chooses the offer itself.
-  virtual Task<PredictedOfferData> TryGetPredictedOfferForSlot(int slotIndex, std::vector<std::string> availableOfferIds,
+  virtual Task<PredictedOfferData> TryGetPredictedOfferForSlot(int slotIndex,
+                                                               std::vector<std::string> availableOfferIds,
                                                                std::map<int, std::string> currentOfferIdsInSlots,
                                                                CancellationToken token) = 0;
 };

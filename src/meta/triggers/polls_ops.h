@@ -18,8 +18,9 @@ class PollsOps {
   // Starts the polls that the trigger calls for, and retires those whose time is over.
   static void Update(PollsTriggerType trigger, const TriggerParameters& parameters);
 
-  static std::vector<protomodel::poll::Poll> GeneratePolls(PollsTriggerType trigger, const TriggerParameters& parameters,
-                                                           const Profile& profile, const Config& config);
+  static std::vector<protomodel::poll::Poll> GeneratePolls(PollsTriggerType trigger,
+                                                           const TriggerParameters& parameters, const Profile& profile,
+                                                           const Config& config);
   // Returns whether a poll was retired.
   static bool UpdateTimers(protomodel::poll::PollsCollection& polls, const Config& config);
   static bool IsPollSuitable(PollsTriggerType trigger, const TriggerParameters& parameters, std::int64_t now,
