@@ -3,12 +3,11 @@
 namespace game {
 
 Task<> LoadBundles(Resolver& services) {
-  const auto pack = services.TryResolve<IAssetPack>();
-  return pack ? pack->Download() : CompletedTask();
+  return services.IsRegistered(Type::Of<IAssetPack>()) ? services.Resolve<IAssetPack>()->Download() : CompletedTask();
 }
 
 void InitializeEngineServices(Resolver& services) {
-  if (const auto online = services.TryResolve<IOnlineServices>()) online->Initialize("production").Forget();
+  if (services.IsRegistered(Type::Of<IOnlineServices>())) services.Resolve<IOnlineServices>()->Initialize("production").Forget();
 }
 
 }  // namespace game
