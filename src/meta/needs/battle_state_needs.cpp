@@ -132,8 +132,8 @@ bool CheckBuildingBuilt(const LocalBattle& battle, const Need& need, const NeedP
   }
   std::int32_t count = 0;
   for (const auto [entity, building, owner, team] : frame.Filter<Building, PlayerComponent, TeamComponent>())
-    count += IsPlayerInTeam(frame, battle.player, team.index) == need.myPlayer &&
-             HasConstructionType(frame, need, building);
+    count +=
+        IsPlayerInTeam(frame, battle.player, team.index) == need.myPlayer && HasConstructionType(frame, need, building);
   return CompareValue(need, count);
 }
 

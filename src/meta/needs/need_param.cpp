@@ -8,9 +8,9 @@ namespace {
 using enum simulation::NeedType;
 
 constexpr simulation::NeedType kSummedTypes[] = {
-    SquadCreated,         SquadDestroyed,      BuildingBuilt,  BuildingDestroyed, SpendAmmo,  SpendSupply,
-    ChangeSpecialization, CaptureResourcePack, CoverDestroyed, TookVictoryPoints, MakeDamage, FirstBloodAchieved,
-    SkillActivated};
+    SquadCreated, SquadDestroyed,       BuildingBuilt,       BuildingDestroyed, SpendAmmo,
+    SpendSupply,  ChangeSpecialization, CaptureResourcePack, CoverDestroyed,    TookVictoryPoints,
+    MakeDamage,   FirstBloodAchieved,   SkillActivated};
 
 void Merge(simulation::NeedType needType, NeedParam& stored, const NeedParam& added) {
   if (needType == simulation::NeedType::ButtonClicked) {
@@ -27,7 +27,8 @@ void Merge(simulation::NeedType needType, NeedParam& stored, const NeedParam& ad
 
 std::optional<NeedParam> NeedParam::Convert(const simulation::SimNeedParam& param) {
   if (param.IsEmpty()) return std::nullopt;
-  return NeedParam{param.value, param.value2, param.value3, param.value4, param.value5, param.entityRef, param.playerRef};
+  return NeedParam{param.value,  param.value2,    param.value3,   param.value4,
+                   param.value5, param.entityRef, param.playerRef};
 }
 
 void NeedEventsStorage::Add(simulation::NeedType needType, const NeedParam* needParam) {

@@ -92,7 +92,8 @@ std::optional<DateTime> ParseDate(const std::string& text) {
 bool CheckProfileDateCreated(const Need& need, const NeedParam*) {
   const auto date = ParseDate(need.stringValue);
   if (!date) s_log.Error("Can't parse date: {0}", need.stringValue);
-  return date && simulation::Compare(FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created), need.comparison, *date);
+  return date &&
+         simulation::Compare(FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created), need.comparison, *date);
 }
 
 bool CheckConfigTag(const Need& need, const NeedParam*) {

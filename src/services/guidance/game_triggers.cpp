@@ -35,8 +35,8 @@ void GameTriggersManager::Subscribe(const std::shared_ptr<GameTrigger>& trigger)
 
 void GameTriggersManager::Unsubscribe(const GameTrigger& trigger) {
   auto& triggers = s_weakSubscriptions[trigger.EventType()];
-  const auto last =
-      std::find_if(triggers.rbegin(), triggers.rend(), [&](const auto& entry) { return entry.lock().get() == &trigger; });
+  const auto last = std::find_if(triggers.rbegin(), triggers.rend(),
+                                 [&](const auto& entry) { return entry.lock().get() == &trigger; });
   if (last != triggers.rend()) triggers.erase(std::next(last).base());
 }
 

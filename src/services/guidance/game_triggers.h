@@ -30,7 +30,8 @@ struct LootboxRewardsStateChanged {
   ShowingState State = ShowingState::None;
 };
 
-// What every control that a tutorial can wait for does when it is clicked: sends the need event, then fires the trigger.
+// What every control that a tutorial can wait for does when it is clicked: sends the need event, then fires the
+// trigger.
 void ReportButtonClick(UIElementId elementId);
 
 class GameTrigger : public virtual Object {

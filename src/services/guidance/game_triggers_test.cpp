@@ -27,7 +27,8 @@ TEST(GameTriggersTest, TriggersHearWhatMatchesWhileTheyAreHeldAndSubscribed) {
   leaving->AddCallbackHandler([&](const std::any&) { GameTriggersManager::Unsubscribe(*leaving); });
   inverted->InvertResult = true;
   early->atStart = {UIElementId::MainMenu_BattleBtn};
-  for (const auto& trigger : {leaving, twice, twice, inverted, early, make('r')}) GameTriggersManager::Subscribe(trigger);
+  for (const auto& trigger : {leaving, twice, twice, inverted, early, make('r')})
+    GameTriggersManager::Subscribe(trigger);
   EXPECT_EQ(std::exchange(heard, {}), "e");
 
   ReportButtonClick(UIElementId::MainMenu_BattleBtn);

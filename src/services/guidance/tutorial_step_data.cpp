@@ -65,9 +65,7 @@ void TutorialUIData::Visit(Fields& fields) {
   fields("parentedWindowType", parentedWindowType);
 }
 
-void TutorialMapData::EntityFilterContainer::Visit(Fields& fields) {
-  fields("filtersAnd", filtersAnd);
-}
+void TutorialMapData::EntityFilterContainer::Visit(Fields& fields) { fields("filtersAnd", filtersAnd); }
 
 void TutorialMapData::Target::Visit(Fields& fields) {
   fields("myPlayer", myPlayer);

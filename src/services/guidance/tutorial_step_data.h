@@ -1,5 +1,5 @@
-// The step tutorial as data: a start record leads to a chain of steps, each of which may show something on the interface
-// and do something on the map. Every record is a file of its own.
+// The step tutorial as data: a start record leads to a chain of steps, each of which may show something on the
+// interface and do something on the map. Every record is a file of its own.
 #pragma once
 
 #include <cstdint>

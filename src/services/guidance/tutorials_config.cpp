@@ -33,9 +33,7 @@ void MetaTutorialData::Visit(Fields& fields) {
   fields("_tutorialGraphAsset", TutorialGraphAsset);
 }
 
-void AllMetaTutorialsData::Visit(Fields& fields) {
-  fields("_data", Data);
-}
+void AllMetaTutorialsData::Visit(Fields& fields) { fields("_data", Data); }
 
 void TutorialsConfig::Visit(Fields& fields) {
   fields("_chapters", Chapters);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/scene/component.h"
 #include "framework/ui/ui_element_id.h"
+#include "platform/scene/component.h"
 
 namespace game {
 

@@ -6,8 +6,6 @@
 
 namespace game {
 
-int IPrioritizingFeature::Priority() {
-  return MetaServer::Config()->features.Get(FeatureName()).OrEmpty().priority;
-}
+int IPrioritizingFeature::Priority() { return MetaServer::Config()->features.Get(FeatureName()).OrEmpty().priority; }
 
 }  // namespace game
