@@ -89,7 +89,7 @@ void main() {
   vec3 p = Position();
   vec3 n = normalize(Placed(vec4(normal, 0)));
   vec3 c = mix(colour.rgb, uv6.rgb * uv0.y, uv0.y > 0.0 ? uv6.a : 0.0);
-  c *= mix(vec3(1), uv4.rgb, colour.a) * uv5.rgb;
+  c *= mix(vec3(1), uv4.rgb, colour.a) * (uv0.y < 0.0 ? vec3(1) : uv5.rgb);
   c = mix(c, vec3(0.13, 0.115, 0.1) + 0.14 * c.g, uv4.a * 0.92);
   c += uv5.a * (0.16 + 0.16 * sin(time * 7.0));
   float seen = Seen(p);
