@@ -12,7 +12,7 @@ namespace game {
 
 class CardMesh {
  public:
-  explicit CardMesh(const Mesh& original) : _original(&original) {}
+  explicit CardMesh(Mesh& original) : _original(&original) {}
 
   bool IsOrphan() const { return !_original; }
   void SetInstances(std::span<const MeshInstance> instances);
@@ -33,7 +33,7 @@ class CardMesh {
 
   Form& FormOf(bool isCoarse);
 
-  const Ref<const Mesh> _original;
+  const Ref<Mesh> _original;
   std::optional<Form> _forms[2];
   Ogre::HardwareVertexBufferSharedPtr _instances;
   std::size_t _instanceCount = 0;

@@ -365,7 +365,7 @@ void WorldRenderer::Render(Ogre::RenderOperation operation, Ogre::Pass& pass) {
                         Ogre::Matrix4::IDENTITY);
 }
 
-CardMesh& WorldRenderer::CopyOf(const Mesh& mesh) {
+CardMesh& WorldRenderer::CopyOf(Mesh& mesh) {
   return _meshes.try_emplace(mesh.GetInstanceId(), mesh).first->second;
 }
 

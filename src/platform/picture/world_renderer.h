@@ -65,7 +65,7 @@ class WorldRenderer {
   Ogre::Pass& Use(WorldProgram program, Ref<Texture> picture = {});
   Ogre::Pass& PassOf(WorldProgram program);
   void Render(Ogre::RenderOperation operation, Ogre::Pass& pass);
-  CardMesh& CopyOf(const Mesh& mesh);
+  CardMesh& CopyOf(Mesh& mesh);
 
   Ogre::SceneManager& _scene;
   Ogre::RenderSystem& _system;
