@@ -43,7 +43,9 @@ std::optional<Vector3> PlaneTargetingUtil::RaycastPlane(const Camera& camera) {
 bool PlaneTargetingUtil::IsPositionBlocked(const Frame& frame, PlayerRef player, const Vector3& position, float radius,
                                            PositionBlockCheck mask) {
   using enum PositionBlockCheck;
-  const auto asks = [mask](PositionBlockCheck check) { return (static_cast<int>(mask) & static_cast<int>(check)) != 0; };
+  const auto asks = [mask](PositionBlockCheck check) {
+    return (static_cast<int>(mask) & static_cast<int>(check)) != 0;
+  };
   return (asks(CheckForbiddenZone) && IsInForbiddenZone(frame, player, position, radius)) ||
          (asks(CheckNavMesh) && !IsOnNavMesh(frame, position)) ||
          (asks(CheckNearBuildings) && IsNearBuildings(frame, position, radius));

@@ -17,7 +17,12 @@ class Frame;
 namespace game::camera {
 
 // Flags.
-enum class PositionBlockCheck : std::uint8_t { CheckForbiddenZone = 1, CheckNavMesh = 2, CheckNearBuildings = 4, All = 7 };
+enum class PositionBlockCheck : std::uint8_t {
+  CheckForbiddenZone = 1,
+  CheckNavMesh = 2,
+  CheckNearBuildings = 4,
+  All = 7
+};
 
 struct PlaneTargetingUtil {
   // The point of a flat plane just above the ground that lies under the screen point, or under the middle of the view.

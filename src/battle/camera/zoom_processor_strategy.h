@@ -57,7 +57,8 @@ class ZoomProcessorStrategy {
   virtual bool ProcessZoom(float distance, bool isInertia) = 0;
   virtual ZoomRange NormalRange() const { return _hard; }
 
-  // Outside the resting range the curve slows the step down: it is read at 0 on the resting limit and 1 on the hard one.
+  // Outside the resting range the curve slows the step down: it is read at 0 on the resting limit and 1 on the hard
+  // one.
   bool ZoomSlowingDown(float distance, bool isInertia, const AnimationCurve& beforeBounceSlow);
   // One frame's step back towards the resting range, unless that is nearer than `tolerance`.
   bool SpringBack(float tolerance);
