@@ -1,7 +1,7 @@
 #include "battle/views/battle_skins_look_up.h"
 
-#include "battle/views/unit_skins_config.h"
 #include "platform/assets/assets.h"
+#include "ui/visual/visual_config.h"
 
 namespace game::views {
 namespace {
@@ -23,8 +23,9 @@ Task<> BattleSkinsLookUp::BuildLookUp(int playerIndex, std::vector<std::string> 
   skins.resize(cards.size());
   for (std::size_t i = 0; i < cards.size(); ++i) {
     _playersSkinsIds.at(static_cast<std::size_t>(playerIndex)).try_emplace(cards[i], skins[i]);
-    const auto* const skin = UnitSkinsConfig::Instance().Find(cards[i], skins[i]);
-    if (skin && !skin->BattleModel.empty()) _loadedSkins.push_back(Assets::Load<GameObject>(skin->BattleModel));
+    if (skins[i].empty()) continue;
+    const auto* const skin = VisualConfigProvider::UnitSkinsConfig().TryGetSkin(cards[i], skins[i]);
+    if (skin && skin->BattleModel) _loadedSkins.push_back(Assets::Load<GameObject>(skin->BattleModel.Address()));
   }
   for (const auto& load : std::vector(_loadedSkins)) co_await load;
 }

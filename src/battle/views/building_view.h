@@ -73,8 +73,8 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
   float GetBuildingMaxTime() const;
 
   void InitializeBuilding();
-  Task<> LoadModel(const simulation::BuildingData* data, bool isNew);
-  void OnModelLoaded(Ref<GameObject> model, bool isNew);
+  Ref<GameObject> SpawnModel(const simulation::BuildingData& data);
+  void Raise(Ref<GameObject> model) const;
   void Customize();
   void InitializeWeapons();
   void ShowBuildingProgress();
@@ -97,6 +97,7 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
   Vector3 _scaffoldingScale{1, 1, 1};
   Vector3 _scaffoldingLocalOffset;
   Quaternion _scaffoldingRotation;
+  float _raiseDepth = 8;  // how far below the ground its model begins
   Ref<UnitFireRange> _rangeDisplay;
   Ref<CommandCenterDestructionPlayer> _destructionPlayer;
   Ref<BuffDisplayComponent> _buffDisplay;
@@ -116,8 +117,6 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
   ManualDestroyEntityStatus _status = ManualDestroyEntityStatus::None;
   float _buildingTimeLeft = 0;
   mutable int _buildingLevel = 0;
-  int _modelStamp = 0;  // a model that arrives under another stamp is no longer wanted
-  int _newModelStamp = 0;
   bool _isPaintedAsOwn = false;
   bool _isDetected = false;
   bool _highlighted = false;

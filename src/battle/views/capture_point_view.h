@@ -33,6 +33,7 @@ class CaptureProgressCircle final : public PoolGameObject {
   void SetPower(float power);  // from 1 to 2
   void SetColor(const Color& color);
   void SetPlayer(int teamIndex);  // from 0; turns the ring so that it begins at the top of that team's screen
+  void TurnToLocalPlayer(const Session& game);
 
   void Visit(Fields& fields) override;
 
@@ -71,6 +72,23 @@ class CapturePointFlagView final : public Component {
   std::string _letterIndexParameterName = "_Letter";
   Ref<ObjectRenderer> _flagRenderer;
   Color _color;
+};
+
+// Lets a flag wave, and hoists it by the "Progress" of the animator above it.
+class FlagHoist final : public Component {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnFirstFrame() override;
+  void OnLateFrame() override;
+
+ private:
+  Ref<Transform> _cloth;
+  float _drop = 0;  // how far below the top it hangs on a point that nobody has
+
+  Ref<Animator> _animator;
+  Vector3 _top;
 };
 
 class FlagViewsContainer final : public Component {
@@ -126,7 +144,6 @@ class CapturePointView final : public BattleEntityView, public IPlayerBelongingV
  private:
   void UpdateProgressAndColor(const Frame& frame);
   void Show(float fill, OwnerType ownerType);
-  void TurnRing();
   Task<> Pulse();
 
   void OnStatusChanged(const simulation::EventOnCapturePointStatusChanged& event);

@@ -8,6 +8,7 @@
 namespace game {
 class Animator;
 class ParticleSystem;
+struct TeamMaterialConfig;
 }  // namespace game
 
 namespace game::views {
@@ -15,7 +16,6 @@ namespace game::views {
 class BuildingView;
 class GameplayObjectView;
 class RenderDetectedView;
-struct TeamMaterialConfig;
 
 class ScaffoldingPoolObject final : public PoolGameObject {
  public:

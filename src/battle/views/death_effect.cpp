@@ -10,8 +10,7 @@ namespace game::views {
 namespace {
 
 void ShowBlast(Ref<effects::Explosion> original, const Vector3& position, lockstep::FP radius) {
-  if (!FoWController::IsRevealed(position)) return;
-  if (const auto explosion = SpawnAt(original, position)) explosion->SetAOE({true, ToFloat(radius)});
+  if (FoWController::IsRevealed(position)) effects::Explosion::Spawn(original, position, {true, ToFloat(radius)});
 }
 
 }  // namespace

@@ -56,7 +56,7 @@ void MineView::OnSelfExploded(const EventSelfExploded& event) { ShowSelfExplosio
 
 void MineView::ShowDeath() {
   SetShown(_radius, false);
-  if (_deathVfx) _deathVfx->SpawnEffect({}, GetTransform()->Position(), {});
+  if (_deathVfx) effects::VFXContainer::SpawnEffect(*_deathVfx, {}, GetTransform()->Position(), {});
   if (!_deathSfx.empty()) Sound::PlayOneShot(_deathSfx, GetTransform()->Position());
 }
 

@@ -9,7 +9,7 @@
 #include "platform/scene/ref.h"
 
 namespace game {
-enum class TapModeType : std::uint8_t;
+enum class TapModeType : std::int32_t;
 }
 namespace game::effects {
 class Ignition;

@@ -1,6 +1,5 @@
 #include "battle/views/projectile_view.h"
 
-#include "battle/effects/explosion.h"
 #include "battle/views/fog_of_war.h"
 #include "battle/views/view_helpers.h"
 #include "platform/audio/sound.h"
@@ -42,8 +41,7 @@ void ProjectileView::OnEntityRefInstantiated(Session& /*game*/) {
 
 void ProjectileView::SpawnExplosion(const EventOnProjectileCollision& event, bool showAoe) {
   const auto point = ToVector3(event.hitPoint);
-  if (_collisionExplosion)
-    _collisionExplosion->Show({event.tag, point, event.entityCollision},
+  _collisionExplosion.Show({event.tag, point, event.entityCollision},
                               {showAoe, showAoe ? ToFloat(event.damageRadius) : 0}, false);
   if (_tapticConfiguration) TapticManager::PlayTaptic(*_tapticConfiguration, point);
 }

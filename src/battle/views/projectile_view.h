@@ -1,6 +1,7 @@
 // The views of shells, rockets and bombs. The simulation flies them; the view adds sound, trail and impact.
 #pragma once
 
+#include "battle/effects/explosion.h"
 #include "battle/views/battle_entity_view.h"
 #include "battle/views/view_contracts.h"
 #include "framework/pools/game_object_pool.h"
@@ -11,9 +12,6 @@ class SoundEmitter;
 class TrailRenderer;
 struct TapticConfiguration;
 }  // namespace game
-namespace game::effects {
-class CollisionExplosion;
-}
 
 namespace game::views {
 
@@ -41,7 +39,7 @@ class ProjectileView : public BattleEntityView, public IPooledView {
  private:
   void OnProjectileDestroyed(const simulation::EventOnProjectileDestroyed& /*event*/) { BackToPool(); }
 
-  Ref<effects::CollisionExplosion> _collisionExplosion;
+  effects::CollisionExplosion _collisionExplosion;
   Ref<SoundEmitter> _emitter;
   Ref<TapticConfiguration> _tapticConfiguration;
 };

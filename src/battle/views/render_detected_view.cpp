@@ -28,6 +28,12 @@ void RenderDetectedView::Release() {
   UpdateVisibility(_isVisible, true);
 }
 
+void RenderDetectedView::Reset() {
+  UpdateVisibility(true, true);
+  _view = nullptr;
+  SetEnabled(false);
+}
+
 void RenderDetectedView::UpdateRenderList() {
   _colliders.clear();
   _renderersList.clear();

@@ -21,6 +21,8 @@ class RenderDetectedView final : public Component {
   void Init(Ref<GameplayObjectView> view);
   // Stops following: what is drawn stays as it is, and nothing can be hit any more.
   void Release();
+  // Stops following, and leaves everything shown and tangible.
+  void Reset();
   // After the objects below it have changed. The new ones are shown or hidden like the old.
   void UpdateRenderList();
   void UpdateVisibility(bool isVisible, bool force);

@@ -1,11 +1,11 @@
 #include "battle/views/skin_applier.h"
 
 #include "battle/views/skin_material_applier.h"
-#include "battle/views/unit_skins_config.h"
 #include "framework/logging/log_manager.h"
 #include "platform/assets/assets.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
+#include "ui/visual/visual_config.h"
 
 namespace game::views {
 namespace {
@@ -37,9 +37,9 @@ Task<> SkinApplierComponent::ApplySkin(std::string skinKey) {
 }
 
 Task<> SkinApplierComponent::InternalApplySkin(std::string skinKey, int request) {
-  const auto* const skin = UnitSkinsConfig::Instance().TryGetSkin(_cardId, skinKey);
+  const auto* const skin = VisualConfigProvider::UnitSkinsConfig().TryGetSkin(_cardId, skinKey);
   if (!skin) co_return;
-  const auto handle = Assets::Load<GameObject>(_isMeta ? skin->MetaModel : skin->BattleModel);
+  const auto handle = Assets::Load<GameObject>((_isMeta ? skin->MetaModel : skin->BattleModel).Address());
   Ref<GameObject> original;
   try {
     original = co_await handle;

@@ -4,7 +4,7 @@
 #include "platform/animation/animator.h"
 
 namespace game {
-class Model;
+class ObjectRenderer;
 }
 
 namespace game::views {
@@ -32,14 +32,20 @@ class SoldierPose final : public Component {
   void OnLateFrame() override;
 
  private:
+  struct Stance;
+
   float ActionWeight(AnimationId state) const;
-  void ShowDeath(AnimationId death);
+  Stance LivingStance();
+  Stance DyingStance() const;
+  void Show(const Stance& stance) const;
 
   float _stepsPerSecond = 1.6f;  // double steps, at full speed
   Ref<GameObject> _parachute;
 
   Ref<Animator> _animator;
-  Ref<Model> _model;
+  Ref<ObjectRenderer> _renderer;
+  Ref<Transform> _body, _arms, _rightLeg, _leftLeg;
+  Vector3 _bodyRest, _armsRest;
   float _phase = 0;
   float _stride = 0;
   float _aim = 0;

@@ -2,7 +2,7 @@
 
 #include "battle/contracts/battle_hud.h"
 #include "battle/effects/explosion.h"
-#include "battle/effects/fire.h"
+#include "battle/effects/vehicle_fire.h"
 #include "battle/views/tank_animation.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
@@ -164,7 +164,7 @@ void VehicleView::OnHeal() {
 void VehicleView::DeathFX(DamageType /*damageType*/, const Vector3& /*damageSourcePosition*/) {
   UpdateVisual();
   UpdateEngineSmokes(false, {});
-  if (_deathVfx && IsDrawn()) _deathVfx->SpawnEffect({}, GetTransform()->Position(), {});
+  if (_deathVfx && IsDrawn()) effects::VFXContainer::SpawnEffect(*_deathVfx, {}, GetTransform()->Position(), {});
 }
 
 void TankView::Visit(Fields& fields) {
