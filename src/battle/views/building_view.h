@@ -53,6 +53,7 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
   // One building is selected at most. Both answer whether anything has changed.
   bool TrySelect(bool freshSelection) override;
   bool TryDeselect() override;
+  Ref<SelectView> GetSelectView() const { return _selectView; }
   void SetActiveFireRangeView(bool isActive);
   void InitRange(const Frame& frame);
 

@@ -35,6 +35,7 @@ class CoverView final : public GameplayObjectView {
   // Shows its circle for a moment, and hides that of the cover that was selected before.
   bool TrySelect(bool freshSelection) override;
   bool TryDeselect() override;
+  Ref<SelectView> GetSelectView() const { return _selectView; }
 
   void Visit(Fields& fields) override;
 

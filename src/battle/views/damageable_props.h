@@ -55,6 +55,7 @@ class DamageablePropsController final : public Component {
 
   float _force = 250;
 
+  Ref<GameObject> (*_findProp)(int colliderIndex) = nullptr;
   std::set<int> _destroyedProps;
 };
 

@@ -79,7 +79,8 @@ EntityViewPool::Queue& EntityViewPool::QueueOf(const EntityViewAsset& asset) {
   } catch (const std::exception& error) {
     s_log.Critical("Got null entityView for asset [{0}], cant inject. {1}", asset.Path(), error.what());
   }
-  if (const auto voices = VoicesOf(queue.original)) sound::VoiceManager::WarmUp(voices);
+  const auto voices = VoicesOf(queue.original);
+  if (const auto manager = sound::VoiceManager::Instance(); manager && voices) manager->WarmUp(voices);
   return queue;
 }
 
@@ -213,10 +214,12 @@ Task<> EntityViewPool::WarmupAssets(Amounts amounts) {
 }
 
 void EntityViewPool::WarmupSoundPackages() const {
-  sound::VoiceManager::CleanUpWarmupList();
+  const auto manager = sound::VoiceManager::Instance();
+  if (!manager) return;
+  manager->CleanUpWarmupList();
   for (const auto& [id, queue] : _inactivePooledObjects)
-    if (const auto voices = VoicesOf(queue.original)) sound::VoiceManager::AddToWarmupList(voices);
-  sound::VoiceManager::WarmUpAll();
+    if (const auto voices = VoicesOf(queue.original)) manager->AddToWarmupList(voices);
+  manager->WarmUpAll();
 }
 
 }  // namespace game::views

@@ -138,7 +138,7 @@ void MinimapFoWLayerUI::Validate() {
   if (!_minimapFoWLayer) _minimapFoWLayer = GetComponent<RawImage>();
 }
 
-void MinimapFoWLayerUI::OnWake() { BattleServices::Register(SharedThis(this)); }
+void MinimapFoWLayerUI::OnWake() { BattleServices::Register(SharedOf(this)); }
 
 void MinimapFoWLayerUI::SetTexture(Ref<Texture> texture) { _minimapFoWLayer->SetTexture(texture); }
 

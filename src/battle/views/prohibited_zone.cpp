@@ -46,8 +46,8 @@ void SkillProhibitedZoneActivator::OnWake() {
   UIService::Subscribe<battle::OnGeneralSkillUseClick>(this, &Self::OnGeneralSkillUseClick);
   UIService::Subscribe<battle::OnGeneralSkillCancelClick>(this, &Self::OnSkillCancelled);
   UIService::Subscribe<battle::OnGeneralSkillConfirmed>(this, &Self::OnSkillConfirmed);
-  BattleServices::Register<IBomberProhibitedZoneService>(SharedThis(this));
-  BattleServices::Register<ITargetedRecruitProhibitedZoneService>(SharedThis(this));
+  BattleServices::Register<IBomberProhibitedZoneService>(SharedOf(this));
+  BattleServices::Register<ITargetedRecruitProhibitedZoneService>(SharedOf(this));
 }
 
 void SkillProhibitedZoneActivator::OnGeneralSkillUseClick(const battle::OnGeneralSkillUseClick& event) {

@@ -10,7 +10,6 @@
 namespace game {
 class SoundEmitter;
 class TrailRenderer;
-struct TapticConfiguration;
 }  // namespace game
 
 namespace game::views {
@@ -41,7 +40,6 @@ class ProjectileView : public BattleEntityView, public IPooledView {
 
   effects::CollisionExplosion _collisionExplosion;
   Ref<SoundEmitter> _emitter;
-  Ref<TapticConfiguration> _tapticConfiguration;
 };
 
 // An enemy's shell isn't drawn before it has left the fog.

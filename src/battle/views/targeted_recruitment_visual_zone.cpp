@@ -28,7 +28,7 @@ std::optional<Vector3> TryGetHitPoint() {
   const auto camera = Camera::Main();
   if (!camera) return std::nullopt;
   const auto mouse = MousePosition();
-  return mouse ? PlaneTargetingUtil::RaycastPlane(*camera, *mouse) : PlaneTargetingUtil::RaycastPlane(*camera);
+  return mouse ? PlaneTargetingUtil::RaycastPlane(*mouse, *camera) : PlaneTargetingUtil::RaycastPlane(*camera);
 }
 
 }  // namespace
@@ -52,7 +52,7 @@ void TargetedRecruitmentVisualZone::OnWake() {
   UIService::Subscribe<battle::RecruitmentTargetingNeededEvent>(this, &Self::OnTargetingNeeded);
   UIService::Subscribe<battle::RecruitmentTargetingCancelledEvent>(this, &Self::OnTargetingCancelled);
   if (_confirmButton) _confirmButton->Clicked.Subscribe(this, &Self::ConfirmTarget);
-  BattleServices::Register(SharedThis(this));
+  BattleServices::Register(SharedOf(this));
 }
 
 void TargetedRecruitmentVisualZone::SetTargeting(bool isTargeting) {

@@ -77,6 +77,7 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   simulation::DelayedAppearingState DelayedAppearingState() const { return _delayedAppearingState; }
   const simulation::Movable& Movable() const { return _movable; }  // as of the last tick
 
+  Ref<SelectView> GetSelectView() const { return _selectView; }
   bool TrySelect(bool freshSelection) final;
   bool TryDeselect() final;
   // A highlighted unit counts as detected.
