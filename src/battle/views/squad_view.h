@@ -13,7 +13,7 @@ struct EventOnSquadHighlighted;
 struct EventOnUnhighlighted;
 }  // namespace game::simulation
 namespace game::sound {
-enum class Voice : std::uint8_t;
+enum class Voice : std::int32_t;
 }
 
 namespace game::views {

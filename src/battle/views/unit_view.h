@@ -20,7 +20,7 @@ class DeathAudioComponent;
 class MeshRenderer;
 }  // namespace game
 namespace game::sound {
-enum class Voice : std::uint8_t;
+enum class Voice : std::int32_t;
 }
 
 namespace game::views {

@@ -8,7 +8,7 @@
 #include "platform/scene/ref.h"
 
 namespace game::sound {
-struct VoicePackage;
+class VoicePackage;
 }
 
 namespace game::views {
