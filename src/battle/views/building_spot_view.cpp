@@ -37,7 +37,8 @@ Ref<CapturePointView> BuildingSpotView::RelatedCapturePoint() const {
   const auto* const site = TryGetConstructionPoint();
   if (_relatedCapturePoint || !site || site->capturePointId == CapturePointId::none) return _relatedCapturePoint;
   for (const auto [entity, point] : Game()->VerifiedFrame().Filter<CapturePoint>())
-    if (point.idForFirstPlayer == site->capturePointId) _relatedCapturePoint = Updater()->GetView<CapturePointView>(entity);
+    if (point.idForFirstPlayer == site->capturePointId)
+      _relatedCapturePoint = Updater()->GetView<CapturePointView>(entity);
   return _relatedCapturePoint;
 }
 

@@ -160,7 +160,8 @@ Ref<GameObject> BuildingView::SpawnModel(const simulation::BuildingData& data) {
   if (!resource) resource = config.TryGetResource(BuildingResourcesConfig::DataRef{data.Id()});
   Ref<GameObject> model;
   CallSafely([&] {
-    if (const auto original = resource ? resource->LoadModelNow() : nullptr) model = Instantiate(original, GetTransform());
+    if (const auto original = resource ? resource->LoadModelNow() : nullptr)
+      model = Instantiate(original, GetTransform());
   });
   if (!model) s_log.Information("Specialization model for id {0} is not set", data.id.id);
   return model;

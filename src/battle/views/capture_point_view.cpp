@@ -51,7 +51,9 @@ void CaptureProgressCircle::Visit(Fields& fields) {
 
 void CaptureProgressCircle::SetProgress(float fill) { _progressBar->Properties.Set(properties::kFill, fill); }
 void CaptureProgressCircle::SetPower(float power) { _progressBar->Properties.Set(s_power, power); }
-void CaptureProgressCircle::SetColor(const Color& color) { _progressBar->Properties.Set(properties::kBaseColor, color); }
+void CaptureProgressCircle::SetColor(const Color& color) {
+  _progressBar->Properties.Set(properties::kBaseColor, color);
+}
 
 void CaptureProgressCircle::SetPlayer(int teamIndex) {
   const auto found = std::ranges::find(_circleRotationsByPlayer, teamIndex, &CircleRotationByPlayer::player);
@@ -79,7 +81,9 @@ void CapturePointFlagView::SetFlag(int letterIndex) {
 }
 
 // The cloth takes it as its team colour, which leaves the letter white.
-void CapturePointFlagView::SetColor(const Color& color) { _flagRenderer->Properties.Set(properties::kColor, _color = color); }
+void CapturePointFlagView::SetColor(const Color& color) {
+  _flagRenderer->Properties.Set(properties::kColor, _color = color);
+}
 
 void FlagViewsContainer::Visit(Fields& fields) { fields("flags", flags); }
 
@@ -169,7 +173,8 @@ void CapturePointView::Show(float fill, OwnerType ownerType) {
 void CapturePointView::OnStatusChanged(const EventOnCapturePointStatusChanged& event) {
   const auto* const point = Read<CapturePoint>();
   if (point && !ReadOwner() && _capturingSoundEmitter) {
-    const auto isOurs = point->state == CaptureState::Capturing && point->capturingPlayer == battle::LocalPlayerOf(*Game());
+    const auto isOurs =
+        point->state == CaptureState::Capturing && point->capturingPlayer == battle::LocalPlayerOf(*Game());
     isOurs ? _capturingSoundEmitter->Play() : _capturingSoundEmitter->Stop();
   }
   if (event.newState != CaptureState::Captured) return;

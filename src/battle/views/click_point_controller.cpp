@@ -35,7 +35,8 @@ void ClickPointController::OnAttacked(const battle::AttackedEvent& event) {
 }
 
 void ClickPointController::OnSquadRecruitedAndMoved(const simulation::EventOnSquadRecruitedAndMoved& event) {
-  if (event.player == battle::LocalPlayerOf(*event.session)) CreateClickPointVFX(_doubleClickVFX, ToVector3(event.target));
+  if (event.player == battle::LocalPlayerOf(*event.session))
+    CreateClickPointVFX(_doubleClickVFX, ToVector3(event.target));
 }
 
 void ClickPointController::CreateMoveClickPointVFX(const Vector3& point, bool attackAllowed) {

@@ -72,7 +72,8 @@ void CommandCenterDestructionPlayer::Visit(Fields& fields) {
 
 void CommandCenterDestructionPlayer::ApplyCustomization(bool isOwnedByTeam, const TeamMaterialConfig* config,
                                                         const Color& color) {
-  if (const auto customization = GetComponent<CustomizationBuilding>()) customization->Apply(isOwnedByTeam, config, color);
+  if (const auto customization = GetComponent<CustomizationBuilding>())
+    customization->Apply(isOwnedByTeam, config, color);
 }
 
 CommandCenterDestructionPlayer& CommandCenterDestructionPlayer::WithRockets(bool withRockets) {

@@ -37,7 +37,8 @@ void CoverView::OnEntityRefInstantiated(Session& game) {
   if (const auto detected = GetComponent<RenderDetectedView>()) detected->Init(this);
   FindOrAddComponent(this, _selectView)->Initialize();
   const auto* const cover = Read<Cover>();
-  if (const auto hud = battle::IBattleHud::Find(); hud && cover && cover->squadCapacity > 0) hud->AddCoverPlate(game, *this);
+  if (const auto hud = battle::IBattleHud::Find(); hud && cover && cover->squadCapacity > 0)
+    hud->AddCoverPlate(game, *this);
 }
 
 void CoverView::OnEntityRefDestroyed(Session& /*game*/) {
@@ -85,7 +86,8 @@ void CoverView::OnCoverDestroyed(const EventOnCoverDestroyed& /*event*/) {
 
 Task<> CoverView::Collapse() {
   if (_audio) _audio->PlayDeath();
-  const auto effect = SpawnAt(_deathVfx, GetTransform()->Position(), _copyRotations ? GetTransform()->Rotation() : Quaternion());
+  const auto effect =
+      SpawnAt(_deathVfx, GetTransform()->Position(), _copyRotations ? GetTransform()->Rotation() : Quaternion());
   if (effect && co_await effect->WaitForExtremum(DestroyToken())) co_return;
   co_await WaitUntil([this] { return !Game(); }, DestroyToken());
   Destroy(GetGameObject());

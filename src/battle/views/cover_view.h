@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "battle/views/ignition_holder.h"
 #include "battle/views/gameplay_object_view.h"
+#include "battle/views/ignition_holder.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/squads/events.h"
 

@@ -28,7 +28,8 @@ constexpr const char* kConfigKey = "DelayedAppearingTargetDisplay";
 bool HasLandingTag(const std::string& cardId) {
   const auto config = MetaServer::Config();
   const auto card = config->cards.cards.find(cardId);
-  return card != config->cards.cards.end() && (card->second.visibleTags & static_cast<std::int64_t>(EntityTag::Landing));
+  return card != config->cards.cards.end() &&
+         (card->second.visibleTags & static_cast<std::int64_t>(EntityTag::Landing));
 }
 
 }  // namespace

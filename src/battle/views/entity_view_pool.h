@@ -33,7 +33,8 @@ class EntityViewPool {
   Task<> WarmupAdditive(const lockstep::AssetDatabase* assets, const simulation::EntityPrewarmConfig* config);
   void CleanPool();
 
-  // The view that has been idle for longest, or else a new one; null when its template is missing, which is logged once.
+  // The view that has been idle for longest, or else a new one; null when its template is missing, which is logged
+  // once.
   Ref<lockstep::EntityView> Take(const lockstep::EntityViewAsset& asset);
   void PushIntoPool(Ref<lockstep::EntityView> view);  // a view that is queued already stays as it is
   int CountOf(ViewAssetRef asset) const;

@@ -31,7 +31,8 @@ void MineView::OnEntityRefInstantiated(Session& game) {
     renderer->Properties.Set(properties::kColor, GameAppearance::GetOwnerColor(GetOwnerType()));
 
   const auto* const explosive = Read<SelfExplosive>();
-  if (const auto* const data = explosive ? game.VerifiedFrame().Find(explosive->ExplosiveData) : nullptr; data && _radius) {
+  if (const auto* const data = explosive ? game.VerifiedFrame().Find(explosive->ExplosiveData) : nullptr;
+      data && _radius) {
     const auto size = _radiusScale * ToFloat(data->radius);
     _radius->Properties.Set(properties::kBaseColor, _radiusColor);
     _radius->GetTransform()->SetLocalScale({size, 1, size});

@@ -44,7 +44,8 @@ bool IsViewSource(const Frame& frame, EntityRef entity) {
 }  // namespace
 
 void ConstructFowJob::Execute(int y) const {
-  const auto row = textureData.subspan(static_cast<std::size_t>(y * textureWidth), static_cast<std::size_t>(textureWidth));
+  const auto row =
+      textureData.subspan(static_cast<std::size_t>(y * textureWidth), static_cast<std::size_t>(textureWidth));
   const auto step = field.width / static_cast<float>(textureWidth);
   const auto z = field.y + field.height / static_cast<float>(textureHeight) * static_cast<float>(y);
   std::ranges::fill(row, Color32{0, 0, 0, 255});
@@ -105,7 +106,8 @@ void FoWController::CreatePlane() {
     return MeshVertex{.position = {(6 * u - 3) * _levelSize.x, 0, (6 * v - 3) * _levelSize.y}, .uv = {u, v, 0}};
   };
   const auto plane = Instantiate(_fowPlaneTemplate, GetTransform());
-  plane->SetMesh(New<Mesh>("FogOfWar", Geometry{{corner(0, 0), corner(0, 1), corner(1, 0), corner(1, 1)}, {0, 1, 3, 0, 3, 2}}));
+  plane->SetMesh(
+      New<Mesh>("FogOfWar", Geometry{{corner(0, 0), corner(0, 1), corner(1, 0), corner(1, 1)}, {0, 1, 3, 0, 3, 2}}));
   plane->OwnMaterial().Set(PropertyId("_MainTex"), FogTexture());
 
   if (const auto minimap = FindService<MinimapFoWLayerUI>())

@@ -40,7 +40,7 @@ void ProjectileView::OnEntityRefInstantiated(Session& /*game*/) {
 void ProjectileView::SpawnExplosion(const EventOnProjectileCollision& event, bool showAoe) {
   const auto point = ToVector3(event.hitPoint);
   _collisionExplosion.Show({event.tag, point, event.entityCollision},
-                              {showAoe, showAoe ? ToFloat(event.damageRadius) : 0}, false);
+                           {showAoe, showAoe ? ToFloat(event.damageRadius) : 0}, false);
 }
 
 void ArtilleryProjectileView::Visit(Fields& fields) {

@@ -43,24 +43,46 @@
 #include "battle/views/void_zone_view.h"
 #include "battle/views/weapon_helpers.h"
 #include "battle/views/weapon_view.h"
+#include "framework/assets/asset_provider.h"
 #include "platform/assets/asset_types.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
-#include "framework/assets/asset_provider.h"
 
 namespace game::views {
 
 void RegisterViewClasses() {
   lockstep::RegisterEntityViewClasses();
-  ComponentClasses::Register<PooledEntityViewUpdater, ViewTemplates, BattleEntityView, GameplayObjectView, FowObject, RenderDetectedView, SelectionCircle, SelectView, UnitRadiusDynamicRenderer, UnitFireRange, DeathEffectComponent>();
-  ComponentClasses::Register<SquadView, UnitSkin, UnitView, DummyUnitView, AimAnimationLayerSwitcher, SoldierSkin, SoldierView, SoldierPose, ExplosiveUnitView, LandmineUnitView>();
-  ComponentClasses::Register<BaseVehicleViewDepender, KubelWagenDriver, VehicleSkin, TankSkin, VehicleView, TankView, TankAnimationController, VehiclePose, DeploymentModeDisplayComponent, CarrierAnimationDisplayer, TrailerBehavior>();
-  ComponentClasses::Register<BaseWeaponViewDepender, WeaponView, CannonView, MachinegunView, RifleView, Grw34View, FlamethrowerView, WeaponOwnerView, KubelWagenShooter, Grw34TransformHelper, VFX_FadeObject, ProjectileTrail, ProjectileView, ArtilleryProjectileView>();
-  ComponentClasses::Register<SkinApplierComponent, SkinMaterialApplierComponent, SkinEffectsApplierComponent, CustomizationRenderMaterial, CustomizationParticleMaterial, CustomizationBuilding, BlitzkriegVFXPoolObject, ShinySwitcher, BlitzkriegEffect, BuffDisplayComponent, DefenceView, HealView, RepairView, UIBuffView, PropagandaSkillView, PropagandaBoxView, RTSClickSpawn>();
-  ComponentClasses::Register<BuildingView, BuildingSpotView, ScaffoldingPoolObject, ConstructionModelRaiseAnimation, CommandCenterDestructionPlayer, RallyPointView, CoverView, CoverSelectionAnimation, DamageablePropsView, DamageablePropsController>();
-  ComponentClasses::Register<CaptureProgressCircle, CircleProgressView, CapturePointFlagView, FlagHoist, FlagViewsContainer, CapturePointVisualSpawner, CapturePointView, ResourcePackagePointView>();
-  ComponentClasses::Register<SkillVisualZoneAnimatorEventProcessor, BaseSkillVisualZone, AttackSkillVisualZone, MissileStrikeSkillVisualZone, OneRocketAttackSkillVisualZone, ScorchedEarthSkillVisualZone, DefensiveShellingSkillVisualZone, BlackMarkSkillVisualZone, RectAttackSkillVisualZone, VictoryHighwayRectSkillVisualZone, IncreaseVisibilitySkillVisualZone, SpawnVoidZoneVisualZone, DeadMenAttackVisualZone, SkillVisualZonesController, SkillProhibitedZone, SkillProhibitedZoneActivator, AoeIndicatorEffect, DefaultVoidZoneView, OwnerDifferedVoidZoneView, ThermiteMixtureVoidZoneView>();
-  ComponentClasses::Register<SkillAim, SkillAimPool, TargetedRecruitmentVisualZone, DelayedAppearingTargetDisplay, ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI>();
+  ComponentClasses::Register<PooledEntityViewUpdater, ViewTemplates, BattleEntityView, GameplayObjectView, FowObject,
+                             RenderDetectedView, SelectionCircle, SelectView, UnitRadiusDynamicRenderer, UnitFireRange,
+                             DeathEffectComponent>();
+  ComponentClasses::Register<SquadView, UnitSkin, UnitView, DummyUnitView, AimAnimationLayerSwitcher, SoldierSkin,
+                             SoldierView, SoldierPose, ExplosiveUnitView, LandmineUnitView>();
+  ComponentClasses::Register<BaseVehicleViewDepender, KubelWagenDriver, VehicleSkin, TankSkin, VehicleView, TankView,
+                             TankAnimationController, VehiclePose, DeploymentModeDisplayComponent,
+                             CarrierAnimationDisplayer, TrailerBehavior>();
+  ComponentClasses::Register<BaseWeaponViewDepender, WeaponView, CannonView, MachinegunView, RifleView, Grw34View,
+                             FlamethrowerView, WeaponOwnerView, KubelWagenShooter, Grw34TransformHelper, VFX_FadeObject,
+                             ProjectileTrail, ProjectileView, ArtilleryProjectileView>();
+  ComponentClasses::Register<SkinApplierComponent, SkinMaterialApplierComponent, SkinEffectsApplierComponent,
+                             CustomizationRenderMaterial, CustomizationParticleMaterial, CustomizationBuilding,
+                             BlitzkriegVFXPoolObject, ShinySwitcher, BlitzkriegEffect, BuffDisplayComponent,
+                             DefenceView, HealView, RepairView, UIBuffView, PropagandaSkillView, PropagandaBoxView,
+                             RTSClickSpawn>();
+  ComponentClasses::Register<BuildingView, BuildingSpotView, ScaffoldingPoolObject, ConstructionModelRaiseAnimation,
+                             CommandCenterDestructionPlayer, RallyPointView, CoverView, CoverSelectionAnimation,
+                             DamageablePropsView, DamageablePropsController>();
+  ComponentClasses::Register<CaptureProgressCircle, CircleProgressView, CapturePointFlagView, FlagHoist,
+                             FlagViewsContainer, CapturePointVisualSpawner, CapturePointView,
+                             ResourcePackagePointView>();
+  ComponentClasses::Register<SkillVisualZoneAnimatorEventProcessor, BaseSkillVisualZone, AttackSkillVisualZone,
+                             MissileStrikeSkillVisualZone, OneRocketAttackSkillVisualZone, ScorchedEarthSkillVisualZone,
+                             DefensiveShellingSkillVisualZone, BlackMarkSkillVisualZone, RectAttackSkillVisualZone,
+                             VictoryHighwayRectSkillVisualZone, IncreaseVisibilitySkillVisualZone,
+                             SpawnVoidZoneVisualZone, DeadMenAttackVisualZone, SkillVisualZonesController,
+                             SkillProhibitedZone, SkillProhibitedZoneActivator, AoeIndicatorEffect, DefaultVoidZoneView,
+                             OwnerDifferedVoidZoneView, ThermiteMixtureVoidZoneView>();
+  ComponentClasses::Register<SkillAim, SkillAimPool, TargetedRecruitmentVisualZone, DelayedAppearingTargetDisplay,
+                             ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI>();
   AssetTypes::Register<EffectsDisplayConfig>();
 }
 

@@ -28,7 +28,8 @@ void ResourcePackagePointView::OnEntityRefInstantiated(Session& game) {
   _progressBar = Spawn(_progressBarPrototype, _available->GetTransform());
   if (_progressBar) {
     const auto* const trigger = Read<Collider3D>();
-    _progressBar->GetTransform()->SetLocalScale(kVectorOne * (trigger ? _circleScaleUnit * ToFloat(trigger->shape.radius) : 0));
+    _progressBar->GetTransform()->SetLocalScale(kVectorOne *
+                                                (trigger ? _circleScaleUnit * ToFloat(trigger->shape.radius) : 0));
     _progressBar->TurnToLocalPlayer(game);
   }
   UpdateState();
@@ -77,7 +78,8 @@ void ResourcePackagePointView::ShowState(PackageState state) {
 void ResourcePackagePointView::OnStatusChanged(const EventOnResourcePackagePointStatusChanged& /*event*/) {
   if (const auto* const point = Read<ResourcePackagePoint>()) _point = *point;
   if (_point.capturingPlayer != battle::LocalPlayerOf(*Game())) return;
-  if (_capturingSoundEmitter) _point.state == PackageState::Capturing ? _capturingSoundEmitter->Play() : _capturingSoundEmitter->Stop();
+  if (_capturingSoundEmitter)
+    _point.state == PackageState::Capturing ? _capturingSoundEmitter->Play() : _capturingSoundEmitter->Stop();
   if (_capturedSoundEmitter && _point.state == PackageState::Collected) _capturedSoundEmitter->Play();
 }
 

@@ -15,7 +15,8 @@ namespace {
 template <class Infos>
 auto FindSkill(const lockstep::AssetDatabase& assets, const Infos& infos, std::string_view id) {
   const auto hash = simulation::IdHashcode::Parse(id);
-  const auto found = std::ranges::find_if(infos, [&](const auto& info) { return info.skillConnector.idHashcode == hash; });
+  const auto found =
+      std::ranges::find_if(infos, [&](const auto& info) { return info.skillConnector.idHashcode == hash; });
   return found == infos.end() ? nullptr : assets.Find(found->refSkillData);
 }
 

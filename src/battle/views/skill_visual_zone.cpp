@@ -45,7 +45,9 @@ void BaseSkillVisualZone::Show(const SkillInput& input, const SkillData& data, O
   SetSize(data);
 }
 
-void BaseSkillVisualZone::Hide() { _animatorEventProcessor ? _animatorEventProcessor->ProcessOutAnimation() : Release(); }
+void BaseSkillVisualZone::Hide() {
+  _animatorEventProcessor ? _animatorEventProcessor->ProcessOutAnimation() : Release();
+}
 
 void BaseSkillVisualZone::SetSize(const SkillData& data) {
   if (data.Zone.Field == SkillZone::CIRCLE) SetRadius(ToFloat(data.Zone.Circle.radius));

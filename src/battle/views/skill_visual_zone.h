@@ -35,7 +35,8 @@ class BaseSkillVisualZone : public PoolGameObject {
  public:
   const simulation::SkillInput& SkillZoneInput() const { return _skillZoneInput; }
 
-  virtual void Show(const simulation::SkillInput& input, const simulation::SkillData& data, battle::OwnerType ownerType);
+  virtual void Show(const simulation::SkillInput& input, const simulation::SkillData& data,
+                    battle::OwnerType ownerType);
   // Gives it back to the pool, after its closing animation if it has one.
   virtual void Hide();
 
@@ -64,7 +65,8 @@ struct SkillVisualSettings {
 
 class AttackSkillVisualZone : public BaseSkillVisualZone {
  public:
-  void Show(const simulation::SkillInput& input, const simulation::SkillData& data, battle::OwnerType ownerType) override;
+  void Show(const simulation::SkillInput& input, const simulation::SkillData& data,
+            battle::OwnerType ownerType) override;
 
   void Visit(Fields& fields) override;
 
@@ -88,7 +90,8 @@ class DefensiveShellingSkillVisualZone final : public AttackSkillVisualZone {
 
 class BlackMarkSkillVisualZone final : public AttackSkillVisualZone {
  public:
-  void Show(const simulation::SkillInput& input, const simulation::SkillData& data, battle::OwnerType ownerType) override;
+  void Show(const simulation::SkillInput& input, const simulation::SkillData& data,
+            battle::OwnerType ownerType) override;
   void Hide() override;
 
   void Visit(Fields& fields) override;
@@ -127,7 +130,8 @@ class VictoryHighwayRectSkillVisualZone final : public RectAttackSkillVisualZone
 // A flare with signal smoke.
 class IncreaseVisibilitySkillVisualZone final : public AttackSkillVisualZone {
  public:
-  void Show(const simulation::SkillInput& input, const simulation::SkillData& data, battle::OwnerType ownerType) override;
+  void Show(const simulation::SkillInput& input, const simulation::SkillData& data,
+            battle::OwnerType ownerType) override;
 
   void Visit(Fields& fields) override;
 
@@ -149,7 +153,8 @@ class SpawnVoidZoneVisualZone final : public AttackSkillVisualZone {
 // Has one colour for the enemy and one for everybody else.
 class DeadMenAttackVisualZone final : public BaseSkillVisualZone {
  public:
-  void Show(const simulation::SkillInput& input, const simulation::SkillData& data, battle::OwnerType ownerType) override;
+  void Show(const simulation::SkillInput& input, const simulation::SkillData& data,
+            battle::OwnerType ownerType) override;
 
   void Visit(Fields& fields) override;
 

@@ -38,7 +38,8 @@ void AddCapturePoints(const Frame& frame, PlayerRef player, std::vector<SkillInp
 void AddHeadquarters(const Frame& frame, PlayerRef player, std::vector<SkillInput>& positions) {
   for (const auto [entity, building, owner, transform] : frame.Filter<Building, PlayerComponent, Transform3D>()) {
     const auto* const data = frame.Find(building.assetConf);
-    if (data && data->buildingType == ConstructionType::Headquarters && ArePlayersInSameTeam(frame, owner.value, player))
+    if (data && data->buildingType == ConstructionType::Headquarters &&
+        ArePlayersInSameTeam(frame, owner.value, player))
       positions.push_back({.position = transform.position});
   }
 }

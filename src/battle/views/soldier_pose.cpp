@@ -34,12 +34,16 @@ const SoldierPose::Stance SoldierPose::Stance::kStep{.armsAcross = 7, .rightLeg 
 const SoldierPose::Stance SoldierPose::Stance::kBounce{.height = -0.11f};
 const SoldierPose::Stance SoldierPose::Stance::kRun{.body = 10, .arms = -10, .rightLeg = -6, .leftLeg = -6};
 const SoldierPose::Stance SoldierPose::Stance::kCarry{.arms = 24, .armsAcross = -28};
-const SoldierPose::Stance SoldierPose::Stance::kKneel{.height = -0.45f, .body = 8, .arms = -8, .rightLeg = 52, .leftLeg = -64};
-const SoldierPose::Stance SoldierPose::Stance::kProne{.height = -0.74f, .body = 76, .arms = -76, .rightLeg = 10, .leftLeg = 8};
+const SoldierPose::Stance SoldierPose::Stance::kKneel{
+    .height = -0.45f, .body = 8, .arms = -8, .rightLeg = 52, .leftLeg = -64};
+const SoldierPose::Stance SoldierPose::Stance::kProne{
+    .height = -0.74f, .body = 76, .arms = -76, .rightLeg = 10, .leftLeg = 8};
 const SoldierPose::Stance SoldierPose::Stance::kRecoil{.body = -3, .arms = -4, .recoil = 0.14f};
 const SoldierPose::Stance SoldierPose::Stance::kHang{.arms = -70, .rightLeg = -18, .leftLeg = 10};
-const SoldierPose::Stance SoldierPose::Stance::kOnBack{.height = -0.72f, .body = -88, .arms = 60, .armsAcross = -60, .rightLeg = -14};
-const SoldierPose::Stance SoldierPose::Stance::kOnFace{.height = -0.78f, .body = 90, .arms = -85, .armsAcross = 25, .leftLeg = 10};
+const SoldierPose::Stance SoldierPose::Stance::kOnBack{
+    .height = -0.72f, .body = -88, .arms = 60, .armsAcross = -60, .rightLeg = -14};
+const SoldierPose::Stance SoldierPose::Stance::kOnFace{
+    .height = -0.78f, .body = 90, .arms = -85, .armsAcross = 25, .leftLeg = 10};
 
 namespace {
 
@@ -48,7 +52,9 @@ using Ids = SoldierAnimation;
 constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kChangesPerSecond = 5;  // of the stance
 
-void Approach(float& weight, float target) { weight = MoveTowards(weight, target, kChangesPerSecond * GameTime::Delta()); }
+void Approach(float& weight, float target) {
+  weight = MoveTowards(weight, target, kChangesPerSecond * GameTime::Delta());
+}
 
 }  // namespace
 
@@ -92,7 +98,8 @@ SoldierPose::Stance SoldierPose::LivingStance() {
   const auto speed = animator.IsEnabled() ? Clamp01(animator.GetFloat(Ids::kPosX)) : 0;
   const auto isWalking = speed > 0.05f;
   const auto isProne = !isWalking && animator.GetBool(Ids::kProne);
-  const auto isLow = animator.GetBool(Ids::kCrouch) || animator.GetBool(Ids::kRest) || animator.GetBool(Ids::kRepairing);
+  const auto isLow =
+      animator.GetBool(Ids::kCrouch) || animator.GetBool(Ids::kRest) || animator.GetBool(Ids::kRepairing);
   const auto recoil = animator.IsEnabled() ? ActionWeight(Ids::kFire) : 0;
   _phase = Repeat(_phase + Lerp(0.5f, 1, speed) * _stepsPerSecond * GameTime::Delta(), 1);
   Approach(_stride, isWalking ? Lerp(0.5f, 1, speed) : 0);

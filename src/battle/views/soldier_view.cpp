@@ -55,7 +55,8 @@ void AimAnimationLayerSwitcher::OnUpdateView(Session& game) {
   const auto& frame = game.VerifiedFrame();
   if (!IsInBattleState(frame)) return;
   const auto* const movable = frame.Get<Movable>(_entityRef);
-  const auto* const damager = movable && movable->stats.movement.moveSpeed != 0 ? frame.Get<Damager>(_entityRef) : nullptr;
+  const auto* const damager =
+      movable && movable->stats.movement.moveSpeed != 0 ? frame.Get<Damager>(_entityRef) : nullptr;
   const auto* const weapon = damager ? frame.Get<Weapon>(damager->mainWeaponEntity) : nullptr;
   const float target = weapon && frame.IsValid(weapon->target) ? 1 : 0;
   if (_weight == target) return;

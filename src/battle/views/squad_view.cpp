@@ -44,8 +44,8 @@ void SquadView::OnEntityRefInstantiated(Session& game) {
   _conf = frame.Find(_squad.assetConf);
   _canCapturePoints = Read<Conqueror>() != nullptr;
   _isSkillApplier = Read<SquadSkillApplier>() != nullptr;
-  _isCanDeploy = std::ranges::any_of(frame.Resolve(_squad.units),
-                                     [&](EntityRef unit) { return frame.Has<UnitDeployment>(unit); });
+  _isCanDeploy =
+      std::ranges::any_of(frame.Resolve(_squad.units), [&](EntityRef unit) { return frame.Has<UnitDeployment>(unit); });
   const auto* const body = GetDamageableData(frame, _squad.leader);
   _isHuman = body && body->colliderTag == ColliderTag::Human;
   _isVehicle = body && body->colliderTag == ColliderTag::Vehicle;

@@ -117,7 +117,8 @@ void VehiclePose::OnLateFrame() {
   const auto hop = 4 * wreck * (1 - wreck);
 
   const auto model = GetTransform();
-  model->SetLocalAngles({lean - kick * _rocking * std::cos(yaw) + 2 * wreck, 0, kick * _rocking * std::sin(yaw) + 4 * wreck});
+  model->SetLocalAngles(
+      {lean - kick * _rocking * std::cos(yaw) + 2 * wreck, 0, kick * _rocking * std::sin(yaw) + 4 * wreck});
   model->SetLocalPosition(kVectorUp * (0.5f * hop - 0.15f * wreck - _deployedDrop * _deployment));
   if (_barrel) _barrel->SetLocalPosition(_barrelRest - _barrel->LocalRotation() * kVectorForward * (kick * _recoil));
   if (_deployed) {

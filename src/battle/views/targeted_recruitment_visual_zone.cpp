@@ -67,7 +67,8 @@ void TargetedRecruitmentVisualZone::SetTargeting(bool isTargeting) {
   if (const auto desktop = FindService<battle::IDesktopInput>()) {
     desktop->SetCancellationInputActionActive(isTargeting);
     desktop->SetConfirmationInputActionActive(isTargeting);
-    if (isTargeting) _desktopConfirmation = desktop->OnConfirmCurrentActionCancelled.Subscribe([this] { ConfirmTarget(); });
+    if (isTargeting)
+      _desktopConfirmation = desktop->OnConfirmCurrentActionCancelled.Subscribe([this] { ConfirmTarget(); });
   }
 }
 
@@ -83,8 +84,8 @@ void TargetedRecruitmentVisualZone::OnLateFrame() {
 }
 
 bool TargetedRecruitmentVisualZone::IsBlocked(const lockstep::Session& game) const {
-  return !_hitPoint || PlaneTargetingUtil::IsPositionBlocked(game.VerifiedFrame(), battle::LocalPlayerOf(game), *_hitPoint,
-                                                             _radius, camera::PositionBlockCheck::All);
+  return !_hitPoint || PlaneTargetingUtil::IsPositionBlocked(game.VerifiedFrame(), battle::LocalPlayerOf(game),
+                                                             *_hitPoint, _radius, camera::PositionBlockCheck::All);
 }
 
 void TargetedRecruitmentVisualZone::SetAvailability(bool isAvailable) {

@@ -85,7 +85,8 @@ void TrailerBehavior::UpdateTrailerAxis(Axis& axis, float turn, const Motion& mo
   const auto limit = axis.maxAngle * (isSignificant ? 1 + _highSpeedAngleIncreaseFactor * motion.haste : 1);
   const auto step = axis.speed * motion.seconds * (1 + _highSpeedRotationSpeedMultiplier * motion.haste);
   goal = std::clamp(goal, -limit, limit);
-  axis.angle = std::abs(goal - axis.angle) < _directAngleApplyThreshold ? goal : MoveTowardsAngle(axis.angle, goal, step);
+  axis.angle =
+      std::abs(goal - axis.angle) < _directAngleApplyThreshold ? goal : MoveTowardsAngle(axis.angle, goal, step);
 }
 
 float TrailerBehavior::StraighteningStep(const Axis& axis, float goal, float turn, const Motion& motion) const {

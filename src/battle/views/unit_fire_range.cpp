@@ -39,7 +39,8 @@ void UnitRadiusDynamicRenderer::GenerateVertices(int points, float radius, std::
   vertices.assign(count, {});
   for (std::size_t i = 0; i + 1 < count; ++i) {
     const auto angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / static_cast<float>(points);
-    vertices[i] = i < mirroredFrom ? Vector3{std::cos(angle), std::sin(angle), 0} * radius : -vertices[i - mirroredFrom];
+    vertices[i] =
+        i < mirroredFrom ? Vector3{std::cos(angle), std::sin(angle), 0} * radius : -vertices[i - mirroredFrom];
   }
   vertices.back() = vertices.front();
 }

@@ -86,7 +86,8 @@ void UnitPath::Place() {
   if (_target) _end = _target->Position();
   const auto start = _unit->Position();
   const auto length = std::max(0.0f, Distance(start, _end) - _endPositionOffset);
-  _renderer->Positions = {start + kVectorUp * kHeight, start + DirectionOf(_end - start) * length + kVectorUp * kHeight};
+  _renderer->Positions = {start + kVectorUp * kHeight,
+                          start + DirectionOf(_end - start) * length + kVectorUp * kHeight};
   _renderer->OwnMaterial().Set(properties::kColor, WithAlpha(_color, alpha));
   _renderer->OwnMaterial().SetTextureOffset(s_texture0, {-_time * _speed, 0});
 }
@@ -123,7 +124,8 @@ void UnitPathController::OnMoveTo(const battle::MoveToEvent& event) {
 }
 
 void UnitPathController::OnSquadRecruitedAndMoved(const simulation::EventOnSquadRecruitedAndMoved& event) {
-  if (event.player == battle::LocalPlayerOf(*event.session)) SetUpPath(UnitPath::State::DoubleClick, ToVector3(event.target));
+  if (event.player == battle::LocalPlayerOf(*event.session))
+    SetUpPath(UnitPath::State::DoubleClick, ToVector3(event.target));
 }
 
 void UnitPathController::SetUpPath(UnitPath::State state, const Vector3& end, Ref<Transform> target) {

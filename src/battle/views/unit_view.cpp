@@ -364,9 +364,7 @@ void UnitView::OnWeaponsChanged(const EventOnDamagerWeaponsChanged& /*event*/) {
   InitRange(Game()->VerifiedFrame());
 }
 
-void UnitView::OnUnitSelfExploded(const EventSelfExploded& event) {
-  ShowSelfExplosion(Game()->VerifiedFrame(), event);
-}
+void UnitView::OnUnitSelfExploded(const EventSelfExploded& event) { ShowSelfExplosion(Game()->VerifiedFrame(), event); }
 
 void UnitView::OnDeathSim(const EventOnUnitDeath& event) {
   Die(event.damageType, ToVector3(event.damageSourcePosition));

@@ -198,7 +198,8 @@ void TankView::UpdateInternal(const Frame& frame, bool isVisible) {
   if (!data) return;
   const auto speed = Movable().stats.movement.moveSpeed;
   animator->Speed =
-      speed == 0 ? 0 : std::clamp(Ratio(speed, data->MovementDataOf(speed > 0).GetMaxSpeed(frame, Entity())), -1.0f, 1.0f);
+      speed == 0 ? 0
+                 : std::clamp(Ratio(speed, data->MovementDataOf(speed > 0).GetMaxSpeed(frame, Entity())), -1.0f, 1.0f);
 }
 
 void TankView::DeathFX(DamageType damageType, const Vector3& damageSourcePosition) {

@@ -138,7 +138,8 @@ void ThermiteMixtureVoidZoneView::OnEntityRefInstantiated(Session& game) {
       particles->Clear();
       return particles->Settings;
     };
-    for (const auto& one : _addLifetimeParticles) emptied(one).Lifetime = ToFloat(zone->lifetime) + _addLifeTimeAddition;
+    for (const auto& one : _addLifetimeParticles)
+      emptied(one).Lifetime = ToFloat(zone->lifetime) + _addLifeTimeAddition;
     for (const auto& one : _addDurationParticles) emptied(one).Duration = ToFloat(zone->lifetime);
   }
   DefaultVoidZoneView::OnEntityRefInstantiated(game);

@@ -80,7 +80,8 @@ void WeaponView::OnLateFrame() {
 void WeaponView::TurnTurret(const Frame& frame, const Turret& turret) {
   if (_aimTick != frame.Number()) {
     const auto* const hull = _owner ? _owner->Read<Transform3D>() : nullptr;
-    const auto onHull = (hull ? ToQuaternion(hull->rotation).Inverse() : Quaternion()) * ToQuaternion(turret.WorldRotation());
+    const auto onHull =
+        (hull ? ToQuaternion(hull->rotation).Inverse() : Quaternion()) * ToQuaternion(turret.WorldRotation());
     const Aim aim{onHull * Quaternion::FromAxis(kVectorUp, _defaultYAngle), ToFloat(turret.barrelRotation)};
     _aimBefore = _aimTick < 0 ? aim : _aimNow;
     _aimNow = aim;
@@ -162,7 +163,8 @@ void FlamethrowerView::UnSet() {
 void FlamethrowerView::UpdateInternal(const Frame& frame, const Weapon& weapon) {
   const auto isFiring = weapon.data.fireTime > 0 && !weapon.disabled && IsSeen();
   if (isFiring && _fireEffect && Conf())
-    _fireEffect->Settings.SpeedMultiplier = ToFloat(Conf()->GetFireRange(frame, weapon.owner)) / kFlameRange * kFlameSpeed;
+    _fireEffect->Settings.SpeedMultiplier =
+        ToFloat(Conf()->GetFireRange(frame, weapon.owner)) / kFlameRange * kFlameSpeed;
   if (isFiring == _lastFiringStatus) return;
   SetFiring(isFiring);
   if (_audio) isFiring ? _audio->PlayLoop() : _audio->PlayLoopFinish();
