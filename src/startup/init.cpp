@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "battle/camera/camera_extensions.h"
+#include "battle/input/input_controller.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "platform/animation/animation_classes.h"
@@ -46,6 +47,7 @@ void RegisterClientClasses() {
   RegisterProfileClasses();
   RegisterSceneObjects();
   camera::RegisterCameraClasses();
+  input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
