@@ -51,7 +51,7 @@ Backend::Backend(const Options& options)
       _oldestVersion(options.oldestVersion),
       _config(LoadGameContent(options.content)),
       _sections(_config),
-      _web(_sections),
+      _web(_sections, IdentityOfAccounts(options.players)),
       _players(options.players),
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
