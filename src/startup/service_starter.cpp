@@ -45,6 +45,7 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
+#include "battle/launch/registration.h"
 
 namespace game {
 namespace {
@@ -75,6 +76,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
+  launch::RegisterBattleScreenStandIns(builder);
+  launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})

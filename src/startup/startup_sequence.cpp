@@ -47,6 +47,7 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
+#include "battle/launch/runtime_config_builder.h"
 
 namespace game {
 namespace {
@@ -175,7 +176,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"notification configuration"},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
-      {RuntimeConfigBuilderInit, {{"battle configuration"}}},
+      {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,

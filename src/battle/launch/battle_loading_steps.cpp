@@ -21,6 +21,7 @@
 #include "simulation/model/map.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "platform/input/touches.h"
 
 namespace game::launch {
 namespace {
@@ -54,6 +55,7 @@ BattleScenes BattleScenes::Of(const simulation::RuntimeConfig& config) {
 }
 
 Task<> PreparePreloadingServices() {
+  Touches::SetMultiTouch(true);
   BattleServices::Register(New<battle::BattleObjectsContainer>());
   co_await session::WaitForSceneLoader();
   co_await SceneLoader::Instance().LoadScene(session::kBattleScene).Execute();
@@ -102,6 +104,16 @@ protomodel::requests::MatchState MakeMatchState(const battle::IBattleModeProvide
   state.battleMode = battle::BattleModeExtension::ToProtocol(mode);
   state.adsWatched = provider.IsAdsWatchedForPlay;
   return state;
+}
+
+void ResetBattleAnalytics(std::string battleModeLabel, const battle::IBattleProfileData& player) {
+  BattleAnalytics::Reset();
+  BattleAnalytics::BattleStats().battleMode = std::move(battleModeLabel);
+  BattleAnalytics::SetPlayerProfileData(ToAnalytics(player));
+}
+
+BattleAnalytics::ProfileData ToAnalytics(const battle::IBattleProfileData& profile) {
+  return {profile.nation, profile.rating, profile.buildingsLevel, profile.generalId, profile.generalLevel};
 }
 
 void SendSceneLoadingTime(const BattleScenes& scenes, float start) {

@@ -8,6 +8,8 @@
 #include "platform/tasks/task.h"
 #include "protomodel/cards/common.proto.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
+#include "battle/content/room_player_profile.h"
+#include "telemetry/analytics/battle_analytics.h"
 
 namespace game::lockstep {
 class Session;
@@ -40,6 +42,9 @@ Task<> InitMusic(std::string visualScene);
 // What the backend is told when a battle begins. Community tournaments go without a mode.
 protomodel::requests::MatchState MakeMatchState(const battle::IBattleModeProvider& provider, int opponentRating,
                                                 protomodel::cards::Nation opponentNation);
+// Begins the battle's analytics record.
+void ResetBattleAnalytics(std::string battleModeLabel, const battle::IBattleProfileData& player);
+BattleAnalytics::ProfileData ToAnalytics(const battle::IBattleProfileData& profile);
 // The start is in real seconds since start-up.
 void SendSceneLoadingTime(const BattleScenes& scenes, float start);
 

@@ -12,11 +12,14 @@
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
+#include "protomodel/requests/battle_mode_extensions.h"
 
 namespace game::launch {
 namespace {
 
 using battle::BattleMode;
+using battle::BattleModeExtension;
+using protomodel::requests::BattleModeExtensions;
 using protomodel::config::Config;
 using protomodel::lobby::Lobby;
 using protomodel::player::Profile;
@@ -26,6 +29,10 @@ const LoggerOf<BattleModeLauncher> s_log;
 CancellationToken OpenBattleServices() {
   BattleServices::Initialize();
   return BattleServices::GetBattleCancellationToken();
+}
+
+void NoteBotAlly(BattleMode mode) {
+  BattleAnalytics::BattleStats().allyType = BattleModeExtension::Is2X2(mode) ? AllyType::Bot : AllyType::None;
 }
 
 }  // namespace
@@ -82,6 +89,10 @@ void BattleModeLauncher::RegisterParticipants(const Profile& profile, const Conf
   holder->SetBotProfilesPool(BotProfileCreator::GenerateBotProfilesPool(profile, config, bots, _provider->MaxPlayers()));
   BattleServices::Register(_provider);
   BattleServices::Register(holder);
+  ResetBattleAnalytics(_runtimeConfig.currentTutorialId >= 1
+                           ? std::string(BattleModeExtensions::kTutorialLabel)
+                           : BattleModeExtensions::GetLabel(BattleModeExtension::ToProtocol(_battleMode)),
+                       *holder->PlayerProfile());
 }
 
 // The client has no relay yet, so a search ends as one does that finds no room: with bots.
@@ -89,6 +100,7 @@ Task<bool> BattleModeLauncher::StartOnlineGame(std::shared_ptr<Lobby>) { return 
 
 // The player sees a search of the usual length before a battle against bots.
 Task<bool> BattleModeLauncher::StartLocalGame() {
+  NoteBotAlly(_battleMode);
   co_await OpenBattleLoadingScreen(_runtimeConfig.isTutorial, _battleMode,
                                    _battleMode == BattleMode::AiMode1X1 ? 0 : _individualSearchTimeSec);
   _battle.ThrowIfCancelled();
@@ -99,6 +111,7 @@ Task<bool> BattleModeLauncher::StartLocalGame() {
 }
 
 Task<> BattleModeLauncher::StartPreloadedLocalGame() {
+  NoteBotAlly(_battleMode);
   std::shared_ptr<battle::IBattleModeProvider> provider;
   if (!BattleServices::TryGet(provider)) return CompletedTask();
   return New<SessionLocalGameLoadController>(_runtimeConfig, provider)->StartPreloadedLocalGame();

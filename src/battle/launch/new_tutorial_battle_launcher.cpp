@@ -15,12 +15,14 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/loading_screen.h"
+#include "protomodel/requests/battle_mode_extensions.h"
 
 namespace game::launch {
 namespace {
 
 using battle::IBattleLoadingScreen;
 using battle::IBattleProfileData;
+using protomodel::requests::BattleModeExtensions;
 
 const LoggerOf<NewTutorialBattleLauncher> s_log;
 
@@ -67,6 +69,10 @@ Task<bool> NewTutorialBattleLauncher::Launch() {
   _loadingLogger.FinishStep("Loading screen opened");
   co_await CreateConfig();
   _loadingLogger.FinishStep("Configs created");
+  const auto mode = battle::BattleModeExtension::ToProtocol(_settings.MapSettings.Mode);
+  ResetBattleAnalytics(_settings.IsSoftTutorial ? BattleModeExtensions::GetLabel(mode)
+                                                : std::string(BattleModeExtensions::kTutorialLabel),
+                       *_configs.PlayerProfile);
   _loadingLogger.FinishStep("Battle analytics initialized");
   StartNextLoadingStep(0.15f);
   co_await LeaveLobby();

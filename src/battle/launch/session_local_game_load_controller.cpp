@@ -19,6 +19,8 @@
 #include "platform/tasks/frame_loop.h"
 #include "services/scenes/map_visuals.h"
 #include "simulation/flow/events.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "protomodel/player/profile.h"
 
 namespace game::launch {
 namespace {
@@ -32,6 +34,19 @@ using simulation::GameState;
 constexpr std::chrono::seconds kVersusScreenDelay{5};
 
 Task<> Wait(GameTime::Duration duration, CancellationToken token) { co_await Delay(duration, std::move(token)); }
+
+void PrepareBattleAnalytics(const battle::BattleProfileHolder& holder) {
+  auto& record = BattleAnalytics::BattleStats();
+  record.enemyType = EnemyType::Bot;
+  record.matchId = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().matchId;
+  const auto localPlayer = holder.PlayerProfile();
+  for (const auto& profile : holder.CachedBattleProfiles()) {
+    if (profile->teamIdx != localPlayer->teamIdx)
+      BattleAnalytics::AddEnemyProfileData(profile->id, ToAnalytics(*profile), true);
+    else if (profile != localPlayer)
+      BattleAnalytics::SetAllyProfileData(profile->id, ToAnalytics(*profile));
+  }
+}
 
 }  // namespace
 
@@ -64,6 +79,7 @@ Task<bool> SessionLocalGameLoadController::StartLocalGame() {
   const auto start = GameTime::RealNow();
   co_await Step(PreparePreloadingServices());
   const auto scenes = BattleScenes::Of(_runtimeConfig);
+  BattleAnalytics::BattleStats().mapName = scenes.scene;
   const auto& opponent = SeatParticipants();
   if (!co_await BeginMatch(MakeMatchState(*_battleModeProvider, opponent.rating, opponent.nation))) co_return false;
 
@@ -100,6 +116,8 @@ Task<> SessionLocalGameLoadController::LaunchLocalGame(float timeBeforeVersusScr
   co_await WaitUntilPast(GameState::Ready);
 
   hud->Init();
+  PrepareBattleAnalytics(*_holder);
+  ZellAnalytics::BattleStart();
   co_await Step(InitMusic(MapVisualHelper::loadedVisualSceneName));
   co_await NextFrame(_battle);
   InitializeCameraView(runner->Game());

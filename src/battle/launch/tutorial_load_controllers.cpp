@@ -18,6 +18,7 @@
 #include "telemetry/metrics/loading_funnel_stage.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/windows/ui_service.h"
+#include "telemetry/analytics/zell_analytics.h"
 
 namespace game::launch {
 namespace {
@@ -31,6 +32,12 @@ const LoggerOf<TutorialLoadController> s_log;
 
 const simulation::EntityPrewarmConfig* PrewarmConfigOf(const simulation::RuntimeConfig& config) {
   return EngineDB::Assets().Find(EngineDB::Get(config.Map).AdditionalEntityPrewarmConfig);
+}
+
+void PrepareBattleAnalytics(const std::string& scene, const battle::IBattleProfileData& enemyBot) {
+  BattleAnalytics::BattleStats().mapName = scene;
+  BattleAnalytics::BattleStats().enemyType = EnemyType::Bot;
+  BattleAnalytics::AddEnemyProfileData(enemyBot.id, ToAnalytics(enemyBot), true);
 }
 
 void Report(LoadingFunnelStage stage) { GlobalServices::Get<ILoadingFunnelStageSetter>()->SetCurrentStage(stage); }
@@ -65,6 +72,7 @@ Task<bool> TutorialLoadController::StartTutorial() {
   _holder->PlayerProfile()->teamIdx = 1;
   const auto bot =
       _holder->CacheProfile(BotProfileCreator::CreateBotProfile(*MetaServer::Profile(), *config, request), *config, 2, false);
+  PrepareBattleAnalytics(scenes.scene, *bot);
   auto state = MakeMatchState(*_battleModeProvider, bot->rating, bot->nation);
   state.adsWatched = false;
   Report(Stage::MatchStateCreated);
@@ -92,6 +100,7 @@ Task<bool> TutorialLoadController::StartTutorial() {
   Report(Stage::GameStateChangeToBattle);
   TutorialController::Instance()->TryActivateTutorial();
   Report(Stage::TutorialActivated);
+  ZellAnalytics::BattleStart();
   Report(Stage::BattleStartAnalyticsSent);
   NeedEventSender::SendNeedEvent(simulation::NeedType::ClientBattleLoaded);
   Report(Stage::NeedSent);
@@ -117,6 +126,7 @@ Task<bool> NewTutorialLoadController::StartTutorial(std::shared_ptr<const battle
   const auto scenes = BattleScenes::Of(_runtimeConfig);
   _loadingLogger.FinishStep("Request if has skin");
   _loadingLogger.FinishStep("Cache bot profiles");
+  PrepareBattleAnalytics(scenes.scene, *enemyBot);
   _loadingLogger.FinishStep("Activate analytics");
 
   auto state = MakeMatchState(*_battleModeProvider, enemyBot->rating, enemyBot->nation);
@@ -145,6 +155,7 @@ Task<bool> NewTutorialLoadController::StartTutorial(std::shared_ptr<const battle
   _loadingLogger.FinishStep("Run local game internal");
   co_await WaitUntilPast(GameState::Ready);
   _loadingLogger.FinishStep("Game state finally changed to Battle");
+  ZellAnalytics::BattleStart();
   co_await Step(InitMusic(MapVisualHelper::loadedVisualSceneName));
   NeedEventSender::SendNeedEvent(simulation::NeedType::ClientBattleLoaded);
   InitializeCameraView(runner->Game());

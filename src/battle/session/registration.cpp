@@ -11,6 +11,7 @@
 #include "platform/lockstep_view/entity_view_updater.h"
 #include "platform/scene/component_classes.h"
 #include "protomodel/player/profile.h"
+#include "battle/session/grass_orientation_switcher.h"
 
 namespace game::session {
 namespace {
@@ -41,7 +42,7 @@ class ProfileSnapshotCreator final : public Implements<IProfileSnapshotCreator> 
 
 void RegisterBattleSession(ContainerBuilder& builder) {
   lockstep::RegisterEntityViewClasses();
-  ComponentClasses::Register<RTSGame, GameplayStopwatch, battle::MapSettingsHolder>();
+  ComponentClasses::Register<RTSGame, GameplayStopwatch, GrassOrientationSwitcher, battle::MapSettingsHolder>();
   RegisterController<RootBattleState>(builder);
   RegisterController<RootBattleLoadingState>(builder);
   builder.Register<battle::SimContext>(Lifetime::Singleton).AsImplementedInterfaces();
