@@ -17,8 +17,10 @@
 #include "meta/config/registration.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/server/meta_server.h"
+#include "meta/triggers/registration.h"
 #include "net/service/registration.h"
 #include "services/ads/ads_manager.h"
+#include "protomodel/events/contest_match_model.h"
 #include "services/app/end_to_end_tests.h"
 #include "services/app/first_run.h"
 #include "services/audio/registration.h"
@@ -80,6 +82,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
+  RegisterTriggeredRules(builder);
+  protomodel::events::RegisterContestMatches(builder);
   builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
       .As<INetworkHttpClient>();
   RegisterAssetProvider(builder);
@@ -110,7 +114,6 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterCachedConfig(builder);
   RegisterInput(builder);
   battle::RegisterInputEvents(builder);
-  builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   RegisterMetrics(builder);
   RegisterAttribution(builder);

@@ -48,6 +48,8 @@
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
 #include "battle/launch/runtime_config_builder.h"
+#include "ui/input/cursor_manager.h"
+#include "services/app/platform_services.h"
 
 namespace game {
 namespace {
@@ -188,7 +190,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"card caches"},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
-       {{"asset pack"},
+       {{"asset pack", &S::Use<&LoadBundles>},
         {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
@@ -230,8 +232,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {AfterAnalyticsInit,
        {{"scheduled notifications"},
         {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
-        {"cursor"},
-        {"online services"},
+        {"cursor", &S::Use<&StartCursorManager>},
+        {"online services", &S::Use<&InitializeEngineServices>},
         {"purchases"},
         {"achievements"},
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
-#include "meta/rules/rules.h"
 #include "net/calls/match_calls.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
@@ -20,11 +19,13 @@ const LoggerOf<RemoteServer> s_log;
 }  // namespace
 
 RemoteServer::RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
-                           std::shared_ptr<ServiceManager> services, std::chrono::nanoseconds savePeriod,
+                           std::shared_ptr<ServiceManager> services,
+                           std::vector<std::shared_ptr<ITriggeredRules>> rules, std::chrono::nanoseconds savePeriod,
                            std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks)
     : _events(std::move(events)),
       _timeService(std::move(timeService)),
       _services(std::move(services)),
+      _rules(std::move(rules)),
       _taskAfterLogin(std::move(taskToRunAfterLoginButBeforeCallbacks)) {
   _subscriptions.push_back(FrameLoop::AddListener(
       FramePhase::Update, [this, savePeriod, next = GameTime::RealSinceStart() + savePeriod]() mutable {
@@ -134,7 +135,7 @@ Task<> RemoteServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationTo
 
 Task<> RemoteServer::InternalUpdate() {
   if (!_fetchedServerProfile || !_config) co_return;
-  co_await OffersOps::UpdateTimers();
+  for (const auto& rules : _rules) co_await rules->UpdateTimers();
   co_await SaveClient();
 }
 
