@@ -117,7 +117,7 @@ battle::AssetRefMap RuntimeConfigBuilder::ChooseMap(const IBattleModeProvider& p
   if (BattleModeExtension::IsCustomMatch(mode)) {
     s_log.Information("battleModeProvider.CurrentMapName is {0}", provider.CurrentMapName);
     for (const auto& entry : RuntimeConfigMapUtils::GetAvailableMapsForMaxPlayerCount(container, provider.MaxPlayers()))
-      if (EqualsIgnoreCase(entry.SceneName(EngineDB::Assets()), provider.CurrentMapName)) return entry.AssetGuid;
+      if (EqualIgnoringCase(entry.SceneName(EngineDB::Assets()), provider.CurrentMapName)) return entry.AssetGuid;
     s_log.Error(
         "Current map is {0} mode is {1} but we didnt manage to find map for this and choose random one. Probably you "
         "would play with bots",

@@ -10,7 +10,7 @@
 #include "platform/core/random.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/events/contest_match_provider.h"
-#include "protomodel/maps/maps.proto.h"
+#include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/visual/visual_config.h"

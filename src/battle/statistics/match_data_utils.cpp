@@ -82,10 +82,10 @@ protomodel::match::PlayerProfileSnapshot MakeSnapshot(const RuntimePlayer& playe
 
 TutorialStage ToTutorialStage(TutorialId tutorialId) {
   switch (tutorialId) {
-    case TutorialId::FTUE2: return TutorialStage::Ftue2;
-    case TutorialId::ThirdBattle: return TutorialStage::Ftue3;
-    case TutorialId::FourthBattle: return TutorialStage::Ftue4;
-    case TutorialId::FifthBattle: return TutorialStage::Ftue5;
+    case TutorialId::FTUE2: return TutorialStage::FTUE2;
+    case TutorialId::ThirdBattle: return TutorialStage::FTUE3;
+    case TutorialId::FourthBattle: return TutorialStage::FTUE4;
+    case TutorialId::FifthBattle: return TutorialStage::FTUE5;
     default: return TutorialStage::NoStage;
   }
 }
