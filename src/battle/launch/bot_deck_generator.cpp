@@ -18,6 +18,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/progress/progress.proto.h"
+#include "simulation/spatial/merge_sort.h"
 
 namespace game::launch {
 namespace {
@@ -88,7 +89,8 @@ class DeckPlan {
   void FillAvailableCards() {
     auto groups = BuildOrderDataMerger::MergeOrders(_orders);
     for (const auto& group : groups) AddCardFromMergeResult(group.search);
-    std::ranges::stable_sort(groups, std::greater(), &BuildOrderDataMerger::MergeResult::mergedOrdersCount);
+    simulation::MergeSort(std::span(groups),
+ [](const auto& a, const auto& b) { return a.mergedOrdersCount > b.mergedOrdersCount; });
     for (const auto& group : groups) AddCardFromMergeResult(group.search);
   }
 
