@@ -18,7 +18,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/progress/progress.proto.h"
-#include "simulation/spatial/merge_sort.h"
 
 namespace game::launch {
 namespace {
@@ -38,6 +37,14 @@ constexpr int kSearchIterationsMax = 4;
 
 bool Contains(const Cards& cards, const CardConfig* card) { return std::ranges::count(cards, card) > 0; }
 bool Contains(std::string_view id, std::string_view part) { return id.find(part) != std::string_view::npos; }
+
+// Groups of equal counts keep their order.
+void SortMergeResultsDescending(std::vector<BuildOrderDataMerger::MergeResult>& groups) {
+  for (auto next = groups.begin(); next != groups.end(); ++next)
+    std::rotate(std::ranges::upper_bound(groups.begin(), next, next->mergedOrdersCount, std::greater(),
+                                         &BuildOrderDataMerger::MergeResult::mergedOrdersCount),
+                next, next + 1);
+}
 
 // Chooses the cards of one deck.
 class DeckPlan {
@@ -89,8 +96,7 @@ class DeckPlan {
   void FillAvailableCards() {
     auto groups = BuildOrderDataMerger::MergeOrders(_orders);
     for (const auto& group : groups) AddCardFromMergeResult(group.search);
-    simulation::MergeSort(std::span(groups),
- [](const auto& a, const auto& b) { return a.mergedOrdersCount > b.mergedOrdersCount; });
+    SortMergeResultsDescending(groups);
     for (const auto& group : groups) AddCardFromMergeResult(group.search);
   }
 
