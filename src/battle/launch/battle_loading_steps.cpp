@@ -22,6 +22,7 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "platform/input/touches.h"
+#include "battle/camera/home_camera_controller.h"
 
 namespace game::launch {
 namespace {
@@ -81,7 +82,7 @@ void EnterMap(const BattleScenes& scenes) {
   SetCameraInput(false);
 }
 
-void SetCameraInput(bool) {}
+void SetCameraInput(bool isEnabled) { camera::HomeCameraController::Instance()->SetActiveInput(isEnabled); }
 
 void InitializeCameraView(lockstep::Session&) {}
 

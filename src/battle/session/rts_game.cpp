@@ -23,6 +23,7 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
+#include "battle/camera/home_camera_controller.h"
 
 namespace game::session {
 namespace {
@@ -143,6 +144,7 @@ Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx) {
 
 Task<> RTSGame::ShowEnd([[maybe_unused]] DefeatReason reason, [[maybe_unused]] std::uint8_t teamIdx) {
   const auto battle = BattleServices::GetBattleCancellationToken();
+  camera::HomeCameraController::Instance()->SetActiveInput(false);
   co_await UIService::UnloadAllWindows();
   co_await NextFrame(battle);
 }
