@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "battle/contracts/notification_config.h"
+#include "battle/launch/runtime_config_builder.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -180,7 +181,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"notification configuration", &S::Await<&battle::INotificationConfigLoader::Initialize>},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
-      {RuntimeConfigBuilderInit, {{"battle configuration"}}},
+      {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
