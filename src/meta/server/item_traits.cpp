@@ -3,6 +3,9 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/cards/nation_name.h"
 #include "protomodel/config/config.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game {
 namespace {

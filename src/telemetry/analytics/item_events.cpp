@@ -8,6 +8,12 @@
 #include "protomodel/config/config.h"
 #include "telemetry/analytics/user_properties_handler.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/events/sprint.proto.h"
+#include "protomodel/events/gacha.proto.h"
+#include "protomodel/shop/shop.proto.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 
 namespace game {
 namespace {

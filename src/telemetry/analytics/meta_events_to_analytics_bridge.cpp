@@ -5,6 +5,8 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "protomodel/shop/shop.proto.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 
 namespace game {
 namespace {

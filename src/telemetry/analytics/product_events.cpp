@@ -19,6 +19,11 @@
 #include "telemetry/analytics/user_properties_handler.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/metrics/metric_json.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/shop/offer_config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/tutorial/tutorial.proto.h"
+#include "protomodel/skill/skill.proto.h"
 
 namespace game {
 namespace {

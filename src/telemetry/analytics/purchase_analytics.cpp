@@ -11,6 +11,9 @@
 #include "telemetry/analytics/payment_records.h"
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/user_properties_handler.h"
+#include "protomodel/shop/shop.proto.h"
+#include "protomodel/battlepass/battlePass.proto.h"
+#include "protomodel/leagues/league.proto.h"
 
 namespace game {
 namespace {

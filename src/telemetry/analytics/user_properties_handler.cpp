@@ -17,6 +17,9 @@
 #include "services/settings/settings_controller.h"
 #include "telemetry/metrics/metric_json.h"
 #include "telemetry/metrics/tech_metric_event_factory.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/subscription/subscription.proto.h"
 
 namespace game {
 namespace {

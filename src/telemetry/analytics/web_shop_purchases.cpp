@@ -10,6 +10,12 @@
 #include "telemetry/analytics/find_ignoring_case.h"
 #include "telemetry/analytics/payment_records.h"
 #include "telemetry/analytics/purchase_analytics.h"
+#include "protomodel/events/sprint.proto.h"
+#include "protomodel/shop/shop.proto.h"
+#include "protomodel/shop/offer_config.h"
+#include "protomodel/battlepass/battlePass.proto.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/growthfund/growthfund.proto.h"
 
 namespace game {
 namespace {
