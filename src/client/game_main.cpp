@@ -5,8 +5,10 @@
 // With --headless there is no window, and with --phone the client runs as it does on a phone.
 // The player's data, credentials among them, lie in the folder; without one every
 // backend that is named has its own. Where none is named, one runs on this machine.
-#include <charconv>
 #include <unistd.h>
+#include <algorithm>
+#include <cctype>
+#include <charconv>
 
 #include <csignal>
 #include <iostream>
@@ -20,12 +22,12 @@
 #include "framework/logging/file_log_manager.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
+#include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
-#include "platform/device/stand_in_phone.h"
-#include "platform/speakers/speakers.h"
 
 namespace game {
 namespace {
@@ -56,6 +58,8 @@ std::optional<Address> ParseAddress(std::string_view text) {
   const auto colon = text.rfind(':');
   if (colon == std::string_view::npos || colon == 0) return {};
   Address address{std::string(text.substr(0, colon))};
+  const auto isOfHostName = [](unsigned char letter) { return std::isalnum(letter) || letter == '.' || letter == '-'; };
+  if (!std::ranges::all_of(address.host, isOfHostName) || address.host.starts_with('.')) return {};
   const auto* const end = text.data() + text.size();
   const auto [rest, error] = std::from_chars(text.data() + colon + 1, end, address.port);
   return error == std::errc() && rest == end && address.port > 0 && address.port < 65535 ? std::optional(address)
@@ -72,7 +76,7 @@ std::optional<Options> ParseOptions(std::span<char*> arguments) {
       continue;
     }
     const std::string_view value = ++i < arguments.size() ? arguments[i] : "";
-    if (name == "--data" && !value.empty())
+    if (name == "--data" && !value.empty() && !value.starts_with("--"))
       options.data = value;
     else if (const auto address = ParseAddress(value); name == "--backend" && address)
       options.backend = address;

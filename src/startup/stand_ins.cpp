@@ -1,11 +1,11 @@
 #include "startup/stand_ins.h"
 
 #include "framework/controllers_tree/controller_registration.h"
+#include "platform/assets/assets.h"
 #include "platform/device/application.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
 #include "ui/popups/loading_screen.h"
-#include "platform/assets/assets.h"
 
 namespace game {
 namespace {

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <memory>
 
+#include "framework/storage/base64.h"
 #include "platform/core/format.h"
 #include "platform/crypto/rijndael.h"
-#include "framework/storage/base64.h"
 
 namespace game {
 namespace {

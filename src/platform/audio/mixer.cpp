@@ -101,7 +101,8 @@ void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
 void PlayVoices(MixerState& mixer) {
   Ear ear;
   std::erase(mixer.listeners, nullptr);
-  if (!mixer.listeners.empty()) ear = {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
+  if (!mixer.listeners.empty())
+    ear = {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
   mixer.voices.clear();
   for (const auto& sound : mixer.playing)
     if (sound->state != State::Stopped) AddVoices(*sound, ear, mixer);

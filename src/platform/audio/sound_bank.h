@@ -31,8 +31,8 @@ struct SoundLayer {
   enum class Wave : std::uint8_t { Noise, Sine, Saw };
 
   Wave wave = Wave::Noise;
-  Glide hz{1};     // a multiple of the note's pitch where a note is played
-  Glide lowpass;   // 0 switches a filter off
+  Glide hz{1};    // a multiple of the note's pitch where a note is played
+  Glide lowpass;  // 0 switches a filter off
   Glide highpass;
   float q = 0.7f;  // the resonance of the low-pass filter
   float at = 0;    // the delay after the start of the note

@@ -53,7 +53,9 @@ std::string Application::ProductName() { return "Game"; }
 
 std::string Application::Version() { return "1.0.0"; }
 
-RuntimePlatform Application::Platform() { return StandInPhone::IsInUse() ? RuntimePlatform::Android : RuntimePlatform::Linux; }
+RuntimePlatform Application::Platform() {
+  return StandInPhone::IsInUse() ? RuntimePlatform::Android : RuntimePlatform::Linux;
+}
 
 const std::filesystem::path& Application::ContentFolder() {
   static const auto folder = FindContentFolder();

@@ -59,7 +59,9 @@ void SettingsController::InitializeSingleton() {
 }
 
 void SettingsController::InitializeAfterActivateAudio() {
-  const auto setVolumeOf = [](AudioBus bus) { return [bus](float volume) { AudioVolumeHelper::SetVolume(bus, volume); }; };
+  const auto setVolumeOf = [](AudioBus bus) {
+    return [bus](float volume) { AudioVolumeHelper::SetVolume(bus, volume); };
+  };
   _musicVol.emplace("MusicVol", _defaultMusicVolume, setVolumeOf(AudioBus::Music), kSaveAtOnce);
   _sfxVol.emplace("SoundVol", _defaultSfxVolume, setVolumeOf(AudioBus::VFX), kSaveAtOnce);
 }

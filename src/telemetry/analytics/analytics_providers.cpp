@@ -20,11 +20,10 @@ namespace {
 
 std::set<std::string> MakeAttributionWhiteList() {
   using E = EngagementEvents;
-  std::set<std::string> names = {"launchFirstTime",  "launchAnyTime",           "adsWatched",
-                                 E::battle2Start,    E::firstCollectDailyOffer, E::hardTutorialFinished,
-                                 E::battle2Finished, E::battle6Finished,        E::firstShopVisit,
-                                 E::BPassPremium,    E::clickSpecialOffer,      E::BPassPremiumPlus,
-                                 E::BPassElite};
+  std::set<std::string> names = {
+      "launchFirstTime",       "launchAnyTime",     "adsWatched",       E::battle2Start,   E::firstCollectDailyOffer,
+      E::hardTutorialFinished, E::battle2Finished,  E::battle6Finished, E::firstShopVisit, E::BPassPremium,
+      E::clickSpecialOffer,    E::BPassPremiumPlus, E::BPassElite};
   for (const int days : {7, 30, 360}) names.insert(E::GetSubscription(days));
   for (int rating = 100; rating <= 3000; rating += rating < 300 ? 10 : 100)
     names.insert(E::GetReachRatingOverall(rating));

@@ -43,14 +43,20 @@ void FillInGameEvent(AnalyticsProperties& properties, const ItemSource::InGameEv
     if (!properties.Find("lootboxName"))
       properties.Add("lootboxName", isGuaranteed ? gacha.guarantReward : gacha.standardReward);
   }
-  properties.Add("eventVisualId", visualId).Add("eventFullId", event.id).AddIfAny("attemptCount", event.attemptCount).AddIfAny("eventStep", event.currentPoints);
+  properties.Add("eventVisualId", visualId)
+      .Add("eventFullId", event.id)
+      .AddIfAny("attemptCount", event.attemptCount)
+      .AddIfAny("eventStep", event.currentPoints);
 }
 
 void FillSource(AnalyticsProperties& properties, const ItemSource& source) {
   if (source.gainedSourceType != SourceType::None) properties.Add("sourceType", source.gainedSourceType);
   properties.AddIfAny("lootboxName", source.sourceLootboxId);
   if (const auto& pass = source.sourceBPInfo)
-    properties.Add("battlePassId", pass->id).Add("battlePassPremium", pass->premiumBranch).Add("battlePassStep", pass->level).Add("battlePassCount", pass->battlePassCount);
+    properties.Add("battlePassId", pass->id)
+        .Add("battlePassPremium", pass->premiumBranch)
+        .Add("battlePassStep", pass->level)
+        .Add("battlePassCount", pass->battlePassCount);
   if (const auto& quest = source.sourceQuestInfo) properties.Add("questId", quest->id).Add("questType", quest->type);
   if (const auto& tournament = source.sourceTournamentEventInfo)
     properties.Add("eventRating", tournament->place).Add("eventVisualId", tournament->id);
@@ -93,7 +99,9 @@ void FillDailyOffer(AnalyticsProperties& properties, const ShopItem& offer) {
     case Joker:
       properties.Add("itemTypeGain", "joker");
       if (reward && (reward->As<JokerItem>() || reward->As<MasteryJokerItem>()))
-        properties.Add("itemRarityGain", GetItemRarity(reward)).Add("cardNation", "joker").Add("cardType", reward->As<JokerItem>() ? "joker" : "masteryJoker");
+        properties.Add("itemRarityGain", GetItemRarity(reward))
+            .Add("cardNation", "joker")
+            .Add("cardType", reward->As<JokerItem>() ? "joker" : "masteryJoker");
       break;
     default: s_log.Error("Failed to add required {0} to properties. Daily offer type: {1}", "itemTypeGain", type);
   }
@@ -121,7 +129,8 @@ void ZellAnalytics::ItemGain(const Item& item, const ItemSource& source) {
         .AddIfAny("cardNation", GetItemNation(&item))
         .AddIfAny("cardType", UserPropertiesHandler::FillCardType(&item));
     FillSource(properties, source);
-    if (const auto shopItem = MetaServer::Config()->GetShopItem(source.sourceLootboxId)) FillBonus(properties, *shopItem);
+    if (const auto shopItem = MetaServer::Config()->GetShopItem(source.sourceLootboxId))
+      FillBonus(properties, *shopItem);
     properties.Add("itemAmount", item.Amount);
   });
 }
@@ -137,13 +146,18 @@ void ZellAnalytics::ItemSpent(const ItemSpendInfo& itemSpent, NonItemGainType ga
       properties.Add("upgradeLevel", unit->level);
     }
     if (const auto& general = details.general; general && !general->id.empty()) {
-      FillCard(properties.Add("itemNameGain", general->id), *MetaServer::Config()->generalCards.At(general->id), "General");
+      FillCard(properties.Add("itemNameGain", general->id), *MetaServer::Config()->generalCards.At(general->id),
+               "General");
       properties.Add("upgradeLevel", general->level);
     }
     properties.AddIfAny("itemNameGain", details.gatchaId);
-    if (details.jokerRarity) properties.Add("itemNameGain", "AdditionalOffer").Add("itemRarityGain", details.jokerRarity);
+    if (details.jokerRarity)
+      properties.Add("itemNameGain", "AdditionalOffer").Add("itemRarityGain", details.jokerRarity);
     if (const auto& skill = details.skillPointSpendInfo)
-      properties.Add("itemNameGain", skill->skillId).Add("itemRarityGain", skill->rarity).Add("upgradeLevel", std::to_string(skill->skillLevel)).Add("cardName", skill->unitId);
+      properties.Add("itemNameGain", skill->skillId)
+          .Add("itemRarityGain", skill->rarity)
+          .Add("upgradeLevel", std::to_string(skill->skillLevel))
+          .Add("cardName", skill->unitId);
   });
 }
 

@@ -79,7 +79,8 @@ void TransactionReceipt::Visit(Fields& fields) {
 }
 
 bool WebOrderTransaction::OrderItem::IsSale() const {
-  return std::ranges::any_of(promotions, [](const auto& it) { return it.amountWithDiscount < it.amountWithoutDiscount; });
+  return std::ranges::any_of(promotions,
+                             [](const auto& it) { return it.amountWithDiscount < it.amountWithoutDiscount; });
 }
 
 const WebOrderTransaction::OrderItem* WebOrderTransaction::Order::GetBundleItem() const {
@@ -87,7 +88,8 @@ const WebOrderTransaction::OrderItem* WebOrderTransaction::Order::GetBundleItem(
   if (items.empty())
     s_log.Error("Web shop items is null");
   else
-    s_log.Error("Web shop items has no bundle type items. All items should be configured as bundles. sku:{0}", items[0].sku);
+    s_log.Error("Web shop items has no bundle type items. All items should be configured as bundles. sku:{0}",
+                items[0].sku);
   return nullptr;
 }
 

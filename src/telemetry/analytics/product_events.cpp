@@ -102,7 +102,9 @@ void SendTutorialProgress(const std::string& stepName, const std::string& tutori
                           TutorialBattle battleId, TutorialProgressState progress) {
   ZellAnalytics::SendEvent("tutorialProgress", [&](AnalyticsProperties& properties) {
     const auto& clientInfo = MetaServer::Profile()->clientInfo.OrEmpty();
-    properties.Add("chapterCompleted", clientInfo.nextTutorialChapter).Add("stepName", stepName).Add("stepState", progress);
+    properties.Add("chapterCompleted", clientInfo.nextTutorialChapter)
+        .Add("stepName", stepName)
+        .Add("stepState", progress);
     if (battleId != TutorialBattle::None) properties.Add("chapterReplay", clientInfo.chapterReplays.Get(battleId));
     properties.Add("tutorialId", tutorialId).Add("chapterId", chapterId);
   });
@@ -113,7 +115,10 @@ void SendTutorialProgress(const std::string& stepName, const std::string& tutori
 void ZellAnalytics::ShowWindow(const std::string& windowName, const std::string& message, const std::string& showType,
                                const std::optional<std::string>& navigation) {
   SendEvent("show", [&](AnalyticsProperties& properties) {
-    properties.Add("screenName", windowName).Add("message", message).Add("showType", showType).Add("navigation", navigation);
+    properties.Add("screenName", windowName)
+        .Add("message", message)
+        .Add("showType", showType)
+        .Add("navigation", navigation);
   });
 }
 
@@ -121,7 +126,11 @@ void ZellAnalytics::ShowWindowWithTab(const std::string& windowName, const std::
                                       const std::string& message, const std::string& showType,
                                       const std::optional<std::string>& navigation) {
   SendEvent("show", [&](AnalyticsProperties& properties) {
-    properties.Add("screenName", windowName).Add("tab", tabName).Add("message", message).Add("showType", showType).Add("navigation", navigation);
+    properties.Add("screenName", windowName)
+        .Add("tab", tabName)
+        .Add("message", message)
+        .Add("showType", showType)
+        .Add("navigation", navigation);
   });
 }
 
@@ -129,7 +138,10 @@ void ZellAnalytics::ShowOffer(const Offer& offer, const std::string& context, co
                               Navigation navigation) {
   SendEvent("show", [&](AnalyticsProperties& properties) {
     FillOffer(properties, offer);
-    properties.Add("screenName", screenName).Add("context", context).Add("showType", "purchase").AddIfAny("navigation", navigation);
+    properties.Add("screenName", screenName)
+        .Add("context", context)
+        .Add("showType", "purchase")
+        .AddIfAny("navigation", navigation);
   });
 }
 
@@ -144,8 +156,13 @@ void ZellAnalytics::ShowBattlePass(const std::string& offerId, const std::string
   SendEvent("show", [&](AnalyticsProperties& properties) {
     properties.Add("productName", offerId);
     PurchaseAnalytics::FillConfigProductProperties(properties, productId);
-    properties.Add("screenName", screenName).Add("context", context).Add("showType", "purchase").Add("productType", "battlePass").AddIfAny("navigation", navigation);
-    if (const auto& offer = MetaServer::Config()->offers.Get(offerId)) properties.Add("offerType", offer->analyticsOfferType);
+    properties.Add("screenName", screenName)
+        .Add("context", context)
+        .Add("showType", "purchase")
+        .Add("productType", "battlePass")
+        .AddIfAny("navigation", navigation);
+    if (const auto& offer = MetaServer::Config()->offers.Get(offerId))
+      properties.Add("offerType", offer->analyticsOfferType);
   });
 }
 
@@ -153,20 +170,31 @@ void ZellAnalytics::ShowInGameEventWindow(const std::string& windowName, const s
                                           const std::string& showType, const std::string& progress,
                                           Navigation navigation) {
   SendEvent("show", [&](AnalyticsProperties& properties) {
-    properties.Add("screenName", windowName).Add("message", message).Add("showType", showType).AddIfAny("eventCurrencyAmount", progress).AddIfAny("navigation", navigation);
+    properties.Add("screenName", windowName)
+        .Add("message", message)
+        .Add("showType", showType)
+        .AddIfAny("eventCurrencyAmount", progress)
+        .AddIfAny("navigation", navigation);
   });
 }
 
 void ZellAnalytics::ShowTournamentEventWindow(const std::string& windowName, const std::string& message,
                                               const std::string& showType, Navigation navigation) {
   SendEvent("show", [&](AnalyticsProperties& properties) {
-    properties.Add("screenName", windowName).Add("message", message).Add("showType", showType).Add("tab", "leaderboard").AddIfAny("navigation", navigation);
+    properties.Add("screenName", windowName)
+        .Add("message", message)
+        .Add("showType", showType)
+        .Add("tab", "leaderboard")
+        .AddIfAny("navigation", navigation);
   });
 }
 
 void ZellAnalytics::ShowTournamentEndWindow(const std::string& eventId, int place) {
   SendEvent("show", [&](AnalyticsProperties& properties) {
-    properties.Add("screenName", "ratingEventComplete").Add("message", eventId).Add("showType", "uiWindow").Add("context", place);
+    properties.Add("screenName", "ratingEventComplete")
+        .Add("message", eventId)
+        .Add("showType", "uiWindow")
+        .Add("context", place);
   });
 }
 
@@ -229,7 +257,11 @@ void ZellAnalytics::CardLevelUpgrade(const std::string& cardName, const std::str
                                      protomodel::cards::Nation cardNation, int upgradeLevel,
                                      CardLevelUpgradeType upgradeType) {
   SendEvent("cardLevelUp", [&](AnalyticsProperties& properties) {
-    properties.Add("cardName", cardName).Add("upgradeLevel", upgradeLevel).Add("cardNation", protomodel::cards::NationName(cardNation)).Add("cardType", cardType).Add("upgradeType", upgradeType);
+    properties.Add("cardName", cardName)
+        .Add("upgradeLevel", upgradeLevel)
+        .Add("cardNation", protomodel::cards::NationName(cardNation))
+        .Add("cardType", cardType)
+        .Add("upgradeType", upgradeType);
   });
 }
 

@@ -48,7 +48,8 @@ void FillProductType(AnalyticsProperties& properties, const Items& items) {
 
 void SendRevenue(const StorePurchase& purchase) {
   if (purchase.isSuccess)
-    ZellAnalytics::SendTransaction({purchase.productId, purchase.price, purchase.isoCurrencyCode, purchase.transactionId});
+    ZellAnalytics::SendTransaction(
+        {purchase.productId, purchase.price, purchase.isoCurrencyCode, purchase.transactionId});
 }
 
 }  // namespace
@@ -79,27 +80,32 @@ void PurchaseAnalytics::ReportStorePurchase(const StorePurchase& purchase, const
   const auto type = MetaServer::Config()->FindPurchaseTypeByItemId(purchase.itemId, purchase.platformProductId);
   if (!type) return s_log.Error("Failed FindPurchaseTypeByItemId by ItemId: {0}", purchase.itemId);
   const auto passId = type == PurchaseType::BattlePass ? CurrentBattlePassId() : "";
-  PurchaseInternal(
-      {purchase.productId, purchase.transactionId, purchase.isSuccess, purchase.failureReason, addedItems, *type, shopName},
-      [&](AnalyticsProperties& properties) {
-        if (type == PurchaseType::Offer) TryFillOfferTypeProperty(properties, purchase.offerId);
-        properties.Add("productName", passId.empty() ? purchase.itemId : passId);
-        FillConfigProductProperties(properties, purchase.productId);
-        FillStoreProductPrice(properties, purchase.productId);
-        properties.Add("screenName", screenName);
-      });
+  PurchaseInternal({purchase.productId, purchase.transactionId, purchase.isSuccess, purchase.failureReason, addedItems,
+                    *type, shopName},
+                   [&](AnalyticsProperties& properties) {
+                     if (type == PurchaseType::Offer) TryFillOfferTypeProperty(properties, purchase.offerId);
+                     properties.Add("productName", passId.empty() ? purchase.itemId : passId);
+                     FillConfigProductProperties(properties, purchase.productId);
+                     FillStoreProductPrice(properties, purchase.productId);
+                     properties.Add("screenName", screenName);
+                   });
 }
 
 void PurchaseAnalytics::PurchaseDesktopStoreDlc(int dlcAppId, float priceInUsd, const Items& addedItems) {
   const std::string shopName = "SteamDlc";
   const auto id = std::to_string(dlcAppId);
   ZellAnalytics::SendTransaction({id, Format("{0}", priceInUsd), "USD", ""});
-  PurchaseInternal({.ConfigProductId = id, .AddedItems = addedItems, .ItemType = PurchaseType::SteamDlc, .ShopName = shopName, .IsFromProductConfig = false},
-                   [&](AnalyticsProperties& properties) {
-                     properties.Add("productName", shopName + "_" + id).Add("configPrice", priceInUsd).Add("productID", id);
-                     FillStoreProductPrice(properties, id);
-                     properties.Add("screenName", shopName);
-                   });
+  PurchaseInternal(
+      {.ConfigProductId = id,
+       .AddedItems = addedItems,
+       .ItemType = PurchaseType::SteamDlc,
+       .ShopName = shopName,
+       .IsFromProductConfig = false},
+      [&](AnalyticsProperties& properties) {
+        properties.Add("productName", shopName + "_" + id).Add("configPrice", priceInUsd).Add("productID", id);
+        FillStoreProductPrice(properties, id);
+        properties.Add("screenName", shopName);
+      });
 }
 
 void PurchaseAnalytics::PurchaseThroughOfflineAds(const std::vector<std::string>& products,
@@ -122,7 +128,8 @@ void PurchaseAnalytics::PurchaseInternal(const PurchaseInternalData& data, const
   });
   for (const auto& item : data.IsSuccess ? data.AddedItems : Items()) {
     ZellAnalytics::SendEvent("purchaseContent", [&](AnalyticsProperties& properties) {
-      properties.Add("productID", data.IsFromProductConfig ? StoreProductIdOf(data.ConfigProductId) : data.ConfigProductId);
+      properties.Add("productID",
+                     data.IsFromProductConfig ? StoreProductIdOf(data.ConfigProductId) : data.ConfigProductId);
       FillContent(properties, *item);
       properties.Add("transactionID", data.TransactionId);
     });

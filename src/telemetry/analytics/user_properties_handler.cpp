@@ -87,7 +87,8 @@ AnalyticsProperties UserPropertiesHandler::GetUserProperties() {
   const auto& gameInfo = profile.gameInfo.OrEmpty();
   const auto& clientInfo = profile.clientInfo.OrEmpty();
   const auto nations = isKnown ? SummariseNations(*held, *config) : NationSummary();
-  const auto created = isKnown ? FromEpochMilli(info.created) : GlobalServices::Get<ITimeService>()->GetCurrentUtcTime();
+  const auto created =
+      isKnown ? FromEpochMilli(info.created) : GlobalServices::Get<ITimeService>()->GetCurrentUtcTime();
   const auto subscriptionEnd = profile.subscription.OrEmpty().endTime;
   const bool isBeta = GlobalServices::Get<ServerSettings>()->Server() == ServerType::Beta;
   const std::vector<std::string> systems(clientInfo.launchedOnOS.begin(), clientInfo.launchedOnOS.end());
@@ -116,7 +117,8 @@ AnalyticsProperties UserPropertiesHandler::GetUserProperties() {
       .Add("purchaseCount", static_cast<double>(gameInfo.purchasesCount))
       .Add("userName", info.name)
       .Add("subscriptionEndDate", OnlyIf(subscriptionEnd > 0, GetTimestamp(FromEpochMilli(subscriptionEnd))))
-      .Add("subscriptionType", OnlyIf(!clientInfo.lastPurchasedSubscription.empty(), clientInfo.lastPurchasedSubscription))
+      .Add("subscriptionType",
+           OnlyIf(!clientInfo.lastPurchasedSubscription.empty(), clientInfo.lastPurchasedSubscription))
       .Add("ratingMaxNation", nations.top.rating)
       .Add("levelMaxNation", nations.top.level)
       .Add("battleMaxNation", nations.top.battles)

@@ -64,7 +64,8 @@ std::optional<Product> TryGetProductName(const std::string& bundleId, const WebO
   const auto isSame = [](const auto& a, const auto& b) { return *a == *b; };
   for (const auto& [id, shopItem] : config.shopItems)
     if (std::ranges::equal(ItemParser::Parse(shopItem->reward, config), bought, isSame)) return Product{id};
-  s_log.Error("Web shop: unable to find ItemName in configs, as result product name will be 'Undefined'. Product: {0}", bundleId);
+  s_log.Error("Web shop: unable to find ItemName in configs, as result product name will be 'Undefined'. Product: {0}",
+              bundleId);
   return std::nullopt;
 }
 
@@ -132,8 +133,9 @@ void PurchaseAnalytics::Purchase(const WebOrderTransaction& transaction, const I
   const auto& order = *transaction.order;
   const auto* const bundle = order.GetBundleItem();
   const auto bundleId = bundle ? Without(bundle->sku, "_xsollaBundle") : "NoBundleError";
-  const auto product = bundle && order.IsBattlesPass() ? Product{CurrentBattlePassId(), PurchaseType::BattlePass}
-                                                       : TryGetProductName(bundleId, order, *config).value_or(Product());
+  const auto product = bundle && order.IsBattlesPass()
+                           ? Product{CurrentBattlePassId(), PurchaseType::BattlePass}
+                           : TryGetProductName(bundleId, order, *config).value_or(Product());
   const auto offer = product.type == PurchaseType::Offer ? config->offers.Get(bundleId).Hold() : nullptr;
   const bool isPaid = order.status == "paid";
   const PurchaseInternalData data{.ConfigProductId = offer ? FirstProductOf(*offer, *config) : bundleId,
@@ -145,7 +147,8 @@ void PurchaseAnalytics::Purchase(const WebOrderTransaction& transaction, const I
                                   .ShopName = kOrderShop,
                                   .IsFromProductConfig = product.type != PurchaseType::Offer};
   if (isPaid)
-    ZellAnalytics::SendTransaction({data.ConfigProductId, Format("{0}", payment.amount), payment.currency, data.TransactionId});
+    ZellAnalytics::SendTransaction(
+        {data.ConfigProductId, Format("{0}", payment.amount), payment.currency, data.TransactionId});
   PurchaseInternal(data, [&](AnalyticsProperties& properties) {
     if (offer) TryFillOfferTypeProperty(properties, bundleId);
     properties.Add("productName", product.id.empty() ? "Undefined" : product.id);
@@ -162,7 +165,8 @@ void PurchaseAnalytics::Purchase(const GameHubTransaction& transaction, const It
   const auto product = GetProductIdByBundleId(offerId, *MetaServer::Profile(), *config);
   const bool isOffer = product.type == PurchaseType::Offer;
   if (isOffer && !config->TryGetOfferConfig(offerId))
-    s_log.Error("Game hub: ItemType is Offer, but config not found for {0}. Using original sku '{1}' for price.", offerId, transaction.Sku);
+    s_log.Error("Game hub: ItemType is Offer, but config not found for {0}. Using original sku '{1}' for price.",
+                offerId, transaction.Sku);
   ZellAnalytics::SendTransaction({product.id, paid.PriceDecimal, paid.Currency, transaction.TransactionId});
   const PurchaseInternalData data{.ConfigProductId = product.id,
                                   .TransactionId = transaction.TransactionId,

@@ -151,8 +151,8 @@ class ZellAnalytics final : public Implements<IDisposable> {
                          const std::optional<std::string>& navigation = {});
   static void ShowWindowWithTab(const std::string& windowName, const std::string& tabName, const std::string& message,
                                 const std::string& showType, const std::optional<std::string>& navigation = {});
-  static void ShowOffer(const protomodel::shop::Offer& offer, const std::string& context,
-                        const std::string& screenName, Navigation navigation = {});
+  static void ShowOffer(const protomodel::shop::Offer& offer, const std::string& context, const std::string& screenName,
+                        Navigation navigation = {});
   static void ShowOffer(const std::string& impressionId, const std::string& screenName);
   static void ShowBattlePass(const std::string& offerId, const std::string& productId, const std::string& context,
                              const std::string& screenName, Navigation navigation = {});
@@ -171,7 +171,8 @@ class ZellAnalytics final : public Implements<IDisposable> {
 
   // Progress
   static void CardLevelUpgrade(const std::string& cardName, const std::string& cardType,
-                               protomodel::cards::Nation cardNation, int upgradeLevel, CardLevelUpgradeType upgradeType);
+                               protomodel::cards::Nation cardNation, int upgradeLevel,
+                               CardLevelUpgradeType upgradeType);
   static void NewTutorialProgress(const std::string& tutorialStepName, int chapterId,
                                   protomodel::tutorial::TutorialBattle battleId, TutorialProgressState progress);
   static void TutorialProgress(const std::string& tutorialStepName, simulation::TutorialId tutorialId,

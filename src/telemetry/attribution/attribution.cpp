@@ -77,7 +77,8 @@ Task<AttributionResponse> AttributionInitialize::GetConversionDataResponse() {
   s_log.Information("waiting for conversion");
   std::optional<AttributionResponse> first;
   const auto answerWith = [&](bool isSuccess) {
-    return [&first, isSuccess](const std::string& text) { first = first.value_or(AttributionResponse{isSuccess, text}); };
+    return
+        [&first, isSuccess](const std::string& text) { first = first.value_or(AttributionResponse{isSuccess, text}); };
   };
   const auto successes = _sdk->ConversionData.Subscribe(answerWith(true));
   const auto failures = _sdk->ConversionDataError.Subscribe(answerWith(false));

@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "meta/items/item.h"
-#include "protomodel/mastery/mastery.proto.h"
 #include "meta/server/item_traits.h"
+#include "protomodel/mastery/mastery.proto.h"
 
 namespace protomodel::cards {
 struct CardConfig;

@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "ui/widgets/button.h"
 #include "framework/services/company_web_links.h"
+#include "ui/widgets/button.h"
 
 namespace game {
 
