@@ -24,6 +24,8 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/tutorial/tutorial.proto.h"
 #include "protomodel/skill/skill.proto.h"
+#include "meta/rules/map_selection.h"
+#include "protomodel/requests/battle_mode_extensions.h"
 
 namespace game {
 namespace {
@@ -72,7 +74,9 @@ void FillOffer(AnalyticsProperties& properties, const Offer& offer) {
 
 int ChatMessages() { return GlobalServices::Get<ChatMessagesTracker>()->LastChannelMessageCount(); }
 
-std::optional<std::string> SelectedMapId(const BattleAnalytics&) { return std::nullopt; }
+std::string SelectedMapId(const BattleAnalytics& battle) {
+  return MapSelectionExt::GetSelectedMapId(BattleModeExtensions::GetBattleModeFromLabel(battle.battleMode));
+}
 
 std::vector<MVPUnitInfo> MostValuableUnits(const BattleFinishData& match) {
   const auto local = std::ranges::find_if(match.players, &BattleFinishData::Player::isLocal);
@@ -210,7 +214,7 @@ void ZellAnalytics::BattleSearchCancel() {
         .Add("playerNation", ToMetricJson(battle.playerNation))
         .Add("allyType", battle.allyType)
         .Add("chatMessages", ChatMessages())
-        .AddIfAny("mapSelected", SelectedMapId(battle));
+        .Add("mapSelected", SelectedMapId(battle));
   });
 }
 
@@ -232,7 +236,7 @@ void ZellAnalytics::BattleStart() {
         .Add("fpsSettings", frameRate < 1 ? 30 : frameRate)
         .Add("matchId", battle.matchId)
         .Add("chatMessages", ChatMessages())
-        .AddIfAny("mapSelected", SelectedMapId(battle));
+        .Add("mapSelected", SelectedMapId(battle));
   });
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   if (profile && profile->gameInfo.OrEmpty().battlesStarted == 2) EngagementEvent(EngagementEvents::battle2Start);
@@ -243,7 +247,7 @@ void ZellAnalytics::BattleFinish(BattleAnalytics& battleStats, Win win, const Ba
     battleStats.FillInBattleProperty(properties);
     properties.Add("win", win)
         .Add("winType", matchData.reason)
-        .AddIfAny("mapSelected", SelectedMapId(battleStats))
+        .Add("mapSelected", SelectedMapId(battleStats))
         .Add("mapSignals", BattleAnalytics::BattleStats().MapSignalsJson())
         .Add("mvpUnit", ToMetricJson(MostValuableUnits(matchData)))
         .Add("skillStats", UnitSkillsJson());
