@@ -4,16 +4,16 @@
 #include "meta/server/item_traits.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
-#include "protomodel/cards/nation_name.h"
-#include "protomodel/config/config.h"
-#include "telemetry/analytics/user_properties_handler.h"
-#include "telemetry/analytics/zell_analytics.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/general.proto.h"
-#include "protomodel/events/sprint.proto.h"
+#include "protomodel/cards/nation_name.h"
+#include "protomodel/config/config.h"
 #include "protomodel/events/gacha.proto.h"
+#include "protomodel/events/sprint.proto.h"
 #include "protomodel/shop/shop.proto.h"
-#include "protomodel/battlepass/battlePass.proto.h"
+#include "telemetry/analytics/user_properties_handler.h"
+#include "telemetry/analytics/zell_analytics.h"
 
 namespace game {
 namespace {

@@ -4,16 +4,16 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/item_traits.h"
 #include "meta/server/meta_server.h"
+#include "protomodel/battlepass/battlePass.proto.h"
+#include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/i_offer_config.h"
+#include "protomodel/shop/shop.proto.h"
 #include "telemetry/analytics/analytics_providers.h"
 #include "telemetry/analytics/find_ignoring_case.h"
 #include "telemetry/analytics/payment_records.h"
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/user_properties_handler.h"
-#include "protomodel/shop/shop.proto.h"
-#include "protomodel/battlepass/battlePass.proto.h"
-#include "protomodel/leagues/league.proto.h"
 
 namespace game {
 namespace {

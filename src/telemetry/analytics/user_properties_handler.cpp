@@ -11,15 +11,15 @@
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/device.h"
+#include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/nation_name.h"
 #include "protomodel/config/config.h"
+#include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/subscription/subscription.proto.h"
 #include "services/settings/settings_controller.h"
 #include "telemetry/metrics/metric_json.h"
 #include "telemetry/metrics/tech_metric_event_factory.h"
-#include "protomodel/cards/card.proto.h"
-#include "protomodel/leagues/league.proto.h"
-#include "protomodel/subscription/subscription.proto.h"
 
 namespace game {
 namespace {
