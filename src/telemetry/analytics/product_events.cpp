@@ -75,7 +75,8 @@ void FillOffer(AnalyticsProperties& properties, const Offer& offer) {
 int ChatMessages() { return GlobalServices::Get<ChatMessagesTracker>()->LastChannelMessageCount(); }
 
 std::string SelectedMapId(const BattleAnalytics& battle) {
-  return MapSelectionExt::GetSelectedMapId(protomodel::requests::BattleModeExtensions::GetBattleModeFromLabel(battle.battleMode));
+  return MapSelectionExt::GetSelectedMapId(
+      protomodel::requests::BattleModeExtensions::GetBattleModeFromLabel(battle.battleMode));
 }
 
 std::vector<MVPUnitInfo> MostValuableUnits(const BattleFinishData& match) {
