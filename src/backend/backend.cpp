@@ -60,7 +60,7 @@ Backend::Backend(const Options& options)
       _config(LoadGameContent(options.content)),
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
-      _web(_sections),
+      _web(_sections, IdentityOfAccounts(options.players)),
       _players(options.players),
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));

@@ -87,8 +87,8 @@ Task<MetaServer::ConnectOutcome> MetaServer::Connect() {
     if (isConnected) {
       switch (response->result) {
         case Result::Success:
-          if (Config()) co_return {true, ConnectResult::Success};
-          services->Disconnect();  // a player can do nothing without a configuration
+          if (Config() && Profile()) co_return {true, ConnectResult::Success};
+          services->Disconnect();  // A player can do nothing without a configuration and a profile.
           break;
         case Result::UnsupportedVersion:
           s_log.Warning("Unsupported version detected. Stop loading");
@@ -106,6 +106,8 @@ void MetaServer::Disconnect() {
   instance->_services->Disconnect();
   instance->_server->ResetFetchedProfileState();
 }
+
+Task<> MetaServer::SavePendingEdits() { return Instance()->_server->SavePendingEdits(); }
 
 void MetaServer::ModifyClientInfo(const ClientInfoEdit& action) {
   Instance()->_server->ModifyClientInfo(action);

@@ -95,6 +95,7 @@ class MetaServer final : public Object,
   // The client's part of the profile. The second waits until the backend has it.
   static void ModifyClientInfo(const ClientInfoEdit& action);
   static Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token);
+  static Task<> SavePendingEdits();  // For the end of the program, which the next save would come too late for.
   static void UpdatePollCollection(std::vector<std::shared_ptr<protomodel::poll::Poll>> polls);
 
   // For the operations themselves.

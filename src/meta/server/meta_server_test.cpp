@@ -237,6 +237,7 @@ class Substitute final : public Implements<IServer> {
   void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> changed) override { profile = changed; }
   void ModifyClientInfo(const ClientInfoEdit&) override {}
   Task<> ModifyClientInfoAsync(ClientInfoEdit, CancellationToken) override { return CompletedTask(); }
+  Task<> SavePendingEdits() override { return CompletedTask(); }
   void ResetFetchedProfileState() override {}
 
   std::shared_ptr<protomodel::player::Profile> profile;

@@ -63,6 +63,10 @@ void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
     s_log.Error("[Config] Config is null! User cannot start the game");
     return;
   }
+  if (!_profile) {
+    s_log.Error("The login has brought no profile. The player cannot start the game");
+    return;
+  }
   _timeService->SynchronizeWithServerResponseTime(response->time);
   AnnounceLogin(std::move(response)).Forget();
 }
@@ -133,6 +137,11 @@ Task<> RemoteServer::InternalUpdate() {
   if (!_fetchedServerProfile || !_config) co_return;
   for (const auto& rules : _rules) co_await rules->UpdateTimers();
   co_await SaveClient();
+}
+
+Task<> RemoteServer::SavePendingEdits() {
+  if (_isSaving) co_await WaitUntil([this] { return !_isSaving; });
+  if (_fetchedServerProfile && !_services->IsDisconnected()) co_await SaveClient();
 }
 
 // One save at a time: transports repeat what stays without an answer, and would do so behind a newer one.

@@ -29,6 +29,7 @@ class RemoteServer final : public Implements<IServer> {
   void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) override;
   void ModifyClientInfo(const ClientInfoEdit& action) override;
   Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) override;
+  Task<> SavePendingEdits() override;
   void ResetFetchedProfileState() override;
 
  private:

@@ -47,9 +47,9 @@ TEST(CredentialStoreTest, StaysWhereItBegan) {
     FakeKeyring keyring;
     keyring.isMissing = !beginsWithKeyring;
     const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
-    first->Set("early", "1");
+    first->Set({{"early", "1"}});
     ASSERT_TRUE(Unlock(*first));
-    first->Set("late", "hush-hush");
+    first->Set({{"late", "hush-hush"}});
 
     const auto file = folder.Path() / "credentials.json";
     EXPECT_EQ(ReadFile(file).find("hush") != std::string::npos, !beginsWithKeyring);

@@ -1,9 +1,44 @@
 #include "platform/animation/animator.h"
 
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <cmath>
+
 #include "platform/core/call_safely.h"
-#include "platform/scene/game_object.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
+namespace {
+
+constexpr float kUsualGlide = 0.2f;  // seconds, where neither the pose nor its state has a time
+
+template <class Values>
+auto* ValueIn(Values& values, AnimationId id) {
+  const auto found = std::ranges::find(values, id, [](const auto& one) { return one.first; });
+  return found == values.end() ? nullptr : &found->second;
+}
+
+void Store(std::vector<std::pair<AnimationId, float>>& values, AnimationId id, float value) {
+  if (auto* const known = ValueIn(values, id))
+    *known = value;
+  else
+    values.emplace_back(id, value);
+}
+
+template <class Map>
+bool HasKey(const Map& map, AnimationId id) {
+  return std::ranges::any_of(map, [id](const auto& one) { return AnimationId(one.first) == id; });
+}
+
+template <class ValueOf>
+bool Holds(const AnimatorState& state, ValueOf valueOf) {
+  return std::ranges::all_of(state.when, [&](const auto& one) { return valueOf(one.first) == one.second.number; });
+}
+
+}  // namespace
 
 std::vector<AnimationEvents::Entry> AnimationEvents::Of(const SceneObject& object) {
   AnimationEvents events;
@@ -16,13 +51,14 @@ void AnimationEvents::Call(const SceneObject& object, std::string_view method) {
     if (event.method == method) CallSafely(event.call);
 }
 
-void AnimationEvents::Call(const SceneObject& object, const AnimationCause& cause) {
+void AnimationEvents::Call(const SceneObject& object, const AnimationCause& cause,
+                           const std::vector<std::string_view>& except) {
   for (const auto& event : Of(object))
-    if (event.cause == cause) CallSafely(event.call);
+    if (event.cause == cause && std::ranges::find(except, event.method) == except.end()) CallSafely(event.call);
 }
 
 void BoundMethod::Visit(Fields& fields) {
-  fields("target", target);
+  fields("target", target, "");
   fields("method", method);
 }
 
@@ -30,49 +66,310 @@ void BoundMethod::Call() const {
   if (target) AnimationEvents::Call(*target, method);
 }
 
+ParameterValue ParameterValue::Parse(std::string_view text) {
+  if (text == "true" || text == "false") return {text == "true" ? 1.0f : 0.0f};
+  ParameterValue value;
+  if (std::from_chars(text.begin(), text.end(), value.number).ptr != text.end())
+    throw FormatException(Format("Expected true, false or a number, but found {0}.", text));
+  return value;
+}
+
+std::string ToString(ParameterValue value) { return Format("{0}", value.number); }
+
+void AnimatorState::Visit(Fields& fields) {
+  fields("on", on);
+  fields("when", when);
+  fields("layer", layer);
+  fields("length", length);
+  fields("loops", loops);
+  fields("next", next);
+  fields("events", events);
+  fields("poses", poses, "0");
+}
+
+void Animator::Visit(Fields& fields) {
+  fields("states", _states);
+  fields("start", _start);
+  fields("parameters", _firstValues);
+  fields("layers", _firstWeights);
+  fields("skipsWhen", _skipsWhen);
+  fields("speed", _speed);
+  fields("keepsState", _keepsState);
+}
+
+void Animator::Validate() {
+  const auto require = [this](const std::string& state) {
+    if (!state.empty() && !_states.contains(state))
+      throw FormatException(Format("{0}: The animator has no state {1}.", Name(), state));
+  };
+  _tracks.assign(1, Track{""});
+  for (const auto& [name, state] : _states)
+    if (!FindTrack(AnimationId(state.layer))) _tracks.push_back({AnimationId(state.layer)});
+  Rebind();
+  require(_start);
+  for (const auto& [name, state] : _states) require(state.next);
+}
+
+bool Animator::HasParameter(AnimationId parameter) const {
+  return HasKey(_firstValues, parameter) || std::ranges::any_of(_states, [parameter](const NamedState& one) {
+           const auto& [name, state] = one;
+           return AnimationId(state.on.empty() ? name : state.on) == parameter || HasKey(state.when, parameter);
+         });
+}
+
 float Animator::GetFloat(AnimationId parameter) const {
-  const auto found = _parameters.find(parameter.Value());
-  return found == _parameters.end() ? 0 : found->second;
+  const auto* const value = ValueIn(_parameters, parameter);
+  return value ? *value : 0;
 }
 
-void Animator::SetFloat(AnimationId parameter, float value) {
-  if (GetFloat(parameter) == value) return;
-  _parameters[parameter.Value()] = value;
-  _causes.emplace_back(parameter, value);
+void Animator::SetFloat(AnimationId parameter, float value) { Store(_parameters, parameter, value); }
+
+void Animator::SetInteger(AnimationId parameter, int value) {
+  if (GetInteger(parameter) == value) return;
+  SetFloat(parameter, static_cast<float>(value));
+  _requests.push_back({{parameter, value}});
 }
 
-void Animator::Play(AnimationId state) { _causes.emplace_back(state); }
-void Animator::ResetTrigger(AnimationId trigger) { std::erase(_causes, AnimationCause(trigger)); }
+void Animator::SetTrigger(AnimationId trigger) { _requests.push_back({trigger}); }
+
+void Animator::ResetTrigger(AnimationId trigger) {
+  std::erase_if(_requests, [trigger](const Request& one) { return one.cause == trigger && !one.playsFrom; });
+}
+
+void Animator::Play(AnimationId state, float normalizedTime) { _requests.push_back({state, normalizedTime}); }
+
+AnimationId Animator::State(AnimationId layer) const {
+  const auto* const track = FindTrack(layer);
+  return track ? track->id : AnimationId();
+}
+
+float Animator::NormalizedTime(AnimationId layer) const {
+  const auto* const track = FindTrack(layer);
+  return !track || track->hasEnded || track->length <= 0 ? 1 : track->time / track->length;
+}
+
+bool Animator::IsPlaying() const { return !_requests.empty() || !std::ranges::all_of(_tracks, &Track::hasEnded); }
 
 void Animator::AddBehaviour(AnimationId state, std::shared_ptr<AnimatorBehaviour> behaviour) {
   _behaviours.emplace_back(state, std::move(behaviour));
 }
 
+bool Animator::HasLayer(AnimationId layer) const { return HasKey(_firstWeights, layer) || FindTrack(layer); }
+
+float Animator::LayerWeight(AnimationId layer) const {
+  const auto* const weight = ValueIn(_weights, layer);
+  return weight ? *weight : 0;
+}
+
+void Animator::SetLayerWeight(AnimationId layer, float weight) { Store(_weights, layer, weight); }
+
 void Animator::Rebind() {
+  ++_rebinds;
+  _hasBegun = false;
+  _requests.clear();
   _parameters.clear();
-  _causes.clear();
-  _state = {};
+  _weights.clear();
+  for (const auto& [name, value] : _firstValues) SetFloat(AnimationId(name), value.number);
+  for (const auto& [name, weight] : _firstWeights) SetLayerWeight(AnimationId(name), weight);
+  for (auto& track : _tracks) track = {track.layer};
+  for (auto& object : std::exchange(_posed, {})) object.Restore();
+  if (IsActiveAndEnabled()) Begin();
+}
+
+void Animator::OnEnable() {
+  if (!_hasBegun) Begin();
+}
+
+void Animator::OnDisable() {
+  if (!_keepsState && !GetGameObject()->IsActiveInHierarchy()) Rebind();
+}
+
+void Animator::OnFrame() { Update(std::chrono::duration<float>(GameTime::FrameDuration()).count()); }
+
+// Shows the look of the beginning without calling anybody.
+void Animator::Begin() {
+  _hasBegun = true;
+  const auto firstValue = [this](const std::string& name) {
+    const auto found = _firstValues.find(name);
+    return found == _firstValues.end() ? 0 : found->second.number;
+  };
+  for (const auto& [name, state] : _states) {
+    if (!state.on.empty() || state.when.empty() || !Holds(state, firstValue)) continue;
+    auto& track = TrackOf(AnimationId(state.layer));
+    Load(track, AnimationId(name), &state);
+    if (!state.loops) track.time = track.length;
+    track.hasEnded = !state.loops;
+    ShowPoses(track);
+  }
+  if (const auto start = _states.find(_start); start != _states.end()) {
+    auto& track = TrackOf(AnimationId(start->second.layer));
+    Enter(track, AnimationId(_start), &start->second);
+    ShowPoses(track);
+  }
+}
+
+void Animator::Update(float seconds) {
+  if (!_hasBegun) Begin();
+  const auto rebinds = _rebinds;
+  for (auto& track : _tracks) {
+    ForEachBehaviour(track.id, [this](AnimatorBehaviour& one) { one.OnStateUpdate(*this); });
+    Advance(track, seconds * _speed);
+  }
+  if (_requests.empty() || rebinds != _rebinds) return;
+  for (const auto& request : std::exchange(_requests, {}))
+    if (rebinds == _rebinds) Take(request);
+}
+
+void Animator::Take(const Request& request) {
+  const auto& cause = request.cause;
+  const auto* const named = StateFor(request);
+  if (!named) {
+    // A name that the template doesn't know interrupts none of its states, unless a behaviour waits for it.
+    if (!cause.value && (_states.empty() || ValueIn(_behaviours, cause.id))) Enter(_tracks.front(), cause.id, nullptr);
+    return AnimationEvents::Call(*this, cause);
+  }
+  const auto& [name, state] = *named;
+  auto& track = TrackOf(AnimationId(state.layer));
+  if (cause.value && track.state == &state) {
+    if (track.hasEnded) return AnimationEvents::Call(*this, cause);
+    return track.causes.push_back(cause);
+  }
+  Enter(track, AnimationId(name), &state);
+  track.causes.push_back(cause);
+  track.time = track.eventsFrom = track.length * request.playsFrom.value_or(0);
+  Advance(track, 0);
+}
+
+const Animator::NamedState* Animator::Named(AnimationId id) const {
+  const auto found = std::ranges::find(_states, id, [](const NamedState& one) { return AnimationId(one.first); });
+  return found == _states.end() ? nullptr : &*found;
+}
+
+const Animator::NamedState* Animator::StateFor(const Request& request) const {
+  const auto& cause = request.cause;
+  if (request.playsFrom) return Named(cause.id);
+  // The parameter may have changed once more since this request.
+  const auto valueOf = [&](const std::string& name) {
+    return cause.value && AnimationId(name) == cause.id ? *cause.value : GetFloat(AnimationId(name));
+  };
+  const NamedState* best = nullptr;
+  for (const auto& one : _states) {
+    const auto& [name, state] = one;
+    const bool answers = cause.value ? state.on.empty() && HasKey(state.when, cause.id)
+                                     : AnimationId(state.on.empty() ? name : state.on) == cause.id;
+    if (answers && Holds(state, valueOf) && (!best || state.when.size() > best->second.when.size())) best = &one;
+  }
+  return best;
+}
+
+const Animator::Track* Animator::FindTrack(AnimationId layer) const {
+  const auto found = std::ranges::find(_tracks, layer, &Track::layer);
+  return found == _tracks.end() ? nullptr : &*found;
+}
+
+Animator::Track& Animator::TrackOf(AnimationId layer) { return *std::ranges::find(_tracks, layer, &Track::layer); }
+
+void Animator::Load(Track& track, AnimationId id, const AnimatorState* state) {
+  track = {track.layer, id, state};
+  if (!state) return;
+  track.hasEnded = false;
+  for (const auto& pose : state->poses) {
+    const auto siblings = pose.target && pose.stagger > 0 ? pose.target->GetTransform()->SiblingIndex() : 0;
+    const auto usual = !pose.Glides() ? 0 : state->length ? *state->length - pose.delay : kUsualGlide;
+    const auto& glide = track.glides.emplace_back(
+        Glide{pose.delay + pose.stagger * static_cast<float>(siblings), pose.time.value_or(usual)});
+    track.length = std::max(track.length, glide.begin + glide.time);
+  }
+  for (const auto& [method, time] : state->events) track.length = std::max(track.length, time);
+  track.length = std::max(track.length, state->length.value_or(0));
+
+  // What fades in after a delay is unseen until then. Of several poses of one object the first has the last word.
+  for (auto pose = state->poses.rbegin(); pose != state->poses.rend(); ++pose)
+    if (pose->target) Posed(pose->target).Set(pose->from);
+}
+
+void Animator::Enter(Track& track, AnimationId id, const AnimatorState* state) {
+  ForEachBehaviour(track.id, [this](AnimatorBehaviour& one) { one.OnStateExit(*this); });
+  Load(track, id, state);
+  ForEachBehaviour(id, [this](AnimatorBehaviour& one) { one.OnStateEnter(*this); });
+}
+
+// Whatever is called on the way may rebind the animator; then the track is another one's.
+void Animator::Advance(Track& track, float seconds) {
+  const auto rebinds = _rebinds;
+  for (std::size_t steps = 0; !track.hasEnded && steps <= _states.size(); ++steps) {
+    const auto& state = *track.state;
+    const bool skips = !state.loops && !_skipsWhen.empty() && GetBool(AnimationId(_skipsWhen));
+    track.time = skips ? track.length : track.time + seconds;
+    const auto beyond = track.time - track.length;
+    track.hasEnded = beyond >= 0;
+    ShowPoses(track);
+    if (rebinds == _rebinds) CallEvents(track);
+    if (rebinds == _rebinds && track.hasEnded) CallUntimedEvents(track);
+    if (rebinds != _rebinds || !track.hasEnded) return;
+
+    seconds = beyond;
+    if (state.loops && track.length > 0) {
+      seconds = std::fmod(beyond, track.length);
+      Load(track, track.id, &state);
+    } else if (const auto next = _states.find(state.next); next != _states.end()) {
+      Enter(track, AnimationId(state.next), &next->second);
+    }
+  }
+}
+
+void Animator::ShowPoses(Track& track) {
+  const auto rebinds = _rebinds;
+  for (std::size_t i = 0; i < track.glides.size() && rebinds == _rebinds; ++i) {
+    const auto& pose = track.state->poses[i];
+    auto& glide = track.glides[i];
+    if (glide.isDone || track.time < glide.begin || !pose.target) continue;
+    const bool begins = !glide.before;
+    if (begins) glide.before = Posed(pose.target).Values();
+    const bool ends = glide.isDone = track.time >= glide.begin + glide.time;
+    Posed(pose.target).Set(pose.At(ends ? 1 : (track.time - glide.begin) / glide.time, *glide.before));
+    if (!pose.active || !(*pose.active ? begins : ends)) continue;
+    if (pose.target == GetGameObject())
+      pose.target->SetActive(*pose.active);  // not to be undone by the rebinding that follows from it
+    else
+      Posed(pose.target).SetActive(*pose.active);
+  }
+}
+
+void Animator::CallEvents(Track& track) {
+  std::vector<std::pair<float, std::string_view>> due;
+  for (const auto& [method, time] : track.state->events)
+    if (time >= track.eventsFrom && time <= track.time) due.emplace_back(time, method);
+  track.eventsFrom = std::nextafter(track.time, HUGE_VALF);
+  std::ranges::sort(due);
+  const auto rebinds = _rebinds;
+  for (const auto& [time, method] : due)
+    if (rebinds == _rebinds) Call(method);
+}
+
+// Those that neither the state nor one that follows it has a time for.
+void Animator::CallUntimedEvents(Track& track) {
+  if (track.causes.empty()) return;
+  std::vector<std::string_view> timed;
+  const auto* state = track.state;
+  for (std::size_t steps = 0; state && steps < _states.size(); ++steps) {
+    for (const auto& [method, time] : state->events) timed.push_back(method);
+    const auto next = _states.find(state->next);
+    state = next == _states.end() ? nullptr : &next->second;
+  }
+  for (const auto& cause : std::exchange(track.causes, {})) AnimationEvents::Call(*this, cause, timed);
+}
+
+PosedObject& Animator::Posed(Ref<GameObject> object) {
+  const auto found = std::ranges::find(_posed, object, &PosedObject::Target);
+  return found == _posed.end() ? _posed.emplace_back(object) : *found;
 }
 
 template <class Function>
-void Animator::ForEachBehaviour(Function function) {
-  for (const auto& [state, behaviour] : std::vector(_behaviours))
-    if (state == _state) CallSafely([&] { function(*behaviour); });
-}
-
-void Animator::Enter(AnimationId state) {
-  ForEachBehaviour([this](AnimatorBehaviour& one) { one.OnStateExit(*this); });
-  _state = state;
-  ForEachBehaviour([this](AnimatorBehaviour& one) { one.OnStateEnter(*this); });
-}
-
-void Animator::OnFrame() {
-  ForEachBehaviour([this](AnimatorBehaviour& one) { one.OnStateUpdate(*this); });
-  if (_causes.empty()) return;
-  for (const auto& cause : std::exchange(_causes, {})) {
-    if (!cause.value) Enter(cause.id);
-    AnimationEvents::Call(*this, cause);
-  }
+void Animator::ForEachBehaviour(AnimationId state, Function function) {
+  if (_behaviours.empty()) return;
+  for (const auto& one : std::vector(_behaviours))
+    if (one.first == state) CallSafely([&] { function(*one.second); });
 }
 
 }  // namespace game

@@ -4,6 +4,8 @@
 #include <optional>
 #include <unordered_map>
 
+#include "platform/assets/content_theme.h"
+#include "platform/assets/drawn_pictures.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"
@@ -11,6 +13,7 @@
 #include "platform/graphics/sprite.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/plain_template.h"
+#include "platform/scene/template_gaps.h"
 #include "platform/storage/files.h"
 #include "platform/text/font.h"
 
@@ -24,33 +27,53 @@ AssetDraft::Result ResultOf(const std::shared_ptr<T>& asset) {
   return {Ref<T>(asset.get()), asset};
 }
 
+bool IsPictureFile(const std::filesystem::path& file) {
+  return file.extension() == ".png" || file.extension() == ".svg";
+}
+
 class TemplateDraft final : public AssetDraft {
  public:
   TemplateDraft(const AssetType&, const AssetFile& file) : _file(file) {
-    if (!file.path.empty()) _reader.emplace(file.name, ReadFile(file.path));
+    if (!file.path.empty()) _document = ParseJson(ReadFile(file.path));
   }
   void Read(const AssetFinder& assets) override {
-    if (_reader) _reader->Read(assets);
+    if (_file.path.empty()) return;
+    if (!_reader) _reader.emplace(_file.name, ContentTheme().Expand(std::move(_document)));
+    _reader->Read(assets);
   }
   Result Finish() override {
-    const auto object =
-        _reader ? _reader->Finish() : MakePlainTemplate(_file.name, ComponentClasses::Find(_file.name)->type);
+    const auto object = _reader ? _reader->Finish() : MakePlain();
     return {object, {object.Get(), [object](void*) { Destroy(object); }}};
   }
 
  private:
+  Ref<GameObject> MakePlain() const {
+    const auto object = MakePlainTemplate(_file.name, ComponentClasses::Find(_file.name)->type);
+    object->AddComponent<TemplateGaps>()->IsPlain = true;
+    return object;
+  }
+
   const AssetFile _file;
+  Json _document;
   std::optional<TemplateReader> _reader;
 };
 
 class TextureDraft final : public AssetDraft {
  public:
-  TextureDraft(const AssetType&, const AssetFile& file)
-      : _name(file.name), _picture(Texture::Decode(_name, ReadFile(file.path))) {}
-  Result Finish() override { return ResultOf(New<Texture>(_name, std::move(_picture))); }
+  TextureDraft(const AssetType&, const AssetFile& file) : _file(file) {
+    if (file.path.empty()) return;
+    const auto content = ReadFile(file.path);
+    _picture = file.path.extension() == ".svg" ? DrawSvg(file.name, content) : Texture::Decode(file.name, content);
+  }
+  Result Finish() override {
+    const auto texture =
+        New<Texture>(_file.name, _file.path.empty() ? PictureSchemes::Draw(_file.address) : std::move(_picture));
+    texture->UsesMipmaps = true;
+    return ResultOf(texture);
+  }
 
  private:
-  const std::string _name;
+  const AssetFile _file;
   Texture::Picture _picture;
 };
 
@@ -59,7 +82,7 @@ class TextureDraft final : public AssetDraft {
 class SpriteDraft final : public AssetDraft {
  public:
   SpriteDraft(const AssetType&, const AssetFile& file) : _file(file) {
-    if (file.path.extension() != ".png") _document = ParseJson(ReadFile(file.path));
+    if (!file.path.empty() && !IsPictureFile(file.path)) _document = ParseJson(ReadFile(file.path));
   }
   void Read(const AssetFinder& assets) override {
     if (_document.is_null()) {
@@ -147,13 +170,19 @@ class TextDraft final : public AssetDraft {
   std::string _content;
 };
 
+// A file, or an installed font as "font:Roboto-Regular".
 class FontDraft final : public AssetDraft {
  public:
-  FontDraft(const AssetType&, const AssetFile& file) : _path(file.path) {}
-  Result Finish() override { return ResultOf(Font::Load(_path)); }
+  FontDraft(const AssetType&, const AssetFile& file) : _file(file) {}
+  Result Finish() override {
+    if (!_file.path.empty()) return ResultOf(Font::Load(_file.path));
+    const auto font = Fonts::Find(std::string_view(_file.address).substr(_file.address.find(':') + 1));
+    if (!font) throw KeyNotFoundException("The font isn't installed: scripts/install does it.");
+    return ResultOf(SharedOf(&*font));
+  }
 
  private:
-  const std::filesystem::path _path;
+  const AssetFile _file;
 };
 
 class RecordDraft final : public AssetDraft {
@@ -161,7 +190,10 @@ class RecordDraft final : public AssetDraft {
   RecordDraft(const AssetType& type, const AssetFile& file)
       : _type(type), _name(file.name), _document(ParseJson(ReadFile(file.path))) {}
   void Read(const AssetFinder& assets) override {
-    if (!_asset) _asset = _type.make(_name, _record);
+    if (!_asset) {
+      _document = ContentTheme().WithValues(std::move(_document));
+      _asset = _type.make(_name, _record);
+    }
     ReadFields(_document, _record, _type.fields(), [&](const Json& json, void* field, const FieldType& type) {
       ReadAssetReference(json, field, type, assets);
     });
@@ -174,7 +206,7 @@ class RecordDraft final : public AssetDraft {
  private:
   const AssetType& _type;
   const std::string _name;
-  const Json _document;
+  Json _document;
   std::shared_ptr<Asset> _asset;
   void* _record = nullptr;
 };

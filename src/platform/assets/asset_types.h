@@ -35,7 +35,7 @@ class TextAsset final : public Asset {
 struct AssetFile {
   std::string address;
   std::string name;            // the address's last part, without its extension
-  std::filesystem::path path;  // none for a plain template
+  std::filesystem::path path;  // empty for a plain template and for an address with a scheme
 };
 
 // An asset in the making. It is begun on any thread; the rest happens on the main one.

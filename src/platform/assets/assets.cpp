@@ -9,6 +9,8 @@
 
 #include "platform/assets/asset_catalogue.h"
 #include "platform/assets/asset_downloads.h"
+#include "platform/assets/content_theme.h"
+#include "platform/assets/drawn_pictures.h"
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -18,7 +20,9 @@
 #include "platform/scene/life_cycle.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/storage/files.h"
 #include "platform/tasks/background.h"
+#include "platform/text/text.h"
 
 namespace game {
 namespace {
@@ -31,6 +35,8 @@ struct State {
   std::vector<AssetCatalogue> catalogues;
   std::unordered_map<Type, std::unordered_map<std::string, std::weak_ptr<AssetLoad>>> loads;  // by address
   AssetBundleEvents events;
+  std::optional<Theme> theme;
+  std::unordered_map<std::string, AssetOperation> kept;  // pictures that stay once they are loaded, by address
 };
 
 // Lasts longer than any asset that may end with the program.
@@ -49,6 +55,11 @@ std::vector<const AssetLocation*> Locate(const std::string& key) {
   for (const auto& catalogue : Catalogues())
     all.insert(all.end(), catalogue.Find(key).begin(), catalogue.Find(key).end());
   return all;
+}
+
+bool HasScheme(Type type, const std::string& address) {
+  if (type == Type::Of<Font>()) return address.starts_with("font:");
+  return (type == Type::Of<Sprite>() || type == Type::Of<Texture>()) && PictureSchemes::Has(address);
 }
 
 // One asset of one type, shared by all who ask for it.
@@ -123,12 +134,16 @@ class AssetLoad final : public detail::AssetWork {
       _file.path = AssetDownloads::FileOf(*_location);
       return;
     }
+    if (HasScheme(_type.type, _file.address)) return;
     if (_type.type != Type::Of<GameObject>() || !ComponentClasses::Find(_file.name))
       throw KeyNotFoundException("There is nothing at this address.");
   }
 
   Task<std::shared_ptr<AssetDraft>> Open() {
-    if (!IsBundle() || _location->size < kLargeFile) co_return _type.begin(_type, _file);
+    if (IsBundle() && _file.path.extension() == ".svg" && IsLargeSvg(ReadFile(_file.path)))
+      All().kept.insert_or_assign(_file.address, AssetOperation(SharedOf(this)));  // drawing it again takes too long
+    else if (!IsBundle() || _location->size < kLargeFile)
+      co_return _type.begin(_type, _file);
     co_return co_await RunInBackground(
         [type = &_type, file = _file] { return std::shared_ptr<AssetDraft>(type->begin(*type, file)); });
   }
@@ -186,12 +201,14 @@ class AssetLoad final : public detail::AssetWork {
 
   // A picture's file is read by its texture, whatever else is made of it.
   bool IsBundle() const {
-    return _location && (_type.type == Type::Of<Texture>() || !_location->source.ends_with(".png"));
+    if (!_location) return false;
+    const auto& source = _location->source;
+    return _type.type == Type::Of<Texture>() || !(source.ends_with(".png") || source.ends_with(".svg"));
   }
 
   const AssetType& _type;
   AssetFile _file;
-  std::optional<AssetLocation> _location;  // none for plain templates
+  std::optional<AssetLocation> _location;  // absent for plain templates and addresses with a scheme
   std::vector<std::shared_ptr<AssetLoad>> _needs;
   std::shared_ptr<void> _owner;
   bool _isBegun = false;
@@ -247,7 +264,32 @@ std::vector<AssetLocation> Missing(const std::vector<std::string>& keys) {
   return missing;
 }
 
+std::string TextAt(const std::string& address) {
+  const auto found = Locate(address);
+  if (found.empty() || found.front()->address != address) throw FormatException("There is nothing at this address.");
+  return ReadFile(AssetDownloads::FileOf(*found.front()));
+}
+
+// For <sprite name="..."> in texts, where the name is an address or that of a drawing in the folder of icons.
+Ref<Sprite> SpriteForText(const std::string& name) {
+  const auto address = name.find_first_of(":/") == std::string::npos ? Format("Icons/{0}.svg", name) : name;
+  if (Assets::Find(address).empty()) return nullptr;
+  const auto sprite = Assets::Load<Sprite>(address);
+  sprite.Wait();
+  All().kept.insert_or_assign(address, sprite);
+  return sprite.Status() == TaskStatus::Failed ? nullptr : sprite.Result();
+}
+
 }  // namespace
+
+Theme& ContentTheme() {
+  if (!All().theme) {
+    Theme theme(&TextAt);
+    for (const auto& address : Assets::Find("Theme")) theme.Add(address, TextAt(address));
+    All().theme.emplace(std::move(theme));
+  }
+  return *All().theme;
+}
 
 AssetOperation Assets::Load(const AssetType& type, const std::string& address) {
   const auto load = AssetLoad::Get(type, address);
@@ -283,7 +325,9 @@ std::vector<std::string> Assets::Keys() {
 std::vector<std::string> Assets::Find(const std::string& key) {
   std::vector<std::string> addresses;
   for (const auto* const location : Locate(key)) addresses.push_back(location->address);
-  if (addresses.empty() && ComponentClasses::Find(std::filesystem::path(key).stem().string())) addresses.push_back(key);
+  if (addresses.empty() &&
+      (PictureSchemes::Has(key) || ComponentClasses::Find(std::filesystem::path(key).stem().string())))
+    addresses.push_back(key);
   return addresses;
 }
 
@@ -310,6 +354,9 @@ Task<> Assets::AddCatalogue(std::string url, CancellationToken token) {
 
 void Assets::UseFolder(const std::filesystem::path& folder) {
   auto catalogue = AssetCatalogue::OfFolder(folder);
+  TextSprites::SetSource(&SpriteForText);
+  All().theme.reset();
+  All().kept.clear();
   All().loads.clear();
   All().catalogues.clear();
   All().catalogues.push_back(std::move(catalogue));

@@ -6,7 +6,7 @@
 //
 // The content folder is known from the beginning, remote assets once their catalogue is there. What is asked for twice
 // is loaded once. An address that ends with the name of a component's class, and under which there is nothing, gives a
-// plain template of the class.
+// plain template of the class. Pictures that need no file are in drawn_pictures.h; "font:NAME" is an installed font.
 #pragma once
 
 #include <cstdint>

@@ -59,6 +59,9 @@ class Texture final : public Asset {
   }
   std::uint32_t Version() const { return _version; }
 
+  // For pictures that are often shown much smaller than they are. It counts when the texture is first drawn.
+  bool UsesMipmaps = false;
+
  private:
   int _width;
   int _height;

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <list>
 #include <memory>
+#include <set>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -12,6 +13,7 @@
 #include "platform/core/call_safely.h"
 #include "platform/core/json.h"
 #include "platform/core/unobserved_errors.h"
+#include "platform/logging/console.h"
 
 namespace game {
 namespace {
@@ -41,6 +43,8 @@ struct State {
   Texts fallback;
   std::list<std::shared_ptr<Localisation::ParameterProvider>> providers;
   Event<> changes;
+  std::set<std::string> unknownTerms;
+  std::set<std::string> loggedTerms;
 
   void SetLanguage(const std::string& name) {
     language = name;
@@ -75,15 +79,24 @@ std::string ApplyParameters(const std::string& text) {
   return result.append(text, done);
 }
 
+const std::string* FindText(const std::string& term) {
+  for (const auto* const texts : {&All().texts, &All().fallback})
+    if (const auto found = texts->find(term); found != texts->end()) return &found->second;
+  return nullptr;
+}
+
 }  // namespace
 
 std::string Translate(std::string_view term, bool applyParameters) {
+  if (term.empty()) return {};
   const std::string key(term);
-  for (const auto* const texts : {&All().texts, &All().fallback})
-    if (const auto found = texts->find(key); found != texts->end())
-      return applyParameters ? ApplyParameters(found->second) : found->second;
+  if (const auto* const text = FindText(key)) return applyParameters ? ApplyParameters(*text) : *text;
+  All().unknownTerms.insert(key);
+  if (All().loggedTerms.insert(key).second) Console::Warning("The term {0} has no text.", key);
   return {};
 }
+
+bool HasTranslation(std::string_view term) { return FindText(std::string(term)) != nullptr; }
 
 std::string FormatTranslation(std::string_view text, std::span<const FormatArgument> arguments) {
   try {
@@ -92,6 +105,11 @@ std::string FormatTranslation(std::string_view text, std::span<const FormatArgum
     UnobservedErrors::Report(std::current_exception());
     return std::string(text);
   }
+}
+
+std::vector<std::string> Localisation::TakeUnknownTerms() {
+  const auto terms = std::exchange(All().unknownTerms, {});
+  return {terms.begin(), terms.end()};
 }
 
 const std::string& Localisation::Language() { return All().language; }

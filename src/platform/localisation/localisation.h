@@ -16,9 +16,12 @@
 
 namespace game {
 
-// In the current language, or else in English; empty when there is no such term. Parameters are names in braces,
-// "{product_id:gold}": they are replaced on demand by what a provider answers.
+// In the current language, or else in English. Parameters are names in braces, "{product_id:gold}": they are replaced
+// on demand by what a provider answers. An unknown term gives an empty text, is logged once, and fails the screen
+// check.
 std::string Translate(std::string_view term, bool applyParameters = false);
+// For callers that have another text to fall back on.
+bool HasTranslation(std::string_view term);
 
 // With the values in the places of "{0}", "{1}" and so on. A translation whose places are wrong stays as it is.
 std::string FormatTranslation(std::string_view text, std::span<const FormatArgument> arguments);
@@ -35,6 +38,9 @@ class Localisation {
   // Reads the language's tables; those that are damaged or missing reach UnobservedErrors.
   static void SetLanguage(const std::string& language);
   static Event<>& LanguageChanges();
+
+  // The terms without a text that were asked for since the last call.
+  static std::vector<std::string> TakeUnknownTerms();
 
   // Answers none for names that it doesn't know. The one that came last is asked first.
   using ParameterProvider = std::function<std::optional<std::string>(std::string_view name)>;

@@ -41,7 +41,7 @@ out vec4 result;
 )";
 
 constexpr std::string_view kPlain = R"(
-void main() { result = tint * texture(picture, uv); }
+void main() { result = tint * texture(picture, uv, -0.6); }  // a finer mipmap keeps small icons sharp
 )";
 
 // An image with a colour that needn't multiply, a second picture over it that may run across, and a mask.

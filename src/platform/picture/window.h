@@ -6,7 +6,7 @@
 //     window->Draw();
 //   }
 //
-// While there is one, Screen::Capture takes pictures. What players and the system do comes to Screen, PointerInput,
+// While there is one, Screen::Capture takes pictures. What players and the system do comes to Screen, Mouse, Touches,
 // Keyboard, TextInput, Application and Scenes.
 #pragma once
 

@@ -17,6 +17,9 @@
 // is that of a component's class (component_classes.h), with its fields or, for several, an array. A reference is the
 // path from the component's own object, or from the template's top behind a "/". Assets stand by their addresses, other
 // templates behind "asset:"; these are loaded by platform/assets.
+//
+// A reference that isn't written takes the nearest object of its field's name below the component, or follows the hint
+// in the list of fields (plain_template.h). Templates among the assets may use the short form of docs/design.md.
 #pragma once
 
 #include <string>

@@ -1,5 +1,6 @@
 #include "platform/scene/template_reader.h"
 
+#include <algorithm>
 #include <cctype>
 #include <nlohmann/json.hpp>
 #include <utility>
@@ -8,8 +9,10 @@
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"
 #include "platform/scene/component_classes.h"
+#include "platform/scene/field_binding.h"
 #include "platform/scene/life_cycle.h"
 #include "platform/scene/template.h"
+#include "platform/scene/template_gaps.h"
 
 namespace game {
 namespace {
@@ -25,6 +28,7 @@ struct ObjectFields {
   Vector3 position;
   Vector3 rotation;
   Vector3 scale{1, 1, 1};
+  std::string source;
 
   void Visit(Fields& fields) {
     fields("active", isActive);
@@ -33,6 +37,7 @@ struct ObjectFields {
     fields("position", position);
     fields("rotation", rotation);
     fields("scale", scale);
+    fields("template", source);
   }
 };
 
@@ -65,6 +70,11 @@ AnyRef FindPart(GameObject& object, const ComponentClass& wanted, std::string_vi
   return part;
 }
 
+TemplateGaps& GapsOf(GameObject& object) {
+  const auto gaps = object.GetComponent<TemplateGaps>();
+  return *(gaps ? gaps : object.AddComponent<TemplateGaps>());
+}
+
 }  // namespace
 
 void ReadAssetReference(const Json& json, void* reference, const FieldType& type, const AssetFinder& assets) {
@@ -79,8 +89,8 @@ void ReadAssetReference(const Json& json, void* reference, const FieldType& type
   *static_cast<AnyRef*>(reference) = asset;
 }
 
-TemplateReader::TemplateReader(std::string name, std::string_view json)
-    : _name(std::move(name)), _document(std::make_unique<Json>(ParseJson(json))) {}
+TemplateReader::TemplateReader(std::string name, Json document)
+    : _name(std::move(name)), _document(std::make_unique<Json>(std::move(document))) {}
 
 TemplateReader::~TemplateReader() {
   if (!_isFinished) Destroy(_top);
@@ -89,13 +99,22 @@ TemplateReader::~TemplateReader() {
 // First all objects and components, then their fields: a reference may lead to any of them.
 void TemplateReader::Read(const AssetFinder& assets) {
   if (!_top) ReadObject(_name, *_document, nullptr);
-  for (const auto& [component, fields] : _components)
-    At(component->GetGameObject(), [&] { ReadComponent(*component, *fields, assets); });
+  for (auto& one : _components) {
+    At(one.component->GetGameObject(), [&] {
+      ReadComponent(*one.component, *one.fields, assets);
+      one.emptyFields = detail::BindFields(*one.component, *one.fields);
+    });
+  }
 }
 
 Ref<GameObject> TemplateReader::Finish() {
   _isFinished = true;
-  for (const auto& [component, fields] : _components) LifeCycle::Get().Validate(*component);
+  for (const auto& one : _components) {
+    LifeCycle::Get().Validate(*one.component);
+    for (const auto& field : one.emptyFields)
+      GapsOf(*one.component->GetGameObject())
+          .EmptyFields.push_back(Format("{0}.{1}", LifeCycle::ClassOf(*one.component).type.Name(), field));
+  }
   return _top;
 }
 
@@ -134,6 +153,7 @@ void TemplateReader::ReadParts(GameObject& object, const Json& json) {
   object.Tag = fields.tag;
   object.Layer = fields.layer;
   auto& transform = *object.GetTransform();
+  if (!fields.source.empty()) _innerTops.emplace_back(&transform);
   transform.SetLocalPosition(fields.position);
   transform.SetLocalRotation(Quaternion::FromAngles(fields.rotation));
   transform.SetLocalScale(fields.scale);
@@ -143,9 +163,9 @@ void TemplateReader::AddComponents(GameObject& object, const ComponentClass& com
   if (json.is_array()) {
     for (const auto& one : json) AddComponents(object, componentClass, one);
   } else if (componentClass.isTransform) {
-    _components.emplace_back(object.GetTransform().Get(), &json);
+    _components.push_back({object.GetTransform().Get(), &json});
   } else {
-    _components.emplace_back(&LifeCycle::Get().NewComponent(object, componentClass), &json);
+    _components.push_back({&LifeCycle::Get().NewComponent(object, componentClass), &json});
   }
 }
 
@@ -160,16 +180,22 @@ void TemplateReader::ReadComponent(Component& component, const Json& json, const
   });
 }
 
+// A path from the top begins at the innermost template that has what it names.
 AnyRef TemplateReader::Find(const Component& from, const std::string& path, const ComponentClass& wanted) const {
-  const bool isFromTop = path.starts_with('/');
-  const auto& start = isFromTop ? _top->GetTransform() : from.GetTransform();
-  const auto found = path == "/" ? start : start->Find(std::string_view(path).substr(isFromTop ? 1 : 0));
-  if (!found) throw FormatException(Format("There is no {0} at \"{1}\".", wanted.type.Name(), path));
-  return FindPart(*found->GetGameObject(), wanted, path);
+  AnyRef part;
+  if (!path.starts_with('/')) {
+    part = detail::FindByPath(*from.GetTransform(), path, wanted);
+  } else {
+    for (auto above = from.GetTransform(); above && !part; above = above->Parent())
+      if (!above->Parent() || std::ranges::find(_innerTops, above) != _innerTops.end())
+        part = detail::FindByPath(*above, std::string_view(path).substr(1), wanted);
+  }
+  if (!part) throw FormatException(Format("There is no {0} at \"{1}\".", wanted.type.Name(), path));
+  return part;
 }
 
 Ref<GameObject> LoadTemplate(std::string name, std::string_view json) {
-  TemplateReader reader(std::move(name), json);
+  TemplateReader reader(std::move(name), ParseJson(json));
   reader.Read([](Type type, const std::string&) -> AnyRef {
     throw FormatException(Format("The class {0} isn't registered.", type.Name()));
   });

@@ -6,7 +6,6 @@
 #include <nlohmann/json_fwd.hpp>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "platform/scene/game_object.h"
@@ -24,7 +23,7 @@ void ReadAssetReference(const nlohmann::ordered_json& json, void* reference, con
 // A template in the making. It is begun on any thread; the rest happens on the main one.
 class TemplateReader {
  public:
-  TemplateReader(std::string name, std::string_view json);
+  TemplateReader(std::string name, nlohmann::ordered_json document);
   TemplateReader(const TemplateReader&) = delete;
   ~TemplateReader();  // a template that isn't finished goes with it
 
@@ -35,6 +34,12 @@ class TemplateReader {
  private:
   using Json = nlohmann::ordered_json;
 
+  struct WrittenComponent {
+    Component* component;
+    const Json* fields;
+    std::vector<std::string> emptyFields;
+  };
+
   void ReadObject(std::string name, const Json& json, Ref<Transform> parent);
   void ReadParts(GameObject& object, const Json& json);
   void AddComponents(GameObject& object, const ComponentClass& componentClass, const Json& json);
@@ -44,7 +49,8 @@ class TemplateReader {
   const std::string _name;
   const std::unique_ptr<const Json> _document;
   Ref<GameObject> _top;
-  std::vector<std::pair<Component*, const Json*>> _components;
+  std::vector<Ref<Transform>> _innerTops;  // of the other templates in this one
+  std::vector<WrittenComponent> _components;
   bool _isFinished = false;
 };
 

@@ -21,6 +21,7 @@ constexpr char16_t kSprite = 0xFFFC;
 constexpr char16_t kFirstRightToLeft = 0x590;  // nothing before it is read that way
 
 std::map<std::string, Ref<Sprite>, std::less<>> s_sprites;
+std::function<Ref<Sprite>(const std::string&)> s_spriteSource;
 
 std::optional<Color32> ColorFrom(std::string_view text) {
   static const std::map<std::string_view, Color32> names{
@@ -412,9 +413,14 @@ std::vector<std::size_t> Text::VisualOrder(const Line& line) const {
 
 void TextSprites::Set(std::string name, Ref<Sprite> sprite) { s_sprites.insert_or_assign(std::move(name), sprite); }
 
+void TextSprites::SetSource(std::function<Ref<Sprite>(const std::string&)> source) {
+  s_spriteSource = std::move(source);
+}
+
 Ref<Sprite> TextSprites::Find(std::string_view name) {
   const auto found = s_sprites.find(name);
-  return found == s_sprites.end() ? nullptr : found->second;
+  if (found != s_sprites.end() && found->second) return found->second;
+  return s_spriteSource ? s_spriteSource(std::string(name)) : nullptr;
 }
 
 }  // namespace game

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -95,6 +96,8 @@ class Text {
 class TextSprites {
  public:
   static void Set(std::string name, Ref<Sprite> sprite);
+  // Is asked for the names that have no sprite yet.
+  static void SetSource(std::function<Ref<Sprite>(const std::string& name)> source);
   static Ref<Sprite> Find(std::string_view name);
 };
 

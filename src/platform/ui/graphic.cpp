@@ -82,6 +82,13 @@ void Graphic::SetMaterial(Ref<Material> material) {
 
 Ref<Canvas> Graphic::GetCanvas() const { return GetComponentInParent<Canvas>(); }
 
+float Graphic::PixelsPerUnit() const {
+  const Canvas* outermost = nullptr;
+  for (const auto* above = GetRect().Get(); above; above = above->RectAbove())
+    if (above->GetParts().canvas) outermost = above->GetParts().canvas;
+  return outermost ? outermost->ScaleFactor() : 1;
+}
+
 void Graphic::SetVerticesDirty() {
   _areVerticesDirty = true;
   Queue();

@@ -60,6 +60,7 @@ class Graphic : public UIBehaviour {
  protected:
   virtual void BuildMesh(UIMesh& mesh);
   virtual Ref<Material> MaterialForRendering() { return GetMaterial(); }
+  float PixelsPerUnit() const;  // of its canvas, however the graphic itself is scaled at the moment
 
   void Validate() override;
   void OnEnable() override;

@@ -82,6 +82,7 @@ Turn TurnOf(FillMethod method, int origin) {
 void Image::Visit(Fields& fields) {
   Graphic::Visit(fields);
   fields("sprite", _sprite);
+  fields("box", _box);
   fields("type", _type);
   fields("preservesAspect", _preservesAspect);
   fields("covers", _covers);
@@ -97,6 +98,11 @@ void Image::SetSprite(Ref<Sprite> sprite) {
   SetVerticesDirty();
   SetMaterialDirty();
   Layout::Mark(*GetRect());
+}
+
+void Image::SetBox(const std::optional<Box>& box) {
+  _box = box;
+  SetVerticesDirty();
 }
 
 void Image::SetType(ImageType type) {
@@ -152,12 +158,20 @@ Rect Image::Place() const {
 
 void Image::BuildMesh(UIMesh& mesh) {
   const auto place = Place();
+  _snapsToPixels = _box && !_sprite;
   if (_type == ImageType::Filled)
     BuildFilled(mesh, place);
   else if (_sprite && _type == ImageType::Sliced)
     BuildSliced(mesh, place);
   else if (_sprite && _type == ImageType::Tiled)
     BuildTiled(mesh, place);
+  else
+    BuildWhole(mesh, place);
+}
+
+void Image::BuildWhole(UIMesh& mesh, const Rect& place) {
+  if (_box && !_sprite)
+    _box->Build(mesh, place, GetColor(), 1 / PixelsPerUnit());
   else
     mesh.AddQuad(MainTexture(), place, _sprite ? _sprite->OuterUv() : Rect(), Color32::From(GetColor()));
 }
@@ -199,30 +213,31 @@ void Image::BuildTiled(UIMesh& mesh, const Rect& place) const {
 void Image::BuildFilled(UIMesh& mesh, const Rect& place) {
   if (_fillAmount <= 0) return;
   UIMesh whole;
-  whole.AddQuad(MainTexture(), place, _sprite ? _sprite->OuterUv() : Rect(), Color32::From(GetColor()));
-  const auto texture = whole.Parts.front().texture;
+  BuildWhole(whole, place);
+  std::vector<UIVertex> polygon;
+  const auto addCut = [&](auto cut) {
+    for (auto quad = whole.Vertices.begin(); quad != whole.Vertices.end(); quad += 4) {
+      polygon.assign(quad, quad + 4);
+      cut();
+      mesh.AddConvex(whole.Parts.front().texture, polygon);
+    }
+  };
+  if (_fillAmount >= 1) return addCut([] {});
   if (_fillMethod == FillMethod::Horizontal || _fillMethod == FillMethod::Vertical) {
     const bool isHorizontal = _fillMethod == FillMethod::Horizontal;
     const auto size = isHorizontal ? place.width : place.height;
     const auto from = isHorizontal ? place.x : place.y;
     const Vector2 up = isHorizontal ? Vector2{1, 0} : Vector2{0, 1};
-    auto polygon = whole.Vertices;
-    if (_fillOrigin == 0)
-      Cut(polygon, {up * -1, -(from + size * _fillAmount)});
-    else
-      Cut(polygon, {up, from + size * (1 - _fillAmount)});
-    mesh.AddConvex(texture, polygon);
-    return;
+    const auto side = _fillOrigin == 0 ? HalfPlane{up * -1, -(from + size * _fillAmount)}
+                                       : HalfPlane{up, from + size * (1 - _fillAmount)};
+    return addCut([&] { Cut(polygon, side); });
   }
   const auto [part, first, range] = TurnOf(_fillMethod, _fillOrigin);
   const Vector2 center{place.x + place.width * part.x, place.y + place.height * part.y};
   const auto filled = range * _fillAmount;
   const auto start = _isFillClockwise ? first : first + range - filled;
-  for (float turned = 0; turned < filled; turned += 90) {
-    auto polygon = whole.Vertices;
-    CutSector(polygon, center, start + turned, start + std::min(turned + 90, filled));
-    mesh.AddConvex(texture, polygon);
-  }
+  for (float turned = 0; turned < filled; turned += 90)
+    addCut([&] { CutSector(polygon, center, start + turned, start + std::min(turned + 90, filled)); });
 }
 
 void RawImage::Visit(Fields& fields) {

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "platform/graphics/sprite.h"
+#include "platform/ui/box.h"
 #include "platform/ui/graphic.h"
 
 namespace game {
@@ -17,11 +19,14 @@ enum class ImageType : std::uint8_t {
 
 enum class FillMethod : std::uint8_t { Horizontal, Vertical, Radial90, Radial180, Radial360 };
 
-// Shows a sprite; without one a plain rectangle.
+// Shows a sprite; without one its box, or else a plain rectangle.
 class Image : public Graphic {
  public:
   Ref<Sprite> GetSprite() const { return _sprite; }
   void SetSprite(Ref<Sprite> sprite);
+  const std::optional<Box>& GetBox() const { return _box; }
+  void SetBox(const std::optional<Box>& box);
+  bool HasLook() const { return _sprite || _box; }
   ImageType Type() const { return _type; }
   void SetType(ImageType type);
   bool PreservesAspect() const { return _preservesAspect; }
@@ -45,10 +50,12 @@ class Image : public Graphic {
  private:
   void BuildSliced(UIMesh& mesh, const Rect& place) const;
   void BuildTiled(UIMesh& mesh, const Rect& place) const;
+  void BuildWhole(UIMesh& mesh, const Rect& place);
   void BuildFilled(UIMesh& mesh, const Rect& place);
   Rect Place() const;
 
   Ref<Sprite> _sprite;
+  std::optional<Box> _box;
   ImageType _type = ImageType::Simple;
   bool _preservesAspect = false;
   bool _covers = false;  // one that preserves its aspect: stands out of the rectangle and leaves nothing of it free

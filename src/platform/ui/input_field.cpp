@@ -33,8 +33,8 @@ void TextInput::Press(EditKey key) {
 void InputField::Visit(Fields& fields) {
   Selectable::Visit(fields);
   fields("label", _label);
-  fields("placeholder", _placeholder);
-  fields("caret", _caret);
+  fields("placeholder", _placeholder, "");
+  fields("caret", _caret, "");
   fields("text", _text);
   fields("characterLimit", _characterLimit);
 }

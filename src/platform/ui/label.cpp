@@ -7,7 +7,6 @@
 
 #include "platform/core/fields.h"
 #include "platform/text/glyph_atlas.h"
-#include "platform/ui/canvas.h"
 
 namespace game {
 namespace {
@@ -15,6 +14,8 @@ namespace {
 constexpr float kUnlimited = std::numeric_limits<float>::infinity();
 constexpr float kRounding = 0.01f;  // a text fits into the width that it asked for
 constexpr float kSlant = 0.2f;
+constexpr float kLeastShadow = 2;
+constexpr float kShadowPerSize = 1.0f / 24;
 constexpr int kLargestGlyph = 256;  // in pixels; larger ones are scaled up
 
 float HeightOf(const std::vector<Text::Line>& lines) {
@@ -23,12 +24,15 @@ float HeightOf(const std::vector<Text::Line>& lines) {
   return height;
 }
 
-// The screen's pixels for one unit, however the text is scaled at the moment.
-float PixelsPerUnit(const RectTransform& rect) {
-  const Canvas* outermost = nullptr;
-  for (const auto* above = &rect; above; above = above->RectAbove())
-    if (above->GetParts().canvas) outermost = above->GetParts().canvas;
-  return outermost ? outermost->ScaleFactor() : 1;
+// Puts a copy in one colour under all that the mesh holds.
+void AddShadow(UIMesh& mesh, Color32 color, float depth) {
+  const auto text = mesh;
+  for (auto& vertex : mesh.Vertices) {
+    vertex.position.y -= depth;
+    vertex.color = color;
+  }
+  mesh.Vertices.insert(mesh.Vertices.end(), text.Vertices.begin(), text.Vertices.end());
+  for (const auto& part : text.Parts) mesh.Parts.push_back({part.texture, part.end + text.Vertices.size()});
 }
 
 void Slant(std::vector<UIVertex>& vertices, float base) {
@@ -41,6 +45,9 @@ void Slant(std::vector<UIVertex>& vertices, float base) {
 void Label::Visit(Fields& fields) {
   Graphic::Visit(fields);
   fields("text", _text);
+  fields("sample", _sample);
+  fields("shadow", _shadow);
+  fields("drop", _drop);
   fields("font", _font);
   fields("fontSize", _fontSize);
   fields("minFontSize", _minFontSize);
@@ -143,6 +150,7 @@ Label::Setting Label::Typeset() {
   }
   const auto spare = room.height - HeightOf(setting.lines) * setting.scale;
   setting.top = room.y + room.height - spare * static_cast<float>(_verticalAlignment) / 2;
+  setting.top -= _drop * _fontSize * setting.scale;
   return setting;
 }
 
@@ -165,7 +173,7 @@ void Label::ForEachGlyph(const Setting& setting, Function function) {
 
 void Label::BuildMesh(UIMesh& mesh) {
   const auto setting = Typeset();
-  const auto pixels = PixelsPerUnit(*GetRect());
+  const auto pixels = PixelsPerUnit();
   const auto ownColor = Color32::From(GetColor());
   const auto toPixel = [pixels](float unit) { return std::round(unit * pixels) / pixels; };
   ForEachGlyph(setting, [&](const Text::Glyph& glyph, Vector2 pen) {
@@ -190,6 +198,9 @@ void Label::BuildMesh(UIMesh& mesh) {
                  color);
     if (span.isItalic) Slant(mesh.Vertices, at.y);
   });
+  if (_shadow.a > 0)
+    AddShadow(mesh, Color32::From({_shadow.r, _shadow.g, _shadow.b, _shadow.a * Alpha()}),
+              toPixel(std::max(kLeastShadow, _fontSize * kShadowPerSize)));
   if (std::exchange(_isAnother, false)) PreRender.Raise();
 }
 

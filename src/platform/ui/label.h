@@ -18,6 +18,8 @@ class Label final : public Graphic {
 
   const std::string& GetText() const { return _text; }
   void SetText(std::string text);
+  // Stands in previews for what code will write. A label that has one is meant to have a text whenever it is seen.
+  const std::string& Sample() const { return _sample; }
 
   Ref<Font> GetFont() const { return _font; }  // none for the default
   void SetFont(Ref<Font> font);
@@ -29,6 +31,7 @@ class Label final : public Graphic {
   void SetRich(bool isRich);  // whether tags count
   void SetWraps(bool wraps);  // into as many lines as it needs
   void SetAlignment(HorizontalAlignment horizontal, VerticalAlignment vertical);
+  VerticalAlignment GetVerticalAlignment() const { return _verticalAlignment; }
 
   // The room that the text wants, in one line if it can, or when it is broken into this width.
   Vector2 PreferredSize();
@@ -67,6 +70,9 @@ class Label final : public Graphic {
   void ChangeText();
 
   std::string _text;
+  std::string _sample;
+  Color _shadow{0, 0, 0, 0};
+  float _drop = 0;  // lowers the text by this part of its size, which centres a font of capitals
   Ref<Font> _font;
   float _fontSize = 24;
   float _minFontSize = 0;

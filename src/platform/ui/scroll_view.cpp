@@ -20,15 +20,15 @@ constexpr Axis kAxes[] = {Axis::Horizontal, Axis::Vertical};
 }  // namespace
 
 void ScrollView::Visit(Fields& fields) {
-  fields("viewport", _viewport);
+  fields("viewport", _viewport, "");
   fields("content", _content);
   fields("horizontal", _isHorizontal);
   fields("vertical", _isVertical);
   fields("limit", _limit);
   fields("inertia", _hasInertia);
   fields("wheelStep", _wheelStep);
-  fields("horizontalBar", _horizontalBar);
-  fields("verticalBar", _verticalBar);
+  fields("horizontalBar", _horizontalBar, "");
+  fields("verticalBar", _verticalBar, "");
 }
 
 void ScrollView::OnEnable() {

@@ -19,7 +19,7 @@ void ControlColors::Visit(Fields& fields) {
 
 void Selectable::Visit(Fields& fields) {
   fields("interactable", _isInteractable);
-  fields("targetGraphic", _targetGraphic);
+  fields("targetGraphic", _targetGraphic, "");
   fields("colors", _colors);
 }
 

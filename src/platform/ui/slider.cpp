@@ -9,7 +9,7 @@ namespace game {
 
 void SlidingControl::Visit(Fields& fields) {
   Selectable::Visit(fields);
-  fields("handle", _handle);
+  fields("handle", _handle, "");
   fields("direction", _direction);
 }
 
@@ -62,7 +62,7 @@ void SlidingControl::OnDrag(PointerEvent& event) {
 
 void Slider::Visit(Fields& fields) {
   SlidingControl::Visit(fields);
-  fields("fill", _fill);
+  fields("fill", _fill, "");
   fields("min", _min);
   fields("max", _max);
   fields("value", _value);

@@ -25,8 +25,8 @@ void ToggleGroup::SwitchOffOthers(const Toggle& toggle, bool isSilent) {
 void Toggle::Visit(Fields& fields) {
   Selectable::Visit(fields);
   fields("on", _isOn);
-  fields("mark", _mark);
-  fields("group", _group);
+  fields("mark", _mark, "");
+  fields("group", _group, "");
 }
 
 void Toggle::SetGroup(Ref<ToggleGroup> group) {

@@ -1,6 +1,5 @@
 #include "platform/ui/ui_classes.h"
 
-#include "platform/graphics/object_renderer.h"
 #include "platform/scene/component_classes.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/dropdown.h"
@@ -10,6 +9,7 @@
 #include "platform/ui/layout.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/pointer.h"
+#include "platform/ui/safe_area.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/slider.h"
 #include "platform/ui/toggle.h"
@@ -17,8 +17,8 @@
 namespace game {
 
 void RegisterUIClasses() {
-  ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask>();
-  ComponentClasses::Register<Graphic, Image, RawImage, Label, ObjectRenderer>();
+  ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask, SafeArea>();
+  ComponentClasses::Register<Graphic, Image, RawImage, Label>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup,
                              GridLayoutGroup, ContentSizeFitter>();
   ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown,

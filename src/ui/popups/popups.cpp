@@ -7,6 +7,7 @@
 #include "ui/popups/popup_message.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/vertical_buttons.h"
+#include "ui/popups/waiting_screen.h"
 
 namespace game {
 
@@ -14,7 +15,8 @@ void RegisterPopups(ContainerBuilder& builder) {
   ComponentClasses::Register<LoadingScreenMainUIWindowCritical, UILoadingScreenMainWidget, IdVersionView,
                              MaintenancePopup, UpdateRequiredPopup, NotEnoughRAMPopup, WidgetPopupInfo,
                              ConcurrentAccessPopup, PayForPurchaseUIWindow, ConfirmPurchaseUIWindow,
-                             ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical>();
+                             ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical,
+                             UIWaitingServerWidget>();
   RegisterConfirmation(builder);
   RegisterPopupMessage(builder);
   RegisterSomethingWentWrong(builder);

@@ -13,9 +13,12 @@
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "framework/state_machine/legacy_controller_runner.h"
+#include "platform/animation/animation_classes.h"
 #include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/scenes.h"
+#include "platform/screen_check/screen_check.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/painter.h"
 #include "platform/ui/plain_looks.h"
@@ -47,6 +50,8 @@ class InterfaceTest : public ::testing::Test {
   explicit InterfaceTest(void (*registerMore)(ContainerBuilder&) = nullptr) {
     Assets::UseFolder(Application::ContentFolder());
     RegisterUIClasses();
+    RegisterAnimationClasses();
+    Localisation::TakeUnknownTerms();  // those of earlier tests
     SetPlainLooks();
     RegisterWidgetClasses();
     LocalizedText::Register();
@@ -60,7 +65,7 @@ class InterfaceTest : public ::testing::Test {
     builder.RegisterFunction<std::shared_ptr<protomodel::config::Config>()>([] { return nullptr; });
     PoolingInstaller::RegisterDefaultPoolStrategy(builder);
     builder.Register<Catalogue>(Lifetime::Singleton).AsImplementedInterfaces();
-    builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+    RegisterInput(builder);
     builder.Register<TechStream>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
     RegisterWindows(builder);
     RegisterPopups(builder);

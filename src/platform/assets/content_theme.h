@@ -1,0 +1,10 @@
+#pragma once
+
+#include "platform/theme/theme.h"
+
+namespace game {
+
+// The theme that the files of the assets' folder "Theme" make up. Main thread only.
+Theme& ContentTheme();
+
+}  // namespace game

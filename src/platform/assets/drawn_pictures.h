@@ -1,0 +1,29 @@
+// Pictures that nobody has to paint: SVG files, and addresses that begin with a scheme, such as "icon:lock".
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "platform/graphics/texture.h"
+
+namespace game {
+
+// Sprites and textures at "SCHEME:NAME" are drawn when they are loaded. The scheme "icon" is there from the beginning:
+// it gives the white pictures of the icon font.
+class PictureSchemes {
+ public:
+  // Is called on the main thread with the name. Raises an error when it has no such picture.
+  using Source = std::function<Texture::Picture(const std::string& name)>;
+
+  static void Register(const std::string& scheme, Source source);  // in place of an earlier one
+  static bool Has(std::string_view address);
+  static Texture::Picture Draw(std::string_view address);
+};
+
+// At the size that the drawing states, on any thread. Raises a FormatException when the text isn't one.
+Texture::Picture DrawSvg(const std::string& name, std::string_view svg);
+// Whether drawing it would hold up a frame.
+bool IsLargeSvg(std::string_view svg);
+
+}  // namespace game

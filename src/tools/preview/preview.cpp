@@ -1,0 +1,91 @@
+#include "tools/preview/preview.h"
+
+#include <cctype>
+#include <filesystem>
+
+#include "platform/animation/animation_classes.h"
+#include "platform/animation/animator.h"
+#include "platform/assets/assets.h"
+#include "platform/assets/content_theme.h"
+#include "platform/core/format.h"
+#include "platform/core/json_document.h"
+#include "platform/localisation/localized_text.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/template.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/ui_classes.h"
+
+namespace game {
+namespace {
+
+using Json = nlohmann::ordered_json;
+
+void RemoveUnknownComponents(Json& object) {
+  auto known = Json::object();
+  for (auto& [key, value] : object.items()) {
+    if (key == "children")
+      for (auto& child : value) RemoveUnknownComponents(child);
+    if (!std::isupper(static_cast<unsigned char>(key[0])) || ComponentClasses::Find(key)) known[key] = std::move(value);
+  }
+  object = std::move(known);
+}
+
+// A template that is no window stands in the middle of one.
+Json AsWindow(const std::string& address) {
+  auto window = ContentTheme().Expand(address);
+  if (window.contains("Canvas")) return window;
+  auto frame = ParseJson(R"({ "Canvas": {}, "color": "$panel", "row": 0, "align": "center" })");
+  frame["children"][std::filesystem::path(address).stem().string()] = address;
+  return ContentTheme().Expand(std::move(frame));
+}
+
+}  // namespace
+
+Preview::Preview(const std::string& address) {
+  RegisterUIClasses();
+  RegisterAnimationClasses();
+  LocalizedText::Register();
+  auto document = AsWindow(address);
+  RemoveUnknownComponents(document);
+  const auto original = Read(std::filesystem::path(address).stem().string(), std::move(document));
+  for (const auto& label : original->GetComponentsInChildren<Label>(true))
+    if (!label->Sample().empty()) label->SetText(label->Sample());
+  original->SetActive(true);
+  _top = Instantiate(original);
+  Destroy(original);
+}
+
+Preview::~Preview() {
+  Destroy(_top);
+  FrameLoop::RunFrame({});
+}
+
+Ref<GameObject> Preview::Read(const std::string& name, Json document) {
+  TemplateReader reader(name, std::move(document));
+  reader.Read([this](Type type, const std::string& address) {
+    const AssetHandle<Object> asset(_assets.emplace_back(Assets::Load(AssetTypes::Get(type), address)));
+    asset.Wait();
+    return AnyRef(asset.Result());  // a handle is passed on without looking at its object
+  });
+  return reader.Finish();
+}
+
+void Preview::SetActive(const std::string& name, bool isActive) const {
+  bool isFound = false;
+  for (const auto& one : _top->GetComponentsInChildren<Transform>(true)) {
+    if (one->Name() != name) continue;
+    one->GetGameObject()->SetActive(isActive);
+    isFound = true;
+  }
+  if (!isFound) throw KeyNotFoundException(Format("There is no object {0}.", name));
+}
+
+void Preview::Play(const std::string& state) const {
+  for (const auto& animator : _top->GetComponentsInChildren<Animator>()) animator->Play(AnimationId(state));
+}
+
+void Preview::Settle() {
+  for (int frame = 0; frame < 20; ++frame) FrameLoop::RunFrame(std::chrono::milliseconds(200));
+}
+
+}  // namespace game

@@ -1,0 +1,37 @@
+#include "ui/popups/waiting_screen.h"
+
+#include <chrono>
+
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+Task<> ShowLater(std::chrono::milliseconds delay, CancellationToken token) {
+  try {
+    co_await Delay(delay, token);
+  } catch (const OperationCancelledException&) {
+    co_return;
+  }
+  if (!token.IsCancelled()) co_await UIWaitingScreen::Show();
+}
+
+}  // namespace
+
+void HideWaitingScreenDisposable::Dispose() {
+  if (std::exchange(_isDue, false)) UIWaitingScreen::Hide().Forget();
+}
+
+Task<> UIWaitingScreen::Show() { return UIServiceCritical::Show(Type::Of<UIWaitingServerWidget>(), true); }
+Task<> UIWaitingScreen::Hide() { return UIServiceCritical::Hide<UIWaitingServerWidget>(true); }
+
+void UIWaitingScreen::ShowAfterDelay(int milliseconds, CancellationToken token) {
+  ShowLater(std::chrono::milliseconds(milliseconds), std::move(token)).Forget();
+}
+
+Task<HideWaitingScreenDisposable> UIWaitingScreen::ShowWithDisposableHide() {
+  co_await Show();
+  co_return HideWaitingScreenDisposable();
+}
+
+}  // namespace game
