@@ -112,7 +112,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
       const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
       response.lobby = lobby;
       if (!isChanged) return false;
-      LobbyChangedEvent event;
+      rpc::LobbyChangedEvent event;
       event.lobby = lobby;
       if constexpr (requires { response.maxWaitingTime; })
         event.maxWaitingTime = response.maxWaitingTime = kSearchSeconds;

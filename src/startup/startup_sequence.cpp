@@ -47,6 +47,8 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
+#include "ui/input/cursor_manager.h"
+#include "services/app/platform_services.h"
 
 namespace game {
 namespace {
@@ -187,7 +189,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"card caches"},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
-       {{"asset pack"},
+       {{"asset pack", &S::Use<&LoadBundles>},
         {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
@@ -229,8 +231,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {AfterAnalyticsInit,
        {{"scheduled notifications"},
         {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
-        {"cursor"},
-        {"online services"},
+        {"cursor", &S::Use<&StartCursorManager>},
+        {"online services", &S::Use<&InitializeEngineServices>},
         {"purchases"},
         {"achievements"},
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},

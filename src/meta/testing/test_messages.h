@@ -23,7 +23,7 @@ M MessageFrom(std::string_view json, std::string_view changes = "{}") {
 // Returns what stands at a path such as "/currencies/0". It is empty for what is absent or has its default value.
 template <class M>
 std::string ValueAt(const std::string& path, const M& message) {
-  const auto all = nlohmann::json::parse(protomodel::ToJson(message));
+  const nlohmann::json all = nlohmann::json::parse(protomodel::ToJson(message));
   const nlohmann::json::json_pointer pointer(path);
   if (!all.contains(pointer)) return "";
   return all[pointer].is_string() ? all[pointer].get<std::string>() : all[pointer].dump();

@@ -19,6 +19,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/pointer.h"
 #include "platform/ui/screen.h"
+#include "platform/input/cursor.h"
 
 #include <SDL_syswm.h>  // last: it brings macros like None
 #undef None
@@ -149,7 +150,23 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) {
 
 Window::~Window() { Screen::SetCapture(nullptr); }
 
+void Window::ShowCursor() {
+  const auto picture = Cursor::Picture();
+  if (std::exchange(_cursorPicture, picture) == picture) return;
+  std::shared_ptr<SDL_Cursor> cursor;
+  if (picture) {
+    constexpr int kDepth = 32;
+    const auto surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>(
+        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(picture->Pixels().data()), picture->Width(), picture->Height(), kDepth,
+                                           picture->Width() * static_cast<int>(sizeof(Color32)), SDL_PIXELFORMAT_RGBA32), &SDL_FreeSurface);
+    cursor = {SDL_CreateColorCursor(surface.get(), 0, 0), &SDL_FreeCursor};
+  }
+  SDL_SetCursor(cursor ? cursor.get() : SDL_GetDefaultCursor());
+  _cursor = std::move(cursor);
+}
+
 bool Window::HandleEvents() {
+  ShowCursor();
   SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() ? SDL_TRUE : SDL_FALSE);
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
