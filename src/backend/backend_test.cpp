@@ -562,7 +562,8 @@ TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
     InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
     const auto victory = MessageFrom<protomodel::requests::MatchStatistics>(
         R"({"won": true, "createdUnitsAmount": 100, "killedUnitsAmount": 15})");
-    for (int i = 0; i < 3; ++i) ServerNeedSender::ProcessEndMatchEvents(victory, {}, profile, config);
+    const auto state = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})");
+    for (int i = 0; i < 3; ++i) ServerNeedSender::ProcessEndMatchEvents(victory, state, profile, config);
   });
   const std::pair<std::function<Task<Rewards<bool>>()>, std::string> takings[] = {
       {[] { return MetaServer::MarkMailAsRead("welcome_back"); }, "Coins#500,Tokens#25"},
