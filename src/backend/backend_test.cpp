@@ -61,8 +61,8 @@ using ::testing::HasSubstr;
 using ::testing::Not;
 
 // Runs frames until it is so or the limit is reached. Game time goes faster than the clock at first, so that the
-// client's timeouts pass quickly. It slows down while the wait lasts: on a busy machine they would otherwise always pass
-// before the backend has answered.
+// client's timeouts pass quickly. It slows down while the wait lasts: on a busy machine they would otherwise always
+// pass before the backend has answered.
 bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::seconds(60)) {
   using namespace std::chrono_literals;
   using Clock = std::chrono::steady_clock;
@@ -180,7 +180,8 @@ TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
     for (const auto& [nation, presets] : profile.inventory->deckSet->byNation)
       for (const auto& id : presets->byIndex.At(0)->cardIds) EXPECT_TRUE(profile.IsCardInInventory(id)) << id;
     for (const auto& [id, card] : profile.inventory->cards) EXPECT_EQ(card->id, id);
-    for (const auto& id : profile.leagues->collectedRatingRewards) EXPECT_TRUE(FindById(id, config.ratingRewards)) << id;
+    for (const auto& id : profile.leagues->collectedRatingRewards)
+      EXPECT_TRUE(FindById(id, config.ratingRewards)) << id;
     EXPECT_EQ(TestLog::Install().Text(), "");
   }
   EXPECT_THROW(StartingPlayer(GameContentFolder(), "../common"), Exception);
@@ -191,7 +192,8 @@ TEST(GameContentTest, TheRulesGoOnWithoutAnySectionOrPartOfTheProfile) {
   const auto whole = LoadGameContent();
   const auto rewards = Join(ItemParser::GetAllPossibleRewardsInGame(whole), ",");
   const auto returning = StartingPlayer(GameContentFolder(), "returning").CreateProfile(whole);
-  const auto statistics = MessageFrom<protomodel::requests::MatchStatistics>(R"({"won": true, "killedUnitsAmount": 99})");
+  const auto statistics =
+      MessageFrom<protomodel::requests::MatchStatistics>(R"({"won": true, "killedUnitsAmount": 99})");
   const protomodel::StoppedClock clock(protomodel::DeviceNow());
   for (const auto section : ConfigId::All()) {
     SCOPED_TRACE(section);
@@ -505,7 +507,8 @@ TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
       {"frame_gold#1", "/customization/frames/items/frame_gold/isNew", "true"},
       {"SubsDay#2", "/subscription/endTime", "4102617600000"},
       {"usa_tank_winter#1", "/inventory/cards/usa_tank/skin", "usa_tank_winter"},
-      {"ThreeBridges,avatar_pilot,frame_gold,usa_tank_winter,PassPremium,event_pass_season,growthfund_USA", "/x", "", ""},
+      {"ThreeBridges,avatar_pilot,frame_gold,usa_tank_winter,PassPremium,event_pass_season,growthfund_USA", "/x", "",
+       ""},
   };
   const auto content = folder.Path() / "content";
   copy(GameContentFolder(), content, std::filesystem::copy_options::recursive);
@@ -541,7 +544,8 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
   backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
     profile.currencies[protomodel::common::CurrencyId::StandardTickets] = 1;
   });
-  auto state = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 195})");
+  auto state =
+      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 195})");
   EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
   EXPECT_EQ(client.Ask(calls::BeginMatch, state)->result, rpc::BeginMatchResponse::Result::NotEnoughTickets);
   state.adsWatched = true;

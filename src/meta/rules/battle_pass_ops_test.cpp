@@ -89,8 +89,9 @@ TEST_F(BattlePassOpsTest, ARewardIsGivenOnce) {
   for (const auto& [level, isPremium, result] : takings)
     EXPECT_EQ(BattlePassOps::GetBlockReward(profile, config, level, isPremium).result, result) << level;
   EXPECT_EQ(BattlePassOps::GetAvailableRewardsCount(profile, config), 1);
-  EXPECT_EQ(TokensOf(BattlePassOps::TakeAllAvailableBattlePassRewards(profile, *config.battlePasses.At("first"), config)),
-            "Coins#1");
+  EXPECT_EQ(
+      TokensOf(BattlePassOps::TakeAllAvailableBattlePassRewards(profile, *config.battlePasses.At("first"), config)),
+      "Coins#1");
 }
 
 TEST_F(BattlePassOpsTest, TheSeasonChanges) {
@@ -101,11 +102,11 @@ TEST_F(BattlePassOpsTest, TheSeasonChanges) {
   } cases[] = {
       {"not while it runs", "{}", "first", ""},
       {"not while no other one runs", R"({"first": {"endTime": 5}, "again": null})", "first", ""},
-      {"with the rewards that were reached", R"({"first": {"endTime": 5}, "again": {"typeForReset": "Initial"}})", "again",
-       "21"},
+      {"with the rewards that were reached", R"({"first": {"endTime": 5}, "again": {"typeForReset": "Initial"}})",
+       "again", "21"},
       {"when the old one is unknown", R"({"first": null, "again": {"typeForReset": "Initial"}})", "again", ""},
-      {"not to one whose quests are unknown", R"({"first": null, "again": {"typeForReset": "Initial", "family": "other"}})",
-       "", ""},
+      {"not to one whose quests are unknown",
+       R"({"first": null, "again": {"typeForReset": "Initial", "family": "other"}})", "", ""},
   };
   BattlePassOps::AddPassPoints(profile, config, 120);
   for (const auto& [name, changes, id, coins] : cases) {

@@ -65,9 +65,9 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
 
 TEST_F(CollectionsTest, ADeckTakesEachCardOfItsNationOnce) {
   auto deck = DeckCollection::Create(Nation::USA);
-  const std::pair<const char*, bool> additions[] = {{"tank", true},  {"tank", false},    {"tower", true},
+  const std::pair<const char*, bool> additions[] = {{"tank", true},   {"tank", false},    {"tower", true},
                                                     {"tower", false}, {"foreign", false}, {"gone", false},
-                                                    {"jeep", true},  {"gun", true},      {"rifles", false}};
+                                                    {"jeep", true},   {"gun", true},      {"rifles", false}};
   for (const auto& [id, isAdded] : additions) EXPECT_EQ(DeckCollection::AddCard(id, deck, config), isAdded) << id;
   EXPECT_FALSE(DeckCollection::QuietValidate(deck, config));
   EXPECT_FALSE(DeckCollection::ReplaceCard("jeep", "gun", deck, config));
@@ -98,9 +98,11 @@ TEST_F(CollectionsTest, ASkinFitsOnlyItsOwnCard) {
 TEST_F(CollectionsTest, NicknamesAreCountedInCharactersAndPaidAfterTheFreeChange) {
   using Result = protomodel::rpc::ChangeNicknameResponse::Result;
   auto profile = MessageFrom<Profile>(R"({"info": {"freeNameChangesAmount": 1}, "currencies": {"1": 50}})");
-  const std::pair<const char*, Result> changes[] = {
-      {" a b ", Result::WrongNickname}, {"Юр\u00a0ий", Result::Success},  {"Юрий", Result::WrongNickname},
-      {"Anna", Result::Success},        {"Bob", Result::NotEnoughMoney}};
+  const std::pair<const char*, Result> changes[] = {{" a b ", Result::WrongNickname},
+                                                    {"Юр\u00a0ий", Result::Success},
+                                                    {"Юрий", Result::WrongNickname},
+                                                    {"Anna", Result::Success},
+                                                    {"Bob", Result::NotEnoughMoney}};
   for (const auto& [name, result] : changes)
     EXPECT_EQ(NicknameChanger::ChangeNickname(name, profile, config), result) << name;
   EXPECT_EQ(profile.Name(), "Anna");

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-
 #include "framework/testing/test_log.h"
 #include "meta/rules/daily_offer_ops.h"
 #include "meta/rules/daily_quest_ops.h"
@@ -151,7 +150,8 @@ TEST_F(QuestsTest, ALoginStartsTheEventsThatAreDue) {
       {R"({"type": "Quest"})", "{}", {}},
       {R"({"lifeTime": -1, "conditions": {"lifeTime": {"endTime": -1, "periodDays": 7, "durationMin": 120}}})", "{}",
        90 * kMinute},
-      {R"({"lifeTime": -1, "conditions": {"lifeTime": {"endTime": -1}}})", "{}", protomodel::InCalendar(INT64_MAX) - kNow},
+      {R"({"lifeTime": -1, "conditions": {"lifeTime": {"endTime": -1}}})", "{}",
+       protomodel::InCalendar(INT64_MAX) - kNow},
   };
   const StoppedClock clock(kNow);
   for (const auto& [event, player, lifetime] : cases) {
@@ -196,8 +196,9 @@ TEST_F(QuestsTest, TheDailyShopChangesAndKeepsWhatATutorialOrAnAdNeeds) {
   const StoppedClock clock(kDay);
   for (const auto* const offer : {"mp_missing#10 30", "Coins#5 ", "mp_missing#10 30"}) {
     DailyOfferOps::Refresh(profile, config);
-    EXPECT_EQ(ValueAt("/dailyOffers/items/0/reward", profile) + " " + ValueAt("/dailyOffers/items/0/priceAmount", profile),
-              offer);
+    EXPECT_EQ(
+        ValueAt("/dailyOffers/items/0/reward", profile) + " " + ValueAt("/dailyOffers/items/0/priceAmount", profile),
+        offer);
   }
   DailyLootboxOps::Refresh(profile, config, false);
   EXPECT_EQ(ValueAt("/dailyLootboxes/items/0/id", profile) + " " + ValueAt("/dailyLootboxes/items/1/id", profile),

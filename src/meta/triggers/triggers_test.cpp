@@ -123,8 +123,8 @@ TEST_F(TriggersTest, ALoginBringsTheOffersThatSuitThePlayer) {
        R"({"offersCollection": {"slotsTimers": {"1": 1001, "2": 1000}, "offersTimers": {"c": 1001}}})", "b"},
       {"bought", WithOffers({"{}", R"({"repeatable": true})", R"({"exceptingOfferIds": ["a"]})"}),
        R"({"purchasedOfferAmountById": {"a": 1, "b": 1}})", "b"},
-      {"its family is bought out", WithOffers({kFamily}), R"({"offersCollection": {"purchasedAmountByFamily": {"f": 1}}})",
-       ""},
+      {"its family is bought out", WithOffers({kFamily}),
+       R"({"offersCollection": {"purchasedAmountByFamily": {"f": 1}}})", ""},
       {"run out, for the second time", WithOffers({"{}", R"({"repeatable": true})"}),
        R"({"offersCollection": {"activeOffers": [{"id": "a", "lifetime": 1000}, {"id": "b", "lifetime": 1000}],
            "expiredOffersById": {"a": {}}}})",
@@ -243,7 +243,8 @@ TEST_F(TriggersTest, TheObserverTellsEachDifferenceOnce) {
     "customPopupTriggers": {"p": {"id": "p", "trigger": "OnNewUnitReceived", "triggerParams": {"firstWord": "tank"}}}})");
   const std::pair<const char*, std::string> steps[] = {
       {R"({"inventory": {"cards": {"tank": {}}, "generals": {"patton": {}}}})", "NewUnitsReceived NewGeneralReceived"},
-      {R"({"inventory": {"cards": {"tank": null, "jeep": {}}, "generals": {"patton": {"level": 2}}}})", "GeneralLevelUped"},
+      {R"({"inventory": {"cards": {"tank": null, "jeep": {}}, "generals": {"patton": {"level": 2}}}})",
+       "GeneralLevelUped"},
       {R"({"inventory": {"progress": {"levelByNation": {"1": 1, "3": 2}, "experienceByNation": {"3": 9}}}})",
        "ExperienceGained NationLevelGained"},
       {R"({"rating": {"1": 150}, "ratingTotalMax": 150})", "LeagueRewardsCountChanged RatingChanged"},
