@@ -12,7 +12,8 @@ namespace {
 using namespace simulation;
 
 constexpr std::chrono::microseconds kFrame{16667};
-constexpr const char* kCards[] = {"usa_infantry", "germany_infantry", "usa_rocket_team", "usa_infantry", "germany_tank"};
+constexpr const char* kCards[] = {"usa_infantry", "germany_infantry", "usa_rocket_team", "usa_infantry",
+                                  "germany_tank"};
 
 // Wounds close at once, so that the armies stay whole. Returns the number of units.
 int HealAll(Frame& frame) {
@@ -32,7 +33,8 @@ void ViewsOfAFullBattle(benchmark::State& state) {
   for (int i = 0; HealAll(battle.Stage()) < 300; ++i) {
     const auto side = i % 2;
     const auto row = static_cast<float>(i / 32) * 3 + 9;
-    battle.AddSquad(kCards[i / 2 % std::size(kCards)], side, {static_cast<float>(i / 2 % 16) * 7 - 55, 0, side ? row : -row});
+    battle.AddSquad(kCards[i / 2 % std::size(kCards)], side,
+                    {static_cast<float>(i / 2 % 16) * 7 - 55, 0, side ? row : -row});
   }
   for (int frame = 0; frame < 600; ++frame, HealAll(battle.Stage())) battle.RunFrame(kFrame);
 

@@ -79,7 +79,8 @@ void ExpectOneViewForEachEntity(const WatchedBattle& battle) {
   for (const auto [entity, view] : battle.State().Filter<View>()) {
     const auto count = bound.erase(entity.index);
     // A shell gives its view back when it strikes.
-    if (count != 0 || !battle.State().Has<Projectile>(entity)) ASSERT_EQ(count, 1) << battle.State().Find(view.asset)->Path();
+    if (count != 0 || !battle.State().Has<Projectile>(entity))
+      ASSERT_EQ(count, 1) << battle.State().Find(view.asset)->Path();
   }
   ASSERT_THAT(bound, IsEmpty());
 }
@@ -105,8 +106,10 @@ TEST_P(WholeBattle, IsShownFaithfullyAndLeavesNothing) {
     for (const auto [entity, unit, range] : state.Filter<Unit, ViewRange>()) {
       const auto view = battle.Updater().GetView<UnitView>(entity);
       const std::pair key(entity.index, entity.version);
-      if (!view || !view->IsAlive() || view->IsDetected()) unseen.erase(key);
-      else if (frame % 5 == 0 && !unseen.insert(key).second) ASSERT_FALSE(IsDrawn(*view)) << view->Name();
+      if (!view || !view->IsAlive() || view->IsDetected())
+        unseen.erase(key);
+      else if (frame % 5 == 0 && !unseen.insert(key).second)
+        ASSERT_FALSE(IsDrawn(*view)) << view->Name();
     }
     if (frame % 25 != 0) continue;
     ASSERT_NO_FATAL_FAILURE(ExpectOneViewForEachEntity(battle));
@@ -121,7 +124,8 @@ TEST_P(WholeBattle, IsShownFaithfullyAndLeavesNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Maps, WholeBattle,
-                         ::testing::Values(Matchup{.map = "Coastlane", .seed = 1}, Matchup{.map = "ThreeBridges", .seed = 2},
+                         ::testing::Values(Matchup{.map = "Coastlane", .seed = 1},
+                                           Matchup{.map = "ThreeBridges", .seed = 2},
                                            Matchup{.map = "RiverPort", .bots = 0, .seed = 3}),
                          [](const auto& info) { return info.param.map; });
 
@@ -178,7 +182,8 @@ TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
             GameAppearance::GetOwnerColor(OwnerType::Enemy));
 }
 
-INSTANTIATE_TEST_SUITE_P(Cards, ReusedView, ::testing::Values("usa_infantry", "usa_tank", "germany_tank", "usa_scout_car"),
+INSTANTIATE_TEST_SUITE_P(Cards, ReusedView,
+                         ::testing::Values("usa_infantry", "usa_tank", "germany_tank", "usa_scout_car"),
                          [](const auto& info) { return info.param; });
 
 TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
@@ -188,7 +193,9 @@ TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   const auto own = battle.AddSquad("usa_tank", 0, {30, 0, -60});
   const auto enemy = battle.AddSquad("germany_tank", 1, {30, 0, 60});
   battle.RunFrame();
-  const auto coat = [&] { return LeaderOf(battle, enemy)->RenderersList().front()->FindProperty(PropertyId("_CoatColor")); };
+  const auto coat = [&] {
+    return LeaderOf(battle, enemy)->RenderersList().front()->FindProperty(PropertyId("_CoatColor"));
+  };
   ASSERT_TRUE(battle.RunUntil([&] { return LeaderOf(battle, own)->GetComponentInChildren<UnitSkin>() && coat(); }));
   EXPECT_EQ(LeaderOf(battle, own)->GetComponentInChildren<UnitSkin>()->Name(), "usa_tank_winter");
   EXPECT_EQ(LeaderOf(battle, own)->WeaponSlotsHolder().size(), 2);
@@ -213,7 +220,8 @@ TEST_F(ViewAllocations, AFightAsksForNoMemoryOnceThePoolsAreWarm) {
   StartFighting(battle);
   battle.Stage().Globals<Globals>().freezeVictoryPoints = true;
   float x = -30;
-  for (const auto* const card : {"usa_infantry", "germany_infantry", "germany_tank", "usa_scout_car", "usa_rocket_team"}) {
+  for (const auto* const card :
+       {"usa_infantry", "germany_infantry", "germany_tank", "usa_scout_car", "usa_rocket_team"}) {
     battle.AddSquad(card, 0, {x += 7, 0, 38});
     battle.AddSquad(card, 1, {x, 0, 52});
   }

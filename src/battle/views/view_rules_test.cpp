@@ -86,7 +86,8 @@ TEST(TracksTest, RunTogetherWhenDrivingAndAgainstEachOtherOnTheSpot) {
 
 TEST(TrailerTest, LagsInATurnStraightensAheadAndJackknifesInReverse) {
   ComponentClasses::Register<TrailerBehavior>();
-  const auto original = LoadTemplate("Truck", R"({"children": {"Trailer": {"TrailerBehavior": {"targetObject": ".."}}}})");
+  const auto original =
+      LoadTemplate("Truck", R"({"children": {"Trailer": {"TrailerBehavior": {"targetObject": ".."}}}})");
   const auto truck = Instantiate(original)->GetTransform();
   const auto drive = [&](int frames, float step, float turn) {
     while (frames-- > 0) {
