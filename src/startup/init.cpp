@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "battle/camera/camera_extensions.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "platform/animation/animation_classes.h"
@@ -44,6 +45,7 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
+  camera::RegisterCameraClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
