@@ -11,6 +11,7 @@
 #include "framework/testing/test_log.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/local_profile_manager.h"
+#include "platform/lockstep/prototype.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
