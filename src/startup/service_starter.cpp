@@ -1,6 +1,7 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
+#include "battle/launch/registration.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -77,6 +78,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
+  launch::RegisterBattleScreenStandIns(builder);
+  launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/launch/runtime_config_builder.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -177,7 +178,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"notification configuration"},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
-      {RuntimeConfigBuilderInit, {{"battle configuration"}}},
+      {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
