@@ -4,7 +4,6 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
-#include "platform/animation/animation_classes.h"
 #include "platform/core/random.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/component_classes.h"
@@ -31,7 +30,6 @@ void SeedRandom() {
 
 void RegisterClientClasses() {
   RegisterUIClasses();
-  RegisterAnimationClasses();
   SetPlainLooks();
   LocalizedText::Register();
   PoolingInstaller::RegisterComponents();
