@@ -61,6 +61,7 @@ void AddMatchAnswers(const Config& config, Answers& answers);
 void AddCollectionAnswers(const Config& config, Answers& answers);
 void AddShopAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
+void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
 void AddFriendAnswers(Players& players, const Push& push, Answers& answers);
 void AddTeamAnswers(Players& players, const Push& push, Answers& answers);

@@ -2,10 +2,12 @@
 
 #include <utility>
 
-#include "backend/daily_quests.h"
+#include "backend/catch_up.h"
 #include "net/calls/match_calls.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/random.h"
+#include "protomodel/clock.h"
 #include "protomodel/rpc/rpcBase.proto.h"
 
 namespace game {
@@ -38,6 +40,12 @@ Frame EventFrame(RpcMethod method, const Any& event) {
   return frame;
 }
 
+Any UpdateOf(const Player& player) {
+  UpdateEvent event;
+  event.profile = player.profile;
+  return Any::Pack(event);
+}
+
 LoginResponse Decline(LoginResponse::LoginResult result) {
   LoginResponse response;
   response.result = result;
@@ -50,8 +58,9 @@ Backend::Backend(const Options& options)
     : _searchTime(options.searchTime),
       _oldestVersion(options.oldestVersion),
       _config(LoadGameContent(options.content)),
+      _newPlayers(options.content, options.newPlayers),
       _sections(_config),
-      _web(_sections),
+      _web(_sections, IdentityOfAccounts(options.players)),
       _players(options.players),
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
@@ -76,6 +85,7 @@ Answers Backend::MakeAnswers() {
   AddCollectionAnswers(_config, answers);
   AddShopAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
+  AddPassAnswers(_config, answers);
   AddEventAnswers(_config, _players, answers);
   AddFriendAnswers(_players, _push, answers);
   AddTeamAnswers(_players, _push, answers);
@@ -94,8 +104,19 @@ void Backend::SendEvent(const std::string& playerId, RpcMethod method, const Any
   if (const auto client = ClientOf(_players.Find(playerId))) Reply(client, EventFrame(method, event));
 }
 
+void Backend::EditProfile(const std::string& playerId, const std::function<void(Profile&)>& edit) {
+  const std::lock_guard lock(_mutex);
+  const protomodel::StoppedClock clock(Now());
+  auto& player = _players.All().at(playerId);
+  edit(player.profile);
+  _players.Save(player);
+  if (const auto client = ClientOf(&player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(player)));
+}
+
 void Backend::Receive(const ClientConnection& client, Frame frame) {
   const std::lock_guard lock(_mutex);
+  const protomodel::StoppedClock clock(Now());
+  Random::Seed(static_cast<std::uint32_t>(_seeds()));
   const auto request = std::move(frame.payload.Set().value);
   const auto refuse = [&](const RpcError& error) {
     frame.type = FrameType::Error;
@@ -133,12 +154,22 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
       const auto signUp = protomodel::Parse<SignUpRequest>(request);
       const auto& info = signUp.info.OrEmpty();
       if (info.version < _oldestVersion) return Any::Pack(Decline(LoginResponse::LoginResult::UnsupportedVersion));
-      return Any::Pack(LogIn(client, info, _players.Create(_config)));
+      return Any::Pack(LogIn(client, info, _players.Create(_newPlayers.CreateProfile(_config))));
     }
     case RpcMethod::SignIn: return Any::Pack(SignIn(client, protomodel::Parse<SignInRequest>(request)));
     default: break;
   }
   auto& player = PlayerOf(client);
+  const auto before = player.profile;
+  CatchUp(_config, player.profile);
+  if (player.profile == before) return AnswerPlayer(player, method, request);
+  _players.Save(player);
+  auto answer = AnswerPlayer(player, method, request);
+  _push(player, RpcMethod::Update, UpdateOf(player));  // Not every answer holds the profile.
+  return answer;
+}
+
+Any Backend::AnswerPlayer(Player& player, RpcMethod method, std::string_view request) {
   if (method == RpcMethod::Ping) return Any::Pack(protomodel::Parse<PingMessage>(request));
   const auto* const answer = _answers.Find(method);
   if (!answer) throw RefusalException(RpcErrorType::InvalidRequest, Format("There is no call {0}.", method));
@@ -149,16 +180,25 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   const auto& info = request.info.OrEmpty();
   if (info.version < _oldestVersion) return Decline(LoginResponse::LoginResult::UnsupportedVersion);
   auto* const player = _players.Find(request.playerId);
-  if (player && player->secret == request.secret) return LogIn(client, info, *player);
-  return Decline(LoginResponse::LoginResult::WrongCredentials);
+  // Wrong credentials would make the client erase them, though the file may yet be repaired.
+  if (_players.IsDamaged(request.playerId))
+    throw RefusalException(RpcErrorType::Technical, Format("The file of account {0} is damaged.", request.playerId));
+  if (!player || player->secret != request.secret) return Decline(LoginResponse::LoginResult::WrongCredentials);
+  if (!request.reconnect) {
+    auto& account = player->profile.info.Set();
+    account.previousSession = account.modified;
+    ++account.sessionCounter;
+  }
+  return LogIn(client, info, *player);
 }
 
 LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& info, Player& player) {
   _clients[client] = &player;
   _latest[&player] = client;
   player.status = protomodel::player::PlayerStatus::Online;
-  player.profile.info->simVersion = info.simVersion;
-  RenewDailyQuests(_config, player.profile);
+  player.profile.info.Set().simVersion = info.simVersion;
+  player.profile.info->modified = Now();
+  CatchUp(_config, player.profile);
   _players.Save(player);
 
   LoginResponse response;

@@ -4,8 +4,10 @@
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <mutex>
+#include <random>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -14,6 +16,7 @@
 #include "backend/answers.h"
 #include "backend/config_web.h"
 #include "backend/players.h"
+#include "backend/starting_player.h"
 #include "net/server/frame_server.h"
 #include "protomodel/rpc/rpc.proto.h"
 
@@ -28,6 +31,7 @@ class Backend final {
     int webPort = 0;                             // of the websocket and of HTTP
     std::chrono::milliseconds searchTime{3000};  // until an opponent is found
     int oldestVersion = 0;                       // of clients that are let in
+    std::string newPlayers = "recruit";          // the starting player that a sign-up becomes
   };
   explicit Backend(const Options& options);
 
@@ -46,6 +50,8 @@ class Backend final {
   };
   void SetTrouble(Trouble trouble);
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
+  // Changes an account as the game's staff would, to send a parcel for example, and pushes its profile to the player.
+  void EditProfile(const std::string& playerId, const std::function<void(Profile&)>& edit);
 
  private:
   Answers MakeAnswers();
@@ -54,6 +60,7 @@ class Backend final {
   void Forget(const ClientConnection& client);
   void Reply(const ClientConnection& client, const Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
+  protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; none when that is gone
@@ -62,10 +69,12 @@ class Backend final {
   const std::chrono::milliseconds _searchTime;
   const int _oldestVersion;
   const Config _config;
+  const StartingPlayer _newPlayers;
   const ConfigSections _sections;
   ConfigWeb _web;
 
-  std::mutex _mutex;  // of all below
+  std::mutex _mutex;                            // of all below
+  std::mt19937 _seeds{std::random_device()()};  // for the generator of the thread that answers a call
   Players _players;
   std::map<ClientConnection, Player*> _clients;
   std::map<const Player*, ClientConnection> _latest;

@@ -1,9 +1,10 @@
 // The stand-in backend as a program.
 //
-//   game_backend [--data FOLDER] [--port PORT] [--maintenance MINUTES] [--oldest-version VERSION] [--while-locked FILE]
+//   game_backend [--data FOLDER] [--port PORT] [--new-players NAME] [--maintenance MINUTES]
+//                [--oldest-version VERSION] [--while-locked FILE]
 //
-// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one. With a file, it ends
-// when nobody has that locked any more.
+// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one. New accounts begin as
+// the starting player of that name. With a file, it ends when nobody has that locked any more.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -54,6 +55,8 @@ int main(int count, char** arguments) {
       } else if (name == "--port") {
         options.grpcPort = std::stoi(value);
         options.webPort = options.grpcPort + 1;
+      } else if (name == "--new-players") {
+        options.newPlayers = value;
       } else if (name == "--maintenance") {
         const auto end = game::DeviceClock::UtcNow() + std::chrono::minutes(std::stoi(value));
         status = {.mode = game::ServerStatus::Mode::Maintenance, .maintenanceEnds = game::ToEpochMilli(end)};

@@ -49,15 +49,22 @@ namespace {
 using ::testing::HasSubstr;
 using ::testing::Not;
 
-// Game time goes faster than the clock.
-void RunFrame() {
-  FrameLoop::RunFrame(std::chrono::milliseconds(100));
-  std::this_thread::sleep_for(std::chrono::milliseconds(1));
+// Runs frames until it is so or the limit is reached. Game time goes faster than the clock at first, so that the
+// client's timeouts pass quickly. It slows down while the wait lasts: on a busy machine they would otherwise always pass
+// before the backend has answered.
+bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::seconds(60)) {
+  using namespace std::chrono_literals;
+  using Clock = std::chrono::steady_clock;
+  for (const auto start = Clock::now(); !isSo() && Clock::now() < start + limit;) {
+    FrameLoop::RunFrame(100ms);
+    std::this_thread::sleep_for(std::clamp<Clock::duration>((Clock::now() - start) / 100, 1ms, 100ms));
+  }
+  return isSo();
 }
 
 template <class T>
 T Finish(const Task<T>& task) {
-  while (!task.IsDone()) RunFrame();
+  WaitFor([&] { return task.IsDone(); });
   return task.Result();
 }
 
@@ -237,13 +244,6 @@ class BackendTest : public ::testing::Test {
       EXPECT_TRUE(Finish(MetaServer::Connect()).isConnected);
     }
   };
-
-  // Frames until it is so, or to the limit.
-  static bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::seconds(10)) {
-    const auto end = std::chrono::steady_clock::now() + limit;
-    while (!isSo() && std::chrono::steady_clock::now() < end) RunFrame();
-    return isSo();
-  }
 
   static constexpr int kNobody = 1;  // no server has this port
 

@@ -1,12 +1,16 @@
 #include "backend/answers.h"
+#include "backend/rewards.h"
+#include "meta/rules/card_collection.h"
+#include "meta/rules/general_collection.h"
+#include "meta/rules/server_need_sender.h"
+#include "meta/rules/unit_skins.h"
 #include "net/calls/collection_calls.h"
 #include "platform/core/text.h"
-#include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"
-#include "protomodel/cards/general.proto.h"
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/progress/progress.proto.h"
+#include "protomodel/quest/quest.proto.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game {
@@ -15,10 +19,11 @@ namespace {
 using namespace protomodel::rpc;
 using protomodel::cards::UpgradeAction;
 using protomodel::common::CurrencyId;
+using protomodel::quest::NeedType;
 
 // A nation that has gained enough rises a level, which has a reward.
 void AddExperience(std::int64_t amount, protomodel::cards::Nation nation, const Config& config, Profile& profile) {
-  auto& progress = *profile.inventory->progress;
+  auto& progress = profile.inventory->progress.Set();
   const auto experience = progress.experienceByNation[nation] += amount;
   auto& level = progress.levelByNation[nation];
   while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level))
@@ -30,24 +35,41 @@ BatchLevelUpCardResponse::Result Upgrade(const BatchLevelUpCardRequest& request,
   using Result = BatchLevelUpCardResponse::Result;
   if (!profile.IsCardInInventory(request.cardId)) return Result::NoSuchCard;
   auto& card = *profile.inventory->cards.At(request.cardId);
-  const auto& cardConfig = *config.cards.At(card.id);
-  const auto& settings = *config.cardsSettings->byRarity.At(cardConfig.rarity);
+  const auto& experience = config.experienceSettings.OrEmpty();
   for (const auto action : request.upgradeActions) {
+    const auto step = CardCollection::NewUpgradeCardActionOpts(card, config, action);
+    if (!step) return Result::Failed;
+    const auto before = card;
+    if (const auto result = CardCollection::UpgradeCardAction(*step); result != Result::Success) return result;
+    const auto nation = config.cards.At(card.id)->nation;
     if (action == UpgradeAction::SubLevelUpCard) {
-      if (card.subLevel >= settings.subLevels) return Result::MaxSubLevelReached;
-      const auto step = card.subLevel + settings.subLevels * (card.level - 1);
-      if (!Pay(CurrencyId::Coins, settings.upCostBySubLevel.At(step), profile)) return Result::NotEnoughResources;
-      ++card.subLevel;
-      AddExperience(config.experienceSettings->cardSubLevelUpExp, cardConfig.nation, config, profile);
+      if (!Pay(CurrencyId::Coins, CardCollection::CardSubLevelUpCost(before, config), config, profile))
+        return Result::NotEnoughResources;
+      AddExperience(experience.cardSubLevelUpExp, nation, config, profile);
     } else {
-      if (card.level >= settings.maxLevel) return Result::MaxLevelReached;
-      if (card.subLevel != settings.subLevels) return Result::ConditionNotMet;
-      card.shards -= settings.upCostByLevel.At(card.level);
+      card.shards -= CardCollection::CardLevelUpCost(before, config);
       if (card.shards < 0) return Result::NotEnoughResources;
-      ++card.level;
-      card.subLevel = 0;
-      AddExperience(config.experienceSettings->cardLevelUpExp, cardConfig.nation, config, profile);
+      AddExperience(experience.cardLevelUpExp, nation, config, profile);
+      ServerNeedSender::SendNeedEvent(NeedType::CardLevelUped, std::string(card.id), profile, config);
     }
+  }
+  return Result::Success;
+}
+
+BatchLevelUpGeneralResponse::Result Upgrade(const BatchLevelUpGeneralRequest& request, const Config& config,
+                                            Profile& profile) {
+  using Result = BatchLevelUpGeneralResponse::Result;
+  if (!profile.IsGeneralInInventory(request.generalId)) return Result::NoSuchGeneral;
+  auto& general = *profile.inventory->generals.At(request.generalId);
+  const auto step = GeneralCollection::NewUpgradeGeneralOpts(general, profile, config);
+  if (!step) return Result::Failed;
+  for (int i = 0; i < request.count; ++i) {
+    if (general.level >= step->maxLevelTotal) return Result::MaxLevelReached;
+    const auto cost = GeneralCollection::UpgradeGeneralCost(*step);
+    if (const auto result = GeneralCollection::UpgradeGeneral(*step); result != Result::Success) return result;
+    if (general.shards < cost) return Result::NotEnoughResources;
+    general.shards -= static_cast<int>(cost);
+    ServerNeedSender::SendNeedEvent(NeedType::GeneralCardLevelUped, std::string(general.id), profile, config);
   }
   return Result::Success;
 }
@@ -57,14 +79,14 @@ LevelUpMasteryResponse::Result Master(const LevelUpMasteryRequest& request, cons
   if (!profile.IsCardInInventory(request.cardId)) return Result::DoesntHaveCard;
   auto& card = *profile.inventory->cards.At(request.cardId);
   for (int i = 0; i < request.count; ++i) {
-    const auto& next = config.masterySettings->masteryConfigByMasteryLevel.Get(card.masteryLevel + 1);
+    const auto& next = config.masterySettings.OrEmpty().masteryConfigByMasteryLevel.Get(card.masteryLevel + 1);
     if (!next) return Result::MaxLevelUpped;
     if (card.level < next->unitLevel) return Result::TooLowUnitLevel;
     const auto& price = *next->masteryPriceByRarity.At(config.cards.At(card.id)->rarity);
     auto& points = profile.inventory->masteryPointsByCard[ToLower(card.id)].Set().amount;
     points -= price.masteryPoints;
     if (points < 0) return Result::NotEnoughMasteryPoints;
-    if (!Pay(CurrencyId::Coins, price.coins, profile)) return Result::NotEnoughCurrency;
+    if (!Pay(CurrencyId::Coins, price.coins, config, profile)) return Result::NotEnoughCurrency;
     ++card.masteryLevel;
   }
   return Result::Success;
@@ -101,37 +123,24 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
     return Upgrade(request, config, player.profile);
   });
   answers.On(calls::BatchLevelUpGeneral, [&config](Player& player, const auto& request, const auto&) {
-    using Result = BatchLevelUpGeneralResponse::Result;
-    if (!player.profile.IsGeneralInInventory(request.generalId)) return Result::NoSuchGeneral;
-    auto& general = *player.profile.inventory->generals.At(request.generalId);
-    for (int i = 0; i < request.count; ++i) {
-      const auto* const cost = config.generalsSettings->upCostByLevel.Find(general.level);
-      if (!cost) return Result::MaxLevelReached;
-      if (general.shards < *cost) return Result::NotEnoughResources;
-      general.shards -= *cost;
-      ++general.level;
-    }
-    return Result::Success;
+    return Upgrade(request, config, player.profile);
   });
   answers.On(calls::LevelUpMastery, [&config](Player& player, const auto& request, const auto&) {
     return Master(request, config, player.profile);
   });
 
-  answers.On(calls::ApplyUnitSkin, [](Player& player, const auto& request, const auto&) {
-    auto& inventory = *player.profile.inventory;
-    const auto& skins = inventory.unitSkins.Get(request.cardId).OrEmpty().availableSkins;
-    const bool isOwned = request.skinId.empty() || std::ranges::count(skins, request.skinId) > 0;
-    if (!isOwned || !player.profile.IsCardInInventory(request.cardId)) return false;
-    inventory.cards.At(request.cardId)->skin = request.skinId;
-    return true;
+  answers.On(calls::ApplyUnitSkin, [&config](Player& player, const auto& request, const auto&) {
+    const auto& card = player.profile.inventory.OrEmpty().cards.Get(request.cardId);
+    return (card && card->skin == request.skinId) ||
+           UnitSkins::ApplySkin(request.skinId, request.cardId, player.profile, config);
   });
   answers.On(calls::BuyUnitSkin, [&config](Player& player, const auto& request, const auto&) {
     using Result = BuyUnitSkinResponse::Result;
     const auto& skin = config.unitSkins.Get(request.skinId);
     if (!skin) return Result::NotAvailable;
-    if (!AddOnce(skin->id, player.profile.inventory->unitSkins[skin->cardId].Set().availableSkins))
-      return Result::AlreadyObtained;
-    return Pay(skin->currencyId, skin->priceAmount, player.profile) ? Result::Success : Result::NotEnoughResources;
+    if (Grant(skin->id, config, player.profile).empty()) return Result::AlreadyObtained;
+    const bool isPaid = Pay(skin->currencyId, skin->priceAmount, config, player.profile);
+    return isPaid ? Result::Success : Result::NotEnoughResources;
   });
 
   answers.Refuse(calls::BatchSkillUpgrade, calls::SetSkill, calls::ApplyTemporarySkill);

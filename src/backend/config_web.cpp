@@ -2,7 +2,9 @@
 
 #include <sstream>
 
+#include "platform/core/guid.h"
 #include "platform/core/json.h"
+#include "platform/storage/files.h"
 
 namespace game {
 
@@ -25,8 +27,16 @@ WebAnswer ConfigWeb::Get(std::string_view path) const {
   std::getline(parts, configId, '/');
   std::getline(parts, hash);
   if (kind == "status") return {200, ToJson(Status())};
+  if (kind == "identity") return {200, _identity};
   const auto* const section = kind == "configs" ? _sections.Find(configId, hash) : nullptr;
   return section ? WebAnswer{200, *section} : WebAnswer{404, ""};
+}
+
+std::string IdentityOfAccounts(const std::filesystem::path& folder) {
+  const auto file = folder / "identity";
+  std::filesystem::create_directories(folder);
+  if (!exists(file)) ReplaceFile(file, NewGuid());
+  return ReadFile(file);
 }
 
 }  // namespace game

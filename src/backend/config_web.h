@@ -1,9 +1,11 @@
 // What clients ask the stand-in backend over HTTP.
 #pragma once
 
+#include <filesystem>
 #include <mutex>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "backend/game_content.h"
 #include "net/server/frame_server.h"
@@ -11,11 +13,12 @@
 
 namespace game {
 
-// "/status" is how the backend is, "/configs/STAGE/SECTION/HASH" a section of the configuration, in every stage the
-// same. From any thread.
+// "/status" is how the backend is, "/identity" who it is, "/configs/STAGE/SECTION/HASH" a section of the configuration,
+// in every stage the same. From any thread.
 class ConfigWeb {
  public:
-  explicit ConfigWeb(const ConfigSections& sections) : _sections(sections) {}
+  explicit ConfigWeb(const ConfigSections& sections, std::string identity = {})
+      : _sections(sections), _identity(std::move(identity)) {}
 
   void SetStatus(ServerStatus status);
   ServerStatus Status() const;
@@ -23,8 +26,12 @@ class ConfigWeb {
 
  private:
   const ConfigSections& _sections;
+  const std::string _identity;
   mutable std::mutex _mutex;
   ServerStatus _status;
 };
+
+// The name by which clients tell these accounts from those of another stand-in. It is made once and lies beside them.
+std::string IdentityOfAccounts(const std::filesystem::path& folder);
 
 }  // namespace game

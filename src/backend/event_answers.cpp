@@ -1,26 +1,84 @@
 #include "backend/answers.h"
+#include "backend/rewards.h"
+#include "meta/rules/customizations.h"
+#include "meta/rules/in_game_events_ops.h"
+#include "meta/rules/lists.h"
 #include "net/calls/event_calls.h"
+#include "protomodel/clock.h"
 #include "protomodel/customization/customization.proto.h"
 #include "protomodel/events/in_game_event.h"
+#include "protomodel/events/sprint.proto.h"
 #include "protomodel/social/social.proto.h"
 
 namespace game {
 namespace {
 
 using namespace protomodel::rpc;
-using protomodel::common::CurrencyId;
 using protomodel::customization::AppearanceCollection;
+using protomodel::events::InGameEvent;
+using protomodel::events::SprintConfig;
 
-ChangeCustomizationResult Wear(const std::string& id, AppearanceCollection& appearance) {
-  if (!appearance.items.Find(id)) return ChangeCustomizationResult::NotAvailable;
-  if (appearance.selected == id) return ChangeCustomizationResult::AlreadyApplied;
-  appearance.selected = id;
-  return ChangeCustomizationResult::Success;
+// The client says which events start, and when. Their progress is the backend's alone.
+void StartEvents(const UpdateEventsCollectionRequest& request, const Config& config, Profile& profile) {
+  auto& events = profile.eventsCollection.Set();
+  for (const auto& [id, sent] : request.newEvents) {
+    const auto& eventConfig = config.events.Get(id);
+    if (!eventConfig || FindById(id, events.activeEvents) || IsListed(id, events.expiredEvents)) continue;
+    if (auto event = InGameEventsOps::CreateNew(*eventConfig, protomodel::InCalendar(sent.OrEmpty().startTime), config))
+      events.activeEvents.emplace_back(std::move(*event));
+  }
 }
 
-bool MarkAsOld(const std::vector<protomodel::String>& ids, AppearanceCollection& appearance) {
-  for (const auto& id : ids)
-    if (auto* const item = appearance.items.Find(id)) (*item)->isNew = false;
+TakeSprintRewardResponse::Result TakeStage(int points, bool isPremium, InGameEvent& event, const Config& config,
+                                           Profile& profile, ItemTokens& addedItems) {
+  using Result = TakeSprintRewardResponse::Result;
+  const auto& sprint = *config.sprintEvents.At(event.id);
+  const auto& reward = (isPremium ? sprint.premiumRewards : sprint.rewards).Get(points);
+  if (!reward) return Result::NoSuchStage;
+  if (isPremium && !event.isPremium) return Result::PremiumNotActive;
+  if (event.progress < points) return Result::NotAvailable;
+  if (!AddOnce(points, isPremium ? event.collectedPremiumRewards : event.collectedRewards)) return Result::AlreadyTaken;
+  std::ranges::move(Grant(reward->reward, config, profile), std::back_inserter(addedItems));
+  return Result::Success;
+}
+
+// Answers a call about a running sprint. One whose rewards are then all taken gives way to the event that follows it.
+void OnSprint(const auto& call, const Config& config, Answers& answers, auto take) {
+  answers.On(call, [&config, take](Player& player, const auto& request, auto& response) {
+    using Result = decltype(response.result);
+    auto& profile = player.profile;
+    if (!config.sprintEvents.Find(request.eventId)) return Result::NoSuchEvent;
+    auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
+    if (!event) return Result::SprintNotActive;
+    const Result result = take(request, *event, profile, response.addedItems);
+    response.newEventActivated =
+        result == Result::Success && InGameEventsOps::TryActivateNextEvent(*event, profile, config);
+    if (response.newEventActivated && !FindById(request.eventId, profile.eventsCollection->activeEvents))
+      AddOnce(request.eventId, profile.eventsCollection->expiredEvents);
+    return result;
+  });
+}
+
+void AddSprints(const Config& config, Answers& answers) {
+  OnSprint(calls::TakeSprintReward, config, answers,
+           [&config](const auto& request, InGameEvent& event, Profile& profile, ItemTokens& addedItems) {
+             return TakeStage(request.points, request.isPremium, event, config, profile, addedItems);
+           });
+  OnSprint(calls::TakeAllSprintRewards, config, answers,
+           [&config](const auto&, InGameEvent& event, Profile& profile, ItemTokens& addedItems) {
+             const SprintConfig& sprint = *config.sprintEvents.At(event.id);
+             for (const bool isPremium : {false, true})
+               for (const auto& [points, reward] : isPremium ? sprint.premiumRewards : sprint.rewards)
+                 TakeStage(points, isPremium, event, config, profile, addedItems);
+             return TakeAllSprintRewardsResponse::Result::Success;
+           });
+}
+
+AppearanceCollection& Avatars(Player& player) { return player.profile.customization.Set().avatars.Set(); }
+AppearanceCollection& Frames(Player& player) { return player.profile.customization.Set().frames.Set(); }
+
+bool MarkAsOld(const std::vector<protomodel::String>& ids, AppearanceCollection& appearances) {
+  for (const auto& id : ids) Customizations::MarkCustomizationAsOld(id, appearances);
   return true;
 }
 
@@ -33,41 +91,30 @@ FindPlayerResponse::Result Show(const Player* player, FindPlayerResponse& respon
 }  // namespace
 
 void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
-  answers.On(calls::UpdateEventsCollection, [](Player& player, const auto& request, const auto&) {
-    auto& events = player.profile.eventsCollection;
-    if (request.collection) events = request.collection;
-    for (const auto& [id, event] : request.newEvents) events->activeEvents.push_back(event);
+  answers.On(calls::UpdateEventsCollection, [&config](Player& player, const auto& request, const auto&) {
+    StartEvents(request, config, player.profile);
     return true;
   });
+  AddSprints(config, answers);
 
   answers.On(calls::ChangeNickname, [&config](Player& player, const auto& request, const auto&) {
-    using Result = ChangeNicknameResponse::Result;
-    const auto& settings = *config.nicknameSettings;
-    const auto length = static_cast<int>(request.newNickname.size());
-    if (length < settings.nameLengthMin || length > settings.nameLengthMax) return Result::WrongNickname;
-    auto& freeChanges = player.profile.info->freeNameChangesAmount;
-    if (freeChanges > 0)
-      --freeChanges;
-    else if (!Pay(CurrencyId::Tokens, settings.nameChangePrice, player.profile))
-      return Result::NotEnoughMoney;
-    player.profile.SetName(request.newNickname);
-    return Result::Success;
+    return NicknameChanger::ChangeNickname(request.newNickname, player.profile, config);
   });
   answers.On(calls::ResetNickname, [](Player& player, const auto&...) {
     player.profile.SetName("Player" + std::string(player.profile.Tag()).substr(0, 4));
     return true;
   });
   answers.On(calls::ChangeProfileAvatar, [](Player& player, const auto& request, const auto&) {
-    return Wear(request.avatarId, *player.profile.customization->avatars);
+    return Customizations::ChangeCustomization(request.avatarId, Avatars(player));
   });
   answers.On(calls::ChangeProfileFrame, [](Player& player, const auto& request, const auto&) {
-    return Wear(request.frameId, *player.profile.customization->frames);
+    return Customizations::ChangeCustomization(request.frameId, Frames(player));
   });
   answers.On(calls::MarkProfileAvatarsAsOld, [](Player& player, const auto& request, const auto&) {
-    return MarkAsOld(request.avatarIds, *player.profile.customization->avatars);
+    return MarkAsOld(request.avatarIds, Avatars(player));
   });
   answers.On(calls::MarkProfileFramesAsOld, [](Player& player, const auto& request, const auto&) {
-    return MarkAsOld(request.frameIds, *player.profile.customization->frames);
+    return MarkAsOld(request.frameIds, Frames(player));
   });
 
   answers.On(calls::FindPlayerProfileById, [&players](const Player&, const auto& request, auto& response) {
@@ -81,9 +128,9 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
   answers.On(calls::SendPlayerReport, [](const auto&...) { return true; });
   answers.On(calls::GetWordsBlacklist, [](const auto&...) { return true; });
 
-  answers.Refuse(calls::TakeSprintReward, calls::TakeAllSprintRewards, calls::BuyGacha,
-                 calls::GetSelectableFeaturedItems, calls::SelectFeaturedItem, calls::BuyDraw, calls::PurchaseEventPass,
-                 calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink, calls::ActivateCodeLink);
+  answers.Refuse(calls::BuyGacha, calls::GetSelectableFeaturedItems, calls::SelectFeaturedItem, calls::BuyDraw,
+                 calls::PurchaseEventPass, calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink,
+                 calls::ActivateCodeLink);
 }
 
 }  // namespace game

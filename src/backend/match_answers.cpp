@@ -1,7 +1,14 @@
-#include <cmath>
+#include <algorithm>
+#include <utility>
 
 #include "backend/answers.h"
-#include "backend/daily_quests.h"
+#include "backend/rewards.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/daily_offer_ops.h"
+#include "meta/rules/league_ops.h"
+#include "meta/rules/lists.h"
+#include "meta/rules/server_need_sender.h"
 #include "net/calls/match_calls.h"
 #include "platform/core/guid.h"
 #include "protomodel/leagues/league.proto.h"
@@ -12,7 +19,10 @@ namespace {
 
 using namespace protomodel::rpc;
 using protomodel::cards::Nation;
+using protomodel::common::CurrencyId;
 using protomodel::config::BattleResultConfig;
+using protomodel::requests::BattleMode;
+using protomodel::requests::MatchState;
 
 // The rating of a nation, which never falls below 0. Returns by how much it has changed.
 int AddRating(int delta, Nation nation, const Config& config, Profile& profile) {
@@ -20,48 +30,92 @@ int AddRating(int delta, Nation nation, const Config& config, Profile& profile) 
   delta = std::max(delta, -rating);
   rating += delta;
   profile.ratingTotalMax = std::max(profile.ratingTotalMax, profile.RatingTotalCurrent());
-  profile.highestLeague = std::max(profile.highestLeague, profile.LeagueIdx(config));
-  profile.leagues.Set().highestLeague = profile.highestLeague;
+  if (const int league = profile.LeagueIdx(config); league > profile.highestLeague) {
+    profile.highestLeague = profile.leagues.Set().highestLeague = league;
+    DailyLootboxOps::Refresh(profile, config, true);
+  }
+  if (delta != 0) ServerNeedSender::UpdateProfileNeeds(profile, config);
   return delta;
 }
 
 // What a battle brings to players of a rating; nothing in modes without rewards.
-BattleResultConfig FindResult(protomodel::requests::BattleMode mode, Nation nation, int rating, const Config& config) {
+BattleResultConfig FindResult(BattleMode mode, Nation nation, int rating, const Config& config) {
   BattleResultConfig result;
   for (const auto& entry : config.battleResultsByMode.Get(mode).OrEmpty().battleResult.Get(nation).OrEmpty().configs)
     if (entry->minRating <= rating) result = *entry;
   return result;
 }
 
+// A ranked match costs a ticket, unless the player has watched an ad for it.
+bool PayForMatch(const MatchState& state, const Config& config, Profile& profile) {
+  return state.battleMode != BattleMode::RankedMatches || state.adsWatched ||
+         Pay(CurrencyId::StandardTickets, 1, config, profile) || Pay(CurrencyId::SpecialTickets, 1, config, profile);
+}
+
+BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& config, Profile& profile) {
+  if (!PayForMatch(state, config, profile)) return BeginMatchResponse::Result::NotEnoughTickets;
+  auto& game = profile.gameInfo.Set();
+  auto& battle = game.lastBattle.Set() = {};
+  battle.matchId = NewGuid();
+  battle.time = Now();
+  battle.matchNation = profile.SelectedNation();
+  battle.ratingBefore = profile.CurrentRating();
+  ++game.battlesStarted;
+  return BeginMatchResponse::Result::Success;
+}
+
+// A battle that counts for the rating also earns points for the pass.
+void EndRatedMatch(bool isWin, const MatchState& state, int eloCoefficient, const Config& config, Profile& profile,
+                   MatchResultResponse& response) {
+  auto& game = *profile.gameInfo;
+  const int rating = game.lastBattle->ratingBefore;
+  const auto changes = isWin ? EloRating::Calculate(rating, state.opponentRating, eloCoefficient, state.draw)
+                             : EloRating::Calculate(state.opponentRating, rating, eloCoefficient, state.draw);
+  response.playerRatingDelta =
+      AddRating(isWin ? changes.winner : changes.loser, game.lastBattle->matchNation, config, profile);
+  response.opponentRatingDelta = isWin ? changes.loser : changes.winner;
+  game.wonLastPVPBattleBefore = std::exchange(game.wonLastPVPBattle, isWin);
+  game.pvpStreakBefore = std::exchange(game.pvpStreak, isWin ? game.pvpStreak + 1 : 0);
+  if (profile.battlePass.OrEmpty().id.empty()) return;
+  if (const auto points = BattlePassOps::ProcessMatchEnd(profile, config, isWin))
+    response.addedItems.emplace_back(*points);
+}
+
 // The end of the battle that the player has begun last.
 template <class Request>
 bool EndMatch(bool isWin, const Request& request, const Config& config, Profile& profile,
               MatchResultResponse& response) {
-  auto& game = *profile.gameInfo;
-  auto& battle = *game.lastBattle;
+  auto& game = profile.gameInfo.Set();
+  auto& battle = game.lastBattle.Set();
   if (battle.matchId.empty() || battle.matchId != request.matchId || battle.completed) return false;
   const auto& state = request.matchState.OrEmpty();
-  const auto rating = profile.rating.Get(battle.matchNation);
-  const auto result = FindResult(state.battleMode, battle.matchNation, rating, config);
-  if (state.isTraining) {
-    battle.rewards = Grant(isWin ? result.trainingWinningReward : result.trainingLosingReward, config, profile);
-  } else {
-    battle.rewards = Grant(isWin ? result.winningReward : result.losingReward, config, profile);
-    const auto chance = 1 / (1 + std::pow(10, (state.opponentRating - rating) / 400.0));
-    const auto delta = std::lround(result.eloCoefficient * ((isWin ? 1 : 0) - chance));
-    response.playerRatingDelta = AddRating(static_cast<int>(delta), battle.matchNation, config, profile);
-    response.opponentRatingDelta = -response.playerRatingDelta;
-    game.wonLastPVPBattle = isWin;
-    game.pvpStreak = isWin ? game.pvpStreak + 1 : 0;
-  }
-  response.addedItems = battle.rewards;
+  const auto result = FindResult(state.battleMode, battle.matchNation, battle.ratingBefore, config);
+  const auto& rated = isWin ? result.winningReward : result.losingReward;
+  const auto& training = isWin ? result.trainingWinningReward : result.trainingLosingReward;
+  response.addedItems = battle.rewards = Grant(state.isTraining ? training : rated, config, profile);
+  if (!state.isTraining && result.eloCoefficient != 0)
+    EndRatedMatch(isWin, state, result.eloCoefficient, config, profile, response);
   battle.completed = true;
   ++(isWin ? game.battlesWon : game.battlesLost);
   ++game.battleStatistics.Set().battleEndedByNation[battle.matchNation];
   game.wonLastBattle = isWin;
   game.streak = isWin ? game.streak + 1 : 0;
   game.lastBattleTime = Now();
-  CountBattle(request.EndMatchParameters.OrEmpty(), state, config, profile);
+  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), state, profile, config);
+  return true;
+}
+
+// The multiplier includes the reward that the player has had already. Points for the pass aren't multiplied.
+bool MultiplyReward(const DoubleMatchRewardRequest& request, const Config& config, Profile& profile,
+                    DoubleMatchRewardResponse& response) {
+  auto& battle = profile.gameInfo.Set().lastBattle.Set();
+  const auto mode = request.matchState.OrEmpty().battleMode;
+  const int multiplier = FindResult(mode, battle.matchNation, battle.ratingBefore, config).adsRewardMultiplier;
+  if (battle.matchId != request.matchId || !battle.completed || battle.rewardsDoubled || multiplier < 2) return false;
+  battle.rewardsDoubled = true;
+  for (const auto& token : battle.rewards)
+    if (const auto item = ItemParser::TryParseToken(token, config, multiplier - 1))
+      std::ranges::move(Grant(item->ToString(), config, profile), std::back_inserter(response.addedItems));
   return true;
 }
 
@@ -74,16 +128,8 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return true;
   });
 
-  answers.On(calls::BeginMatch, [](Player& player, const auto&...) {
-    auto& game = *player.profile.gameInfo;
-    auto& battle = game.lastBattle.Set();
-    battle = {};
-    battle.matchId = NewGuid();
-    battle.time = Now();
-    battle.matchNation = player.profile.SelectedNation();
-    battle.ratingBefore = player.profile.CurrentRating();
-    ++game.battlesStarted;
-    return true;
+  answers.On(calls::BeginMatch, [&config](Player& player, const auto& request, const auto&) {
+    return BeginMatch(request.matchState.OrEmpty(), config, player.profile);
   });
   answers.On(calls::WinMatch, [&config](Player& player, const auto& request, auto& response) {
     return EndMatch(true, request, config, player.profile, response);
@@ -92,12 +138,7 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     return EndMatch(false, request, config, player.profile, response);
   });
   answers.On(calls::DoubleMatchReward, [&config](Player& player, const auto& request, auto& response) {
-    auto& battle = *player.profile.gameInfo->lastBattle;
-    if (battle.matchId != request.matchId || !battle.completed || battle.rewardsDoubled) return false;
-    battle.rewardsDoubled = true;
-    for (const auto& item : battle.rewards)
-      std::ranges::move(Grant(item, config, player.profile), std::back_inserter(response.addedItems));
-    return true;
+    return MultiplyReward(request, config, player.profile, response);
   });
   answers.On(calls::CompleteTutorialBattle, [&config](Player& player, const auto& request, auto& response) {
     using Result = CompleteTutorialBattleResponse::Result;

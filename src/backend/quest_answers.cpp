@@ -1,11 +1,17 @@
 #include "backend/answers.h"
-#include "backend/daily_quests.h"
+#include "backend/rewards.h"
+#include "meta/rules/amounts.h"
+#include "meta/rules/daily_quest_ops.h"
+#include "meta/rules/daily_rewards_ops.h"
+#include "meta/rules/lists.h"
+#include "meta/rules/mail_ops.h"
+#include "meta/rules/marathon.h"
 #include "net/calls/quest_calls.h"
-#include "protomodel/clock.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
+#include "protomodel/events/marathon.proto.h"
 #include "protomodel/player/inventory/horn_of_plenty.proto.h"
 #include "protomodel/player/inventory/inventory.h"
-#include "protomodel/quest/daily_quest_config.h"
+#include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/quest/quest_progression.h"
 
@@ -13,12 +19,9 @@ namespace game {
 namespace {
 
 using namespace protomodel::rpc;
-using protomodel::kDay;
 using protomodel::quest::RewardState;
 
-}  // namespace
-
-void AddQuestAnswers(const Config& config, Answers& answers) {
+void AddDailyQuests(const Config& config, Answers& answers) {
   answers.On(calls::TakeDailyQuestLootbox, [&config](Player& player, const auto& request, auto& response) {
     using Result = TakeDailyQuestLootboxResponse::Result;
     auto& session = *player.profile.dailyQuestsSession;
@@ -46,48 +49,90 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
     for (auto& [id, quest] : player.profile.dailyQuestsSession->quests) quest->isNew = false;
     return true;
   });
-  answers.On(calls::RefreshDailyQuests, [&config](Player& player, const auto&...) {
-    RenewDailyQuests(config, player.profile);
-    return true;
-  });
+  answers.On(calls::RefreshDailyQuests, [](const auto&...) { return true; });  // Every call catches up.
   answers.On(calls::SkipDailyQuest, [&config](Player& player, const auto& request, auto& response) {
     using Result = SkipDailyQuestResponse::Result;
     auto& session = *player.profile.dailyQuestsSession;
     if (!session.quests.Find(request.id)) return Result::NoSuchQuest;
     const bool isSubscriber = player.profile.GetSubscriptionStatus(Now(), false);
     if (!session.CanBeSkipped(request.id, isSubscriber, config)) return Result::Failed;
-    response.newQuestId = AddDailyQuest(config.dailyQuests.At(request.id)->complexity, config, player.profile);
-    if (response.newQuestId.empty()) return Result::Failed;
+    if (IsListed(request.id, session.takenRewardQuests)) return Result::Failed;
+    auto replacement = DailyQuestOps::GenerateQuestProgression(player.profile, config, request.id);
+    response.newQuestId = replacement.questId;
     session.quests.Remove(request.id);
+    session.quests.Set(response.newQuestId, std::move(replacement));
     ++session.skipQuestCount;
     return Result::Success;
   });
+}
+
+// Returns null when there is no such day, or when it isn't open yet.
+protomodel::events::MarathonDay* FindOpenDay(int day, const Config& config, Profile& profile) {
+  auto* const found = profile.marathon.Set().days.Find(day);
+  return found && day <= Quests::Marathon::CalculateDayNumber(profile, config) ? &**found : nullptr;
+}
+
+void AddMarathon(const Config& config, Answers& answers) {
+  answers.On(calls::TakeMarathonQuestReward, [&config](Player& player, const auto& request, auto& response) {
+    using Result = TakeMarathonQuestRewardResponse::Result;
+    auto* const day = FindOpenDay(request.day, config, player.profile);
+    if (!day) return Result::NoSuchDay;
+    const auto& quest = day->quests.Get(request.id);
+    if (!quest) return Result::NoSuchQuest;
+    if (!quest->isComplete) return Result::Failed;
+    if (!AddOnce(request.id, day->rewardedQuests)) return Result::AlreadyTaken;
+    response.addedItems = Grant(quest->reward, config, player.profile);
+    return Result::Success;
+  });
+  answers.On(calls::TakeMarathonDayReward, [&config](Player& player, const auto& request, auto& response) {
+    using Result = TakeMarathonDayRewardResponse::Result;
+    auto* const day = FindOpenDay(request.day, config, player.profile);
+    if (!day) return Result::NoSuchDay;
+    if (day->completed) return Result::AlreadyTaken;
+    if (day->rewardedQuests.size() < day->quests.size()) return Result::NotReady;
+    day->completed = true;
+    response.addedItems = Grant(config.marathonDays.Get(request.day).OrEmpty().reward, config, player.profile);
+    return Result::Success;
+  });
+}
+
+}  // namespace
+
+void AddQuestAnswers(const Config& config, Answers& answers) {
+  AddDailyQuests(config, answers);
+  AddMarathon(config, answers);
 
   answers.On(calls::CollectDailyReward, [&config](Player& player, const auto&, auto& response) {
     using Result = CollectDailyRewardResponse::Result;
+    if (!DailyRewardsOps::HasAvailableRewardToCollect(player.profile, config)) return Result::Failed;
+    if (!DailyRewardsOps::IsDailyRewardsAvailable(player.profile)) return Result::NotReady;
     auto& keeper = *player.profile.dailyRewardsKeeper;
-    if (Now() - keeper.generationTimestamp < kDay) return Result::NotReady;
-    keeper.generationTimestamp = Now();
-    keeper.lastCollectedDay = keeper.lastCollectedDay % static_cast<int>(config.dailyRewardByDays.size()) + 1;
-    response.addedItems = Grant(config.dailyRewardByDays.Get(keeper.lastCollectedDay), config, player.profile);
+    keeper.generationTimestamp = DailyRewardsOps::GetCurrentDate();
+    response.addedItems = Grant(config.dailyRewardByDays.At(++keeper.lastCollectedDay), config, player.profile);
     return Result::Success;
   });
   answers.On(calls::EmptyTheHornOfPlenty, [&config](Player& player, const auto&, auto& response) {
-    auto& horn = *player.profile.inventory->hornOfPlenty;
-    const auto fillingTime = config.common->hornOfPlentyFillingMinutes * 60'000;
-    const auto filled = std::min(Now() - horn.refreshed, fillingTime);
-    const auto coins = config.hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft * filled / fillingTime;
+    auto& inventory = player.profile.inventory.Set();
+    auto& horn = inventory.hornOfPlenty.Set();
+    const auto coins =
+        Scale(config.hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, inventory.GetHornOfPlentyProgress(config));
     if (coins == 0) return false;
     horn.refreshed = Now();
     horn.leagueIdx = player.profile.LeagueIdx(config);
     response.addedItems = Grant("Coins#" + std::to_string(coins), config, player.profile);
     return true;
   });
+  answers.On(calls::MarkMailAsRead, [&config](Player& player, const auto& request, auto& response) {
+    // The goods of an applied parcel are in the profile already: it only tells of them.
+    auto* const parcel = player.profile.mailbox.Set().new_.Find(request.id);
+    if (parcel && (*parcel)->applied) (*parcel)->items = "";
+    Gains gains(player.profile, config);
+    const auto [result, items] = MailOps::MarkAsRead(request.id, player.profile, config);
+    response.addedItems = gains.Report(items);
+    return result;
+  });
 
-  answers.Refuse(calls::TakeMarathonDayReward, calls::TakeMarathonQuestReward, calls::MarkMailAsRead,
-                 calls::PurchaseBattlePass, calls::BuyBattlePassLevel, calls::TakeBattlePassReward,
-                 calls::TakeAllBattlePassRewards, calls::TakeWeeklyQuestReward, calls::RefreshBattlePass,
-                 calls::MarkWeeklyQuestsAsOld, calls::GetLeaderboardsStatuses);
+  answers.Refuse(calls::GetLeaderboardsStatuses);
 }
 
 }  // namespace game

@@ -1,10 +1,15 @@
 // The client. Runs until the game ends, the window is closed or the process is asked to end.
 //
-//   game [--headless] [--data FOLDER] [--backend HOST:PORT]
+//   game [--headless] [--phone] [--data FOLDER] [--backend HOST:PORT]
 //
-// With --headless there is no window. The player's data, credentials among them, lie in the folder; without one every
+// With --headless there is no window, and with --phone the client runs as it does on a phone.
+// The player's data, credentials among them, lie in the folder; without one every
 // backend that is named has its own. Where none is named, one runs on this machine.
+#include <unistd.h>
+#include <algorithm>
+#include <cctype>
 #include <charconv>
+
 #include <csignal>
 #include <iostream>
 #include <optional>
@@ -17,8 +22,10 @@
 #include "framework/logging/file_log_manager.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
+#include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
 
@@ -42,6 +49,7 @@ struct Address {
 
 struct Options {
   bool isHeadless = false;
+  bool isPhone = false;
   std::string data;
   std::optional<Address> backend;
 };
@@ -50,6 +58,8 @@ std::optional<Address> ParseAddress(std::string_view text) {
   const auto colon = text.rfind(':');
   if (colon == std::string_view::npos || colon == 0) return {};
   Address address{std::string(text.substr(0, colon))};
+  const auto isOfHostName = [](unsigned char letter) { return std::isalnum(letter) || letter == '.' || letter == '-'; };
+  if (!std::ranges::all_of(address.host, isOfHostName) || address.host.starts_with('.')) return {};
   const auto* const end = text.data() + text.size();
   const auto [rest, error] = std::from_chars(text.data() + colon + 1, end, address.port);
   return error == std::errc() && rest == end && address.port > 0 && address.port < 65535 ? std::optional(address)
@@ -61,12 +71,12 @@ std::optional<Options> ParseOptions(std::span<char*> arguments) {
   Options options;
   for (std::size_t i = 0; i < arguments.size(); ++i) {
     const std::string_view name = arguments[i];
-    if (name == "--headless") {
-      options.isHeadless = true;
+    if (name == "--headless" || name == "--phone") {
+      (name == "--phone" ? options.isPhone : options.isHeadless) = true;
       continue;
     }
     const std::string_view value = ++i < arguments.size() ? arguments[i] : "";
-    if (name == "--data" && !value.empty())
+    if (name == "--data" && !value.empty() && !value.starts_with("--"))
       options.data = value;
     else if (const auto address = ParseAddress(value); name == "--backend" && address)
       options.backend = address;
@@ -115,10 +125,12 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
 
 int Main(const Options& options) {
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
+  const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
   ChooseDataFolder(options);
   LogManager::SetImplementation(New<FileLogManager>());
   const auto backend = FindBackend(options.backend);
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
+  const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
   const auto client = RunClient(backend, end.Token());
   RunFrames(client, end, window.get());
@@ -143,11 +155,13 @@ int Main(const Options& options) {
 int main(int count, char** arguments) {
   const auto options = game::ParseOptions({arguments + 1, arguments + count});
   if (!options) {
-    std::cerr << "Usage: game [--headless] [--data FOLDER] [--backend HOST:PORT]\n";
+    std::cerr << "Usage: game [--headless] [--phone] [--data FOLDER] [--backend HOST:PORT]\n";
     return 2;
   }
   try {
-    return game::Main(*options);
+    const int status = game::Main(*options);
+    if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
+    return status;
   } catch (const std::exception& error) {
     std::cerr << "The client can't run: " << error.what() << '\n';
     return 1;

@@ -8,6 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <filesystem>
@@ -16,6 +17,8 @@
 #include <thread>
 
 #include "framework/logging/log_manager.h"
+#include "platform/tasks/background.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
@@ -23,6 +26,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kLongestStart = 5s;
+constexpr auto kWatchPeriod = 2s;
+constexpr auto kLongestWatchPeriod = 60s;
 
 const LoggerOf<class LocalBackend> s_log;
 
@@ -59,6 +64,36 @@ pid_t StartBackend(const std::string& program, const std::string& file, int port
   return process;
 }
 
+// Starts the backend that stands beside this program unless one answers, and waits until it does.
+bool Revive(const std::string& file, int port) {
+  if (Answers(port)) return true;
+  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game_backend";
+  try {
+    const auto process = StartBackend(program, file, port);
+    const auto latest = std::chrono::steady_clock::now() + kLongestStart;
+    while (!Answers(port) && waitpid(process, nullptr, WNOHANG) == 0 && std::chrono::steady_clock::now() < latest)
+      std::this_thread::sleep_for(2ms);
+  } catch (const std::system_error&) {
+    s_log.Error(std::current_exception(), "There is no backend, and none can be started");
+    return false;
+  }
+  if (!Answers(port)) {
+    s_log.Error("The backend that was started on port {0} doesn't answer; {1} may say why", port, file);
+    return false;
+  }
+  s_log.Information("A backend was started on port {0}; it writes to {1}", port, file);
+  return true;
+}
+
+// The pause doubles while the backend won't start, so that the log isn't flooded.
+Task<> KeepAlive(std::string file, int port) {
+  for (auto pause = kWatchPeriod;;) {
+    co_await Delay(pause);
+    const bool isThere = co_await RunInBackground([file, port] { return Revive(file, port); });
+    pause = isThere ? kWatchPeriod : std::min(pause * 2, kLongestWatchPeriod);
+  }
+}
+
 }  // namespace
 
 void EnsureLocalBackend(int port) {
@@ -68,18 +103,8 @@ void EnsureLocalBackend(int port) {
   const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {
   }
-  if (Answers(port)) return;
-
-  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game_backend";
-  try {
-    const auto process = StartBackend(program, file, port);
-    const auto latest = std::chrono::steady_clock::now() + kLongestStart;
-    while (!Answers(port) && waitpid(process, nullptr, WNOHANG) == 0 && std::chrono::steady_clock::now() < latest)
-      std::this_thread::sleep_for(2ms);
-    s_log.Information("A backend was started on port {0}; it writes to {1}", port, file.string());
-  } catch (const std::system_error&) {
-    s_log.Error(std::current_exception(), "There is no backend, and none can be started");
-  }
+  Revive(file, port);
+  KeepAlive(file, port).Forget();
 }
 
 }  // namespace game

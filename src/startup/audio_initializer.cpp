@@ -28,7 +28,7 @@ Task<> AudioInitializer::LoadMasterBanks() { return _bankLoader->LoadBanks(_mast
 Task<> AudioInitializer::LoadAndRunPreloader() {
   const auto address = _musicProtoConfigCache->PreloaderBankContainerAddress();
   co_await _musicPlayer->LoadBanks(co_await _assetProvider->LoadAsync<AudioBankRefContainer>(address), {});
-  _musicPlayer->Play(_musicProtoConfigCache->PreloaderEventReference(), {}).Forget();
+  _musicPlayer->Play(_musicProtoConfigCache->PreloaderEventReference()).Forget();
 }
 
 Task<> AudioInitializer::LoadDefaultContainer() { return _bankLoader->LoadBanks(_defaultBankContainer, {}); }

@@ -3,8 +3,8 @@
 #include <memory>
 
 #include "framework/assets/asset_provider.h"
-#include "platform/media/sound.h"
-#include "services/audio/audio.h"
+#include "platform/audio/sound.h"
+#include "services/audio/music_player.h"
 
 namespace game {
 

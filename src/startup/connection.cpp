@@ -4,6 +4,7 @@
 
 #include "framework/time/time_service.h"
 #include "net/service/service_manager.h"
+#include "platform/localisation/localisation.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/scenes/scene_names.h"
@@ -25,6 +26,15 @@ bool IsShown() {
 template <class... Windows>
 void HideAll() {
   ((IsShown<Windows>() ? UIServiceCritical::Hide<Windows>(true).Forget() : void()), ...);
+}
+
+// The credentials can't be read or stored, which no better network would mend.
+void ShowDeviceTrouble(const std::string& reason) {
+  if (IsShown<WidgetPopupInfo>()) return;
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitText(Translate("PopupsMessages/DEVICE_TROUBLE_TITLE"),
+                                                      TranslateWith("PopupsMessages/DEVICE_TROUBLE", reason),
+                                                      Translate("PopupsMessages/DEVICE_TROUBLE_BUTTON"));
+  UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
 }
 
 }  // namespace
@@ -55,7 +65,10 @@ void ReconnectMetaWidget::OnWake() {
 void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() == RpcErrorType::Maintenance) return;
   HideAll<MaintenancePopup, UpdateRequiredPopup>();
-  Show();
+  if (error.Is(ClientException::Code::AuthenticationFailed) && error.ClientError()->Inner())
+    ShowDeviceTrouble(MessageOf(error.ClientError()->Inner()));
+  else
+    Show();
 }
 
 void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {

@@ -9,8 +9,11 @@
 #include "platform/scene/component_classes.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
+#include "platform/world/world_classes.h"
+#include "services/audio/entity_audio.h"
 #include "services/scenes/map_visuals.h"
 #include "services/scenes/scene_names.h"
+#include "services/settings/settings_controller.h"
 #include "startup/connection.h"
 #include "startup/stand_ins.h"
 #include "ui/items/item_classes.h"
@@ -30,6 +33,8 @@ void SeedRandom() {
 
 void RegisterClientClasses() {
   RegisterUIClasses();
+  RegisterWorldClasses();
+  RegisterAnimationClasses();
   SetPlainLooks();
   LocalizedText::Register();
   PoolingInstaller::RegisterComponents();
@@ -38,9 +43,9 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
-  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SoundListener, EmptyScreen,
-                             ReconnectMetaWidget>();
-  AssetTypes::Register<AudioBankRefContainer>();
+  ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
+                             EmptyScreen, ReconnectMetaWidget>();
+  RegisterAudioClasses();
 }
 
 void Init::Visit(Fields& fields) {

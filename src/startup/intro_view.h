@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "platform/media/sound.h"
+#include "platform/audio/sound.h"
 #include "platform/media/video_player.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/ui/canvas.h"

@@ -1,10 +1,13 @@
 #include "startup/root_game_controller.h"
 
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/logging/log_manager.h"
 #include "framework/services/corrected_time.h"
 #include "framework/state_machine/legacy_controller_runner.h"
+#include "platform/tasks/combine.h"
 #include "startup/connection.h"
 #include "ui/effects/shader_time.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/windows/ui_input_controller.h"
@@ -27,13 +30,29 @@ Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesP
 
   const auto first = payload.isLobby ? GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default)
                                      : GoTo<IRootBattleState>(_objectResolver);
+  return StartMachine(first, std::move(children), std::move(token));
+}
+
+Task<> RootGameController::StartMachine(InstructionPtr first, ChildrenPtr children, CancellationToken token) {
   _stateMachineRunner = Create<StateMachineController>(children, _objectResolver);
   co_await (*_stateMachineRunner)->Initialize(token);
   co_await _stateMachineRunner->Start(StateMachinePayload(first), token);
 }
 
-Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  return _stateMachineRunner->Execute(std::move(token));
+// A state that fails doesn't end the game: the player is told, and begins again in the lobby.
+Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  while (true) {
+    const auto machine = _stateMachineRunner->Execute(token);
+    co_await machine.Ended();
+    const auto error = machine.Error();
+    if (!error || token.IsCancelled() || IsCausedByCancellation(error)) co_return co_await machine;
+    LoggerOf<RootGameController>().Error(error, "A root state has failed");
+    co_await TryRunThroughLifecycleToDispose(*_stateMachineRunner, token);
+    co_await WithCancellation(RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(),
+                                                    SomethingWentWrongPayload::DefaultNonBlocking()),
+                              token);
+    co_await StartMachine(GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default), children, token);
+  }
 }
 
 }  // namespace game

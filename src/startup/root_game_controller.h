@@ -23,6 +23,8 @@ class RootGameController final : public Implements<IStateController<RootGameCont
   Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
 
  private:
+  Task<> StartMachine(InstructionPtr first, ChildrenPtr children, CancellationToken token);
+
   std::shared_ptr<Resolver> _objectResolver;
   std::optional<RunnerOf<StateMachineController>> _stateMachineRunner;
 };

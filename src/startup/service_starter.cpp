@@ -1,5 +1,6 @@
 #include "startup/service_starter.h"
 
+#include "battle/contracts/input_events.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -16,24 +17,33 @@
 #include "meta/config/registration.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/server/meta_server.h"
+#include "meta/triggers/registration.h"
 #include "net/service/registration.h"
+#include "services/ads/ads_manager.h"
+#include "protomodel/events/contest_match_model.h"
 #include "services/app/end_to_end_tests.h"
 #include "services/app/first_run.h"
+#include "services/audio/registration.h"
+#include "services/guidance/tutorial_facade.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
 #include "startup/scene_loading_screen.h"
 #include "startup/stand_ins.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "telemetry/attribution/attribution.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/loading_funnel.h"
-#include "telemetry/metrics/metrics_queue.h"
+#include "telemetry/metrics/registration.h"
 #include "ui/effects/shader_time.h"
+#include "ui/guidance/ui_object_decorator.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screens.h"
 #include "ui/states/background.h"
+#include "ui/states/child_states.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
@@ -63,9 +73,14 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterWindows(builder);
   RegisterPopups(builder);
   RegisterScreenParts(builder);
+  RegisterGuidance(builder);
+  RegisterGuidanceElements(builder);
+  builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
+  RegisterTriggeredRules(builder);
+  protomodel::events::RegisterContestMatches(builder);
   builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
       .As<INetworkHttpClient>();
   RegisterAssetProvider(builder);
@@ -94,8 +109,15 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTimeService(builder);
   RegisterDataStorage(builder);
   RegisterCachedConfig(builder);
-  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+  RegisterInput(builder);
+  battle::RegisterInputEvents(builder);
   builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
+  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+  RegisterMetrics(builder);
+  RegisterAttribution(builder);
+  RegisterProductAnalytics(builder);
+  RegisterAudio(builder);
+  RegisterNoVideoAds(builder);
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);
   RegisterFirstRunServices(builder);

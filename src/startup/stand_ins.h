@@ -30,7 +30,6 @@ class EmptyScreen final : public Component {
   Ref<Label> _version;
 };
 
-// Those two, and services that do nothing: there is no sound, and metrics end in the log.
 void RegisterStandIns(ContainerBuilder& builder);
 
 }  // namespace game

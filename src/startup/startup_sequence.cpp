@@ -15,6 +15,8 @@
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/services/platform_utils.h"
 #include "meta/config/video_compatibility.h"
+#include "meta/needs/need_event_sender.h"
+#include "net/auth/stand_in_identity.h"
 #include "net/service/service_manager.h"
 #include "net/transport/master_server_caller.h"
 #include "platform/core/text.h"
@@ -25,17 +27,28 @@
 #include "protomodel/runtime/json.h"
 #include "services/app/build_info.h"
 #include "services/app/end_to_end_tests.h"
+#include "services/guidance/tutorial_controller.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
+#include "services/settings/settings_controller.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
+#include "telemetry/analytics/product_prices.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "telemetry/attribution/attribution.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
+#include "telemetry/metrics/message_queue_publisher.h"
+#include "telemetry/metrics/performance_metrics.h"
+#include "telemetry/metrics/send_logs_to_server_facade.h"
+#include "telemetry/metrics/store_info.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
+#include "ui/input/cursor_manager.h"
+#include "services/app/platform_services.h"
 
 namespace game {
 namespace {
@@ -50,18 +63,6 @@ struct ClientCannotLoadBecauseOfAuthErrorEvent {
     fields("name", Name);
   }
 };
-
-// As analytics and profiles know the system.
-std::string PlatformName() {
-  switch (Application::Platform()) {
-    case RuntimePlatform::Linux: return "linux";
-    case RuntimePlatform::Windows: return "win";
-    case RuntimePlatform::MacOS: return "macos";
-    case RuntimePlatform::Android: return "android";
-    case RuntimePlatform::IPhone: return "ios";
-  }
-  throw ArgumentOutOfRangeException("platform");
-}
 
 struct Step {
   std::string_view name;
@@ -93,8 +94,15 @@ class StartupSequence final : public Object {
   Task<> Leave();
   template <auto Operation>
   Task<> Call();
+  // A feature's own function, which takes the container and may return a task: `void StartShop(Resolver& services)`.
+  template <auto Function>
+  Task<> Use();
 
   Task<> GiveWay() { co_await Yield(); }
+  Task<> WatchLoadingTime();
+  Task<> ApplyVolumes();
+  Task<> ApplySettings();
+  Task<> StartAnalytics();
   Task<> ShareFunnel();
   Task<> ReportOvertime();
   Task<> LoadMasterBanks();
@@ -145,25 +153,26 @@ const std::vector<Stage>& StartupSequence::Stages() {
   using S = StartupSequence;
   static const std::vector<Stage> stages = {
       {std::nullopt,
-       {{"log upload of long starts"},
+       {{"log upload of long starts", &S::WatchLoadingTime},
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
         {"detection of hangs"},
         {"loading stages", &S::ShareFunnel},
         {"pings of the regions"}}},
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
       {AssetProviderInit, {{"assets", &S::Await<&IAssetProvider::Initialize>}}},
-      {AudioInitialization, {{"music configuration"}, {"master sound banks", &S::LoadMasterBanks}}},
+      {AudioInitialization,
+       {{"music configuration", &S::Leave<&IMusicConfig::Initialize>}, {"master sound banks", &S::LoadMasterBanks}}},
       {BeforeLocalizationLoad,
        {{"intro", &S::BeginIntro},
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
         {"desktop store"},
-        {"analytics for all"},
-        {"message queue"},
+        {"analytics for all", &S::Call<&ZellAnalytics::SetupSingleton>},
+        {"message queue", &S::Leave<&IMessageQueuePublisher::Initialize>},
         {"early connection", &S::ConnectInAdvance},
         {"remote assets", &S::Await<&IRemoteAssetsInitialization::Initialize>}}},
       {LocalizationLoad, {{"texts", &S::LoadTexts}}},
       {AfterLocalizationLoad,
-       {{"product prices"},
+       {{"product prices", &S::Call<&ProductPriceParameterProvider::Register>},
         {"critical windows", &S::InitializeCriticalWindows},
         {"notification configuration"},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
@@ -180,12 +189,12 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"card caches"},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
-       {{"asset pack"},
-        {"volumes"},
+       {{"asset pack", &S::Use<&LoadBundles>},
+        {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
        {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>}, {"tooltips"}}},
-      {AfterLoadVisualConfigs, {{"needs"}}},
+      {AfterLoadVisualConfigs, {{"needs", &S::Call<&NeedEventSender::Initialize>}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},
         {"loading bar", &S::ShowLoadingScreen},
@@ -202,26 +211,31 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {ConnectToServer,
        {{"progress", &S::ShowLoadingBar},
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
-        {"log upload"},
+        {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications"},
         {"matchmaking notice"},
         {"preload of remote assets", &S::PreloadRemoteAssets},
-        {"tutorial"},
-        {"needs of the start"}}},
+        {"tutorial", &S::Await<&TutorialController::Initialize>},
+        {"needs of the start", &S::Call<&NeedEventSender::ApplyAllFalseStartedEvents>}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in"}}},
-      {SettingsInit, {{"settings"}}},
+      {SettingsInit, {{"settings", &S::ApplySettings}}},
       {VideoAdsInit, {{"ads"}}},
       {WasConnectedToServer, {{"friend recommendations"}}},
-      {AnalyticsInit, {{"attribution"}, {"next loading screen", &S::PreloadNextArt}, {"push messages"}, {"analytics"}}},
+      {AnalyticsInit,
+       {{"attribution", &S::Leave<&AttributionInitialize::Initialize>},
+        {"attribution of links", &S::Call<&AttributionListener::StartListening>},
+        {"next loading screen", &S::PreloadNextArt},
+        {"push messages"},
+        {"analytics", &S::StartAnalytics}}},
       {AfterAnalyticsInit,
        {{"scheduled notifications"},
-        {"next music"},
-        {"cursor"},
-        {"online services"},
+        {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
+        {"cursor", &S::Use<&StartCursorManager>},
+        {"online services", &S::Use<&InitializeEngineServices>},
         {"purchases"},
         {"achievements"},
-        {"memory reports"},
+        {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"sharing"},
         {"facts for crash reports"},
         {"clicked notification"},
@@ -245,6 +259,9 @@ Task<> StartupSequence::Run() {
     for (const auto& step : steps)
       if (step.run) co_await Take(&step);
   }
+  co_await _game.Ended();
+  constexpr std::chrono::milliseconds kLongestSave{2500};
+  co_await WithTimeout(MetaServer::SavePendingEdits(), kLongestSave).Ended();
   co_await _game;
 }
 
@@ -286,9 +303,40 @@ Task<> StartupSequence::Call() {
   return CompletedTask();
 }
 
+template <auto Function>
+Task<> StartupSequence::Use() {
+  if constexpr (std::is_void_v<decltype(Function(*_services))>) {
+    Function(*_services);
+    return CompletedTask();
+  } else {
+    return Function(*_services);
+  }
+}
+
 UIWindowsContainerType StartupSequence::WindowsType() const {
   return _services->Resolve<IPlatformUtils>()->IsStandalone() ? UIWindowsContainerType::Standalone
                                                               : UIWindowsContainerType::Mobile;
+}
+
+Task<> StartupSequence::WatchLoadingTime() {
+  _services->Resolve<ISendLogsToServerFacade>()->StartTrackingLoadingTimeToSendLogs(_loading.Token()).Forget();
+  return CompletedTask();
+}
+
+Task<> StartupSequence::ApplyVolumes() {
+  SettingsController::Instance()->InitializeAfterActivateAudio();
+  return CompletedTask();
+}
+
+Task<> StartupSequence::ApplySettings() {
+  const auto fonts = _services->Resolve<IUpdateFontsOnLanguageChangeFacade>();
+  SettingsController::Instance()->InitializeAfterGettingConfig(
+      [fonts](auto language) { return fonts->OnLanguageChanged(language); });
+  return CompletedTask();
+}
+
+Task<> StartupSequence::StartAnalytics() {
+  return _services->Resolve<ZellAnalytics>()->InitializeAndSendLoginEvent([](AnalyticsProperties&) {});
 }
 
 Task<> StartupSequence::ShareFunnel() {
@@ -317,7 +365,11 @@ Task<> StartupSequence::ConnectInAdvance() {
   const auto services = _services->Resolve<ServiceManager>();
   auto& build = services->GetAuthenticator()->Build;
   build.simVersion = Application::Version();
+  build.store = StoreInfo::GetCurrentStore();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
+  const auto settings = _services->Resolve<ServerSettings>();
+  if (settings->Server() == ServerType::Local && !IsBlank(settings->MasterServerUrl().value_or("")))
+    services->GetAuthenticator()->SetBackendIdentifier([settings] { return IdentifyStandIn(settings); });
   services->ConnectToSocketInAdvance().Forget();
   return CompletedTask();
 }
@@ -446,7 +498,7 @@ Task<> StartupSequence::TellProfileOfDevice() {
   const auto known = MetaServer::Profile()->clientInfo.OrEmpty();
   if (known.platform != info.platform)
     MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = info.platform; });
-  const auto system = PlatformName();
+  const auto system = AnalyticsUtils::GetPlatformName();
   const std::vector<std::string> systems(known.launchedOnOS.begin(), known.launchedOnOS.end());
   s_log.Information("User platforms {0} current platform {1}", Join(systems, ", "), system);
   if (std::ranges::find(known.launchedOnOS, system) == known.launchedOnOS.end())

@@ -92,7 +92,8 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
 
  private:
   void SendEvent(MetricEvent metric) override {
-    if (metric.name != "clientAppLoadingTimeOvertime") s_calls.push_back(metric.name);  // time flies in tests
+    const bool isAboutSlowStart = metric.name == "clientAppLoadingTimeOvertime" || metric.name == "sendLogs";
+    if (!isAboutSlowStart) s_calls.push_back(metric.name);  // time flies in tests
   }
 };
 

@@ -175,3 +175,11 @@ std::shared_ptr<AssetDatabase> LoadBattleContent(const std::filesystem::path& co
 }
 
 }  // namespace game::simulation
+
+const game::lockstep::Asset& game::battle::detail::FindSettings(const lockstep::AssetDatabase& assets,
+                                                                std::string_view name) {
+  const auto path = Format("Battle/Settings/{0}", name);
+  const auto* const settings = assets.Find(lockstep::AssetIdOf(path));
+  if (!settings) throw KeyNotFoundException(Format("There is no \"{0}\".", path));
+  return *settings;
+}

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <memory>
+#include <string_view>
 
 #include "platform/lockstep/asset.h"
 
@@ -16,3 +17,17 @@ std::filesystem::path ContentFolder();
 std::shared_ptr<lockstep::AssetDatabase> LoadBattleContent(const std::filesystem::path& content = ContentFolder());
 
 }  // namespace game::simulation
+
+namespace game::battle {
+
+namespace detail {
+const lockstep::Asset& FindSettings(const lockstep::AssetDatabase& assets, std::string_view name);
+}
+
+// A record of Battle/Settings.json. Raises a KeyNotFoundException where there is none.
+template <class T>
+const T& FindSettings(const lockstep::AssetDatabase& assets, std::string_view name) {
+  return dynamic_cast<const T&>(detail::FindSettings(assets, name));
+}
+
+}  // namespace game::battle

@@ -167,6 +167,9 @@ TEST_F(ProgramTest, SaysWhyItCannotStart) {
     int exitCode;
   } cases[] = {
       {"", "--fast", "Usage: game", 2},
+      {"", "--data --headless", "Usage: game", 2},
+      {"", "--backend http://host:1", "Usage: game", 2},
+      {"", "--backend ../../folder:1", "Usage: game", 2},
       {"GAME_CONTENT_FOLDER=/nowhere", "--headless" + _withBackend, "/nowhere", 1},
       {"GAME_CONTENT_FOLDER=" + damaged.Path().string(), "--headless" + _withBackend, "\"Windows/MaintenancePopup\"",
        1},

@@ -4,6 +4,7 @@
 #include "framework/assets/asset_prefabs_pool.h"
 #include "framework/assets/asset_references.h"
 #include "framework/logging/log_manager.h"
+#include "platform/device/application.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
 #include "platform/storage/files.h"
@@ -53,6 +54,7 @@ class StartupAssetsTest : public ::testing::Test {
     AddressedUnloader::Instance().UnloadAll();
     FrameLoop::RunFrame({});
     Scenes::Clear();
+    Assets::UseFolder(Application::ContentFolder());
   }
 
   void Write(const std::string& file, const std::string& content) { ReplaceFile(_folder.Path() / file, content); }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "framework/logging/log_manager.h"
+#include "platform/device/application.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
@@ -44,6 +45,7 @@ class ViewLoaderTest : public ::testing::Test {
     container->Dispose();
     FrameLoop::RunFrame({});
     Scenes::Clear();
+    Assets::UseFolder(Application::ContentFolder());
   }
 
   TemporaryFolder _folder;

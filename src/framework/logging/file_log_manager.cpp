@@ -29,7 +29,7 @@ std::string ReadEnd(const std::filesystem::path& file, std::int64_t size) {
   if (!exists) return "";
   const auto length = static_cast<std::int64_t>(std::filesystem::file_size(file));
   const auto from = length - std::clamp<std::int64_t>(size, 0, length);
-  auto text = ReadFile(file, from);
+  auto text = ReadFile(file, from).substr(0, length - from);  // The log may have grown since it was measured.
   const auto isInCharacter = [](char byte) { return (byte & 0xC0) == 0x80; };
   if (from > 0) text.erase(text.begin(), std::ranges::find_if_not(text, isInCharacter));
   return text;

@@ -157,6 +157,7 @@ RunnerPtr CustomControllerSettings::GetRunner(RunnerPtr parent, const Controller
   auto runner = MakeControllerRunner(parent, type, controller, SharedOf<IControllerSettings>(this));
   runner = New<OnDemandControllerRunner>(controller, std::move(runner));
   runner = New<ExtensionPointsControllerRunner>(_resolver, std::move(runner));
+  for (const auto& decorate : _resolver->ResolveAll<DecorateRunner>()) runner = (*decorate)(*_resolver, runner);
   runner = New<ControllerRunnerDynamicBackgroundViewSupport>(runner);
   return New<LoggerControllerRunner>(_logger, std::move(runner));
 }

@@ -116,6 +116,9 @@ class ControllerRunnerDynamicBackgroundViewSupport final : public ControllerRunn
   IEnableBackgroundView* _inner;  // the runner within, when it knows
 };
 
+// Registered as a function, it adds a link to every chain, outside the extension points.
+using DecorateRunner = std::function<RunnerPtr(Resolver& services, RunnerPtr runner)>;
+
 // Gives every controller of a tree the whole chain.
 class CustomControllerSettings final : public Implements<IControllerSettings> {
  public:

@@ -1,8 +1,8 @@
 // How large things look, and how much of them shows through.
 #pragma once
 
-#include "platform/graphics/object_renderer.h"
 #include "platform/scene/game_object.h"
+#include "platform/world/object_renderer.h"
 
 namespace game {
 

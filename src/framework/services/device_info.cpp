@@ -8,6 +8,7 @@
 #include "platform/core/enum_names.h"
 #include "platform/device/application.h"
 #include "platform/device/device.h"
+#include "platform/device/stand_in_phone.h"
 
 namespace game {
 
@@ -40,6 +41,7 @@ std::string StandaloneDeviceInfo::GetClientVersion() { return Application::Versi
 std::int64_t StandaloneDeviceInfo::GetSystemMemory() { return std::int64_t{1'000'000} * Device::MemoryInMegabytes(); }
 
 void RegisterDeviceInfoRegistration(ContainerBuilder& builder) {
+  if (StandInPhone::IsInUse()) builder.Register<StandInPhone>(Lifetime::Singleton).As<IAndroidBridge>();
   if (Application::Platform() == RuntimePlatform::Android)
     builder.Register<AndroidDeviceInfo>(Lifetime::Singleton).AsImplementedInterfaces();
   else

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "framework/storage/base64.h"
 #include "platform/core/format.h"
 #include "platform/crypto/rijndael.h"
 
@@ -36,6 +37,14 @@ Rijndael256Block DeriveKey(const std::string& passPhrase, const Rijndael256Block
   return key;
 }
 
+Rijndael256Block BlockAt(const std::string& bytes, std::size_t position) {
+  Rijndael256Block block;
+  std::copy_n(bytes.begin() + static_cast<std::ptrdiff_t>(position), block.size(), block.begin());
+  return block;
+}
+
+}  // namespace
+
 std::string ToBase64(const std::string& bytes) {
   std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // with a zero at the end
   text.resize(static_cast<std::size_t>(EVP_EncodeBlock(Bytes(text), Bytes(bytes), static_cast<int>(bytes.size()))));
@@ -50,14 +59,6 @@ std::string FromBase64(const std::string& text) {
   bytes.resize(static_cast<std::size_t>(size) - std::min<std::size_t>(padding, 2));
   return bytes;
 }
-
-Rijndael256Block BlockAt(const std::string& bytes, std::size_t position) {
-  Rijndael256Block block;
-  std::copy_n(bytes.begin() + static_cast<std::ptrdiff_t>(position), block.size(), block.begin());
-  return block;
-}
-
-}  // namespace
 
 std::string StringCipher::Encrypt(const std::string& plainText, const std::string& passPhrase) {
   const auto salt = Generate256BitsOfRandomEntropy();

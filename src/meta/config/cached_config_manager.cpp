@@ -34,6 +34,14 @@ bool HasHash(const HashesByConfigId& hashes, std::string_view hash) {
   return std::ranges::any_of(hashes, [&](const auto& section) { return section.second == hash; });
 }
 
+// Nothing here would read the sections that only a newer backend knows.
+HashesByConfigId KnownSections(const HashesByConfigId& hashes) {
+  HashesByConfigId known;
+  for (const auto& [configId, hash] : hashes)
+    if (ConfigId::IsKnown(configId)) known.Set(configId, hash);
+  return known;
+}
+
 }  // namespace
 
 // The configuration of one login on its way.
@@ -68,8 +76,8 @@ Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> respo
 
   const Stopwatch stopwatch;
   response->configPartial.Set();
-  const auto assembly =
-      std::make_shared<Assembly>(Assembly{response->configPartial.Hold(), response->usedHashesByConfigId, {}});
+  const auto assembly = std::make_shared<Assembly>(
+      Assembly{response->configPartial.Hold(), KnownSections(response->usedHashesByConfigId), {}});
   SetUsedHashes(assembly->used);
 
   protomodel::Map<std::string, Task<bool>> merges;
@@ -85,7 +93,6 @@ Task<> CachedConfigManager::OnPartialConfig(std::shared_ptr<LoginResponse> respo
 
 // False when the section has to come from elsewhere.
 Task<bool> CachedConfigManager::MergeCachedConfig(AssemblyPtr assembly, std::string configId, std::string hash) {
-  if (!ConfigId::IsKnown(configId)) co_return true;  // of a newer backend: nothing here would read it
   if (!_catalog.contains(hash)) co_return false;
   const auto cached = co_await _cacheStorage->LoadConfigAsync(hash);
   if (!cached || !ConfigId::IsSetByConfigId(*cached, configId)) {

@@ -19,6 +19,15 @@ using namespace std::chrono_literals;
 const LoggerOf<RemoteConfigLoader> s_log;
 
 constexpr auto kLongestSilence = 15s;
+// What hasn't come by then is asked of the backend itself.
+constexpr auto kLongestLoad = 60s;
+// Each download may hold a whole answer in memory.
+constexpr std::size_t kMostAtOnce = 8;
+
+Task<> CancelLater(std::shared_ptr<CancellationTokenSource> source, CancellationToken isDone) {
+  co_await Delay(kLongestLoad, isDone);
+  source->Cancel();
+}
 
 }  // namespace
 
@@ -34,9 +43,16 @@ Task<IRemoteConfigLoader::Configs> RemoteConfigLoader::LoadConfigsAsync(
 
   s_log.Information("Loading {0} configs in parallel", configHashesByConfigId.size());
   const Stopwatch stopwatch;
-  protomodel::Map<std::string, Task<std::shared_ptr<Config>>> loads;
-  for (const auto& [configId, hash] : configHashesByConfigId)
-    loads.Set(configId, LoadConfigAsync(configId, hash, stage, token));
+  const auto deadline = std::make_shared<CancellationTokenSource>(token);
+  CancellationTokenSource timer;
+  const Subscription stopTimer([&timer] { timer.Cancel(); });
+  CancelLater(deadline, timer.Token()).Forget();
+
+  std::vector<std::pair<std::string, Task<std::shared_ptr<Config>>>> loads;
+  for (const auto& [configId, hash] : configHashesByConfigId) {
+    if (loads.size() >= kMostAtOnce) co_await loads[loads.size() - kMostAtOnce].second.Ended();
+    loads.emplace_back(configId, LoadConfigAsync(configId, hash, stage, deadline->Token()));
+  }
 
   for (const auto& [configId, load] : loads) {
     co_await load.Ended();

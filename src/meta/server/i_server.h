@@ -40,6 +40,8 @@ class IServer : public virtual Object {
   // doesn't fail.
   virtual void ModifyClientInfo(const ClientInfoEdit& action) = 0;
   virtual Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) = 0;
+  // Sends what has been edited without waiting for the next save. It tries once.
+  virtual Task<> SavePendingEdits() = 0;
 
   // The next login may be that of another account: gives up the calls and edits that still wait.
   virtual void ResetFetchedProfileState() = 0;

@@ -1,9 +1,10 @@
 #include "meta/server/meta_server.h"
 
 #include "framework/logging/log_manager.h"
-#include "meta/rules/rules.h"
 #include "meta/server/operations/operation.h"
+#include "meta/server/profile_observer.h"
 #include "meta/server/remote_server.h"
+#include "meta/server/triggered_rules.h"
 #include "platform/core/container.h"
 #include "platform/core/main_thread.h"
 #include "platform/tasks/frame_loop.h"
@@ -27,15 +28,13 @@ NotInitializedException::NotInitializedException()
     : Exception("MetaServer is NotInitialized. Move your using point after .Initialization() call at Init") {}
 
 MetaServer::MetaServer(std::shared_ptr<ITimeService> timeService, std::shared_ptr<MetaEventBus> dispatcher,
-                       std::shared_ptr<ServiceManager> services, std::shared_ptr<ServerSettings> settings)
+                       std::shared_ptr<ServiceManager> services, std::shared_ptr<ServerSettings> settings,
+                       std::vector<std::shared_ptr<ITriggeredRules>> rules)
     : _timeService(std::move(timeService)),
       _dispatcher(std::move(dispatcher)),
       _services(std::move(services)),
       _settings(std::move(settings)),
-      _offerSubscriber(New<TriggerSubscriber>()),
-      _inGameEventsSubscriber(New<TriggerSubscriber>()),
-      _customPopupsSubscriber(New<TriggerSubscriber>()),
-      _pollSubscriber(New<PollSubscriber>()) {}
+      _rules(std::move(rules)) {}
 
 std::shared_ptr<MetaServer> MetaServer::Instance() {
   if (auto instance = s_instance.lock()) return instance;
@@ -48,13 +47,10 @@ void MetaServer::Initialize(std::function<Task<>()> taskToRunAfterLoginButBefore
                 "Try to Initialize not on main thread. It leads to race condition and double initialization and "
                 "nullrefs after");
   if (!s_instance.expired()) return;
-  _offerSubscriber->Subscribe(New<OffersOps>(), _dispatcher);
-  _inGameEventsSubscriber->Subscribe(New<InGameEventsOps>(), _dispatcher);
-  _customPopupsSubscriber->Subscribe(New<CustomPopupsOps>(), _dispatcher);
-  _pollSubscriber->Subscribe(_dispatcher);
-  ProfileObserver::Initialize(_dispatcher);
+  for (const auto& rules : _rules) rules->Subscribe(_dispatcher);
+  _profileObserver = ProfileObserver::Initialize(_dispatcher);
   const std::chrono::duration<float> savePeriod(_settings->SavePeriod());
-  _server = New<RemoteServer>(_dispatcher, _timeService, _services,
+  _server = New<RemoteServer>(_dispatcher, _timeService, _services, _rules,
                               std::chrono::duration_cast<std::chrono::nanoseconds>(savePeriod),
                               std::move(taskToRunAfterLoginButBeforeCallbacks));
   s_instance = SharedOf(this);
@@ -64,7 +60,7 @@ void MetaServer::Initialize(std::function<Task<>()> taskToRunAfterLoginButBefore
 void MetaServer::Initialize(std::shared_ptr<IServer> substituteServer) {
   _server = std::move(substituteServer);
   s_instance = SharedOf(this);
-  ProfileObserver::Initialize(_dispatcher);
+  _profileObserver = ProfileObserver::Initialize(_dispatcher);
 }
 
 std::shared_ptr<protomodel::player::Profile> MetaServer::ProfileThatAvailableAfterInitialize() {
@@ -91,8 +87,8 @@ Task<MetaServer::ConnectOutcome> MetaServer::Connect() {
     if (isConnected) {
       switch (response->result) {
         case Result::Success:
-          if (Config()) co_return {true, ConnectResult::Success};
-          services->Disconnect();  // a player can do nothing without a configuration
+          if (Config() && Profile()) co_return {true, ConnectResult::Success};
+          services->Disconnect();  // A player can do nothing without a configuration and a profile.
           break;
         case Result::UnsupportedVersion:
           s_log.Warning("Unsupported version detected. Stop loading");
@@ -110,6 +106,8 @@ void MetaServer::Disconnect() {
   instance->_services->Disconnect();
   instance->_server->ResetFetchedProfileState();
 }
+
+Task<> MetaServer::SavePendingEdits() { return Instance()->_server->SavePendingEdits(); }
 
 void MetaServer::ModifyClientInfo(const ClientInfoEdit& action) {
   Instance()->_server->ModifyClientInfo(action);

@@ -9,6 +9,7 @@
 #include <functional>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "meta/events/meta_events.h"
 #include "meta/server/general_lookups.h"
@@ -24,10 +25,10 @@ namespace game {
 
 class ContainerBuilder;
 class ITimeService;
-class PollSubscriber;
+class ITriggeredRules;
+class ProfileObserver;
 class ServerSettings;
 class ServiceManager;
-class TriggerSubscriber;
 
 class NotInitializedException : public Exception {
  public:
@@ -52,7 +53,8 @@ class MetaServer final : public Object,
                          public GeneralLookups {
  public:
   MetaServer(std::shared_ptr<ITimeService> timeService, std::shared_ptr<MetaEventBus> dispatcher,
-             std::shared_ptr<ServiceManager> services, std::shared_ptr<ServerSettings> settings);
+             std::shared_ptr<ServiceManager> services, std::shared_ptr<ServerSettings> settings,
+             std::vector<std::shared_ptr<ITriggeredRules>> rules);
 
   // Makes this the facade's object, once and for as long as it lives. Before that most static members raise a
   // NotInitializedException. The task runs between the first login and its events.
@@ -93,6 +95,7 @@ class MetaServer final : public Object,
   // The client's part of the profile. The second waits until the backend has it.
   static void ModifyClientInfo(const ClientInfoEdit& action);
   static Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token);
+  static Task<> SavePendingEdits();  // For the end of the program, which the next save would come too late for.
   static void UpdatePollCollection(std::vector<std::shared_ptr<protomodel::poll::Poll>> polls);
 
   // For the operations themselves.
@@ -107,10 +110,8 @@ class MetaServer final : public Object,
   std::shared_ptr<ServerSettings> _settings;
   std::shared_ptr<IServer> _server;  // none before Initialize
 
-  std::shared_ptr<TriggerSubscriber> _offerSubscriber;
-  std::shared_ptr<TriggerSubscriber> _inGameEventsSubscriber;
-  std::shared_ptr<TriggerSubscriber> _customPopupsSubscriber;
-  std::shared_ptr<PollSubscriber> _pollSubscriber;
+  std::vector<std::shared_ptr<ITriggeredRules>> _rules;
+  std::shared_ptr<ProfileObserver> _profileObserver;
 };
 
 // Makes the facade, its events, and the current profile and configuration known to the container.

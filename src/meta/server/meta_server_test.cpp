@@ -91,6 +91,7 @@ TEST_F(MetaServerTest, ConnectsUntilTheBackendAnswers) {
     bool hasConfig;
     std::shared_ptr<const ServerException> error;
     std::optional<ConnectResult> result;  // none when it goes on
+    bool hasProfile = false;
   } cases[] = {
       {LoginStatus::UnsupportedVersion, false, nullptr, ConnectResult::UnsupportedVersion},
       {LoginStatus::VersionDowngrade, false, nullptr, ConnectResult::VersionDowngrade},
@@ -99,14 +100,16 @@ TEST_F(MetaServerTest, ConnectsUntilTheBackendAnswers) {
       {std::nullopt, false, nullptr, std::nullopt},
       {LoginStatus::WrongCredentials, false, nullptr, std::nullopt},
       {LoginStatus::Success, false, nullptr, std::nullopt},
-      {LoginStatus::Success, true, nullptr, ConnectResult::Success},
+      {LoginStatus::Success, true, nullptr, std::nullopt},
+      {LoginStatus::Success, true, nullptr, ConnectResult::Success, true},
   };
   _meta.meta->Initialize();
-  for (const auto& [login, hasConfig, error, result] : cases) {
+  for (const auto& [login, hasConfig, error, result, hasProfile] : cases) {
     auto& response = _meta.client->login.response;
     response = login ? std::make_shared<LoginResponse>() : nullptr;
     if (login) response->result = *login;
     if (hasConfig) response->configPartial.Set();
+    if (hasProfile) response->profile.Set();
     _meta.client->login.stats.Exception = error;
     const auto connected = MetaServer::Connect();
     ASSERT_EQ(connected.IsDone(), result.has_value()) << (login ? ToString(*login) : "none");
@@ -165,6 +168,16 @@ TEST_F(MetaServerTest, SavesEditsTogether) {
   EXPECT_EQ(unsaved.Status(), TaskStatus::Succeeded);
   _isSilent = false;
   EXPECT_THAT(Saves(5), ElementsAre(4));
+}
+
+TEST_F(MetaServerTest, SavesTheLastEditsWithoutWaitingForTheTimer) {
+  Initialize();
+  Login(0);
+  MetaServer::ModifyClientInfo(Set(42));
+  _meta.client->requests.clear();
+  EXPECT_EQ(MetaServer::SavePendingEdits().Status(), TaskStatus::Succeeded);
+  ASSERT_EQ(_meta.client->requests.size(), 1);
+  EXPECT_THAT(Saves(5), IsEmpty());
 }
 
 TEST_F(MetaServerTest, SavesOneAfterTheOther) {
@@ -237,6 +250,7 @@ class Substitute final : public Implements<IServer> {
   void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> changed) override { profile = changed; }
   void ModifyClientInfo(const ClientInfoEdit&) override {}
   Task<> ModifyClientInfoAsync(ClientInfoEdit, CancellationToken) override { return CompletedTask(); }
+  Task<> SavePendingEdits() override { return CompletedTask(); }
   void ResetFetchedProfileState() override {}
 
   std::shared_ptr<protomodel::player::Profile> profile;

@@ -355,6 +355,8 @@ TEST_F(PlayerTest, ReportsAMatchUntilTheBackendKnows) {
     protomodel::rpc::RpcErrorType error;
     bool isFinal;
   } cases[] = {{protomodel::rpc::RpcErrorType::InvalidRequest, true},
+               {protomodel::rpc::RpcErrorType::Technical, false},
+               {protomodel::rpc::RpcErrorType::Unknown, false},
                {protomodel::rpc::RpcErrorType::Maintenance, false}};
   for (const auto& [error, isFinal] : cases) {
     TakeRequests<rpc::WinMatchRequest>();

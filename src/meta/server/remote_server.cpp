@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
-#include "meta/rules/rules.h"
 #include "net/calls/match_calls.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
@@ -20,11 +19,13 @@ const LoggerOf<RemoteServer> s_log;
 }  // namespace
 
 RemoteServer::RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
-                           std::shared_ptr<ServiceManager> services, std::chrono::nanoseconds savePeriod,
+                           std::shared_ptr<ServiceManager> services,
+                           std::vector<std::shared_ptr<ITriggeredRules>> rules, std::chrono::nanoseconds savePeriod,
                            std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks)
     : _events(std::move(events)),
       _timeService(std::move(timeService)),
       _services(std::move(services)),
+      _rules(std::move(rules)),
       _taskAfterLogin(std::move(taskToRunAfterLoginButBeforeCallbacks)) {
   _subscriptions.push_back(FrameLoop::AddListener(
       FramePhase::Update, [this, savePeriod, next = GameTime::RealSinceStart() + savePeriod]() mutable {
@@ -60,6 +61,10 @@ void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
   if (response->configPartial) _config = response->configPartial.Hold();
   if (!_config) {
     s_log.Error("[Config] Config is null! User cannot start the game");
+    return;
+  }
+  if (!_profile) {
+    s_log.Error("The login has brought no profile. The player cannot start the game");
     return;
   }
   _timeService->SynchronizeWithServerResponseTime(response->time);
@@ -130,8 +135,13 @@ Task<> RemoteServer::ModifyClientInfoAsync(ClientInfoEdit action, CancellationTo
 
 Task<> RemoteServer::InternalUpdate() {
   if (!_fetchedServerProfile || !_config) co_return;
-  co_await OffersOps::UpdateTimers();
+  for (const auto& rules : _rules) co_await rules->UpdateTimers();
   co_await SaveClient();
+}
+
+Task<> RemoteServer::SavePendingEdits() {
+  if (_isSaving) co_await WaitUntil([this] { return !_isSaving; });
+  if (_fetchedServerProfile && !_services->IsDisconnected()) co_await SaveClient();
 }
 
 // One save at a time: transports repeat what stays without an answer, and would do so behind a newer one.

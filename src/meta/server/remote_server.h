@@ -8,6 +8,7 @@
 #include "framework/time/time_service.h"
 #include "meta/events/meta_events.h"
 #include "meta/server/i_server.h"
+#include "meta/server/triggered_rules.h"
 #include "net/service/service_manager.h"
 #include "platform/tasks/completion_source.h"
 
@@ -19,8 +20,8 @@ class RemoteServer final : public Implements<IServer> {
  public:
   // The first login is told to the meta-game once the task has ended.
   RemoteServer(std::shared_ptr<MetaEventBus> events, std::shared_ptr<ITimeService> timeService,
-               std::shared_ptr<ServiceManager> services, std::chrono::nanoseconds savePeriod,
-               std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks);
+               std::shared_ptr<ServiceManager> services, std::vector<std::shared_ptr<ITriggeredRules>> rules,
+               std::chrono::nanoseconds savePeriod, std::function<Task<>()> taskToRunAfterLoginButBeforeCallbacks);
 
   std::shared_ptr<protomodel::player::Profile> Profile() const override { return _profile; }
   std::shared_ptr<protomodel::config::Config> Config() const override { return _config; }
@@ -28,6 +29,7 @@ class RemoteServer final : public Implements<IServer> {
   void ApplyServerProfile(std::shared_ptr<protomodel::player::Profile> profile) override;
   void ModifyClientInfo(const ClientInfoEdit& action) override;
   Task<> ModifyClientInfoAsync(ClientInfoEdit action, CancellationToken token) override;
+  Task<> SavePendingEdits() override;
   void ResetFetchedProfileState() override;
 
  private:
@@ -49,6 +51,7 @@ class RemoteServer final : public Implements<IServer> {
   std::shared_ptr<MetaEventBus> _events;
   std::shared_ptr<ITimeService> _timeService;
   std::shared_ptr<ServiceManager> _services;
+  std::vector<std::shared_ptr<ITriggeredRules>> _rules;
   std::function<Task<>()> _taskAfterLogin;  // none once it has succeeded
 
   std::shared_ptr<protomodel::player::Profile> _profile;

@@ -64,13 +64,13 @@ protomodel::rpc::ClientInfo Authenticator::GetClientInfo() const {
 std::string Authenticator::PlayerId() { return Read(_playerId); }
 
 void Authenticator::ChangeAuthenticationData(const std::string& playerId, const std::string& secret) {
-  Write(_playerId, playerId);
-  Write(_secret, secret);
+  _playerId.held = playerId;
+  _secret.held = secret;
+  Store({{KeyOf(_playerId), playerId}, {KeyOf(_secret), secret}});
 }
 
 void Authenticator::Reset() {
-  Store(_playerId, "");
-  Store(_secret, "");
+  Store({{KeyOf(_playerId), ""}, {KeyOf(_secret), ""}});
   Console::Log("Credentials have been cleared");
 }
 
@@ -81,14 +81,19 @@ void Authenticator::SetAuthenticatedNetworks(std::vector<SocialNetwork> networks
 
 Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationClient> client) {
   _isOtherPlayer = false;
+  const auto identified = IdentifyBackend();
+  co_await identified.Ended();
+  if (const auto error = identified.Error())
+    co_return Fail(ClientException::Code::ConnectionFailed, "The backend can't be identified", error);
+
+  // Signing up without the stored credentials would leave the player's account behind.
+  const auto reservation = _credentials->Reserve();
+  co_await reservation.Ended();
   const auto unlocked = _credentials->Unlock();
   co_await unlocked.Ended();
-  if (const auto error = unlocked.Error()) {  // signing up now would leave the player's account behind
-    const ClientException failure(ClientException::Code::AuthenticationFailed, "The credentials can't be read", error);
-    const auto login = LoginResult::Failure(ServerException(std::make_exception_ptr(failure)));
+  if (const auto error = unlocked.Error()) {
     s_log.Error(error, "The credentials can't be read");
-    OnAuthenticationFail.Raise(*login.stats.Exception);
-    co_return login;
+    co_return Fail(ClientException::Code::AuthenticationFailed, "The credentials can't be read", error);
   }
   const auto login = co_await LogIn(client);
   if (login.response && login.response->result == Result::Success) {
@@ -96,6 +101,21 @@ Task<LoginResult> Authenticator::Authenticate(std::shared_ptr<IAuthenticationCli
     _isOtherPlayer = !last.empty() && last != _lastPlayerId;
   }
   co_return login;
+}
+
+Task<> Authenticator::IdentifyBackend() {
+  if (!_identifyBackend) co_return;
+  const auto backend = co_await _identifyBackend();
+  if (std::exchange(_backend, backend) == backend) co_return;
+  _playerId.held.clear();
+  _secret.held.clear();
+}
+
+LoginResult Authenticator::Fail(ClientException::Code code, const char* reason, const std::exception_ptr& error) {
+  const auto login =
+      LoginResult::Failure(ServerException(std::make_exception_ptr(ClientException(code, reason, error))));
+  OnAuthenticationFail.Raise(*login.stats.Exception);
+  return login;
 }
 
 Task<LoginResult> Authenticator::LogIn(std::shared_ptr<IAuthenticationClient> client) {
@@ -167,29 +187,24 @@ bool Authenticator::IsSuccess(const LoginResult& login, std::string_view call,
 }
 
 std::string Authenticator::KeyOf(const Credential& credential) const {
-  return Format("{0}{1}", credential.name, _settings->Server());
+  return Format("{0}{1}{2}", credential.name, _settings->Server(), _backend);
 }
 
 const std::string& Authenticator::Read(Credential& credential) {
   if (!credential.held.empty()) return credential.held;
   const auto key = KeyOf(credential);
   if (const auto unprotected = PlayerPrefs::GetString(key); !unprotected.empty()) {  // as earlier clients kept it
-    Store(credential, unprotected);
+    Store({{key, unprotected}});
     PlayerPrefs::DeleteKey(key);
   }
   credential.held = _credentials->Get(key);
   return credential.held;
 }
 
-void Authenticator::Write(Credential& credential, const std::string& value) {
-  credential.held = value;
-  Store(credential, value);
-}
-
 // A store that fails must not fail the login: the account lasts as long as the client runs.
-void Authenticator::Store(const Credential& credential, const std::string& value) {
+void Authenticator::Store(const ICredentialStore::Values& values) {
   try {
-    _credentials->Set(KeyOf(credential), value);
+    _credentials->Set(values);
   } catch (const std::exception&) {
     s_log.Error(std::current_exception(), "The credentials can't be stored");
   }

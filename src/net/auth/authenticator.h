@@ -56,6 +56,10 @@ class Authenticator final : public Object {
   // The networks that the player is signed in to on this device, in the order in which they are tried.
   void SetAuthenticatedNetworks(std::vector<SocialNetwork> networks, NetworkGetter networkToRegister);
 
+  // Where several backends can answer at one address, this tells them apart before each login. Each then has
+  // credentials of its own, and none is offered those of another.
+  void SetBackendIdentifier(std::function<Task<std::string>()> identify) { _identifyBackend = std::move(identify); }
+
   // One attempt on the transport's open connection.
   Task<LoginResult> Authenticate(std::shared_ptr<IAuthenticationClient> client);
 
@@ -71,6 +75,8 @@ class Authenticator final : public Object {
     std::string held;  // in memory
   };
 
+  Task<> IdentifyBackend();
+  LoginResult Fail(ClientException::Code code, const char* reason, const std::exception_ptr& error);
   Task<LoginResult> LogIn(std::shared_ptr<IAuthenticationClient> client);
   Task<LoginResult> LoginWithProfileId(std::shared_ptr<IAuthenticationClient> client);
   Task<LoginResult> LoginWithSocial(std::shared_ptr<IAuthenticationClient> client);
@@ -79,8 +85,7 @@ class Authenticator final : public Object {
 
   std::string KeyOf(const Credential& credential) const;
   const std::string& Read(Credential& credential);
-  void Write(Credential& credential, const std::string& value);
-  void Store(const Credential& credential, const std::string& value);
+  void Store(const ICredentialStore::Values& values);
 
   std::shared_ptr<ICredentialStore> _credentials;
   std::shared_ptr<IConfigCache> _configs;
@@ -89,6 +94,8 @@ class Authenticator final : public Object {
 
   Credential _playerId{"PlayerId", {}};
   Credential _secret{"Secret", {}};
+  std::function<Task<std::string>()> _identifyBackend;
+  std::string _backend;  // Its identity, which is part of the credentials' keys.
   bool _authenticatedBefore = false;
   std::string _lastPlayerId;  // who was logged in
   bool _isOtherPlayer = false;

@@ -4,16 +4,19 @@
 #include <optional>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/format.h"
 #include "platform/core/json.h"
+#include "platform/storage/file_lock.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/background.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 namespace {
 
 const LoggerOf<ICredentialStore> s_log;
 
-using Values = std::map<std::string, std::string>;
+using Values = ICredentialStore::Values;
 enum class Place : std::uint8_t { File, Keyring };
 
 // The folder's file. It holds the values only if that is their place.
@@ -29,11 +32,11 @@ struct Record {
 
 // Errors end in logs, and those of the reader quote what they don't understand.
 template <class T>
-T ReadSecrets(const std::string& text) {
+T ReadSecrets(const std::string& text, const std::string& where) {
   try {
     return FromJson<T>(text);
   } catch (const FormatException&) {
-    throw FormatException("The stored credentials are damaged.");
+    throw FormatException(Format("The credentials in {0} are damaged.", where));
   }
 }
 
@@ -44,7 +47,7 @@ class CredentialStore final : public Implements<ICredentialStore> {
       : _file(folder / "credentials.json"), _keyring(std::move(keyring)) {
     if (!std::filesystem::exists(_file)) return;
     try {
-      auto record = ReadSecrets<Record>(ReadFile(_file));
+      auto record = ReadSecrets<Record>(ReadFile(_file), _file);
       if (record.place == Place::Keyring) return;
       _values = std::move(record.values);
       _place = Place::File;
@@ -53,18 +56,27 @@ class CredentialStore final : public Implements<ICredentialStore> {
     }
   }
 
+  Task<std::shared_ptr<void>> Reserve() override {
+    const auto lock = std::make_shared<FileLock>(_file.parent_path() / "credentials.lock");
+    while (!lock->TryLock()) co_await Delay(std::chrono::milliseconds(50));
+    if (_place && !_hasUnsaved) {
+      _place.reset();
+      _values.clear();
+    }
+    co_return lock;
+  }
+
   Task<> Unlock() override {
     if (_place) co_return;
-    auto record = std::filesystem::exists(_file) ? ReadSecrets<Record>(ReadFile(_file)) : co_await Choose();
+    auto record = std::filesystem::exists(_file) ? ReadSecrets<Record>(ReadFile(_file), _file) : co_await Choose();
     if (record.place == Place::Keyring) {
       const auto text = co_await RunInBackground([keyring = _keyring, file = _file] { return keyring.load(file); });
       if (!text) throw InvalidOperationException("The keyring stays locked.");
-      record.values = ReadSecrets<Values>(*text);
+      record.values = ReadSecrets<Values>(*text, "the keyring");
     }
-    const bool hasNews = !_values.empty();
     _values.merge(record.values);  // what was set meanwhile comes first
     _place = record.place;
-    if (hasNews) Save();
+    if (_hasUnsaved) Save();
   }
 
   std::string Get(const std::string& key) override {
@@ -72,8 +84,9 @@ class CredentialStore final : public Implements<ICredentialStore> {
     return value == _values.end() ? "" : value->second;
   }
 
-  void Set(const std::string& key, const std::string& value) override {
-    _values[key] = value;
+  void Set(const Values& values) override {
+    for (const auto& [key, value] : values) _values[key] = value;
+    _hasUnsaved = true;
     if (_place) Save();
   }
 
@@ -96,12 +109,14 @@ class CredentialStore final : public Implements<ICredentialStore> {
       _keyring.store(_file, ToJson(_values));
     else
       ReplaceFile(_file, ToJson(Record{Place::File, _values}));
+    _hasUnsaved = false;
   }
 
   const std::filesystem::path _file;
   const Keyring _keyring;
   std::optional<Place> _place;  // none before Unlock
   Values _values;
+  bool _hasUnsaved = false;
 };
 
 }  // namespace

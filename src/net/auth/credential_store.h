@@ -2,6 +2,7 @@
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -14,12 +15,19 @@ namespace game {
 // Texts by key that no other user can read. They never show up in logs.
 class ICredentialStore : public virtual Object {
  public:
+  using Values = std::map<std::string, std::string>;
+
+  // Waits until no other client of this data folder is logging in, and keeps the others out while the result lives. The
+  // next Unlock then reads what they have stored, so that two clients that start together make one account.
+  virtual Task<std::shared_ptr<void>> Reserve() = 0;
+
   // Makes the store readable; the system may ask the player for a password. Fails while the store stays locked or out
   // of reach, which doesn't mean that it is empty.
   virtual Task<> Unlock() = 0;
 
   virtual std::string Get(const std::string& key) = 0;  // empty when there is none, or it isn't readable yet
-  virtual void Set(const std::string& key, const std::string& value) = 0;  // an empty value clears the key
+  // Stores all of the values or none. An empty value clears its key.
+  virtual void Set(const Values& values) = 0;
 };
 
 // The store for a folder of player's data: the keyring where there is one, otherwise a file that only the user can

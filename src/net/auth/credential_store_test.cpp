@@ -8,6 +8,7 @@
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
+#include "platform/testing/frames.h"
 
 namespace game {
 namespace {
@@ -47,9 +48,9 @@ TEST(CredentialStoreTest, StaysWhereItBegan) {
     FakeKeyring keyring;
     keyring.isMissing = !beginsWithKeyring;
     const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
-    first->Set("early", "1");
+    first->Set({{"early", "1"}});
     ASSERT_TRUE(Unlock(*first));
-    first->Set("late", "hush-hush");
+    first->Set({{"late", "hush-hush"}});
 
     const auto file = folder.Path() / "credentials.json";
     EXPECT_EQ(ReadFile(file).find("hush") != std::string::npos, !beginsWithKeyring);
@@ -70,11 +71,32 @@ TEST(CredentialStoreTest, StaysWhereItBegan) {
   }
 }
 
+TEST(CredentialStoreTest, TheSecondClientOfAFolderWaitsAndFindsTheAccount) {
+  const TemporaryFolder folder;
+  FakeKeyring keyring;
+  keyring.isMissing = true;
+  const auto first = OpenCredentialStore(folder.Path(), keyring.Functions());
+  const auto second = OpenCredentialStore(folder.Path(), keyring.Functions());
+  ASSERT_TRUE(Unlock(*second));
+  auto signUp = first->Reserve();
+  const auto turn = second->Reserve();
+  ASSERT_TRUE(Unlock(*first));
+  first->Set({{"id", "anna"}});
+  Frames(20);
+  EXPECT_FALSE(turn.IsDone());
+
+  signUp = {};
+  Finish(turn);
+  ASSERT_TRUE(Unlock(*second));
+  EXPECT_EQ(second->Get("id"), "anna");
+}
+
 TEST(CredentialStoreTest, ErrorsShowNoSecrets) {
   const TemporaryFolder folder;
   ReplaceFile(folder.Path() / "credentials.json", R"({"place": 0, "values": {"SecretLocal": "hush-hush)");
   const auto attempt = OpenCredentialStore(folder.Path(), FakeKeyring().Functions())->Unlock();
   ASSERT_TRUE(attempt.Error());
+  EXPECT_NE(MessageOf(attempt.Error()).find(folder.Path().string()), std::string::npos);
   EXPECT_EQ(Describe(attempt.Error()).find("hush"), std::string::npos) << Describe(attempt.Error());
 }
 

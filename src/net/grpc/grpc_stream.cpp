@@ -23,6 +23,8 @@ namespace detail {
 namespace {
 
 constexpr int kLargestReceivedMessage = 40 << 20;
+// A backend that sends more than this before the main thread has taken any of it loses its connection.
+constexpr std::size_t kMostUnreadBytes = 128 << 20;
 constexpr int kRetryBuffer = 4 << 20;
 
 const LoggerOf<GrpcChannel> s_log;
@@ -121,6 +123,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
   GrpcStream::Progress TakeProgress() {
     if (!_hasProgress.exchange(false)) return {};
     const std::lock_guard lock(_mutex);
+    _unreadBytes = 0;
     return std::exchange(_progress, {});
   }
 
@@ -158,13 +161,22 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
     }
     try {
       auto frame = ToFrame(_incoming);
-      const std::lock_guard lock(_mutex);
-      _progress.received.push_back(std::move(frame));
-      _hasProgress = true;
+      if (!Keep(std::move(frame), _incoming.Length())) _context.TryCancel();
     } catch (const FormatException&) {
       s_log.Error(std::current_exception(), "An exception occurred during ReceiveMessage");
     }
     _stream->Read(&_incoming, Ending(&GrpcCall::OnRead));
+  }
+
+  // Returns false when too much waits for the main thread already.
+  bool Keep(Frame frame, std::size_t size) {
+    constexpr std::size_t kBytesBesideContent = 256;
+    const std::lock_guard lock(_mutex);
+    _unreadBytes += size + kBytesBesideContent;
+    if (_unreadBytes > kMostUnreadBytes) return false;
+    _progress.received.push_back(std::move(frame));
+    _hasProgress = true;
+    return true;
   }
 
   void OnWoken(bool) {
@@ -215,6 +227,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
   std::mutex _mutex;
   std::deque<Frame> _outgoing;
   GrpcStream::Progress _progress;
+  std::size_t _unreadBytes = 0;
   std::atomic<bool> _hasProgress = false;
   bool _canWrite = false;  // these are changed on the queue's thread only, but for the alarm
   bool _isWriting = false;

@@ -176,6 +176,8 @@ asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
     http::request<http::string_body> request;
     co_await http::async_read(stream, buffer, request, asio::use_awaitable);
     if (websocket::is_upgrade(request)) {
+      // Only browsers name an origin, and no web page has any business with a server on the player's machine.
+      if (request.count(http::field::origin) > 0) co_return;
       const auto connection = std::make_shared<WebConnection>(reports, std::move(stream));
       co_await connection->Serve(std::move(request));
     } else {

@@ -32,11 +32,10 @@ void PingUntil(const std::stop_token& end, IRpcClient& client, std::chrono::seco
   }
 }
 
-// Whether the backend won't have this request, rather than this player at this time.
+// Whether the backend will never accept this request. Every other error may pass.
 bool IsRefused(const RpcStats& stats) {
-  if (!stats.Exception || stats.Exception->ClientError()) return false;
-  const auto type = stats.Exception->ErrorType();
-  return type == RpcErrorType::Unknown || type == RpcErrorType::InvalidRequest || type == RpcErrorType::Technical;
+  return stats.Exception && !stats.Exception->ClientError() &&
+         stats.Exception->ErrorType() == RpcErrorType::InvalidRequest;
 }
 
 }  // namespace

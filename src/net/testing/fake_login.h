@@ -13,9 +13,12 @@ namespace game {
 
 class MemoryCredentials final : public Implements<ICredentialStore> {
  public:
+  Task<std::shared_ptr<void>> Reserve() override { return FromResult(std::shared_ptr<void>()); }
   Task<> Unlock() override { return unlock(); }
   std::string Get(const std::string& key) override { return values[key]; }
-  void Set(const std::string& key, const std::string& value) override { values[key] = value; }
+  void Set(const Values& changes) override {
+    for (const auto& [key, value] : changes) values[key] = value;
+  }
 
   std::function<Task<>()> unlock = &CompletedTask;
   std::map<std::string, std::string> values;

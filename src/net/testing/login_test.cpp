@@ -90,6 +90,19 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
   }
 }
 
+TEST(AuthenticatorTest, OffersABackendOnlyWhatItHasIssued) {
+  const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(), New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
+  std::string backend;
+  authenticator->SetBackendIdentifier([&] { return FromResult(backend); });
+  const auto server = New<LoginServer>();
+  server->answers = {{Result::Success, "of first"}, {Result::Success, "of second"}, {Result::Success}};
+  for (const char* next : {"first", "second", "first"}) {
+    backend = next;
+    authenticator->Authenticate(server).Result();
+  }
+  EXPECT_THAT(server->asked, ElementsAre("sign up", "sign up", "of first"));
+}
+
 TEST(AuthenticatorTest, ALockedStoreIsNotAnEmptyOne) {
   const auto credentials = New<MemoryCredentials>();
   credentials->unlock = []() -> Task<> {

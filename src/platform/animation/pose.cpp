@@ -77,11 +77,7 @@ PoseValues PosedObject::Values() const {
   const auto group = _object->GetComponent<CanvasGroup>();
   const auto graphic = _object->GetComponent<Graphic>();
   const auto image = _object->GetComponent<Image>();
-  return {group ? group->Alpha() : 1,
-          _scale,
-          _offset,
-          _turn,
-          graphic ? graphic->GetColor() : Color(),
+  return {group ? group->Alpha() : 1,     _scale, _offset, _turn, graphic ? graphic->GetColor() : Color(),
           image ? image->FillAmount() : 1};
 }
 

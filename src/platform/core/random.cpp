@@ -5,7 +5,7 @@
 namespace game {
 namespace {
 
-std::mt19937 s_generator;
+thread_local std::mt19937 s_generator;
 
 }  // namespace
 

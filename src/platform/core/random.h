@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Numbers from the one generator of the client, which is seeded at start-up. Main thread only. An object of the class
+// Numbers from the calling thread's generator; that of the main thread is seeded at start-up. An object of the class
 // is what standard algorithms take:  std::ranges::shuffle(cards, Random());
 class Random {
  public:

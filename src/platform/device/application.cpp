@@ -7,11 +7,14 @@
 #include <cstdlib>
 
 #include "platform/core/call_safely.h"
+#include "platform/device/stand_in_phone.h"
 
 namespace game {
 namespace {
 
 std::atomic<bool> s_isQuitRequested = false;
+std::atomic<bool> s_isRestartRequested = false;
+int s_targetFrameRate = -1;
 
 std::filesystem::path FolderFrom(const char* variable) {
   const char* const value = std::getenv(variable);
@@ -50,7 +53,9 @@ std::string Application::ProductName() { return "Game"; }
 
 std::string Application::Version() { return "1.0.0"; }
 
-RuntimePlatform Application::Platform() { return RuntimePlatform::Linux; }
+RuntimePlatform Application::Platform() {
+  return StandInPhone::IsInUse() ? RuntimePlatform::Android : RuntimePlatform::Linux;
+}
 
 const std::filesystem::path& Application::ContentFolder() {
   static const auto folder = FindContentFolder();
@@ -80,6 +85,22 @@ Event<bool>& Application::Focuses() {
   static Event<bool> event;
   return event;
 }
+
+Event<>& Application::LowMemory() {
+  static Event<> event;
+  return event;
+}
+
+int Application::TargetFrameRate() { return s_targetFrameRate; }
+
+void Application::SetTargetFrameRate(int rate) { s_targetFrameRate = rate; }
+
+void Application::RequestRestart() {
+  s_isRestartRequested = true;
+  RequestQuit();
+}
+
+bool Application::IsRestartRequested() { return s_isRestartRequested; }
 
 void Application::RequestQuit() { s_isQuitRequested = true; }
 bool Application::IsQuitRequested() { return s_isQuitRequested; }

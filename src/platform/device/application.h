@@ -32,9 +32,18 @@ class Application {
   static Event<bool>& Pauses();   // true when the application is paused, false when it goes on
   static Event<bool>& Focuses();  // true when it gains the focus, false when it loses it
 
+  static Event<>& LowMemory();
+
+  // Frames a second. Below 1 the display sets the pace.
+  static int TargetFrameRate();
+  static void SetTargetFrameRate(int rate);
+
   // Asks whoever runs the frames to end the application soon.
   static void RequestQuit();
   static bool IsQuitRequested();
+  // The same, and the program is started again once it has ended.
+  static void RequestRestart();
+  static bool IsRestartRequested();
 
   // The application ends: first services say goodbye, then what keeps files open closes them.
   static void Quit();

@@ -1,4 +1,5 @@
 #include "platform/device/device.h"
+#include "platform/device/stand_in_phone.h"
 
 #include <sys/utsname.h>
 #include <unistd.h>
@@ -26,6 +27,8 @@ std::string DistributionName() {
 }  // namespace
 
 std::string Device::OperatingSystem() {
+  if (StandInPhone::IsInUse()) return std::string(StandInPhone::kOperatingSystem);
+
   const auto system = System();
   const auto kernel = std::string(system.sysname) + " " + system.release;
   const auto distribution = DistributionName();
@@ -38,6 +41,13 @@ std::string Device::Model() {
   std::ifstream file("/sys/devices/virtual/dmi/id/product_name");
   std::string model;
   return std::getline(file, model) && !model.empty() ? model : System().machine;
+}
+
+std::int64_t Device::ResidentBytes() {
+  std::int64_t allPages = 0;
+  std::int64_t residentPages = 0;
+  std::ifstream("/proc/self/statm") >> allPages >> residentPages;
+  return residentPages * sysconf(_SC_PAGESIZE);
 }
 
 int Device::MemoryInMegabytes() {

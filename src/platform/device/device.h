@@ -12,6 +12,7 @@ class Device {
   static std::string Name();             // on the network
   static std::string Model();
   static int MemoryInMegabytes();
+  static std::int64_t ResidentBytes();        // of this process
   static std::chrono::milliseconds Uptime();  // since the machine started, its sleep included
 };
 

@@ -7,7 +7,9 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <variant>
+#include <vector>
 
 #include "platform/graphics/texture.h"
 
@@ -24,7 +26,24 @@ class PropertyId {
   const std::string* _name;
 };
 
-using PropertyValue = std::variant<float, int, Color, Vector3, Matrix4, Ref<Texture>>;
+using PropertyValue = std::variant<float, int, Color, Vector2, Vector3, Vector4, Matrix4, Ref<Texture>>;
+
+// Values that one renderer has in place of its material's, which stays shared.
+class PropertyBlock {
+ public:
+  void Set(PropertyId property, const PropertyValue& value);
+  const PropertyValue* Find(PropertyId property) const;  // null when it was never set
+  // The type's default when it was never set.
+  template <class T>
+  T Get(PropertyId property) const {
+    const auto* const value = std::get_if<T>(Find(property));
+    return value ? *value : T();
+  }
+  void Clear() { _values.clear(); }
+
+ private:
+  std::vector<std::pair<PropertyId, PropertyValue>> _values;
+};
 
 class Material final : public Asset {
  public:
@@ -37,11 +56,17 @@ class Material final : public Asset {
   // The type's default when it was never set.
   template <class T>
   T Get(PropertyId property) const {
-    const auto found = _values.find(property);
-    const auto* const value = found == _values.end() ? nullptr : std::get_if<T>(&found->second);
+    const auto* const value = std::get_if<T>(Find(property));
     return value ? *value : T();
   }
+  const PropertyValue* Find(PropertyId property) const;  // null when it was never set
   const std::map<PropertyId, PropertyValue>& Values() const { return _values; }
+
+  // How the texture of that property is moved and repeated.
+  Vector2 TextureOffset(PropertyId texture) const;
+  Vector2 TextureScale(PropertyId texture) const;
+  void SetTextureOffset(PropertyId texture, Vector2 offset);
+  void SetTextureScale(PropertyId texture, Vector2 scale);
 
   void SetKeyword(const std::string& keyword, bool isEnabled);
   bool HasKeyword(const std::string& keyword) const { return _keywords.contains(keyword); }
@@ -54,7 +79,13 @@ class Material final : public Asset {
   static const std::map<PropertyId, PropertyValue>& Globals();
 
  private:
+  struct Tiling {
+    Vector2 offset;
+    Vector2 scale{1, 1};
+  };
+
   std::map<PropertyId, PropertyValue> _values;
+  std::map<PropertyId, Tiling> _tilings;
   std::set<std::string> _keywords;
   std::uint32_t _version = 1;
 };

@@ -17,7 +17,8 @@
 namespace game {
 
 // In the current language, or else in English. Parameters are names in braces, "{product_id:gold}": they are replaced
-// on demand by what a provider answers. An unknown term gives an empty text, is logged once, and fails the screen check.
+// on demand by what a provider answers. An unknown term gives an empty text, is logged once, and fails the screen
+// check.
 std::string Translate(std::string_view term, bool applyParameters = false);
 // For callers that have another text to fall back on.
 bool HasTranslation(std::string_view term);

@@ -52,6 +52,8 @@ struct SetConstant {
   void operator()(int value) const { parameters.setNamedConstant(name, value); }
   void operator()(const Color& c) const { parameters.setNamedConstant(name, Ogre::ColourValue(c.r, c.g, c.b, c.a)); }
   void operator()(const Vector3& v) const { parameters.setNamedConstant(name, Ogre::Vector3(v.x, v.y, v.z)); }
+  void operator()(Vector2 v) const { parameters.setNamedConstant(name, Ogre::Vector2(v.x, v.y)); }
+  void operator()(const Vector4& v) const { parameters.setNamedConstant(name, Ogre::Vector4(v.x, v.y, v.z, v.w)); }
   void operator()(const Matrix4& m) const { parameters.setNamedConstant(name, ToOgre(m)); }
   void operator()(const Ref<Texture>& /*texture*/) const {}
 };
@@ -76,16 +78,14 @@ struct Renderer::Log : Ogre::LogListener {
 Renderer::CardTexture::CardTexture(const std::string& name, int width, int height, int usage)
     : texture(Ogre::TextureManager::getSingleton().createManual(
           name, kGroup, Ogre::TEX_TYPE_2D, static_cast<Ogre::uint>(width), static_cast<Ogre::uint>(height),
-          usage & Ogre::TU_AUTOMIPMAP ? static_cast<int>(Ogre::MIP_UNLIMITED) : 0,
-          Ogre::PF_BYTE_RGBA, usage)) {}
+          usage & Ogre::TU_AUTOMIPMAP ? static_cast<int>(Ogre::MIP_UNLIMITED) : 0, Ogre::PF_BYTE_RGBA, usage)) {}
 
 Renderer::CardTexture::~CardTexture() { Ogre::TextureManager::getSingleton().remove(texture); }
 
 Renderer::Copy::Copy(Texture& original)
     : original(&original),
       card(std::to_string(original.GetInstanceId()), original.Width(), original.Height(),
- original.UsesMipmaps ? Ogre::TU_DEFAULT : Ogre::TU_DYNAMIC_WRITE_ONLY) {
-}
+           original.UsesMipmaps ? Ogre::TU_DEFAULT : Ogre::TU_DYNAMIC_WRITE_ONLY) {}
 
 Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make_unique<Log>()), _root("", "", "") {
   Translated([&] {

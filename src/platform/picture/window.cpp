@@ -10,6 +10,8 @@
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
+#include "platform/input/mouse.h"
+#include "platform/input/touches.h"
 #include "platform/logging/console.h"
 #include "platform/picture/renderer.h"
 #include "platform/scene/scenes.h"
@@ -17,6 +19,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/pointer.h"
 #include "platform/ui/screen.h"
+#include "platform/input/cursor.h"
 
 #include <SDL_syswm.h>  // last: it brings macros like None
 #undef None
@@ -74,10 +77,28 @@ void HandleButton(const SDL_MouseButtonEvent& event) {
   const auto button = ButtonOf(event.button);
   if (!button) return;
   if (event.type == SDL_MOUSEBUTTONDOWN) {
-    PointerInput::Press(*button);
+    Mouse::Press(*button);
   } else {
-    PointerInput::Release(*button);
-    if (event.which == SDL_TOUCH_MOUSEID) PointerInput::Leave();
+    Mouse::Release(*button);
+    if (event.which == SDL_TOUCH_MOUSEID) Mouse::Leave();
+  }
+}
+
+void HandleFinger(const SDL_TouchFingerEvent& event) {
+  const Vector2 position{event.x * Screen::Size().x, (1 - event.y) * Screen::Size().y};
+  if (event.type == SDL_FINGERDOWN) return Touches::Press(event.fingerId, position);
+  Touches::Move(event.fingerId, position);
+  if (event.type == SDL_FINGERUP) Touches::Release(event.fingerId);
+}
+
+// SDL tells of a touch twice, as a finger and as the mouse. A phone takes the finger, a desktop the mouse.
+bool IsDuplicateTouch(const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_MOUSEMOTION: return event.motion.which == SDL_TOUCH_MOUSEID && !Mouse::IsPresent();
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: return event.button.which == SDL_TOUCH_MOUSEID && !Mouse::IsPresent();
+    case SDL_FINGERDOWN: return Mouse::IsPresent();
+    default: return false;
   }
 }
 
@@ -129,12 +150,28 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) {
 
 Window::~Window() { Screen::SetCapture(nullptr); }
 
+void Window::ShowCursor() {
+  const auto picture = Cursor::Picture();
+  if (std::exchange(_cursorPicture, picture) == picture) return;
+  std::shared_ptr<SDL_Cursor> cursor;
+  if (picture) {
+    constexpr int kDepth = 32;
+    const auto surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>(
+        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(picture->Pixels().data()), picture->Width(), picture->Height(), kDepth,
+                                           picture->Width() * static_cast<int>(sizeof(Color32)), SDL_PIXELFORMAT_RGBA32), &SDL_FreeSurface);
+    cursor = {SDL_CreateColorCursor(surface.get(), 0, 0), &SDL_FreeCursor};
+  }
+  SDL_SetCursor(cursor ? cursor.get() : SDL_GetDefaultCursor());
+  _cursor = std::move(cursor);
+}
+
 bool Window::HandleEvents() {
+  ShowCursor();
   SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() ? SDL_TRUE : SDL_FALSE);
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) {
-    if (!IsOvertaken(event)) CallSafely([&] { Handle(event); });
+    if (!IsOvertaken(event) && !IsDuplicateTouch(event)) CallSafely([&] { Handle(event); });
   }
   return !_isClosed;
 }
@@ -145,8 +182,8 @@ void Window::Handle(const SDL_Event& event) {
     int height = 0;
     SDL_GetWindowSize(_window.get(), &width, &height);
     const auto size = Screen::Size();
-    PointerInput::Move({(static_cast<float>(x) + 0.5f) * size.x / static_cast<float>(width),
-                        size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
+    Mouse::Move({(static_cast<float>(x) + 0.5f) * size.x / static_cast<float>(width),
+                 size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
   };
   switch (event.type) {
     case SDL_MOUSEMOTION: move(event.motion.x, event.motion.y); break;
@@ -155,7 +192,10 @@ void Window::Handle(const SDL_Event& event) {
       move(event.button.x, event.button.y);
       HandleButton(event.button);
       break;
-    case SDL_MOUSEWHEEL: PointerInput::Scroll({event.wheel.preciseX, event.wheel.preciseY}); break;
+    case SDL_MOUSEWHEEL: Mouse::Scroll({event.wheel.preciseX, event.wheel.preciseY}); break;
+    case SDL_FINGERDOWN:
+    case SDL_FINGERMOTION:
+    case SDL_FINGERUP: HandleFinger(event.tfinger); break;
     case SDL_KEYDOWN: HandleKeyDown(event.key); break;
     case SDL_KEYUP: Keyboard::Release(KeyOf(event.key.keysym.scancode)); break;
     case SDL_TEXTINPUT: TextInput::Type(event.text.text); break;
@@ -177,7 +217,7 @@ void Window::HandleChange(int change) {
   };
   switch (change) {
     case SDL_WINDOWEVENT_SIZE_CHANGED: FitScreen(); break;
-    case SDL_WINDOWEVENT_LEAVE: PointerInput::Leave(); break;
+    case SDL_WINDOWEVENT_LEAVE: Mouse::Leave(); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED: focus(true); break;
     case SDL_WINDOWEVENT_FOCUS_LOST: focus(false); break;
     case SDL_WINDOWEVENT_MINIMIZED: pause(true); break;
@@ -192,6 +232,9 @@ void Window::FitScreen() {
   SDL_GetWindowSizeInPixels(_window.get(), &width, &height);  // more than the window's size where pixels are small
   _renderer->Resize(width, height);
   Screen::SetSize({static_cast<float>(width), static_cast<float>(height)});
+  if (float dpi = 0;
+      SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_window.get()), &dpi, nullptr, nullptr) == 0 && dpi > 0)
+    Touches::SetDpi(dpi);
 }
 
 void Window::Draw() {
@@ -200,8 +243,9 @@ void Window::Draw() {
   _drawn = Clock::now();
 }
 
-// A little less than the screen's.
+// Without a target frame rate it is a little less than the screen's frame.
 std::chrono::nanoseconds Window::ShortestFrame() const {
+  if (const int rate = Application::TargetFrameRate(); rate > 0) return std::chrono::nanoseconds(1s) / rate;
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_window.get()), &mode);
   return 900ms / (mode.refresh_rate > 0 ? mode.refresh_rate : 60);

@@ -6,7 +6,7 @@
 //     window->Draw();
 //   }
 //
-// While there is one, Screen::Capture takes pictures. What players and the system do comes to Screen, PointerInput,
+// While there is one, Screen::Capture takes pictures. What players and the system do comes to Screen, Mouse, Touches,
 // Keyboard, TextInput, Application and Scenes.
 #pragma once
 
@@ -15,13 +15,16 @@
 #include <string>
 
 #include "platform/core/subscription.h"
+#include "platform/scene/ref.h"
 
+struct SDL_Cursor;
 struct SDL_Window;
 union SDL_Event;
 
 namespace game {
 
 class Renderer;
+class Texture;
 
 class Window {
  public:
@@ -41,11 +44,14 @@ class Window {
   void Handle(const SDL_Event& event);
   void HandleChange(int change);
   void FitScreen();
+  void ShowCursor();
   std::chrono::nanoseconds ShortestFrame() const;
 
   Subscription _links;
   std::shared_ptr<void> _system;
   std::shared_ptr<SDL_Window> _window;
+  std::shared_ptr<SDL_Cursor> _cursor;
+  Ref<Texture> _cursorPicture;
   std::unique_ptr<Renderer> _renderer;
   std::chrono::steady_clock::time_point _drawn;
   bool _isPaused = false;

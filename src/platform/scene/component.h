@@ -27,6 +27,8 @@ class Component : public SceneObject {
   bool IsEnabled() const { return _isEnabled; }
   void SetEnabled(bool isEnabled);
   bool IsActiveAndEnabled() const;
+  // Cancelled when the component goes off next; already cancelled while it is off.
+  CancellationToken DisableToken();
 
   // This component as another type; none when it isn't one.
   template <class T>
@@ -40,12 +42,14 @@ class Component : public SceneObject {
  protected:
   Component() = default;
 
-  virtual void Validate() {}      // the fields are set, whether from data, from the original or by the constructor
-  virtual void OnWake() {}        // once, when its object is active for the first time
-  virtual void OnEnable() {}      // each time when it is on from now on
-  virtual void OnFirstFrame() {}  // once, before the first of the next two
-  virtual void OnFrame() {}       // each frame while it is on
-  virtual void OnLateFrame() {}   // the same, after all others had their OnFrame
+  virtual void Validate() {}          // the fields are set, whether from data, from the original or by the constructor
+  virtual void OnWake() {}            // once, when its object is active for the first time
+  virtual void OnEnable() {}          // each time when it is on from now on
+  virtual void OnFirstFrame() {}      // once, before the first of the next four
+  virtual void OnFixedFrame() {}      // for each GameTime::kFixedStep that has passed, at the frame's beginning
+  virtual void OnFrame() {}           // each frame while it is on
+  virtual void OnAnimationFrame() {}  // the same, after all others had their OnFrame: for animators and particles
+  virtual void OnLateFrame() {}       // the same, after those
   virtual void OnDisable() {}
   virtual void OnDestroy() {}  // at the end of the frame, if it ever woke; everything that goes with it is still there
 
@@ -62,7 +66,10 @@ class Component : public SceneObject {
   void* See(const detail::SceneType& type);
 
   const ComponentClass* _class = nullptr;
+  std::unique_ptr<CancellationTokenSource> _disabled;
   std::uint32_t _framePlace = 0;  // in the list of those that are called each frame; 0 when it isn't
+  std::uint32_t _fixedFramePlace = 0;
+  std::uint32_t _animationFramePlace = 0;
   std::uint32_t _lateFramePlace = 0;
   bool _isEnabled = true;
   bool _isAwake = false;
@@ -89,7 +96,9 @@ struct ComponentClass : detail::SceneType {
   bool isTransform = false;
   std::span<const ComponentClass* const> (*needs)() = nullptr;
   bool hasFirstFrame = false;
+  bool hasFixedFrame = false;
   bool hasFrame = false;
+  bool hasAnimationFrame = false;
   bool hasLateFrame = false;
 
   template <class T>
@@ -102,6 +111,9 @@ struct ComponentClass : detail::SceneType {
       // An override that isn't accessible here is one all the same.
       all.hasFirstFrame = !requires { requires std::is_same_v<decltype(&T::OnFirstFrame), void (Component::*)()>; };
       all.hasFrame = !requires { requires std::is_same_v<decltype(&T::OnFrame), void (Component::*)()>; };
+      all.hasFixedFrame = !requires { requires std::is_same_v<decltype(&T::OnFixedFrame), void (Component::*)()>; };
+      all.hasAnimationFrame =
+          !requires { requires std::is_same_v<decltype(&T::OnAnimationFrame), void (Component::*)()>; };
       all.hasLateFrame = !requires { requires std::is_same_v<decltype(&T::OnLateFrame), void (Component::*)()>; };
     }
     return all;

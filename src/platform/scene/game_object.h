@@ -60,5 +60,7 @@ class GameObject final : public SceneObject {
 // Destroys a game object with all below it, or one component, at the end of the frame. Until then it lives on. Nothing
 // happens when it is gone already.
 void Destroy(AnyRef object);
+// The same after so many seconds of game time.
+void Destroy(AnyRef object, float seconds);
 
 }  // namespace game

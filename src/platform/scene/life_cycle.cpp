@@ -9,6 +9,15 @@
 #include "platform/tasks/frame_loop.h"
 
 namespace game::detail {
+namespace {
+
+constexpr int kMostFixedSteps = 10;  // a long frame must not make the next one longer still
+
+bool HasFrames(const ComponentClass& needs) {
+  return needs.hasFirstFrame || needs.hasFixedFrame || needs.hasFrame || needs.hasAnimationFrame || needs.hasLateFrame;
+}
+
+}  // namespace
 
 template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::Add(Component& component) {
@@ -157,6 +166,7 @@ void LifeCycle::Refresh(Component& component) {
     if (isOn == component._isOn) break;
     component._isOn = isOn;
     SetFrames(component, isOn);
+    if (const auto disabled = std::move(component._disabled)) CallSafely([&] { disabled->Cancel(); });
     CallSafely([&] { isOn ? component.OnEnable() : component.OnDisable(); });
   }
   component._isInCallback = false;
@@ -165,12 +175,16 @@ void LifeCycle::Refresh(Component& component) {
 void LifeCycle::SetFrames(Component& component, bool isOn) {
   const auto& needs = *component._class;
   if (!isOn) {
+    _fixedFrames.Remove(component);
     _frames.Remove(component);
+    _animationFrames.Remove(component);
     _lateFrames.Remove(component);
   } else if (!component._isNew) {
+    if (needs.hasFixedFrame) _fixedFrames.Add(component);
     if (needs.hasFrame) _frames.Add(component);
+    if (needs.hasAnimationFrame) _animationFrames.Add(component);
     if (needs.hasLateFrame) _lateFrames.Add(component);
-  } else if ((needs.hasFirstFrame || needs.hasFrame || needs.hasLateFrame) && !component._isQueued) {
+  } else if (HasFrames(needs) && !component._isQueued) {
     component._isQueued = true;
     _new.emplace_back(&component);
   }
@@ -178,10 +192,18 @@ void LifeCycle::SetFrames(Component& component, bool isOn) {
 
 void LifeCycle::RunFrame() {
   CallFirstFrames();
+  CallFixedFrames();
   _frames.Call();
   CallFirstFrames();
+  _animationFrames.Call();
   _lateFrames.Call();
   CallFirstFrames();  // nothing is seen before it had its first frame
+}
+
+void LifeCycle::CallFixedFrames() {
+  const auto now = GameTime::SinceStart();
+  const auto passed = now / GameTime::kFixedStep - (now - GameTime::FrameDuration()) / GameTime::kFixedStep;
+  for (auto steps = std::min<std::int64_t>(passed, kMostFixedSteps); steps > 0; --steps) _fixedFrames.Call();
 }
 
 void LifeCycle::CallFirstFrames() {

@@ -87,6 +87,7 @@ class LifeCycle {
 
   void RunFrame();
   void CallFirstFrames();
+  void CallFixedFrames();
   void SetFrames(Component& component, bool isOn);
   void Collect(GameObject& object, bool isActiveAbove);
   static bool IsGameObject(const SceneObject& object) { return object._gameObject.Id() == object._id; }
@@ -100,6 +101,8 @@ class LifeCycle {
   std::vector<Ref<Component>> _new;
   std::vector<Ref<Component>> _newNow;
   FrameList<&Component::_framePlace, &Component::OnFrame> _frames;
+  FrameList<&Component::_fixedFramePlace, &Component::OnFixedFrame> _fixedFrames;
+  FrameList<&Component::_animationFramePlace, &Component::OnAnimationFrame> _animationFrames;
   FrameList<&Component::_lateFramePlace, &Component::OnLateFrame> _lateFrames;
   std::vector<SceneObject*> _doomed;
   std::vector<std::shared_ptr<SceneObject>> _replaced;  // until the frame's end

@@ -18,6 +18,13 @@ void Vector3::Visit(Fields& fields) {
   fields("z", z);
 }
 
+void Vector4::Visit(Fields& fields) {
+  fields("x", x);
+  fields("y", y);
+  fields("z", z);
+  fields("w", w);
+}
+
 void Quaternion::Visit(Fields& fields) {
   fields("x", x);
   fields("y", y);

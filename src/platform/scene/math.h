@@ -25,6 +25,16 @@ struct Vector3 {
   bool operator==(const Vector3&) const = default;
 };
 
+struct Vector4 {
+  float x = 0;
+  float y = 0;
+  float z = 0;
+  float w = 0;
+
+  void Visit(Fields& fields);
+  bool operator==(const Vector4&) const = default;
+};
+
 inline Vector2 operator+(Vector2 a, Vector2 b) { return {a.x + b.x, a.y + b.y}; }
 inline Vector2 operator-(Vector2 a, Vector2 b) { return {a.x - b.x, a.y - b.y}; }
 inline Vector2 operator*(Vector2 v, float scale) { return {v.x * scale, v.y * scale}; }

@@ -80,6 +80,16 @@ bool Component::IsActiveAndEnabled() const {
   return object && object->IsActiveInHierarchy() && _isEnabled;
 }
 
+CancellationToken Component::DisableToken() {
+  if (!_isOn) {
+    CancellationTokenSource over;
+    over.Cancel();
+    return over.Token();
+  }
+  if (!_disabled) _disabled = std::make_unique<CancellationTokenSource>();
+  return _disabled->Token();
+}
+
 void Component::SetEnabled(bool isEnabled) {
   _isEnabled = isEnabled;
   if (GetGameObject()) detail::LifeCycle::Get().Refresh(*this);

@@ -39,6 +39,12 @@ std::vector<Ref<GameObject>> Scenes::All() {
   return s_scenes;
 }
 
+std::vector<Ref<GameObject>> Scenes::Tops() {
+  auto tops = All();
+  if (s_kept) tops.push_back(s_kept);
+  return tops;
+}
+
 Ref<GameObject> Scenes::Find(std::string_view name) {
   const auto scene = std::ranges::find_if(s_scenes, [name](const auto& one) { return one && one->Name() == name; });
   return scene == s_scenes.end() ? nullptr : *scene;

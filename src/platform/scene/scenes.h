@@ -23,6 +23,23 @@ class Scenes {
   static Ref<GameObject> Active();  // there always is one
   static void SetActive(Ref<GameObject> scene);
 
+  // The active components that are a T in all scenes, in the order of the scenes; what is kept comes last.
+  template <class T>
+  static std::vector<Ref<T>> FindComponents(bool includeInactive = false) {
+    std::vector<Ref<T>> all;
+    for (const auto& top : Tops()) {
+      const auto found = top->template GetComponentsInChildren<T>(includeInactive);
+      all.insert(all.end(), found.begin(), found.end());
+    }
+    return all;
+  }
+  template <class T>
+  static Ref<T> FindComponent(bool includeInactive = false) {
+    for (const auto& top : Tops())
+      if (const auto found = top->template GetComponentInChildren<T>(includeInactive)) return found;
+    return {};
+  }
+
   // Moves the object to where it outlasts every scene.
   static void Keep(Ref<SceneObject> object);
 
@@ -33,6 +50,9 @@ class Scenes {
 
   // Destroys everything at once, templates too: for the program's end, outside of all callbacks.
   static void Clear();
+
+ private:
+  static std::vector<Ref<GameObject>> Tops();
 };
 
 }  // namespace game

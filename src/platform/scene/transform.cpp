@@ -7,6 +7,7 @@
 #include "platform/core/main_thread.h"
 #include "platform/scene/game_object.h"
 #include "platform/scene/life_cycle.h"
+#include "platform/scene/space_math.h"
 
 namespace game {
 namespace {
@@ -63,6 +64,11 @@ bool Transform::IsBelow(Ref<Transform> other) const {
   for (const auto* above = _parent; above; above = above->_parent)
     if (above == other.Get()) return true;
   return false;
+}
+
+Ref<Transform> Transform::Root() {
+  const auto parent = Parent();
+  return parent ? parent->Root() : this;
 }
 
 Ref<Transform> Transform::GetChild(int index) const {
@@ -141,6 +147,24 @@ void Transform::SetPosition(const Vector3& position) {
 }
 
 void Transform::SetRotation(const Quaternion& rotation) { SetLocalRotation(RotationOf(_parent).Inverse() * rotation); }
+
+void Transform::LookAt(const Vector3& point, const Vector3& up) {
+  const auto direction = DirectionOf(point - Position());
+  if (direction != Vector3()) SetRotation(LookRotation(direction, up));
+}
+
+Vector3 Transform::Angles() const { return AnglesOf(Rotation()); }
+Vector3 Transform::LocalAngles() const { return AnglesOf(_rotation); }
+
+Vector3 Transform::LossyScale() const {
+  const auto& world = LocalToWorld();
+  return {Length(world.Column(0)), Length(world.Column(1)), Length(world.Column(2))};
+}
+
+Vector3 Transform::InverseTransformPoint(const Vector3& point) const {
+  const auto toLocal = WorldToLocal(this);
+  return toLocal ? toLocal->TransformPoint(point) : Vector3();
+}
 
 const Matrix4& Transform::LocalToWorld() const {
   if (_isWorldStale) {

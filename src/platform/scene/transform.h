@@ -21,6 +21,7 @@ class Transform : public Component {
   // stay under a parent that is scaled to nothing: then the local one does.
   void SetParent(Ref<Transform> parent, Placement kept = Placement::World);
   bool IsBelow(Ref<Transform> other) const;
+  Ref<Transform> Root();  // the one above it, or itself, that stands at the top of its scene
 
   int ChildCount() const { return static_cast<int>(_children.size()); }
   Ref<Transform> GetChild(int index) const;
@@ -43,6 +44,25 @@ class Transform : public Component {
   Quaternion Rotation() const;
   void SetPosition(const Vector3& position);
   void SetRotation(const Quaternion& rotation);
+
+  // Its axes in the world, of length 1.
+  Vector3 Right() const { return TransformDirection({1, 0, 0}); }
+  Vector3 Up() const { return TransformDirection({0, 1, 0}); }
+  Vector3 Forward() const { return TransformDirection({0, 0, 1}); }
+  // Turns its z axis to the point. It stays as it is when it stands on the point.
+  void LookAt(const Vector3& point, const Vector3& up = {0, 1, 0});
+  // In degrees, each in [0, 360).
+  Vector3 Angles() const;
+  Vector3 LocalAngles() const;
+  void SetAngles(const Vector3& degrees) { SetRotation(Quaternion::FromAngles(degrees)); }
+  void SetLocalAngles(const Vector3& degrees) { SetLocalRotation(Quaternion::FromAngles(degrees)); }
+  Vector3 LossyScale() const;  // how long its axes are in the world
+
+  // From its own space to the world's, and back. Directions are turned, but neither moved nor scaled.
+  Vector3 TransformPoint(const Vector3& point) const { return LocalToWorld().TransformPoint(point); }
+  Vector3 InverseTransformPoint(const Vector3& point) const;
+  Vector3 TransformDirection(const Vector3& direction) const { return Rotation() * direction; }
+  Vector3 InverseTransformDirection(const Vector3& direction) const { return Rotation().Inverse() * direction; }
 
   // Computed when it is asked for after a change, here or above.
   const Matrix4& LocalToWorld() const;

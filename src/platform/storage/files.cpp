@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <system_error>
@@ -72,7 +73,8 @@ std::string ReadFile(const std::filesystem::path& file, std::int64_t from) {
 
 void ReplaceFile(const std::filesystem::path& file, std::string_view content) {
   auto temporary = file;
-  temporary += ".tmp";
+  static std::atomic<unsigned> s_count = 0;  // Other threads and processes may be replacing the same file.
+  temporary += Format(".{0}-{1}.tmp", getpid(), s_count++);
   try {
     WriteToDisk(temporary, content);
     if (std::rename(temporary.c_str(), file.c_str()) != 0) Fail("replace", file);

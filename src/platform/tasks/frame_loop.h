@@ -86,8 +86,18 @@ class GameTime {
   static Duration FrameDuration();  // scaled
   static Duration RealFrameDuration();
 
+  // The same four in seconds, for what moves and fades.
+  static float Now() { return InSeconds(SinceStart()); }
+  static float RealNow() { return InSeconds(RealSinceStart()); }
+  static float Delta() { return InSeconds(FrameDuration()); }
+  static float RealDelta() { return InSeconds(RealFrameDuration()); }
+  static constexpr Duration kFixedStep = std::chrono::milliseconds(20);
+
   static double Scale();
   static void SetScale(double scale);
+
+ private:
+  static float InSeconds(Duration duration) { return std::chrono::duration<float>(duration).count(); }
 };
 
 namespace detail {
@@ -161,6 +171,9 @@ inline detail::FrameWait DelayFrames(int frames, CancellationToken token = {}) {
 inline detail::FrameWait NextFrame(CancellationToken token = {}) { return DelayFrames(1, std::move(token)); }
 inline detail::FrameWait Delay(GameTime::Duration duration, CancellationToken token = {}) {
   return {detail::s_loop.scaledTime, duration.count(), FramePhase::Update, std::move(token)};
+}
+inline detail::FrameWait DelaySeconds(float seconds, CancellationToken token = {}) {
+  return Delay(std::chrono::round<std::chrono::microseconds>(std::chrono::duration<double>(seconds)), std::move(token));
 }
 inline detail::FrameWait DelayRealtime(GameTime::Duration duration, CancellationToken token = {}) {
   return {detail::s_loop.realTime, duration.count(), FramePhase::Update, std::move(token)};

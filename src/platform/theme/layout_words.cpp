@@ -31,9 +31,8 @@ Sides SidesOf(const Json& room) {
 
 Pair PointOf(const Json& name) {
   static constexpr std::pair<std::string_view, Pair> kPoints[] = {
-      {"topLeft", {0, 1}},    {"top", {0.5, 1}},      {"topRight", {1, 1}},
-      {"left", {0, 0.5}},     {"center", {0.5, 0.5}}, {"right", {1, 0.5}},
-      {"bottomLeft", {0, 0}}, {"bottom", {0.5, 0}},   {"bottomRight", {1, 0}}};
+      {"topLeft", {0, 1}}, {"top", {0.5, 1}},      {"topRight", {1, 1}}, {"left", {0, 0.5}},     {"center", {0.5, 0.5}},
+      {"right", {1, 0.5}}, {"bottomLeft", {0, 0}}, {"bottom", {0.5, 0}}, {"bottomRight", {1, 0}}};
   for (const auto& [known, point] : kPoints)
     if (known == name.get_ref<const std::string&>()) return point;
   throw FormatException(Format("There is no place {0}.", name.dump()));

@@ -1,6 +1,5 @@
 #include "platform/ui/ui_classes.h"
 
-#include "platform/graphics/object_renderer.h"
 #include "platform/scene/component_classes.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/dropdown.h"
@@ -19,7 +18,7 @@ namespace game {
 
 void RegisterUIClasses() {
   ComponentClasses::Register<RectTransform, Canvas, GraphicRaycaster, CanvasGroup, RectMask, SafeArea>();
-  ComponentClasses::Register<Graphic, Image, RawImage, Label, ObjectRenderer>();
+  ComponentClasses::Register<Graphic, Image, RawImage, Label>();
   ComponentClasses::Register<LayoutElement, LayoutGroup, HorizontalLayoutGroup, VerticalLayoutGroup, FlowLayoutGroup,
                              GridLayoutGroup, ContentSizeFitter>();
   ComponentClasses::Register<Selectable, Button, Toggle, ToggleGroup, Slider, Scrollbar, ScrollView, Dropdown,

@@ -19,7 +19,7 @@ bool IsOpen(const Part<cards::ItemAvailabilityParameters>& window, std::int64_t 
 
 bool IsAvailable(const cards::CardConfig& card) {
   std::shared_ptr<game::ITimeService> timeService;
-  const bool hasService = game::GlobalServices::TryGet(timeService);
+  const bool hasService = !StoppedClock::IsStopped() && game::GlobalServices::TryGet(timeService);
   return IsOpen(card.availabilityParameters,
                 hasService ? game::ToEpochMilli(timeService->GetCurrentUtcTime()) : DeviceNow());
 }

@@ -1,5 +1,7 @@
 #include "protomodel/shop/offer.h"
 
+#include <limits>
+
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "platform/core/errors.h"
@@ -23,7 +25,7 @@ std::optional<Offer> Offer::Begin(const IOfferConfig& config, std::int64_t lifeT
       s_log.Error("Offer {0} has neither a lifetime nor an end", config.Id());
       return std::nullopt;
     }
-    lifeTime = InCalendar(window->endTime) - now;
+    lifeTime = InCalendar(window->endTime == -1 ? std::numeric_limits<std::int64_t>::max() : window->endTime) - now;
   }
   Offer offer;
   offer.id = config.Id();

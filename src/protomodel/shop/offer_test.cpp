@@ -40,6 +40,8 @@ TEST(OfferConfigTest, SellsTheFirstSubOffer) {
       {R"({"composition": ["sub", "x"], "lifeTime": 60})", true, 60, "Coins#100,Tokens#5", "product", 20},
       {R"({"composition": ["sub"], "lifeTime": -1, "conditions": {"lifeTime": {"endTime": 1500}}})", true, 500,
        "Coins#100,Tokens#5", "product", 20},
+      {R"({"composition": ["sub"], "lifeTime": -1, "conditions": {"lifeTime": {"endTime": -1}}})", true,
+       253'402'300'799'000, "Coins#100,Tokens#5", "product", 20},
       {R"({"composition": ["unknown"], "lifeTime": 60})", true, 60, "", "", 0},
       {R"({"lifeTime": 60})", false, 0, "", "", 0},
       {R"({"composition": ["sub"], "lifeTime": -1})", false, 0, "", "", 0},

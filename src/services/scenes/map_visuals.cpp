@@ -16,17 +16,30 @@ const LoggerOf<SceneObjectSpawner> s_log;
 protomodel::player::GetProfile s_getProfile;
 protomodel::config::GetConfig s_getConfig;
 MapVisualHelper::FindVisual s_findVisual;
+MapVisualHelper::FindDefaultSkin s_findDefaultSkin;
 std::function<std::optional<PresetTier>()> s_getTier;
 
 }  // namespace
 
+void SceneVisualConfig::Visit(Fields& fields) {
+  fields("mainSceneName", mainSceneName);
+  fields("skinSceneName", skinSceneName);
+  fields("isActiveSkinScene", isActiveSkinScene);
+  fields("battleCameraVFXTemplateRef", battleCameraVFXTemplateRef);
+}
+
 std::string MapVisualHelper::loadedVisualSceneName;
 
 void MapVisualHelper::Initialize(protomodel::player::GetProfile getProfile, protomodel::config::GetConfig getConfig,
-                                 FindVisual findVisual) {
+                                 FindVisual findVisual, FindDefaultSkin findDefaultSkin) {
   s_getProfile = std::move(getProfile);
   s_getConfig = std::move(getConfig);
   s_findVisual = std::move(findVisual);
+  s_findDefaultSkin = std::move(findDefaultSkin);
+}
+
+const SceneVisualConfig* MapVisualHelper::TryGetDefaultSceneVisualConfig(const std::string& mainSceneName) {
+  return s_findDefaultSkin ? s_findDefaultSkin(mainSceneName) : nullptr;
 }
 
 std::shared_ptr<IMapVisualConfig> MapVisualHelper::TryGetVisualConfig() {

@@ -15,9 +15,20 @@
 
 namespace game {
 
+// The skin of one map's scene.
+struct SceneVisualConfig {
+  std::string mainSceneName;
+  std::string skinSceneName;       // The scene that is loaded over it; empty for none.
+  bool isActiveSkinScene = false;  // Whether that scene becomes the active one.
+  AssetReferenceGameObjectAdapter battleCameraVFXTemplateRef;
+  void Visit(Fields& fields);
+};
+
 // One look of the maps.
 class IMapVisualConfig : public virtual Object {
  public:
+  // Returns null when the look doesn't dress that scene.
+  virtual const SceneVisualConfig* TryGetSceneVisualConfig(const std::string& mainSceneName) const = 0;
   // The template that replaces the map's own at the places of that id; none when the look has none.
   virtual std::optional<AssetReferenceGameObjectAdapter> FindSceneObject(const std::string& id) const = 0;
 };
@@ -28,12 +39,15 @@ struct MapVisualHelper {
 
   // The looks by their ids; none for an unknown one.
   using FindVisual = std::function<std::shared_ptr<IMapVisualConfig>(const std::string& mapsVisual)>;
+  using FindDefaultSkin = std::function<const SceneVisualConfig*(const std::string& mainSceneName)>;
   static void Initialize(protomodel::player::GetProfile getProfile, protomodel::config::GetConfig getConfig,
-                         FindVisual findVisual);
+                         FindVisual findVisual, FindDefaultSkin findDefaultSkin = {});
 
   // The look that applies now: of the first active event that has one, or else of the configuration. None before the
   // first login.
   static std::shared_ptr<IMapVisualConfig> TryGetVisualConfig();
+  // The skin that a scene has while no look applies, or null.
+  static const SceneVisualConfig* TryGetDefaultSceneVisualConfig(const std::string& mainSceneName);
 };
 
 // A place in a scene where the current look, or else the scene itself, puts an object.

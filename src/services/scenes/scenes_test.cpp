@@ -128,6 +128,7 @@ TEST_F(ScenesTest, FailedDownloadsAreTriedAgain) {
 
 class Visual final : public Implements<IMapVisualConfig> {
  public:
+  const SceneVisualConfig* TryGetSceneVisualConfig(const std::string&) const override { return nullptr; }
   std::optional<AssetReferenceGameObjectAdapter> FindSceneObject(const std::string& id) const override {
     return id == "tree" ? std::optional(AssetReferenceGameObjectAdapter("Snowman")) : std::nullopt;
   }

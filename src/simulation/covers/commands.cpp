@@ -14,7 +14,7 @@ namespace game::simulation {
 
 void MoveToCover(Frame& frame, PlayerRef player, std::span<EntityRef> squads, EntityRef cover) {
   const auto* const place = frame.Get<Transform3D>(cover);
-  if (!place) return;
+  if (!place || !frame.Has<Cover>(cover)) return;
   const auto* const carrier = frame.Get<Unit>(cover);
   ValidateSelected(frame, player, squads);
   for (auto& entity : squads) {

@@ -1,5 +1,7 @@
 #include "simulation/flow/statistics.h"
 
+#include <algorithm>
+
 #include "platform/lockstep/frame.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
@@ -81,7 +83,10 @@ void ProcessRankUpMaxSquadStatistics(Frame& frame, PlayerRef player) {
 }
 
 void ProcessSupplySpentStatistics(Frame& frame, PlayerRef player, std::int32_t cost) {
-  if (auto* const statistics = TryGetStatistics(frame, player)) statistics->supplySpend.total += cost;
+  auto* const statistics = TryGetStatistics(frame, player);
+  if (!statistics) return;
+  auto& total = statistics->supplySpend.total;  // a scenario can charge any amount
+  total = static_cast<std::int32_t>(std::clamp<std::int64_t>(std::int64_t{total} + cost, INT32_MIN, INT32_MAX));
 }
 
 void ProcessSupplyEarnedStatistics(Frame& frame, PlayerRef player, std::int32_t amount) {

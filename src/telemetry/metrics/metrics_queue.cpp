@@ -11,6 +11,8 @@ namespace game {
 MetricsQueueSettings MetricsQueueSettings::FromEnvironment() {
   MetricsQueueSettings settings;
   if (const char* const key = std::getenv("GAME_METRICS_KEY")) settings.credentialsKey = key;
+  if (const char* const url = std::getenv("GAME_METRICS_URL")) settings.url = url;
+  if (const char* const scope = std::getenv("GAME_METRICS_SCOPE")) settings.scope = scope;
   return settings;
 }
 

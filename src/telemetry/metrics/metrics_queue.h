@@ -12,6 +12,10 @@ namespace game {
 
 struct MetricsQueueSettings {
   std::string topicPath = "projects/brackenloft-analytics/topics/kro-rts-live-brackenloft";
+  // Where the queue is, and what its access tokens are asked for: GAME_METRICS_URL and GAME_METRICS_SCOPE. The stand-in
+  // backend has a queue of its own and needs none of the variables.
+  std::string url;
+  std::string scope;
   std::chrono::seconds publishPeriod{10};
   // Of 32 characters, for the asset with the service account's credentials; both are no part of this repository. The
   // environment variable GAME_METRICS_KEY sets it.

@@ -31,7 +31,8 @@ void SavePictures(const std::string& name, const Options& options) {
   for (const auto& shape : std::span(kScreenShapes).first(options.drawsAllShapes ? kScreenShapes.size() : 1)) {
     shape.Apply();
     Preview::Settle();
-    const auto file = options.folder / (options.drawsAllShapes ? Format("{0}_{1}.png", name, shape.size.x) : name + ".png");
+    const auto file =
+        options.folder / (options.drawsAllShapes ? Format("{0}_{1}.png", name, shape.size.x) : name + ".png");
     std::ofstream(file, std::ios::binary) << Screen::Capture()->ToPng();
     std::cout << file.string() << '\n';
   }
@@ -83,4 +84,6 @@ int Main(std::span<char*> arguments) {
 }  // namespace
 }  // namespace game
 
-int main(int count, char** arguments) { return game::Main(std::span(arguments, static_cast<std::size_t>(count)).subspan(1)); }
+int main(int count, char** arguments) {
+  return game::Main(std::span(arguments, static_cast<std::size_t>(count)).subspan(1));
+}

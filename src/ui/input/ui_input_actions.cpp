@@ -1,23 +1,23 @@
 #include "ui/input/ui_input_actions.h"
 
-#include "platform/ui/input_field.h"
+#include "platform/core/container.h"
+#include "ui/input/input_actions.h"
 
 namespace game {
-namespace {
 
-constexpr Key kPrevContent = Key::LeftArrow;
-constexpr Key kNextContent = Key::RightArrow;
-constexpr Key kSwitchTab = Key::Tab;
-constexpr Key kCloseWindow = Key::Escape;
-constexpr Key kExitGame = Key::Escape;
-
-float AxisBetween(Key low, Key high) {
-  return static_cast<float>(Keyboard::IsPressed(high)) - static_cast<float>(Keyboard::IsPressed(low));
+UIInputActions::UIInputActions(std::shared_ptr<InputActions> inputActions) : _inputActions(std::move(inputActions)) {
+  auto& keys = _inputActions->UI;
+  const auto forward = [this](InputAction& action, Event<>& event) {
+    _subscriptions.push_back(action.Performed.Subscribe([&event] { event.Raise(); }));
+  };
+  forward(keys.NextContent, OnNextContent);
+  forward(keys.PrevContent, OnPrevContent);
+  forward(keys.SwitchTab, OnSwitchTab);
+  forward(keys.HideTooltip, OnHideTooltip);
+  forward(keys.ExitGame, OnExitGame);
+  keys.CloseWindow.Performed.Subscribe(this, &UIInputActions::CloseTopWindow);
+  keys.CloseExitMenu.Performed.Subscribe(this, &UIInputActions::OnCloseExitMenu);
 }
-
-}  // namespace
-
-UIInputActions::UIInputActions() { Keyboard::Presses().Subscribe(this, &UIInputActions::OnPress); }
 
 Subscription UIInputActions::OnCloseWindow(std::function<void()> handler) {
   _onCloseWindowActions->push_front(std::move(handler));
@@ -25,26 +25,34 @@ Subscription UIInputActions::OnCloseWindow(std::function<void()> handler) {
       [handlers = _onCloseWindowActions, place = _onCloseWindowActions->begin()] { handlers->erase(place); });
 }
 
-Vector2 UIInputActions::Axis() const {
-  if (!_isEnabled) return {};
-  const Vector2 axis{AxisBetween(Key::LeftArrow, Key::RightArrow), AxisBetween(Key::DownArrow, Key::UpArrow)};
-  const auto length = Length(axis);
-  return length > 0 ? axis * (1 / length) : axis;
+Vector2 UIInputActions::Axis() const { return _inputActions->UI.Scroll.ReadValue(); }
+
+// The exit menu's key is the close key once more, and would close a second window.
+void UIInputActions::Enable() {
+  auto& keys = _inputActions->UI;
+  for (auto& action : keys.Actions())
+    if (&action != &keys.CloseExitMenu) action.Enable();
 }
 
-void UIInputActions::OnPress(Key key) {
-  if (TextInput::IsWanted() && key != kCloseWindow) return;  // somebody is typing
-  const bool isEnabled = _isEnabled;
-  const bool isExitEnabled = _isExitEnabled;
-  if (isEnabled && key == kPrevContent) OnPrevContent.Raise();
-  if (isEnabled && key == kNextContent) OnNextContent.Raise();
-  if (isEnabled && key == kSwitchTab) OnSwitchTab.Raise();
-  if ((isEnabled || _isCloseExitEnabled) && key == kCloseWindow && !_onCloseWindowActions->empty()) {
-    const auto handler = _onCloseWindowActions->front();  // may go while it runs
-    handler();
-  }
-  if (isEnabled) OnHideTooltip.Raise();
-  if (isExitEnabled && key == kExitGame) OnExitGame.Raise();
+void UIInputActions::Disable() { _inputActions->UI.Disable(); }
+void UIInputActions::EnableExitAction() { _inputActions->UI.ExitGame.Enable(); }
+void UIInputActions::DisableExitAction() { _inputActions->UI.ExitGame.Disable(); }
+void UIInputActions::EnableCloseExitAction() { _inputActions->UI.CloseExitMenu.Enable(); }
+void UIInputActions::DisableCloseExitAction() { _inputActions->UI.CloseExitMenu.Disable(); }
+
+void UIInputActions::OnCloseExitMenu() {
+  if (!_inputActions->UI.CloseWindow.IsPressed()) CloseTopWindow();
+}
+
+void UIInputActions::CloseTopWindow() {
+  if (_onCloseWindowActions->empty()) return;
+  const auto handler = _onCloseWindowActions->front();  // may go while it runs
+  handler();
+}
+
+void RegisterInput(ContainerBuilder& builder) {
+  builder.Register<InputActions>(Lifetime::Singleton);
+  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
 }
 
 }  // namespace game

@@ -6,12 +6,15 @@
 #include <functional>
 #include <list>
 #include <memory>
+#include <vector>
 
 #include "platform/core/event.h"
 #include "platform/scene/math.h"
-#include "platform/ui/keyboard.h"
 
 namespace game {
+
+class ContainerBuilder;
+class InputActions;
 
 // The arrow keys, as long as they are held.
 class IScrollInputAction : public virtual Object {
@@ -43,29 +46,31 @@ class IUIInputActions : public virtual Object {
 
 class UIInputActions final : public Implements<IUIInputActions, IScrollInputAction> {
  public:
-  UIInputActions();
+  explicit UIInputActions(std::shared_ptr<InputActions> inputActions);
 
   Subscription OnCloseWindow(std::function<void()> handler) override;
   const IScrollInputAction& ScrollAction() const override { return *this; }
   bool IsActive() const override { return Axis() != Vector2(); }
   Vector2 Axis() const override;
 
-  void Enable() override { _isEnabled = _isExitEnabled = true; }
-  void Disable() override { _isEnabled = _isExitEnabled = _isCloseExitEnabled = false; }
-  void EnableExitAction() override { _isExitEnabled = true; }
-  void DisableExitAction() override { _isExitEnabled = false; }
-  void EnableCloseExitAction() override { _isCloseExitEnabled = true; }
-  void DisableCloseExitAction() override { _isCloseExitEnabled = false; }
+  void Enable() override;
+  void Disable() override;
+  void EnableExitAction() override;
+  void DisableExitAction() override;
+  void EnableCloseExitAction() override;
+  void DisableCloseExitAction() override;
 
  private:
   using Handlers = std::list<std::function<void()>>;
 
-  void OnPress(Key key);
+  void OnCloseExitMenu();
+  void CloseTopWindow();
 
+  const std::shared_ptr<InputActions> _inputActions;
   std::shared_ptr<Handlers> _onCloseWindowActions = std::make_shared<Handlers>();  // the last one first
-  bool _isEnabled = false;
-  bool _isExitEnabled = false;
-  bool _isCloseExitEnabled = false;
+  std::vector<Subscription> _subscriptions;
 };
+
+void RegisterInput(ContainerBuilder& builder);
 
 }  // namespace game

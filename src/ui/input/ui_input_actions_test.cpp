@@ -1,4 +1,5 @@
 #include "ui/input/ui_input_actions.h"
+#include "ui/input/input_actions.h"
 
 #include <gmock/gmock.h>
 
@@ -12,7 +13,7 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
 TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
-  const auto actions = New<UIInputActions>();
+  const auto actions = New<UIInputActions>(New<InputActions>());
   std::vector<std::string> log;
   const auto note = [&log](const char* what) { return [&log, what] { log.push_back(what); }; };
   const auto press = [&log](Key key) {

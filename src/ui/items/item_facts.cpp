@@ -24,14 +24,6 @@ namespace {
 
 using namespace protomodel;
 
-std::optional<std::string> RarityOf(const auto& entry) {
-  return entry ? std::optional(ToString(entry->rarity)) : std::nullopt;
-}
-
-std::optional<std::string> NationOf(const auto& entry) {
-  return entry ? std::optional(cards::NationName(entry->nation)) : std::nullopt;
-}
-
 ShopItems Filter(const ShopItems& items, bool wantsTokens) {
   const auto config = MetaServer::Config();
   ShopItems kept;
@@ -57,24 +49,6 @@ bool IsCoinsLootbox(const Item& item) {
 }
 
 bool HasItemsForPreview(const Item& item) { return VisualConfigProvider::TooltipConfig().Contains(item.Id); }
-
-std::optional<std::string> GetItemRarity(const Item* item) {
-  if (!item) return std::nullopt;
-  if (item->As<UnitSkinItem>()) return RarityOf(MetaServer::Config()->unitSkins.Get(item->Id));
-  if (item->As<CardShardItem>()) return RarityOf(MetaServer::Config()->cards.Get(item->Id));
-  if (item->As<GeneralItem>()) return RarityOf(MetaServer::Config()->generalCards.Get(item->Id));
-  if (item->As<JokerItem>() || item->As<MasteryJokerItem>()) return ToString(VisualConfigUtils::GetRarity(*item));
-  return std::nullopt;
-}
-
-std::optional<std::string> GetItemNation(const Item* item) {
-  if (!item) return std::nullopt;
-  if (item->As<CardShardItem>()) return NationOf(MetaServer::Config()->cards.Get(item->Id));
-  if (item->As<GeneralItem>()) return NationOf(MetaServer::Config()->generalCards.Get(item->Id));
-  if (item->As<JokerItem>()) return "joker";
-  if (item->As<MasteryJokerItem>()) return "masteryJoker";
-  return std::nullopt;
-}
 
 ShopItems GetTokenItems(const ShopItems& items) { return Filter(items, true); }
 ShopItems GetCurrencyItems(const ShopItems& items) { return Filter(items, false); }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "meta/items/item.h"
+#include "meta/server/item_traits.h"
 #include "protomodel/mastery/mastery.proto.h"
 
 namespace protomodel::cards {
@@ -30,10 +31,6 @@ namespace game {
 
 bool IsCoinsLootbox(const Item& item);      // by its id alone
 bool HasItemsForPreview(const Item& item);  // in its tooltip
-
-// "Epic", "Usa"; none without an item, for kinds that have no such, and for ids that the configuration lacks.
-std::optional<std::string> GetItemRarity(const Item* item);
-std::optional<std::string> GetItemNation(const Item* item);
 
 // Those that give tokens, and those that don't. One whose reward nobody knows is among both.
 using ShopItems = std::vector<std::shared_ptr<const protomodel::shop::Item>>;

@@ -15,7 +15,8 @@ void RegisterPopups(ContainerBuilder& builder) {
   ComponentClasses::Register<LoadingScreenMainUIWindowCritical, UILoadingScreenMainWidget, IdVersionView,
                              MaintenancePopup, UpdateRequiredPopup, NotEnoughRAMPopup, WidgetPopupInfo,
                              ConcurrentAccessPopup, PayForPurchaseUIWindow, ConfirmPurchaseUIWindow,
-                             ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical, UIWaitingServerWidget>();
+                             ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical,
+                             UIWaitingServerWidget>();
   RegisterConfirmation(builder);
   RegisterPopupMessage(builder);
   RegisterSomethingWentWrong(builder);

@@ -1,12 +1,17 @@
 // The states of the card collection, as other screens know them.
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "framework/state_machine/state_machine.h"
 #include "platform/scene/ref.h"
+
+namespace protomodel::cards {
+enum class Nation : std::int32_t;
+}
 
 namespace game {
 
@@ -32,9 +37,18 @@ struct CustomizationPreviewPayload {
   std::vector<Reward> Rewards;  // shown one after another
 };
 
+struct NationLevelUpData {
+  protomodel::cards::Nation nation{};
+  int startLevel = 0;
+  int finalLevel = 0;
+};
+
 class IMetaCardsState : public Implements<IStateController<>> {};
 class IUnitInfoState : public Implements<IStateController<UnitInfoPayload>> {};
 class IGeneralInfoState : public Implements<IStateController<GeneralInfoPayload>> {};
 class ICustomizationPreviewState : public Implements<IStateController<CustomizationPreviewPayload>> {};
+class IMasteryInfoState : public Implements<IStateController<>> {};
+class INationInfoState : public Implements<IStateController<protomodel::cards::Nation>> {};
+class INationLevelUpState : public Implements<IStateController<NationLevelUpData>> {};
 
 }  // namespace game

@@ -3,6 +3,10 @@
 
 #include "framework/state_machine/state_machine.h"
 
+namespace protomodel::custompopup {
+struct CustomPopupTriggerConfig;
+}
+
 namespace game {
 
 struct RootLobbyStatePayload {
@@ -12,7 +16,18 @@ struct RootLobbyStatePayload {
 };
 inline const RootLobbyStatePayload RootLobbyStatePayload::Default;
 
+struct CustomPopupStatePayload {
+  std::shared_ptr<const protomodel::custompopup::CustomPopupTriggerConfig> customPopupConfig;
+};
+
 class IRootLobbyState : public Implements<IStateController<RootLobbyStatePayload>> {};
 class ILobbyIdleState : public Implements<IStateController<>> {};
+class ICustomPopupState : public Implements<IStateController<CustomPopupStatePayload>> {};
+
+// Whether this client has the state. What leads to one that it lacks isn't offered to the player.
+template <class TState>
+bool HasRoute(const Resolver& resolver) {
+  return resolver.IsRegistered(Type::Of<TState>());
+}
 
 }  // namespace game

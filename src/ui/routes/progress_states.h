@@ -1,4 +1,4 @@
-// The states of the battle pass, the rating road and the events, as other screens know them.
+// The states of the battle pass, the rating road, the daily rewards and the events, as other screens know them.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 #include <string>
 
 #include "framework/state_machine/state_machine.h"
-#include "ui/routes/navigation_type.h"
+#include "telemetry/analytics/navigation_type.h"
 
 namespace game {
 
@@ -42,5 +42,8 @@ class IBattlePassWindowState : public Implements<IStateController<BattlePassStat
 class IBuyBattlePassState : public Implements<IStateController<BuyBattlePassPayload>> {};
 class IRatingRewardState : public Implements<IStateController<RatingRewardPayload>> {};
 class IInGameEventsState : public Implements<IStateController<InGameEventsPayload>> {};
+class INewbieMarathonState : public Implements<IStateController<>> {};
+class IDailyRewardState : public Implements<IStateController<>> {};
+class IRearSupportState : public Implements<IStateController<>> {};
 
 }  // namespace game

@@ -8,7 +8,7 @@
 #include <string>
 
 #include "framework/state_machine/state_machine.h"
-#include "ui/routes/navigation_type.h"
+#include "telemetry/analytics/navigation_type.h"
 
 namespace protomodel::shop {
 struct Offer;

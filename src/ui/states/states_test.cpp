@@ -9,6 +9,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/ui_classes.h"
+#include "ui/input/input_actions.h"
 #include "ui/states/background.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/windows/ui_service.h"
@@ -71,7 +72,7 @@ class RoomState final : public BasicViewState<RoomView, int> {
 
 TEST(BasicViewStateTest, ListensOnlyWhileItRuns) {
   const auto loader = New<RoomLoader>();
-  const auto keys = New<UIInputActions>();
+  const auto keys = New<UIInputActions>(New<InputActions>());
   keys->Enable();
   const auto run = [&](CancellationToken token) {
     using Contract = IStateController<int>;
@@ -126,7 +127,7 @@ class SlowState final : public BasicViewState<RoomView> {
 };
 
 TEST(BasicViewStateTest, OneThatNeverStartsEndsItsOwnWork) {
-  const auto state = New<SlowState>(New<RoomLoader>(), New<Container>(), New<UIInputActions>());
+  const auto state = New<SlowState>(New<RoomLoader>(), New<Container>(), New<UIInputActions>(New<InputActions>()));
   const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<IStateController<>>(state));
   CancellationTokenSource leaving;
   const auto running = game::Run(runner, {}, leaving.Token());

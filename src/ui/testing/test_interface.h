@@ -16,9 +16,9 @@
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
-#include "platform/screen_check/screen_check.h"
 #include "platform/scene/scenes.h"
 #include "platform/testing/find.h"
+#include "platform/screen_check/screen_check.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/painter.h"
 #include "platform/ui/plain_looks.h"
@@ -64,7 +64,7 @@ class InterfaceTest : public ::testing::Test {
     builder.RegisterFunction<std::shared_ptr<protomodel::config::Config>()>([] { return nullptr; });
     PoolingInstaller::RegisterDefaultPoolStrategy(builder);
     builder.Register<Catalogue>(Lifetime::Singleton).AsImplementedInterfaces();
-    builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+    RegisterInput(builder);
     builder.Register<TechStream>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
     RegisterWindows(builder);
     RegisterPopups(builder);

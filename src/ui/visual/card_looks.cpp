@@ -1,65 +1,121 @@
 #include "ui/visual/card_looks.h"
 
 #include "framework/logging/log_manager.h"
-#include "meta/items/item.h"
 #include "meta/server/meta_server.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/visual/visual_config.h"
 
 namespace game {
 namespace {
 
-using protomodel::cards::Rarity;
-using JokerLook = JokersVisualConfig::JokerRaritySettings;
+const LoggerOf<SquadResourcesConfig> s_squadLog;
 
-JokerLook* FindJoker(std::vector<JokerLook>& looks, const Item& joker, Rarity rarity) {
-  static const LoggerOf<JokersVisualConfig> log;
-  if (rarity == Rarity::NoRarity) {
-    log.Error("Failed to find visual config for joker: {0}", joker.ToString());
-    return nullptr;
-  }
-  auto* const look = FindLook(looks, &JokerLook::rarity, rarity);
+template <class Key>
+SquadResource* LogMiss(SquadResource* look, const Key& key) {
   if (!look)
-    log.Error("Failed to find visual config for joker: {0}. Parsed rarity: {1}", joker.ToString(), ToString(rarity));
+    s_squadLog.Error("[{0}:{1}] failed to visual config for squad {2}", "SquadResourcesConfig", "GetResource", key);
   return look;
 }
 
 }  // namespace
 
-SquadResource* SquadResourcesConfig::GetResource(const std::string& unitMetaId) {
-  auto* const look = FindLook(_resources, unitMetaId);
-  if (!look)
-    LoggerOf<SquadResourcesConfig>().Error("[SquadResourcesConfig:GetResource] failed to visual config for squad {0}",
-                                           unitMetaId);
-  return look;
+void ClueResource::Visit(Fields& fields) {
+  fields("_videoClipRef", VideoClipRef);
+  fields("_titleTerm", TitleTerm);
+  fields("_descriptionTerm", DescriptionTerm);
+  fields("_oneTimeRewardId", OneTimeRewardId);
 }
 
-void CustomizationItemConfigContainer::Visit(Fields& fields) {
-  fields("customId", customId);
-  fields("_iconSpriteRef", _iconSpriteRef);
+void MetaVoiceSettings::Visit(Fields& fields) {
+  fields("_runInOffer", RunInOffer);
+  fields("_runInInfo", RunInInfo);
+  fields("_runInNewWindow", RunInNewWindow);
+  fields("_voiceEventRef", VoiceEventRef);
 }
 
-Task<Ref<Sprite>> CustomizationItemConfigContainer::LoadUnitIconSpriteAsync(const std::string& cardId) {
-  if (_iconSpriteRef.IsValid() || cardId.empty()) return _iconSpriteRef.LoadAsync();
-  if (auto* const squad = VisualConfigProvider::SquadResourcesConfig().GetResource(cardId))
-    return squad->LoadSquadPortrait();
-  LoggerOf<CustomizationCardVisualConfig>().Error(
-      "Resource of type Sprite matching id '{0}' is not present in SquadResourcesConfig", cardId);
-  return FromResult(Ref<Sprite>());
+void SquadResource::Visit(Fields& fields) {
+  fields("_squadPortraitRef", _squadPortraitRef);
+  fields("_smallCirclePortraitRef", _smallCirclePortraitRef);
+  fields("_metaShowTemplateRef", _metaShowTemplateRef);
+  fields("_minimapIconRef", _minimapIconRef);
+  fields("_unitInfoVisibleMasteryParameters", UnitInfoVisibleMasteryParameters);
+  fields("nameLocKey", nameLocKey);
+  fields("shieldNameLocKey", shieldNameLocKey);
+  fields("descLocKey", descLocKey);
+  fields("descMetaLocKey", descMetaLocKey);
+  fields("reloadBarVisible", reloadBarVisible);
+  fields("_backgroundMusicIndex", BackgroundMusicIndex);
+  fields("_clueResources", ClueResources);
+  fields("_metaVoiceSettings", MetaVoiceSettings);
 }
 
-void CustomizationCardVisualConfig::Visit(Fields& fields) {
-  fields("defaultConfig", _defaultConfig);
+bool SquadResource::IsValid() const {
+  return _squadPortraitRef.IsValid() && _smallCirclePortraitRef.IsValid() && _metaShowTemplateRef.IsValid() &&
+         _minimapIconRef.IsValid();
+}
+
+void SquadResourcesConfig::Visit(Fields& fields) {
   fields("_resources", _resources);
+  fields("_rankRefs", _rankRefs);
 }
 
-CustomizationItemConfigContainer* CustomizationCardVisualConfig::TryGetCustomizationItemConfigContainer(
-    const std::string& cardId, const std::string& id) {
-  if (id.empty()) return &_defaultConfig;
-  auto* const customs = FindLook(_resources, cardId);
-  if (!customs) return nullptr;
-  const auto found = std::ranges::find(*customs, id, &CustomizationItemConfigContainer::customId);
-  return found == customs->end() ? nullptr : &*found;
+SquadResource* SquadResourcesConfig::GetResource(const std::string& unitMetaId) {
+  return LogMiss(TryGetResource(unitMetaId), unitMetaId);
+}
+
+SquadResource* SquadResourcesConfig::GetResource(int unitMetaIdHashcode) {
+  return LogMiss(_byHash.Find(unitMetaIdHashcode), unitMetaIdHashcode);
+}
+
+Task<Ref<Sprite>> SquadResourcesConfig::LoadRankSprite(int rank) {
+  if (_rankRefs.empty()) {
+    s_squadLog.Error("Rank references is null or empty");
+    return FromResult(Ref<Sprite>());
+  }
+  return _rankRefs[std::clamp<std::ptrdiff_t>(rank, 0, std::ssize(_rankRefs) - 1)].LoadAsync();
+}
+
+void CardTypeInfo::Visit(Fields& fields) {
+  fields("cardType", cardType);
+  fields("icon", icon);
+  fields("raritySuffix", raritySuffix);
+  fields("tooltipTitle", tooltipTitle);
+  fields("tooltipDesc", tooltipDesc);
+}
+
+const CardTypeInfo& CardTypeResourcesConfig::GetCardTypeInfo(protomodel::cards::CardType type) {
+  return RequireLook(FindLook(_cardTypes, &CardTypeInfo::cardType, type), "card type", type);
+}
+
+void CardSubLevelResourcesConfig::Visit(Fields& fields) {
+  fields("level", _level);
+  fields("max", _max);
+  fields("locked", _locked);
+}
+
+Ref<Sprite> CardSubLevelResourcesConfig::GetSprite(const protomodel::cards::Card& card) const {
+  const auto profile = MetaServer::Profile();
+  return profile->inventory.OrEmpty().cards.Find(card.id) ? GetSprite(card.level, card.subLevel, card.id) : _locked;
+}
+
+Ref<Sprite> CardSubLevelResourcesConfig::GetSprite(int cardLevel, int subLevel, const std::string& cardId) const {
+  const auto config = MetaServer::Config();
+  const auto rarity = static_cast<int>(config->cards.At(cardId)->rarity);
+  if (cardLevel == config->cardsSettings.OrEmpty().byRarity.At(rarity)->maxLevel) return _max;
+  if (subLevel < 0 || subLevel >= std::ssize(_level)) throw ArgumentOutOfRangeException("subLevel");
+  return _level[subLevel];
+}
+
+void TierSettings::Visit(Fields& fields) {
+  fields("tier", tier);
+  fields("numberSprite", numberSprite);
+  fields("nameLoc", nameLoc);
+  fields("descLoc", descLoc);
+}
+
+const TierSettings& TierResourcesConfig::GetTierSettings(int tier) {
+  return RequireLook(FindLook(_resources, &TierSettings::tier, tier), "tier", tier);
 }
 
 void TagSettings::Visit(Fields& fields) {
@@ -72,47 +128,30 @@ void TagSettings::Visit(Fields& fields) {
 }
 
 const TagSettings& TagResourcesConfig::GetResource(simulation::EntityTag tag) {
-  if (const auto* const look = FindLook(_resources, &TagSettings::tag, tag)) return *look;
-  throw KeyNotFoundException(Format("The tag {0} has no look.", game::ToString(tag)));
+  return RequireLook(FindLook(_resources, &TagSettings::tag, tag), "tag", tag);
 }
 
-void OfficerAssets::Visit(Fields& fields) {
-  fields("officerStyle", officerStyle);
-  fields("iconWithBackgroundRef", iconWithBackgroundRef);
-}
-
-bool GeneralSettings::IsGeneralStyle() {
-  const auto profile = MetaServer::Profile();
-  return profile && profile->clientInfo.OrEmpty().settings.OrEmpty().oldGeneralsEnabled;
-}
-
-OfficerAssets& GeneralSettings::GetOfficerAssets() {
-  const auto style = IsGeneralStyle() ? OfficerStyle::General : OfficerStyle::Officer;
-  if (auto* const assets = FindLook(_assets, &OfficerAssets::officerStyle, style)) return *assets;
-  throw KeyNotFoundException(Format("The general has no look in the style {0}.", ToString(style)));
-}
-
-GeneralSettings* GeneralResourceConfig::GetGeneralSettings(const std::string& id) {
-  auto* const look = FindLook(_resources, id);
-  if (!look) LoggerOf<GeneralResourceConfig>().Error("No GeneralSettings for id {0}", id);
-  return look;
-}
-
-void JokersVisualConfig::JokerRaritySettings::Visit(Fields& fields) {
-  fields("rarity", rarity);
+void UnitParameterData::Visit(Fields& fields) {
+  fields("type", type);
   fields("icon", icon);
+  fields("nameLocKey", nameLocKey);
+  fields("descLocKey", descLocKey);
+  fields("actionLocKey", actionLocKey);
+  fields("stringFormat", stringFormat);
 }
 
-void JokersVisualConfig::Visit(Fields& fields) {
-  fields("_unitJokerCollection", _unitJokerCollection);
-  fields("_masteryJokerCollection", _masteryJokerCollection);
+void MasteryVisualConfig::Visit(Fields& fields) {
+  fields("RarityIncreaseCheckpoint", RarityIncreaseCheckpoint);
+  fields("nameLocKey", nameLocKey);
+  fields("descLocKey", descLocKey);
+  fields("EmptyStarSprite", _emptyStarSprite);
+  fields("LevelsSprites", _levelsSprites);
+  fields("_model", _model);
 }
 
-JokerLook* JokersVisualConfig::GetVisualConfig(const Item& item) {
-  if (const auto* const joker = item.As<JokerItem>()) return FindJoker(_unitJokerCollection, item, joker->Rarity);
-  if (const auto* const joker = item.As<MasteryJokerItem>())
-    return FindJoker(_masteryJokerCollection, item, joker->Rarity);
-  throw ArgumentOutOfRangeException("item");
+Task<Ref<Sprite>> MasteryVisualConfig::LoadMasteryLevelSprite(int level) {
+  if (level < 0 || level >= std::ssize(_levelsSprites)) throw ArgumentOutOfRangeException("level");
+  return _levelsSprites[level].LoadAsync();
 }
 
 }  // namespace game

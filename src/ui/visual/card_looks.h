@@ -1,4 +1,4 @@
-// How units, their skins and tags, generals and jokers look.
+// How units look on cards and plates: their portraits, types, tiers, tags, parameters, levels and mastery.
 #pragma once
 
 #include <cstdint>
@@ -6,54 +6,134 @@
 #include <vector>
 
 #include "framework/assets/asset_references.h"
+#include "platform/assets/asset_reference.h"
+#include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/common.proto.h"
+#include "protomodel/mastery/mastery.proto.h"
 #include "simulation/model/entity_tag.h"
 #include "ui/visual/look_table.h"
 
 namespace game {
 
-class Item;
+// One page of a squad's video clue.
+struct ClueResource {
+  std::string VideoClipRef;
+  std::string TitleTerm;
+  std::string DescriptionTerm;
+  std::string OneTimeRewardId;  // Empty when watching the page earns nothing.
+  void Visit(Fields& fields);
+};
+
+// Where a squad speaks its line outside battles.
+struct MetaVoiceSettings {
+  bool RunInOffer = false;
+  bool RunInInfo = false;
+  bool RunInNewWindow = false;
+  std::string VoiceEventRef;
+  void Visit(Fields& fields);
+};
 
 class SquadResource {
  public:
+  using UnitParameter = protomodel::mastery::UnitParameter;
+
+  std::string nameLocKey;
+  std::string shieldNameLocKey;  // The call sign on the squad's plate.
+  std::string descLocKey;
+  std::string descMetaLocKey;
+  bool reloadBarVisible = true;
+  std::vector<UnitParameter> UnitInfoVisibleMasteryParameters = {
+      UnitParameter::Armor,         UnitParameter::ArmorPierce,   UnitParameter::FireRate,
+      UnitParameter::FireRange,     UnitParameter::MovementSpeed, UnitParameter::RotationSpeed,
+      UnitParameter::SquadCooldown, UnitParameter::CriticalChance};
+  int BackgroundMusicIndex = -1;  // The scene of a new unit changes its music only for an index above 0.
+  std::vector<ClueResource> ClueResources;
+  game::MetaVoiceSettings MetaVoiceSettings;
+
   Task<Ref<Sprite>> LoadSquadPortrait() { return _squadPortraitRef.LoadAsync(); }
-  void Visit(Fields& fields) { fields("_squadPortraitRef", _squadPortraitRef); }
+  Task<Ref<Sprite>> LoadSmallCirclePortrait() { return _smallCirclePortraitRef.LoadAsync(); }
+  Task<Ref<Sprite>> LoadMinimapIcon() { return _minimapIconRef.LoadAsync(); }
+  Task<Ref<GameObject>> InstantiateMetaShowTemplate() { return _metaShowTemplateRef.LoadAsync(); }
+  const AssetReferenceGameObjectAdapter& GetAssetReference() const { return _metaShowTemplateRef; }
+  bool IsValid() const;
+
+  void Visit(Fields& fields);
 
  private:
   AssetReferenceAtlasedSpriteAdapter _squadPortraitRef;
+  AssetReferenceAtlasedSpriteAdapter _smallCirclePortraitRef;
+  AssetReferenceGameObjectAdapter _metaShowTemplateRef;
+  AssetReferenceAtlasedSpriteAdapter _minimapIconRef;
 };
 
 class SquadResourcesConfig {
  public:
-  SquadResource* GetResource(const std::string& unitMetaId);  // logs when there is none
-  void Visit(Fields& fields) { fields("_resources", _resources); }
+  // Both log an error and return null for a squad without a look.
+  SquadResource* GetResource(const std::string& unitMetaId);
+  SquadResource* GetResource(int unitMetaIdHashcode);
+  SquadResource* TryGetResource(const std::string& unitMetaId) { return FindLook(_resources, unitMetaId); }
+  bool IsResourcePresent(const std::string& unitMetaId) const { return _resources.contains(unitMetaId); }
+  LooksById<SquadResource>& GetAllResources() { return _resources; }
+
+  // A rank beyond the list gets the nearest insignia.
+  Task<Ref<Sprite>> LoadRankSprite(int rank);
+
+  void Visit(Fields& fields);
+  void OnLoaded() { _byHash.Build(_resources); }
 
  private:
   LooksById<SquadResource> _resources;
+  LooksByHash<SquadResource> _byHash;
+  std::vector<AssetReferenceAtlasedSpriteAdapter> _rankRefs;
 };
 
-class CustomizationItemConfigContainer {
- public:
-  std::string customId;
+struct CardTypeInfo {
+  protomodel::cards::CardType cardType{};
+  Ref<Sprite> icon;
+  std::string raritySuffix;
+  std::string tooltipTitle;
+  std::string tooltipDesc;
+  void Visit(Fields& fields);
+};
 
-  // The card's own portrait where the skin has none.
-  Task<Ref<Sprite>> LoadUnitIconSpriteAsync(const std::string& cardId);
+class CardTypeResourcesConfig {
+ public:
+  const CardTypeInfo& GetCardTypeInfo(protomodel::cards::CardType type);  // Raises a KeyNotFoundException.
+  void Visit(Fields& fields) { fields("_cardTypes", _cardTypes); }
+
+ private:
+  std::vector<CardTypeInfo> _cardTypes;
+};
+
+// The badge of a card's sub-level.
+class CardSubLevelResourcesConfig {
+ public:
+  Ref<Sprite> GetSprite(const protomodel::cards::Card& card) const;  // A card that the player lacks is locked.
+  Ref<Sprite> GetSprite(int cardLevel, int subLevel, const std::string& cardId) const;
+  Ref<Sprite> GetLockedSprite() const { return _locked; }
   void Visit(Fields& fields);
 
  private:
-  AssetReferenceSpriteAdapter _iconSpriteRef;
+  std::vector<Ref<Sprite>> _level;
+  Ref<Sprite> _max;
+  Ref<Sprite> _locked;
 };
 
-class CustomizationCardVisualConfig {
- public:
-  // None when the card has no such skin. An empty id stands for the default look.
-  CustomizationItemConfigContainer* TryGetCustomizationItemConfigContainer(const std::string& cardId,
-                                                                           const std::string& id);
+struct TierSettings {
+  int tier = 0;
+  Ref<Sprite> numberSprite;
+  std::string nameLoc;
+  std::string descLoc;
   void Visit(Fields& fields);
+};
+
+class TierResourcesConfig {
+ public:
+  const TierSettings& GetTierSettings(int tier);  // Raises a KeyNotFoundException.
+  void Visit(Fields& fields) { fields("_resources", _resources); }
 
  private:
-  CustomizationItemConfigContainer _defaultConfig;
-  LooksById<std::vector<CustomizationItemConfigContainer>> _resources;  // by card
+  std::vector<TierSettings> _resources;
 };
 
 struct TagSettings {
@@ -62,63 +142,57 @@ struct TagSettings {
   std::string descLocKey;
   Color textColor;
   AssetReferenceSpriteAdapter sprite;
-  int priority = 0;  // the higher, the earlier in a list
+  int priority = 0;  // Lists show the tags of higher priority first.
   void Visit(Fields& fields);
 };
 
 class TagResourcesConfig {
  public:
-  const TagSettings& GetResource(simulation::EntityTag tag);  // or a KeyNotFoundException
+  const TagSettings& GetResource(simulation::EntityTag tag);  // Raises a KeyNotFoundException.
   void Visit(Fields& fields) { fields("_resources", _resources); }
 
  private:
   std::vector<TagSettings> _resources;
 };
 
-// Every general has two looks, between which the player chooses for all.
-enum class OfficerStyle : std::uint8_t { General, Officer };
-
-struct OfficerAssets {
-  OfficerStyle officerStyle{};
-  AssetReferenceAtlasedSpriteAdapter iconWithBackgroundRef;
+struct UnitParameterData {
+  protomodel::mastery::UnitParameter type{};
+  AssetReferenceAtlasedSpriteAdapter icon;
+  std::string nameLocKey;
+  std::string descLocKey;
+  std::string actionLocKey;
+  std::string stringFormat;  // The format in which the parameter's value is shown.
   void Visit(Fields& fields);
 };
 
-class GeneralSettings {
+class UnitParameterVisualConfig {
  public:
-  static bool IsGeneralStyle();
-  OfficerAssets& GetOfficerAssets();  // in the player's style, or a KeyNotFoundException
-  Task<Ref<Sprite>> LoadIconWithBackground() { return GetOfficerAssets().iconWithBackgroundRef.LoadAsync(); }
-  void Visit(Fields& fields) { fields("_assets", _assets); }
-
- private:
-  std::vector<OfficerAssets> _assets;
-};
-
-class GeneralResourceConfig {
- public:
-  GeneralSettings* GetGeneralSettings(const std::string& id);  // logs when there are none
+  UnitParameterData* TryGetConfig(protomodel::mastery::UnitParameter type) {
+    return FindLook(_resources, &UnitParameterData::type, type);
+  }
   void Visit(Fields& fields) { fields("_resources", _resources); }
 
  private:
-  LooksById<GeneralSettings> _resources;
+  std::vector<UnitParameterData> _resources;
 };
 
-class JokersVisualConfig {
+class MasteryVisualConfig {
  public:
-  struct JokerRaritySettings {
-    protomodel::cards::Rarity rarity{};
-    AssetReferenceSpriteAdapter icon;
-    void Visit(Fields& fields);
-  };
+  int RarityIncreaseCheckpoint = 5;  // A mastery level that is a multiple of this raises the rarity.
+  std::string nameLocKey;
+  std::string descLocKey;
 
-  // Logs when there are none. An item that is no joker raises an ArgumentOutOfRangeException.
-  JokerRaritySettings* GetVisualConfig(const Item& item);
+  const AssetReference<GameObject>& Model() const { return _model; }
+  Task<Ref<GameObject>> SpawnModel() const { return _model.Instantiate(); }
+  Task<Ref<Sprite>> LoadEmptyStar() { return _emptyStarSprite.LoadAsync(); }
+  Task<Ref<Sprite>> LoadMasteryLevelSprite(int level);  // Refuses a level without a picture.
+
   void Visit(Fields& fields);
 
  private:
-  std::vector<JokerRaritySettings> _unitJokerCollection;
-  std::vector<JokerRaritySettings> _masteryJokerCollection;
+  AssetReferenceSpriteAdapter _emptyStarSprite;
+  std::vector<AssetReferenceSpriteAdapter> _levelsSprites;
+  AssetReference<GameObject> _model;
 };
 
 }  // namespace game

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "platform/media/sound.h"
+#include "platform/audio/sound.h"
 #include "platform/ui/label.h"
 #include "platform/ui/selectable.h"
 

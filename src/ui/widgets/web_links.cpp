@@ -16,17 +16,6 @@ void OpenChat() {
 
 }  // namespace
 
-void CompanyWebLinks::Visit(Fields& fields) {
-  fields("discordUrl", discordUrl);
-  fields("facebookUrl", facebookUrl);
-  fields("youtubeUrl", youtubeUrl);
-  fields("tiktokUrl", tiktokUrl);
-  fields("instagramUrl", instagramUrl);
-  fields("mail", mail);
-  fields("privacyPolicy", privacyPolicy);
-  fields("termsOfService", termsOfService);
-}
-
 void URLOpener::OnWake() { GetComponent<Button>()->Clicked.Subscribe(this, &URLOpener::OpenLink); }
 void URLOpener::OpenLink() { Application::OpenUrl(_url); }
 

@@ -3,22 +3,10 @@
 
 #include <string>
 
+#include "framework/services/company_web_links.h"
 #include "ui/widgets/button.h"
 
 namespace game {
-
-// The asset of this name. The pages on other services are terms, so that each language can have its own.
-struct CompanyWebLinks {
-  std::string discordUrl;
-  std::string facebookUrl;
-  std::string youtubeUrl;
-  std::string tiktokUrl;
-  std::string instagramUrl;
-  std::string mail;
-  std::string privacyPolicy;
-  std::string termsOfService;
-  void Visit(Fields& fields);
-};
 
 // To the page that its template names.
 class URLOpener final : public Component {

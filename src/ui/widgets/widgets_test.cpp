@@ -530,7 +530,7 @@ TEST_F(WidgetsTest, ClicksAndChangingTextsAreHeard) {
   })");
   Frame();
   std::string log;
-  const auto onSound = Sound::OneShots().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
+  const auto onSound = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { log += path; });
   const auto label = top->GetComponent<Label>();
   const struct {
     std::function<void()> act;

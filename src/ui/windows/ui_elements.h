@@ -5,9 +5,9 @@
 #include <span>
 #include <string>
 
+#include "framework/ui/ui_element_id.h"
 #include "platform/core/event.h"
 #include "platform/scene/transform.h"
-#include "ui/windows/ui_element_id.h"
 
 namespace game {
 

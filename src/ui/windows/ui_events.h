@@ -2,9 +2,9 @@
 #pragma once
 
 #include "framework/events/dispatcher.h"
+#include "framework/ui/ui_element_id.h"
 #include "platform/core/type.h"
 #include "platform/scene/ref.h"
-#include "ui/windows/ui_element_id.h"
 
 namespace game {
 

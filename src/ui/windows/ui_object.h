@@ -4,10 +4,10 @@
 #include <functional>
 #include <memory>
 
+#include "framework/ui/ui_element_id.h"
 #include "platform/scene/game_object.h"
 #include "platform/ui/scroll_view.h"
 #include "ui/widgets/hold_button.h"
-#include "ui/windows/ui_element_id.h"
 #include "ui/windows/ui_events.h"
 #include "ui/windows/ui_window.h"
 

@@ -1,4 +1,5 @@
 #include "ui/windows/ui_service.h"
+#include "ui/input/input_actions.h"
 
 #include <gmock/gmock.h>
 
@@ -572,7 +573,7 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
     "children": { "Alarm": { "Alarm": {} } } })"));
   critical->GetComponent<UIServiceCritical>()->Initialize(UIWindowsContainerType::Standalone);
   const auto alarm = critical->GetComponentInChildren<Alarm>();
-  const auto keys = New<UIInputActions>();
+  const auto keys = New<UIInputActions>(New<InputActions>());
   const auto controller = New<UIInputController>(keys);
   Finish(controller->OnStart({}, {}, {}, {}));
   const auto press = [](Key key) {

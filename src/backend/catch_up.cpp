@@ -1,0 +1,72 @@
+#include "backend/catch_up.h"
+
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/daily_offer_ops.h"
+#include "meta/rules/daily_quest_ops.h"
+#include "meta/rules/in_game_events_ops.h"
+#include "meta/rules/lists.h"
+#include "meta/rules/marathon.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/marathon.proto.h"
+#include "protomodel/growthfund/growthfund.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/skill/skill.proto.h"
+
+namespace game {
+namespace {
+
+using protomodel::growthfund::GrowthFundType;
+
+// An event that has run never starts again, unless it is made to come back.
+bool ComesBack(std::string_view eventId, const Config& config) {
+  return config.events.Get(eventId).OrEmpty().conditions.OrEmpty().lifeTime.OrEmpty().periodDays >= 1 ||
+         config.eventsCollection.OrEmpty().draws.Get(eventId).OrEmpty().repeatable;
+}
+
+void EndEvents(const Config& config, Profile& profile) {
+  auto& events = profile.eventsCollection.Set();
+  std::vector<protomodel::String> running;
+  for (const auto& event : events.activeEvents) running.push_back(event->id);
+  InGameEventsOps::UpdateExpired(profile, config);
+  for (const auto& id : running)
+    if (!FindById(id, events.activeEvents) && !ComesBack(id, config)) AddOnce(id, events.expiredEvents);
+}
+
+int ProgressOf(const protomodel::growthfund::GrowthFundConfig& fund, const Profile& profile) {
+  if (fund.type == GrowthFundType::Nation) return profile.LevelByNation(fund.nationLevelCondition.OrEmpty().nation);
+  int levels = 0;
+  for (const auto& [id, card] : profile.inventory.OrEmpty().cards) {
+    if (fund.type == GrowthFundType::Mastery) levels += card->masteryLevel;
+    if (fund.type == GrowthFundType::Skill)
+      for (const auto& [slot, skill] : card->skillBySlot) levels += skill->level;
+  }
+  return levels;
+}
+
+void UpdateFunds(const Config& config, Profile& profile) {
+  for (const auto& [key, fundConfig] : config.growthFunds) {
+    auto& fund = profile.growthFunds[fundConfig->id].Set();
+    fund.id = fundConfig->id;
+    fund.progress = ProgressOf(*fundConfig, profile);
+  }
+}
+
+}  // namespace
+
+void CatchUp(const Config& config, Profile& profile) {
+  EndEvents(config, profile);
+  BattlePassOps::Update(profile, config);
+  if (DailyQuestOps::NeedToRefresh(profile, config)) DailyQuestOps::RefreshDailyQuests(profile, config);
+  if (DailyOfferOps::NeedToRefresh(profile, config)) DailyOfferOps::Refresh(profile, config);
+  if (DailyLootboxOps::NeedToRefresh(profile, config)) DailyLootboxOps::Refresh(profile, config, false);
+  if (profile.marathon.OrEmpty().generated == 0) Quests::Marathon::Generate(profile, config);
+  // A day or a week that has just opened may ask for a rating that the player has already.
+  Quests::Marathon::CheckProfileStateNeedEvent(profile, config);
+  BattlePassOps::CheckProfileStateNeedEvent(profile, config);
+  UpdateFunds(config, profile);
+}
+
+}  // namespace game

@@ -1,0 +1,12 @@
+// What time does to an account. The stand-in has no timers: it catches up whenever it hears from the player.
+#pragma once
+
+#include "meta/rules/messages.h"
+
+namespace game {
+
+// Ends the events that have run out, and brings the day's quests and shop, the season, the marathon and the funds up to
+// date. It changes nothing when it runs twice.
+void CatchUp(const Config& config, Profile& profile);
+
+}  // namespace game

@@ -1,0 +1,69 @@
+#include "backend/answers.h"
+#include "backend/rewards.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "net/calls/quest_calls.h"
+
+namespace game {
+namespace {
+
+using namespace protomodel::rpc;
+
+// Any receipt will do: no money has changed hands.
+PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& request, const Config& config,
+                                            Profile& profile) {
+  using Result = PurchaseBattlePassResponse::Result;
+  if (request.receipt.empty()) return Result::FailedToValidate;
+  if (request.productId.empty()) return Result::WrongProduct;
+  const auto result = BattlePassOps::PreparePurchase(profile, config, request.passId, request.productId);
+  if (result != Result::Success) return result;
+  const auto& season = *config.battlePasses.At(request.passId);
+  BattlePassOps::Purchase(profile, config, season, request.productId != season.productId,
+                          request.productId == season.superbProductId);
+  return result;
+}
+
+}  // namespace
+
+void AddPassAnswers(const Config& config, Answers& answers) {
+  answers.On(calls::PurchaseBattlePass, [&config](Player& player, const auto& request, auto& response) {
+    response.test = true;
+    return Purchase(request, config, player.profile);
+  });
+  answers.On(calls::BuyBattlePassLevel, [&config](Player& player, const auto& request, const auto&) {
+    return BattlePassOps::AddPassLevels(player.profile, config, request.count, false);
+  });
+  answers.On(calls::RefreshBattlePass,
+             [&config](Player& player, const auto&...) { return BattlePassOps::Refresh(player.profile, config); });
+
+  answers.On(calls::TakeBattlePassReward, [&config](Player& player, const auto& request, auto& response) {
+    Gains gains(player.profile, config);
+    const auto [items, result] = BattlePassOps::GetBlockReward(player.profile, config, request.level, request.premium);
+    response.addedItems = gains.Report(items);
+    return result;
+  });
+  answers.On(calls::TakeAllBattlePassRewards, [&config](Player& player, const auto&, auto& response) {
+    using Result = TakeAllBattlePassRewardsResponse::Result;
+    const auto season = BattlePassOps::GetConfig(config, player.profile.battlePass.OrEmpty().id);
+    if (!season) return Result::Failed;
+    Gains gains(player.profile, config);
+    const auto items = BattlePassOps::TakeAllAvailableBattlePassRewards(player.profile, *season, config);
+    response.addedItems = gains.Report(items);
+    return items.empty() ? Result::AlreadyTaken : Result::Success;
+  });
+
+  answers.On(calls::TakeWeeklyQuestReward, [&config](Player& player, const auto& request, auto& response) {
+    Gains gains(player.profile, config);
+    const auto [items, result] =
+        BattlePassOps::GetQuestReward(player.profile, config, request.weekIdx, request.questId);
+    if (result == TakeWeeklyQuestRewardResponse::Result::Success)
+      player.profile.battlePass->weeks.At(request.weekIdx)->completedQuests.push_back(request.questId);
+    response.addedItems = gains.Report(items);
+    return result;
+  });
+  answers.On(calls::MarkWeeklyQuestsAsOld, [&config](Player& player, const auto&...) {
+    BattlePassOps::MarkWeeklyQuestsAsOld(player.profile, config);
+    return true;
+  });
+}
+
+}  // namespace game

@@ -1,0 +1,131 @@
+#include "backend/starting_player.h"
+
+#include <nlohmann/json.hpp>
+#include <vector>
+
+#include "backend/catch_up.h"
+#include "backend/rewards.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/in_game_events_ops.h"
+#include "meta/rules/local_profile_manager.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/core/id_hash.h"
+#include "platform/core/text.h"
+#include "platform/storage/files.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/deck.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/clock.h"
+#include "protomodel/config/config.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/mail/mail.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/runtime/json.h"
+#include "protomodel/tutorial/tutorial.proto.h"
+
+namespace game {
+namespace {
+
+using Json = nlohmann::ordered_json;
+
+// Reads a starting player on top of its base. `unread` are the names that may still be asked for.
+Json Read(const std::filesystem::path& folder, const std::string& name, std::vector<std::string> unread) {
+  if (std::erase(unread, name) == 0)
+    throw Exception(Format("There is no starting player {0}. There are: {1}.", name, Join(unread, ", ")));
+  const auto file = folder / (name + ".json");
+  try {
+    const auto own = Json::parse(ReadFile(file));
+    auto all = own.contains("base") ? Read(folder, own["base"], std::move(unread)) : Json::object();
+    all.merge_patch(own);
+    return all;
+  } catch (const Json::exception&) {
+    throw Exception(Format("There is a mistake in {0}", file.string()), std::current_exception());
+  }
+}
+
+std::vector<std::string> NamesIn(const std::filesystem::path& folder) {
+  std::vector<std::string> names;
+  std::error_code withoutFolder;
+  for (const auto& file : std::filesystem::directory_iterator(folder, withoutFolder))
+    if (file.path().extension() == ".json") names.push_back(file.path().stem());
+  std::ranges::sort(names);
+  return names;
+}
+
+// The profile of a local player lacks what only a backend gives: a tag, a mailbox, and a general in every deck.
+Profile NewProfile(const Config& config) {
+  auto profile = LocalProfileManager::CreateProfile(config);
+  profile.info->playerTag = Format("{0:X8}", static_cast<std::uint32_t>(IdHash(profile.Id())));
+  profile.mailbox.Set();
+  auto& inventory = *profile.inventory;
+  for (const auto& [id, general] : inventory.generals)
+    if (auto* const presets = inventory.deckSet->byNation.Find(config.generalCards.At(id)->nation))
+      for (auto& [index, deck] : (*presets)->byIndex)
+        if (deck->generalCardId.empty()) deck->generalCardId = id;
+  return profile;
+}
+
+void SkipTutorial(const Config& config, Profile& profile) {
+  const auto& skip = config.skipTutorial.OrEmpty();
+  for (const auto& items : skip.items) Grant(items, config, profile);
+  profile.SetCurrentRating(skip.rating);
+  auto& game = *profile.gameInfo;
+  game.battlesStarted = game.battlesWon = skip.battleCount;
+  for (const auto& [id, level] : skip.cardLevels)
+    if (auto* const card = profile.inventory->cards.Find(id)) (*card)->level = level;
+  if (!skip.selectedDeck.empty()) profile.GetCurrentDeckCards() = skip.selectedDeck;
+  profile.tutorialInfo->isTutorialSkipped = true;
+  profile.tutorialInfo->completedBattles = skip.completedTutorialBattles;
+  profile.clientInfo->completedTutorials = skip.completedOldTutorials;
+  profile.eventsCollection.Set().completedDrawEvents = skip.completedDrawEvents;
+}
+
+// Fills in what follows from the rest, so that the data needn't say it.
+void Complete(const Config& config, Profile& profile) {
+  profile.ratingTotalMax = std::max(profile.ratingTotalMax, profile.RatingTotalCurrent());
+  profile.highestLeague = profile.leagues.Set().highestLeague = config.GetLeagueIndex(profile.ratingTotalMax);
+  for (auto& [id, parcel] : profile.mailbox.Set().new_) {
+    parcel->id = id;
+    parcel->timestamp = protomodel::DeviceNow();
+  }
+}
+
+}  // namespace
+
+StartingPlayer::StartingPlayer(const std::filesystem::path& content, const std::string& name) {
+  if (name.empty()) return;
+  const auto folder = content / "players";
+  const auto data = Read(folder, name, NamesIn(folder));
+  _skipsTutorial = data.value("skipsTutorial", false);
+  _items = data.value("items", _items);
+  _profile = data.value("profile", Json::object()).dump();
+  _daysAgo = data.value("daysAgo", 0);
+  _sprintProgress = data.value("sprintProgress", _sprintProgress);
+}
+
+Profile StartingPlayer::CreateProfile(const Config& config) const {
+  const protomodel::StoppedClock then(protomodel::DeviceNow() - _daysAgo * protomodel::kDay);
+  auto profile = NewProfile(config);
+  if (_skipsTutorial) SkipTutorial(config, profile);
+  BattlePassOps::Update(profile, config);  // The items may be points of the pass.
+  for (const auto& items : _items) Grant(items, config, profile);
+
+  auto fields = Json::parse(protomodel::ToJson(profile));
+  fields.merge_patch(Json::parse(_profile));
+  profile = protomodel::FromJson<Profile>(fields.dump());
+  Complete(config, profile);
+  CatchUp(config, profile);
+
+  // Clients start their events themselves. An older account has those of its first login.
+  if (_daysAgo == 0) return profile;
+  for (auto& event : InGameEventsOps::GenerateEvents(TriggerType::OnLogin, {}, profile, config)) {
+    if (const auto points = _sprintProgress.find(event.id); points != _sprintProgress.end())
+      event.progress = points->second;
+    profile.eventsCollection->activeEvents.emplace_back(std::move(event));
+  }
+  return profile;
+}
+
+}  // namespace game

@@ -1,0 +1,192 @@
+#include "battle/content/room_player_profile.h"
+
+#include <algorithm>
+
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/logging/log_manager.h"
+#include "platform/core/enum_names.h"
+#include "platform/core/fields.h"
+#include "platform/core/id_hash.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/deck.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/skill/skill.proto.h"
+#include "protomodel/subscription/subscription.proto.h"
+
+namespace game::battle {
+namespace {
+
+using lockstep::FP;
+using protomodel::skill::BonusConfig;
+using protomodel::skill::Skill;
+using protomodel::skill::SkillConfigCollection;
+using simulation::CardSkillDto;
+using simulation::CardSkillTriggerType;
+using simulation::EffectType;
+
+const LoggerOf<RoomPlayerProfile> s_log;
+
+// There is a slot for each effect of the bonus; those of unknown types leave empty slots at the end.
+std::vector<simulation::Effect> MakeEffects(const BonusConfig& bonus, const Skill& skill) {
+  std::vector<simulation::Effect> effects;
+  for (const auto& [statType, effect] : bonus.effectsByStatType) {
+    const auto type = ParseEnum<EffectType>(statType, true).value_or(EffectType::None);
+    if (type == EffectType::None) {
+      s_log.Error("Can't parse the statType {0}", statType);
+      continue;
+    }
+    const std::int64_t thousandths =
+        effect->modifiersByRarity.At(skill.rarity)->modifierByLevelThousandths.At(skill.level);
+    effects.push_back({.value = FP::FromRaw(thousandths * FP(1).raw / 1000), .type = type});
+  }
+  effects.resize(bonus.effectsByStatType.size());
+  return effects;
+}
+
+std::optional<CardSkillDto> MakeSkill(const SkillConfigCollection& all, std::string_view cardId, const Skill& skill) {
+  const auto refuse = [](const char* reason, const auto&... values) {
+    s_log.Error(reason, values...);
+    return std::nullopt;
+  };
+  const auto& config = all.skills.Get(skill.id);
+  if (!config) return refuse("Can't find skill config by skill id {0}", skill.id);
+  const auto& group = all.contentGroups.Get(config->contentGroupId);
+  if (!group) return refuse("Can't find the content group by group id {0}", config->contentGroupId);
+  if (std::ranges::count(group->units, cardId) == 0)
+    return refuse(
+        "Unit {0} not presented in the content group for the skill {1}, but was attempt to add skill to card.", cardId,
+        skill.id);
+  const auto trigger = ParseEnum<CardSkillTriggerType>(config->triggerId, true).value_or(CardSkillTriggerType::None);
+  if (trigger == CardSkillTriggerType::None) return refuse("Can't parse trigger by id {0}", config->triggerId);
+  const auto& bonus = all.bonuses.Get(config->bonusId);
+  if (!bonus) return refuse("Can't find bonus by id {0}", config->bonusId);
+  auto effects = MakeEffects(*bonus, skill);
+  if (effects.empty()) return refuse("For buff {0} was added 0 effects.", config->bonusId);
+  return CardSkillDto{IdHash(skill.id), FP(bonus->durationSec), trigger, std::move(effects)};
+}
+
+std::vector<CardSkillDto> MakeSkills(const SkillConfigCollection& all, const protomodel::cards::Card& card) {
+  std::vector<CardSkillDto> skills;
+  for (const auto& [slot, skill] : card.skillBySlot)
+    if (auto made = MakeSkill(all, card.id, skill.OrEmpty())) skills.push_back(std::move(*made));
+  return skills;
+}
+
+}  // namespace
+
+void RoomPlayerProfile::Fill(const protomodel::player::Profile& profile, const protomodel::config::Config& config,
+                             IFeatureFlags* featureFlags) {
+  const auto isActive = [featureFlags](const char* flag) { return featureFlags && featureFlags->IsActive(flag); };
+  const auto deck = profile.GetCurrentDeck();
+  const auto& inventory = profile.inventory.OrEmpty();
+  const auto& gameInfo = profile.gameInfo.OrEmpty();
+
+  id = profile.Id();
+  name = profile.Name();
+  country = profile.info.OrEmpty().country;
+  nation = profile.SelectedNation();
+  rating = profile.rating.Get(nation);
+  iconId = profile.SelectedAvatar();
+  frameId = profile.SelectedFrame();
+  buildingsLevel = profile.SelectedNationLevel();
+  subscriptionEndTimeMilli = profile.subscription ? profile.subscription->endTime : kNoSubscription;
+  subscriptionPrivateStatus = profile.clientInfo.OrEmpty().privateSubscriptionStatus;
+  generalId = deck->generalCardId;
+  generalLevel = inventory.generals.At(generalId)->level;
+  winStreak = gameInfo.wonLastPVPBattle ? gameInfo.pvpStreak : 0;
+
+  ClearCards();
+  const bool hasSkills = isActive("enable_unit_skills");
+  for (const auto& cardId : deck->cardIds) {
+    const auto& card = *inventory.cards.At(cardId);
+    AddCard({cardId, card.level, card.subLevel, card.masteryLevel}, card.skin,
+            hasSkills ? MakeSkills(config.skillCollection.OrEmpty(), card) : std::vector<CardSkillDto>());
+  }
+
+  ClearBuildingCards();
+  const bool haveOwnLevels = isActive("building_cards_meta");
+  for (const auto& cardId : deck->buildingIds) {
+    const auto* const card = haveOwnLevels ? &*inventory.cards.At(cardId) : nullptr;
+    AddBuildingCard(cardId, card ? card->level : buildingsLevel, card ? card->subLevel : 0);
+  }
+}
+
+void RoomPlayerProfile::AddCard(CardData card, std::string skin, std::vector<CardSkillDto> skills) {
+  cards.push_back(std::move(card.Id));
+  skins.push_back(std::move(skin));
+  cardLevels.push_back(card.Level);
+  cardSubLevels.push_back(card.SubLevel);
+  cardMasteryLevels.push_back(card.MasteryLevel);
+  cardSkills.push_back(std::move(skills));
+}
+
+void RoomPlayerProfile::AddBuildingCard(std::string cardId, std::int32_t level, std::int32_t subLevel) {
+  buildingCards.push_back(std::move(cardId));
+  buildingCardLevels.push_back(level);
+  buildingCardSubLevels.push_back(subLevel);
+}
+
+void RoomPlayerProfile::ClearCards() {
+  cards.clear();
+  skins.clear();
+  cardLevels.clear();
+  cardSubLevels.clear();
+  cardMasteryLevels.clear();
+  cardSkills.clear();
+}
+
+void RoomPlayerProfile::ClearBuildingCards() {
+  buildingCards.clear();
+  buildingCardLevels.clear();
+  buildingCardSubLevels.clear();
+}
+
+std::optional<RoomPlayerProfile::CardData> RoomPlayerProfile::TryGetCardData(std::string_view cardId) const {
+  for (std::size_t i = 0; i < cards.size(); ++i)
+    if (cards[i] == cardId) return CardData{cards[i], cardLevels.at(i), cardSubLevels.at(i), cardMasteryLevels.at(i)};
+  return std::nullopt;
+}
+
+bool RoomPlayerProfile::SubscriptionActive(const protomodel::player::Profile& viewer, std::int64_t nowMilli) const {
+  if (viewer.Id() == id) return viewer.subscription && viewer.subscription->endTime > nowMilli;
+  return !subscriptionPrivateStatus && nowMilli < subscriptionEndTimeMilli;
+}
+
+bool RoomPlayerProfile::IsConsistent() const {
+  const auto areAsLong = [](const auto& deck, const auto&... lists) { return ((lists.size() == deck.size()) && ...); };
+  return areAsLong(cards, skins, cardLevels, cardSubLevels, cardMasteryLevels, cardSkills) &&
+         areAsLong(buildingCards, buildingCardLevels, buildingCardSubLevels);
+}
+
+void RoomPlayerProfile::Visit(Fields& fields) {
+  fields("id", id);
+  fields("name", name);
+  fields("country", country);
+  fields("rating", rating);
+  fields("nation", nation);
+  fields("cards", cards);
+  fields("skins", skins);
+  fields("cardLevels", cardLevels);
+  fields("cardSubLevels", cardSubLevels);
+  fields("cardMasteryLevels", cardMasteryLevels);
+  fields("cardSkills", cardSkills);
+  fields("iconId", iconId);
+  fields("frameId", frameId);
+  fields("generalId", generalId);
+  fields("generalLevel", generalLevel);
+  fields("buildingsLevel", buildingsLevel);
+  fields("teamIdx", teamIdx);
+  fields("subscriptionEndTimeMilli", subscriptionEndTimeMilli);
+  fields("subscriptionPrivateStatus", subscriptionPrivateStatus);
+  fields("winStreak", winStreak);
+  fields("buildingCards", buildingCards);
+  fields("buildingCardLevels", buildingCardLevels);
+  fields("buildingCardSubLevels", buildingCardSubLevels);
+  fields("_constructionData", constructionData);
+  fields("_recruiterConfig", recruiterConfig);
+}
+
+}  // namespace game::battle

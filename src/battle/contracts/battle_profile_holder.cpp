@@ -1,0 +1,64 @@
+#include "battle/contracts/battle_profile_holder.h"
+
+#include <algorithm>
+
+#include "battle/contracts/battle_mode_provider.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+
+namespace game::battle {
+namespace {
+
+const LoggerOf<BattleProfileHolder> s_log;
+
+}  // namespace
+
+RoomPlayerProfile MakeBattleProfile(const protomodel::player::Profile& profile,
+                                    const protomodel::config::Config& config) {
+  std::shared_ptr<IFeatureFlags> featureFlags;
+  GlobalServices::TryGet(featureFlags);
+  RoomPlayerProfile made;
+  made.Fill(profile, config, featureFlags.get());
+  return made;
+}
+
+std::shared_ptr<IBattleProfileData> BattleProfileHolder::PlayerProfile() const {
+  return _playerProfileIndex < 0 ? nullptr : _cachedBattleProfiles[static_cast<std::size_t>(_playerProfileIndex)];
+}
+
+void BattleProfileHolder::CacheProfile(std::shared_ptr<IBattleProfileData> profile, bool isPlayer) {
+  const auto known = std::ranges::find(_cachedBattleProfiles, profile->id, &IBattleProfileData::id);
+  if (isPlayer) _playerProfileIndex = static_cast<int>(known - _cachedBattleProfiles.begin());
+  if (known == _cachedBattleProfiles.end()) return _cachedBattleProfiles.push_back(std::move(profile));
+  s_log.Warning("Updated {0} in Cache. teamIndex {1}", profile->id, int{profile->teamIdx});
+  *known = std::move(profile);
+}
+
+std::shared_ptr<IBattleProfileData> BattleProfileHolder::CacheProfile(const protomodel::player::Profile& profile,
+                                                                      const protomodel::config::Config& config,
+                                                                      std::uint8_t teamIndex, bool isPlayer) {
+  auto made = std::make_shared<RoomPlayerProfile>(MakeBattleProfile(profile, config));
+  made->teamIdx = teamIndex;
+  CacheProfile(made, isPlayer);
+  return made;
+}
+
+void BattleProfileHolder::ClearCachedProfiles() {
+  _cachedBattleProfiles.clear();
+  _playerProfileIndex = -1;
+}
+
+void BattleProfileHolder::RefillCachedProfilesWithBots(const BattleModeProvider& provider) {
+  auto next = _botProfilesPool.begin();
+  for (std::uint8_t team = 1; team <= provider.TeamCount(); ++team) {
+    auto members = std::ranges::count(_cachedBattleProfiles, team, &IBattleProfileData::teamIdx);
+    for (; members < provider.GetPlayersPerTeam() && next != _botProfilesPool.end(); ++members) {
+      auto bot = std::make_shared<RoomPlayerProfile>(*next++);
+      bot->teamIdx = team;
+      CacheProfile(std::move(bot), false);
+    }
+  }
+}
+
+}  // namespace game::battle

@@ -1,0 +1,23 @@
+#include "framework/ui/ui_element_id.h"
+
+#include <array>
+#include <utility>
+
+namespace game {
+namespace {
+
+template <std::size_t... I>
+constexpr std::array<Enumerator, sizeof...(I)> ListAll(std::index_sequence<I...> /*values*/) {
+  return {Enumerator{I, detail::EnumeratorName<static_cast<UIElementId>(I)>()}...};
+}
+
+constexpr auto kCount = static_cast<std::size_t>(UIElementId::DrawSubscreen_EventsListBlock) + 1;
+
+}  // namespace
+
+std::span<const Enumerator> EnumeratorsOf(UIElementId) {
+  static constexpr auto kAll = ListAll(std::make_index_sequence<kCount>());
+  return kAll;
+}
+
+}  // namespace game

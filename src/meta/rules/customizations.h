@@ -1,0 +1,35 @@
+// How the player appears to others: avatar, frame and nickname.
+#pragma once
+
+#include <string_view>
+
+#include "meta/rules/messages.h"
+#include "protomodel/rpc/rpc.proto.h"
+
+namespace protomodel::customization {
+struct AppearanceCollection;
+}
+
+namespace game {
+
+// A collection holds the player's avatars, or the player's frames.
+class Customizations {
+ public:
+  using AppearanceCollection = protomodel::customization::AppearanceCollection;
+
+  // One that the player owns already stays as it is.
+  static void AddNewCustomization(std::string_view id, AppearanceCollection& appearances);
+  static protomodel::rpc::ChangeCustomizationResult ChangeCustomization(std::string_view id,
+                                                                        AppearanceCollection& appearances);
+  static void SetRandomCustomization(AppearanceCollection& appearances);
+  static void MarkCustomizationAsOld(std::string_view id, AppearanceCollection& appearances);
+};
+
+class NicknameChanger {
+ public:
+  // The name loses all its white space. The first changes are free; the others cost Tokens.
+  static protomodel::rpc::ChangeNicknameResponse::Result ChangeNickname(std::string_view newNickname, Profile& profile,
+                                                                        const Config& config);
+};
+
+}  // namespace game

@@ -1,0 +1,26 @@
+// The marathon of new players: a series of days with quests. One more day opens at every daily refresh.
+#pragma once
+
+#include <cstdint>
+
+#include "meta/rules/quests.h"
+
+namespace game {
+
+class Quests::Marathon : public QuestHolder<Marathon> {
+ public:
+  // Fills the profile's marathon from the configuration, unless it has been generated before.
+  static void Generate(Profile& profile, const Config& config);
+
+  static std::int64_t GetLastRefreshTime(const Config& config);
+  // Returns the last open day, counted from 1; 0 without a marathon.
+  static int CalculateDayNumber(const Profile& profile, const Config& config);
+
+  // A day's own reward counts once the rewards of all its quests are taken.
+  static int GetReadyToTakeRewardQuestCount(const Profile& profile);
+  static int GetReadyToTakeRewardQuestCountForDay(const Profile& profile, int day);
+
+  static void Advance(const NeedReport& report, Profile& profile, const Config& config);
+};
+
+}  // namespace game

@@ -1,0 +1,106 @@
+#include "meta/rules/quests.h"
+
+#include <algorithm>
+#include <array>
+
+#include "meta/rules/lists.h"
+#include "protomodel/config/config.h"
+#include "protomodel/quest/need_config.h"
+#include "protomodel/quest/quest_step_progression.h"
+
+namespace game {
+namespace {
+
+using protomodel::quest::NeedConfig;
+using protomodel::quest::NeedType;
+using protomodel::quest::QuestStepProgression;
+
+constexpr std::array kEndMatchEvents = {
+    NeedType::SquadCreated,
+    NeedType::SquadDestroyed,
+    NeedType::BuildingBuilt,
+    NeedType::BuildingDestroyed,
+    NeedType::SpendAmmo,
+    NeedType::SpendSupply,
+    NeedType::ChangeSpecialization,
+    NeedType::CaptureResourcePack,
+    NeedType::CoverDestroyed,
+    NeedType::TookVictoryPoints,
+    NeedType::MakeDamage,
+    NeedType::ResourcePointCaptured,
+    NeedType::StrategicPointCaptured,
+    NeedType::RestoredHealth,
+    NeedType::WonWithCards,
+    NeedType::WonBattle,
+    NeedType::RankUpMax,
+    NeedType::MadeActionInBattle,
+    NeedType::WonWithCondition,
+    NeedType::SkillActivated,
+    NeedType::FirstBloodAchieved,
+    NeedType::UnitBecameMVP,
+};
+
+void AdvanceStep(QuestStepProgression& step, const NeedReport& report, const Profile& profile, const Config& config) {
+  const auto& need = config.needs.Get(config.questSteps.Get(step.stepId).OrEmpty().needId);
+  const auto count = need ? report.Count(*need, profile, config) : std::nullopt;
+  if (!count) return;
+  const auto progress = std::int64_t{count->value} + (count->accumulate ? step.param : 0);
+  step.param = static_cast<int>(std::min<std::int64_t>(progress, need->value));
+}
+
+}  // namespace
+
+NeedReport NeedReport::OfEvent(NeedType type, NeedParameter parameter) { return {type, std::move(parameter)}; }
+
+NeedReport NeedReport::OfMatch(const protomodel::requests::MatchStatistics& statistics,
+                               const protomodel::requests::MatchState& state) {
+  return {std::nullopt, MatchContext{statistics, state}};
+}
+
+NeedReport NeedReport::OfProfile() { return {std::nullopt, {}}; }
+
+std::optional<NeedCount> NeedReport::Count(const NeedConfig& need, const Profile& profile, const Config& config) const {
+  const auto type = static_cast<NeedType>(need.needType);
+  if (!_type && !std::holds_alternative<MatchContext>(_parameter)) {
+    if (!Quests::IsProfileStateNeed(type)) return std::nullopt;
+    return NeedCount{.value = ServerNeedChecker::CheckProfileNeed(need, profile), .accumulate = false};
+  }
+  if (_type ? type != *_type : !Quests::IsEndMatchEvent(type)) return std::nullopt;
+  return ServerNeedChecker::CheckNeed(need, _parameter, profile, config);
+}
+
+bool Quests::IsEndMatchEvent(NeedType type) { return IsListed(type, kEndMatchEvents); }
+
+bool Quests::IsProfileStateNeed(NeedType type) {
+  return type == NeedType::LeagueRewardReceived || type == NeedType::RatingGreaterOrEquals;
+}
+
+QuestStepProgression Quests::CreateStepProgression(std::string_view stepId) {
+  QuestStepProgression step;
+  step.stepId = stepId;
+  return step;
+}
+
+Quests::Progression Quests::CreateProgression(std::string_view questId, std::string_view reward, const Steps& steps,
+                                              bool isNew) {
+  Progression quest;
+  quest.questId = questId;
+  quest.reward = reward;
+  quest.isNew = isNew;
+  for (const auto& [stepId, step] : steps) quest.steps.Set(stepId, CreateStepProgression(stepId));
+  return quest;
+}
+
+bool Quests::IsCompleted(const Progression& quest, const Config& config) {
+  return std::ranges::all_of(quest.steps, [&](const auto& step) { return step.second->IsStepCompleted(config); });
+}
+
+void Quests::Advance(Progressions& quests, const NeedReport& report, const Profile& profile, const Config& config) {
+  for (auto& [id, quest] : quests) {
+    if (quest->isComplete) continue;
+    for (auto& [stepId, step] : quest->steps) AdvanceStep(*step, report, profile, config);
+    quest->isComplete = IsCompleted(*quest, config);
+  }
+}
+
+}  // namespace game

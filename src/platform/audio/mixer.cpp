@@ -1,0 +1,202 @@
+#include "platform/audio/mixer.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <map>
+#include <random>
+#include <set>
+#include <vector>
+
+#include "platform/audio/sound_instance.h"
+#include "platform/logging/console.h"
+#include "platform/scene/transform.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using State = SoundInstance::State;
+
+constexpr float kFadeOutSeconds = 0.15f;
+// A device plays a little behind the frame clock, so a sound is kept for this long beyond its length.
+constexpr float kOutputLatencySeconds = 0.05f;
+
+struct Bus {
+  float volume = 1;
+  bool isMuted = false;
+};
+
+struct Ear {
+  Vector3 position;
+  Quaternion fromWorld;
+};
+
+struct MixerState {
+  std::map<std::string, std::shared_ptr<const SoundBank>> banks;
+  std::map<std::string, std::shared_ptr<const SoundEvent>, std::less<>> events;
+  std::map<std::string, Bus> buses;
+  std::vector<std::shared_ptr<SoundInstance>> playing;  // in the order of their starts
+  std::vector<Ref<Transform>> listeners;
+  std::set<std::string> reportedPaths;
+  std::minstd_rand chance;  // its own, so that sounds don't change what the game draws
+  std::uint64_t lastRun = 0;
+  ISoundOutput* output = nullptr;
+  std::vector<Voice> voices;
+  Subscription frames;
+};
+
+void Update();
+
+MixerState& TheMixer() {
+  // It is never destroyed: scene objects may stop their sounds up to the very end of the program.
+  static auto& state = *new MixerState{.frames = FrameLoop::AddListener(FramePhase::Last, &Update)};
+  return state;
+}
+
+const std::vector<SoundLayer>& FindInstrument(const std::string& name, const SoundBank& bank) {
+  if (const auto own = bank.instruments.find(name); own != bank.instruments.end()) return own->second;
+  for (const auto& [bankName, other] : TheMixer().banks)
+    if (const auto found = other->instruments.find(name); found != other->instruments.end()) return found->second;
+  throw FormatException(Format("No loaded bank has the instrument {0}.", name));
+}
+
+void ResolveInstruments(SoundBank& bank) {
+  for (auto& [path, event] : bank.events)
+    for (auto& track : event.tracks)
+      for (auto& part : track.parts)
+        if (!part.instrument.empty()) part.layers = FindInstrument(part.instrument, bank);
+}
+
+void MakeRoomFor(const SoundEvent& event) {
+  auto& playing = TheMixer().playing;
+  const auto isSame = [&](const auto& other) { return other->event.get() == &event && other->state == State::Playing; };
+  if (std::ranges::count_if(playing, isSame) >= event.most)
+    (*std::ranges::find_if(playing, isSame))->Stop(StopMode::AllowFadeOut);
+}
+
+float Factor(const ParameterRange& range, const SoundInstance& sound) {
+  if (range.parameter.empty()) return 1;
+  return std::lerp(range.from, range.to, std::clamp(sound.Parameter(range.parameter), 0.f, 1.f));
+}
+
+void AddVoices(const SoundInstance& sound, const Ear& ear, MixerState& mixer) {
+  const auto& event = *sound.event;
+  const auto& bus = mixer.buses[event.bus];
+  float gain = bus.isMuted ? 0 : bus.volume * sound.volume * sound.fade;
+  Vector3 direction;
+  if (const auto [near, far] = event.range; far > near) {
+    const auto offset = (sound.followed ? sound.followed->Position() : sound.position) - ear.position;
+    gain *= std::clamp((far - Length(offset)) / (far - near), 0.f, 1.f);
+    direction = Normalized(ear.fromWorld * offset);
+  }
+  if (gain <= 0 || mixer.voices.size() + event.tracks.size() > Mixer::kMostVoices) return;
+  for (std::size_t i = 0; i < event.tracks.size(); ++i) {
+    const auto& track = event.tracks[i];
+    mixer.voices.push_back({sound.run, &event, i, sound.age, gain * Factor(track.gainBy, sound),
+                            sound.pitch * Factor(track.pitchBy, sound), direction});
+  }
+}
+
+void PlayVoices(MixerState& mixer) {
+  Ear ear;
+  std::erase(mixer.listeners, nullptr);
+  if (!mixer.listeners.empty())
+    ear = {mixer.listeners.back()->Position(), mixer.listeners.back()->Rotation().Inverse()};
+  mixer.voices.clear();
+  for (const auto& sound : mixer.playing)
+    if (sound->state != State::Stopped) AddVoices(*sound, ear, mixer);
+  mixer.output->Play(mixer.voices);
+}
+
+void Advance(SoundInstance& sound, float seconds) {
+  sound.age += seconds * sound.pitch;
+  if (sound.state == State::FadingOut) sound.fade -= seconds / kFadeOutSeconds;
+  const bool isOver = !sound.event->loops && sound.age > sound.event->length + kOutputLatencySeconds;
+  if (isOver || sound.fade <= 0) sound.state = State::Stopped;
+}
+
+void Update() {
+  auto& mixer = TheMixer();
+  if (mixer.output) PlayVoices(mixer);
+  const float seconds = std::chrono::duration<float>(GameTime::RealFrameDuration()).count();
+  for (const auto& sound : mixer.playing) {
+    const bool isForgotten = sound.use_count() == 1;
+    if (isForgotten && sound->event->loops) sound->Stop(StopMode::AllowFadeOut);
+    Advance(*sound, seconds);
+  }
+  std::erase_if(mixer.playing, [](const auto& sound) { return sound->state == State::Stopped; });
+}
+
+}  // namespace
+
+void Mixer::LoadBank(const std::string& name, std::string_view json) {
+  const auto bank = std::make_shared<SoundBank>(SoundBank::FromText(json));
+  ResolveInstruments(*bank);
+  UnloadBank(name);
+  auto& mixer = TheMixer();
+  mixer.banks[name] = bank;
+  for (const auto& [path, event] : bank->events) {
+    const auto& shared = mixer.events[path] = {bank, &event};
+    if (mixer.output) mixer.output->Prepare(shared);
+  }
+}
+
+void Mixer::UnloadBank(const std::string& name) {
+  auto& mixer = TheMixer();
+  const auto bank = mixer.banks.extract(name);
+  if (!bank) return;
+  for (const auto& [path, event] : bank.mapped()->events) {
+    for (const auto& sound : mixer.playing)
+      if (sound->event.get() == &event) sound->Stop(StopMode::Immediate);
+    if (FindEvent(path).get() == &event) mixer.events.erase(path);
+    if (mixer.output) mixer.output->Discard(event);
+  }
+}
+
+bool Mixer::IsBankLoaded(const std::string& name) { return TheMixer().banks.contains(name); }
+
+float Mixer::BusVolume(const std::string& bus) { return TheMixer().buses[bus].volume; }
+
+void Mixer::SetBusVolume(const std::string& bus, float volume) { TheMixer().buses[bus].volume = volume; }
+
+void Mixer::MuteBus(const std::string& bus, bool isMuted) { TheMixer().buses[bus].isMuted = isMuted; }
+
+Subscription Mixer::Connect(ISoundOutput& output) {
+  auto& mixer = TheMixer();
+  mixer.output = &output;
+  for (const auto& [path, event] : mixer.events) output.Prepare(event);
+  return Subscription([] { TheMixer().output = nullptr; });
+}
+
+std::shared_ptr<const SoundEvent> Mixer::FindEvent(std::string_view path) {
+  const auto& events = TheMixer().events;
+  const auto found = events.find(path);
+  return found == events.end() ? nullptr : found->second;
+}
+
+void Mixer::Start(const std::shared_ptr<SoundInstance>& instance) {
+  auto& mixer = TheMixer();
+  std::erase(mixer.playing, instance);
+  instance->state = State::Stopped;
+  instance->event = FindEvent(instance->path);
+  if (!instance->event) {
+    if (!mixer.banks.empty() && mixer.reportedPaths.insert(instance->path).second)
+      Console::Warning("No loaded bank has the sound {0}", instance->path);
+    return;
+  }
+  const auto& event = *instance->event;
+  MakeRoomFor(event);
+  instance->state = State::Playing;
+  instance->run = ++mixer.lastRun;
+  instance->age = 0;
+  instance->fade = 1;
+  instance->pitch = event.pitch + event.vary * std::uniform_real_distribution<float>(-1, 1)(mixer.chance);
+  mixer.playing.push_back(instance);
+}
+
+void Mixer::AddListener(Ref<Transform> listener) { TheMixer().listeners.push_back(listener); }
+
+void Mixer::RemoveListener(Ref<Transform> listener) { std::erase(TheMixer().listeners, listener); }
+
+}  // namespace game

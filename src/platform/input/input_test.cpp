@@ -1,0 +1,175 @@
+#include <gmock/gmock.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/input/input_action_asset.h"
+#include "platform/input/key_capture.h"
+#include "platform/input/mouse.h"
+#include "platform/input/touches.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+
+void Pass(std::chrono::milliseconds time = 10ms) {
+  for (; time > 0ms; time -= 10ms) FrameLoop::RunFrame(10ms);
+}
+
+struct Map : InputActionMap {
+  Map() : InputActionMap("Map") {}
+  InputAction& Skill = AddButton("Skill", {Bind("<Keyboard>/t")});
+  InputAction& Other = AddButton("Other", {BindWithModifier("<Keyboard>/ctrl", "<Keyboard>/t")});
+  InputAction& Cancel = AddButton("Cancel", {Bind("<Mouse>/rightButton"), Bind("<Keyboard>/escape")});
+  InputAction& Close = AddButton("Close", {Bind("<Keyboard>/escape")});
+  InputAction& Pan = AddValue("Pan", {BindVector("Keys", "<Keyboard>/w", "<Keyboard>/s", "<Keyboard>/a")});
+  InputAction& Zoom = AddValue("Zoom", {Bind("<Mouse>/scroll")});
+};
+
+struct Actions : InputActionAsset {
+  Actions() { AddMaps({&map}); }
+  Map map;
+};
+
+class InputActionTest : public testing::Test {
+ protected:
+  InputActionTest() {
+    for (auto* const action : _actions->Actions()) {
+      _subscriptions.push_back(action->Performed.Subscribe([=, this] { _log.push_back("+" + action->Name()); }));
+      _subscriptions.push_back(action->Canceled.Subscribe([=, this] { _log.push_back("-" + action->Name()); }));
+    }
+    _actions->Enable();
+  }
+
+  std::vector<std::string> Heard() { return std::exchange(_log, {}); }
+  std::vector<std::string> Type(std::vector<Key> keys) {
+    for (const auto key : keys) Keyboard::Press(key);
+    for (const auto key : keys) Keyboard::Release(key);
+    return Heard();
+  }
+
+  const std::shared_ptr<Actions> _actions = New<Actions>();
+  Map& _map = _actions->map;
+  std::vector<std::string> _log;
+  std::vector<Subscription> _subscriptions;
+};
+
+TEST_F(InputActionTest, KeysReachEveryActionButACombinationHidesItsPlainKey) {
+  EXPECT_THAT(Type({Key::Escape}), ElementsAre("+Cancel", "+Close", "-Cancel", "-Close"));
+  EXPECT_THAT(Type({Key::T}), ElementsAre("+Skill", "-Skill"));
+  EXPECT_THAT(Type({Key::RightCtrl, Key::T}), ElementsAre("+Other", "-Other"));
+  EXPECT_THAT(Type({Key::T, Key::LeftCtrl}), ElementsAre("+Skill", "-Skill"));
+}
+
+TEST_F(InputActionTest, APressBelongsToThoseThatWereEnabledBeforeIt) {
+  _map.Close.Disable();
+  const auto handOver = _map.Cancel.Performed.Subscribe([this] {
+    _map.Cancel.Disable();
+    _map.Close.Enable();
+  });
+  EXPECT_THAT(Type({Key::Escape}), ElementsAre("+Cancel", "-Cancel"));
+  EXPECT_THAT(Type({Key::Escape}), ElementsAre("+Close", "-Close"));
+}
+
+TEST_F(InputActionTest, ValuesFollowTheirControlsAndFramesSeeEachPressOnce) {
+  _map.Pan.Disable();
+  Keyboard::Press(Key::W);
+  _map.Pan.Enable();
+  Mouse::Scroll({0, 1});
+  Mouse::Scroll({0, 2});
+  EXPECT_EQ(_map.Zoom.ReadValue(), (Vector2{0, 360}));
+  Mouse::Press(PointerButton::Secondary);
+  Mouse::Release(PointerButton::Secondary);
+  Pass();
+  EXPECT_EQ(_map.Zoom.ReadValue(), Vector2());
+  EXPECT_EQ(_map.Pan.ReadValue(), (Vector2{0, 1}));
+  EXPECT_TRUE(_map.Cancel.WasPressedThisFrame() && _map.Cancel.WasReleasedThisFrame());
+  Keyboard::Press(Key::A);
+  Pass();
+  EXPECT_NEAR(_map.Pan.ReadValue().x, -0.707f, 0.001f);
+  EXPECT_FALSE(_map.Cancel.WasPressedThisFrame());
+  Keyboard::Release(Key::A);
+  Keyboard::Release(Key::W);
+  EXPECT_FALSE(_map.Pan.IsPressed());
+}
+
+TEST_F(InputActionTest, ACapturedKeyIsBoundAndOutlastsSaving) {
+  const auto capture = [this](std::vector<Key> keys) {
+    auto task = CaptureKey({.excluded = {Key::F10}, .timeout = 1s});
+    EXPECT_THAT(Type(keys), IsEmpty());
+    Pass(1100ms);
+    return task.Result();
+  };
+  EXPECT_EQ(capture({Key::Escape}), std::nullopt);
+  EXPECT_EQ(capture({Key::F10}), std::nullopt);
+  const auto path = capture({Key::F10, Key::Numpad7});
+  ASSERT_TRUE(path);
+  EXPECT_EQ(ToHumanReadableString(*path), "Numpad 7");
+
+  _map.Skill.ApplyBindingOverride(0, *path);
+  _map.Cancel.ApplyBindingOverride(1, "");
+  const auto saved = _actions->SaveBindingOverridesAsJson();
+  _map.Close.ApplyBindingOverride(0, "<Keyboard>/x");
+  EXPECT_THROW(_actions->LoadBindingOverridesFromJson("{"), FormatException);
+  _actions->LoadBindingOverridesFromJson(saved);
+  EXPECT_THAT(Type({Key::T, Key::X, Key::Numpad7, Key::Escape}), ElementsAre("+Skill", "+Close", "-Skill", "-Close"));
+}
+
+TEST(TouchesTest, ReleasesAreTapsSwipesOrNeither) {
+  struct Touch {
+    std::chrono::milliseconds pauseBefore;
+    float from, to;
+    std::chrono::milliseconds held;
+    std::string is;
+  };
+  const Touch touches[] = {{1000ms, 100, 103, 100ms, "tap 1"}, {100ms, 105, 105, 0ms, "tap 2"},
+                           {500ms, 105, 105, 50ms, "tap 1"},   {100ms, 400, 400, 50ms, "tap 1"},
+                           {100ms, 400, 600, 100ms, "swipe"},  {100ms, 600, 600, 50ms, "tap 1"},
+                           {100ms, 600, 600, 600ms, "neither"}};
+  std::string seen;
+  const auto ups = Touches::FingerUps().Subscribe([&](Finger& finger) {
+    seen = finger.Tap ? "tap " + std::to_string(finger.TapCount) : finger.Swipe ? "swipe" : "neither";
+  });
+  for (const auto& touch : touches) {
+    Pass(touch.pauseBefore);
+    Touches::Press(7, {touch.from, 100});
+    Pass(touch.held);
+    Touches::Move(7, {touch.to, 100});
+    Touches::Release(7);
+    Pass(30ms);
+    EXPECT_EQ(std::exchange(seen, {}), touch.is) << "touch " << &touch - touches;
+    EXPECT_THAT(Touches::Fingers(), IsEmpty());
+  }
+}
+
+TEST_F(InputActionTest, OnAPhoneTheMouseIsOneFingerOrWithCtrlTwo) {
+  Touches::SetMouseIsAFinger(true);
+  const auto fingersOfPress = [] {
+    Mouse::Move({100, 100});
+    Keyboard::Press(Key::LeftCtrl);
+    Mouse::Move({300, 100});
+    Mouse::Press();
+    Mouse::Press(PointerButton::Secondary);
+    Pass();
+    std::vector<float> places;
+    for (const auto& finger : Touches::Fingers()) places.push_back(finger->ScreenPosition.x);
+    Mouse::Release();
+    Keyboard::Release(Key::LeftCtrl);
+    Pass(30ms);
+    return places;
+  };
+  Touches::SetMultiTouch(false);
+  EXPECT_THAT(fingersOfPress(), ElementsAre(300));
+  Touches::SetMultiTouch(true);
+  EXPECT_THAT(fingersOfPress(), ElementsAre(300, 100));
+  EXPECT_THAT(Heard(), IsEmpty());
+  Touches::SetMouseIsAFinger(false);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,161 @@
+#include "platform/input/touches.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/core/call_safely.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/picture.h"
+#include "platform/ui/pointer.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kLongestTap = 300ms;
+constexpr auto kLongestPauseInDoubleTap = 300ms;
+constexpr float kLongestTapMove = 0.15f;       // inches
+constexpr float kWidestGapInDoubleTap = 0.5f;  // inches
+
+// A finger as the window has told of it, ahead of what the game has seen.
+struct Contact {
+  FingerId id = 0;
+  std::shared_ptr<Finger> finger;
+  Vector2 position;
+  GameTime::Duration start{};
+  bool isPointer = false;  // of the interface
+  bool hasStrayed = false;
+  bool isReleased = false;
+};
+
+struct LastTap {
+  Vector2 position;
+  GameTime::Duration time{};
+  int count = 0;
+};
+
+void Update();
+
+struct State {
+  std::vector<Contact> contacts;
+  std::vector<std::shared_ptr<Finger>> fingers;
+  LastTap lastTap;
+  float dpi = 96;
+  bool isMultiTouch = true;
+  bool isMouseAFinger = false;
+
+  Event<Finger&> downs;
+  Event<Finger&> updates;
+  Event<Finger&> ups;
+  Subscription frameStart = FrameLoop::AddListener(FramePhase::Update, &Update);
+};
+
+State& Now() {
+  static auto& state = *new State;  // components may end with the program
+  return state;
+}
+
+Contact* FindHeld(FingerId id) {
+  auto& contacts = Now().contacts;
+  const auto found = std::ranges::find_if(contacts, [id](const auto& one) { return one.id == id && !one.isReleased; });
+  return found == contacts.end() ? nullptr : &*found;
+}
+
+void JudgeRelease(const Contact& contact) {
+  auto& finger = *contact.finger;
+  const auto now = GameTime::RealSinceStart();
+  const bool isShort = now - contact.start <= kLongestTap;
+  finger.Tap = isShort && !contact.hasStrayed;
+  finger.Swipe = isShort && contact.hasStrayed;
+
+  const auto& last = Now().lastTap;
+  const bool followsTap = contact.start - last.time <= kLongestPauseInDoubleTap &&
+                          Length(contact.position - last.position) <= kWidestGapInDoubleTap * Now().dpi;
+  if (finger.Tap) finger.TapCount = followsTap ? last.count + 1 : 1;
+  Now().lastTap = {contact.position, now, finger.TapCount};
+}
+
+void Advance(const Contact& contact) {
+  auto& finger = *contact.finger;
+  finger.Down = !finger.Set;
+  if (finger.Down) {
+    finger.Set = true;
+    return;
+  }
+  finger.ScreenDelta = contact.position - std::exchange(finger.ScreenPosition, contact.position);
+  if (!contact.isReleased) return;
+  finger.Set = false;
+  finger.Up = true;
+  JudgeRelease(contact);
+}
+
+void Update() {
+  auto& state = Now();
+  std::erase_if(state.contacts, [](const Contact& contact) { return contact.finger->Up; });
+  state.fingers.clear();
+  // A finger that came after another had left waits until that one is out of the list: they were never down together.
+  bool hasOneLeft = false;
+  for (const auto& contact : state.contacts) {
+    if (hasOneLeft && !contact.finger->Set && contact.isPointer) break;
+    Advance(contact);
+    state.fingers.push_back(contact.finger);
+    hasOneLeft |= contact.isReleased;
+  }
+  for (const auto& finger : state.fingers) {
+    if (finger->Down) CallSafely([&] { state.downs.Raise(*finger); });
+    CallSafely([&] { state.updates.Raise(*finger); });
+  }
+  for (const auto& finger : state.fingers)
+    if (finger->Up) CallSafely([&] { state.ups.Raise(*finger); });
+}
+
+}  // namespace
+
+bool Finger::IsOverGui() const { return Touches::IsOverGui(ScreenPosition); }
+
+const std::vector<std::shared_ptr<Finger>>& Touches::Fingers() { return Now().fingers; }
+
+Event<Finger&>& Touches::FingerDowns() { return Now().downs; }
+Event<Finger&>& Touches::FingerUpdates() { return Now().updates; }
+Event<Finger&>& Touches::FingerUps() { return Now().ups; }
+
+bool Touches::IsOverGui(Vector2 screenPoint) { return !UIPicture::ObjectsAt(screenPoint).empty(); }
+
+bool Touches::IsMultiTouch() { return Now().isMultiTouch; }
+void Touches::SetMultiTouch(bool isMultiTouch) { Now().isMultiTouch = isMultiTouch; }
+bool Touches::IsMouseAFinger() { return Now().isMouseAFinger; }
+void Touches::SetMouseIsAFinger(bool isFinger) { Now().isMouseAFinger = isFinger; }
+float Touches::Dpi() { return Now().dpi; }
+void Touches::SetDpi(float dpi) { Now().dpi = dpi; }
+
+void Touches::Press(FingerId id, Vector2 position) {
+  const bool isFirst = std::ranges::all_of(Now().contacts, &Contact::isReleased);
+  if (FindHeld(id) || !(isFirst || IsMultiTouch())) return;
+  const auto finger = std::make_shared<Finger>();
+  finger->ScreenPosition = finger->StartScreenPosition = position;
+  finger->StartedOverGui = IsOverGui(position);
+  Now().contacts.push_back({id, finger, position, GameTime::RealSinceStart(), isFirst});
+  if (!isFirst) return;
+  PointerInput::Move(position);
+  PointerInput::Press();
+}
+
+void Touches::Move(FingerId id, Vector2 position) {
+  auto* const contact = FindHeld(id);
+  if (!contact) return;
+  contact->position = position;
+  contact->hasStrayed |= Length(position - contact->finger->StartScreenPosition) > kLongestTapMove * Dpi();
+  if (contact->isPointer) PointerInput::Move(position);
+}
+
+void Touches::Release(FingerId id) {
+  auto* const contact = FindHeld(id);
+  if (!contact) return;
+  contact->isReleased = true;
+  if (!contact->isPointer) return;
+  PointerInput::Release();
+  PointerInput::Leave();
+}
+
+}  // namespace game

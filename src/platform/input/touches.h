@@ -1,0 +1,67 @@
+// The fingers on the screen, and which of them tap or swipe.
+//
+// The first finger is the interface's pointer and reaches it at once. Everybody else hears of fingers at the beginning
+// of the next frame, after the interface. A finger is always seen down in one frame and up in a later one.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "platform/core/event.h"
+#include "platform/scene/math.h"
+
+namespace game {
+
+using FingerId = std::int64_t;
+
+// Positions are in pixels, from the bottom left.
+struct Finger : std::enable_shared_from_this<Finger> {
+  Vector2 ScreenPosition;
+  Vector2 StartScreenPosition;
+  Vector2 ScreenDelta;  // since the last frame
+
+  bool Down = false;  // it touched the screen in this frame
+  bool Set = false;   // it is on the screen
+  bool Up = false;    // it left in this frame, which is its last in the list
+
+  // A finger that leaves soon has tapped when it stayed in place, and swiped when it didn't.
+  bool Tap = false;
+  bool Swipe = false;
+  int TapCount = 0;  // 2 for the second tap of a double tap
+
+  bool StartedOverGui = false;
+  bool Expired = false;  // set by whoever has used this touch up
+
+  bool IsOverGui() const;
+};
+
+class Touches {
+ public:
+  static const std::vector<std::shared_ptr<Finger>>& Fingers();  // in the order of their coming
+
+  static Event<Finger&>& FingerDowns();
+  static Event<Finger&>& FingerUpdates();  // for each finger of the list in each frame
+  static Event<Finger&>& FingerUps();
+
+  // Whether an element of the interface that takes pointers lies at this point.
+  static bool IsOverGui(Vector2 screenPoint);
+
+  // While this is off, a finger that comes beside another one is ignored.
+  static bool IsMultiTouch();
+  static void SetMultiTouch(bool isMultiTouch);
+  // For phones, and for trying their variant on a desktop: the left button is a finger. Pressed with Ctrl, it rests a
+  // second finger where the pointer was when Ctrl went down.
+  static bool IsMouseAFinger();
+  static void SetMouseIsAFinger(bool isFinger);
+
+  static float Dpi();
+
+  // Called by whoever runs the window, and by tests. Moves and releases of unknown fingers are ignored.
+  static void SetDpi(float dpi);
+  static void Press(FingerId id, Vector2 position);
+  static void Move(FingerId id, Vector2 position);
+  static void Release(FingerId id);
+};
+
+}  // namespace game

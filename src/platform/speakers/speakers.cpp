@@ -1,0 +1,175 @@
+#include "platform/speakers/speakers.h"
+
+#define AL_ALEXT_PROTOTYPES
+#include <AL/al.h>
+#include <AL/alc.h>
+#include <AL/alext.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/audio/sound_bank.h"
+#include "platform/logging/console.h"
+#include "platform/speakers/synthesiser.h"
+#include "platform/tasks/background.h"
+
+namespace game {
+
+struct Speakers::Device {
+  ALCdevice* handle;
+  ALCcontext* context;
+
+  ~Device() {
+    alcMakeContextCurrent(nullptr);
+    if (context) alcDestroyContext(context);
+    if (handle) alcCloseDevice(handle);
+  }
+};
+
+namespace {
+
+std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attributes) {
+  attributes.insert(attributes.end(), {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_HRTF_SOFT, ALC_FALSE, 0});
+  auto device = std::make_unique<Speakers::Device>(handle, handle ? alcCreateContext(handle, attributes.data()) : nullptr);
+  if (device->context) return New<Speakers>(std::move(device));
+  Console::Warning("There is no sound device. The game goes on without sound.");
+  return nullptr;
+}
+
+std::vector<std::vector<float>> RenderTracks(const SoundEvent& event) {
+  std::vector<std::vector<float>> tracks;
+  for (const auto& track : event.tracks) tracks.push_back(Synthesiser::Render(event, track));
+  return tracks;
+}
+
+void Steer(ALuint source, const Voice& voice) {
+  alSourcef(source, AL_GAIN, voice.gain);
+  alSourcef(source, AL_PITCH, voice.pitch);
+  alSource3f(source, AL_POSITION, voice.direction.x, voice.direction.y, -voice.direction.z);  // OpenAL looks along -z
+}
+
+auto OrderOf(const auto& voiceOrSource) { return std::pair(voiceOrSource.run, voiceOrSource.track); }
+
+}  // namespace
+
+std::shared_ptr<Speakers> Speakers::Open() { return OpenOn(alcOpenDevice(nullptr), {}); }
+
+std::shared_ptr<Speakers> Speakers::OpenLoopback() {
+  return OpenOn(alcLoopbackOpenDeviceSOFT(nullptr), {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
+                                                     ALC_FLOAT_SOFT, ALC_FREQUENCY, kLoopbackRate});
+}
+
+Speakers::Speakers(std::unique_ptr<Device> device) : _device(std::move(device)), _freeSources(Mixer::kMostVoices) {
+  alcMakeContextCurrent(_device->context);
+  alDistanceModel(AL_NONE);  // the mixer has applied the distance already
+  alGenSources(static_cast<ALsizei>(_freeSources.size()), _freeSources.data());
+  _connection = Mixer::Connect(*this);
+}
+
+Speakers::~Speakers() {
+  _connection.End();
+  for (const auto& source : _sources) End(source);
+  alDeleteSources(static_cast<ALsizei>(_freeSources.size()), _freeSources.data());
+  for (const auto& [event, buffers] : _buffers) alDeleteBuffers(static_cast<ALsizei>(buffers.size()), buffers.data());
+}
+
+std::vector<float> Speakers::Render(int frames) {
+  std::vector<float> samples(2 * static_cast<std::size_t>(frames));
+  alcRenderSamplesSOFT(_device->handle, samples.data(), frames);
+  return samples;
+}
+
+void Speakers::Prepare(std::shared_ptr<const SoundEvent> event) {
+  _unprepared.push_back(std::move(event));
+  if (!std::exchange(_isPreparing, true)) PrepareAll(SharedOf(this)).Forget();
+}
+
+// The task doesn't keep the speakers, so that the device closes when its owner lets go.
+Task<> Speakers::PrepareAll(std::weak_ptr<Speakers> weak) {
+  for (auto self = weak.lock(); self;) {
+    if (self->_unprepared.empty()) {
+      self->_isPreparing = false;
+      co_return;
+    }
+    const auto event = self->_unprepared.front();
+    self = nullptr;
+    auto rendering = RunInBackground([event] { return RenderTracks(*event); });
+    co_await rendering.Ended();
+    self = weak.lock();
+    const bool isStillWanted = self && std::erase(self->_unprepared, event) > 0;
+    if (!isStillWanted || IsCancellation(rendering.Error())) continue;
+    if (rendering.Error())
+      Console::Exception(rendering.Error());
+    else
+      self->Store(*event, co_await std::move(rendering));
+  }
+}
+
+void Speakers::Store(const SoundEvent& event, const std::vector<std::vector<float>>& tracks) {
+  for (const auto& samples : tracks) {
+    auto& buffer = _buffers[&event].emplace_back();
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, AL_FORMAT_MONO_FLOAT32, samples.data(), static_cast<ALsizei>(samples.size() * sizeof(float)),
+                 Synthesiser::kSampleRate);
+  }
+}
+
+void Speakers::Discard(const SoundEvent& event) {
+  std::erase_if(_unprepared, [&](const auto& other) { return other.get() == &event; });
+  std::erase_if(_sources, [&](const Source& source) {
+    if (source.event == &event) End(source);
+    return source.event == &event;
+  });
+  if (const auto buffers = _buffers.extract(&event))
+    alDeleteBuffers(static_cast<ALsizei>(buffers.mapped().size()), buffers.mapped().data());
+}
+
+void Speakers::Play(std::span<const Voice> voices) {
+  const auto order = [](const auto& item) { return OrderOf(item); };
+  std::erase_if(_sources, [&](const Source& source) {
+    const bool hasEnded = !std::ranges::binary_search(voices, OrderOf(source), {}, order);
+    if (hasEnded) End(source);
+    return hasEnded;
+  });
+  _starting.clear();
+  alDeferUpdatesSOFT();
+  for (const auto& voice : voices) {
+    const auto source = std::ranges::lower_bound(_sources, OrderOf(voice), {}, order);
+    if (source != _sources.end() && OrderOf(*source) == OrderOf(voice))
+      Steer(source->id, voice);
+    else if (_buffers.contains(voice.event))
+      Begin(voice);
+    else
+      Hurry(voice.event);
+  }
+  alProcessUpdatesSOFT();
+  // One call, so that the tracks of an event start on the same sample.
+  if (!_starting.empty()) alSourcePlayv(static_cast<ALsizei>(_starting.size()), _starting.data());
+}
+
+void Speakers::Hurry(const SoundEvent* event) {
+  const auto found = std::ranges::find_if(_unprepared, [&](const auto& other) { return other.get() == event; });
+  if (found != _unprepared.end() && found != _unprepared.begin()) std::iter_swap(_unprepared.begin() + 1, found);
+}
+
+void Speakers::Begin(const Voice& voice) {
+  const auto& event = *voice.event;
+  if (!event.loops && voice.age >= event.length) return;
+  const auto id = _freeSources.back();
+  _freeSources.pop_back();
+  alSourcei(id, AL_BUFFER, static_cast<ALint>(_buffers.at(&event)[voice.track]));
+  alSourcei(id, AL_LOOPING, event.loops);
+  alSourcef(id, AL_SEC_OFFSET, static_cast<float>(std::fmod(voice.age, event.length)));
+  Steer(id, voice);
+  _starting.push_back(id);
+  const auto place = std::ranges::lower_bound(_sources, OrderOf(voice), {}, &OrderOf<Source>);
+  _sources.insert(place, {voice.run, voice.track, &event, id});
+}
+
+void Speakers::End(const Source& source) {
+  alSourceStop(source.id);
+  alSourcei(source.id, AL_BUFFER, 0);
+  _freeSources.push_back(source.id);
+}
+
+}  // namespace game

@@ -1,0 +1,67 @@
+#include "platform/tasks/parallel_job.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <utility>
+
+#include "platform/tasks/background.h"
+
+namespace game {
+namespace {
+
+constexpr int kHelpers = 2;
+
+}  // namespace
+
+// Outlives the job where a worker comes to it late; such a worker finds nothing to take.
+struct ParallelJob::State {
+  std::function<void(int)> work;
+  std::mutex mutex;
+  std::condition_variable idle;
+  int next = 0;
+  int count = 0;
+  int batchSize = 1;
+  int working = 0;
+
+  void Work(std::unique_lock<std::mutex>& lock) {
+    ++working;
+    while (next < count) {
+      const auto first = next;
+      const auto end = next = std::min(count, first + batchSize);
+      lock.unlock();
+      for (auto index = first; index < end; ++index) work(index);
+      lock.lock();
+    }
+    if (--working == 0) idle.notify_all();
+  }
+};
+
+ParallelJob::ParallelJob(std::function<void(int)> work) : _state(std::make_shared<State>()) {
+  _state->work = std::move(work);
+}
+
+ParallelJob::~ParallelJob() { Complete(); }
+
+void ParallelJob::Schedule(int count, int batchSize) {
+  Complete();
+  {
+    const std::lock_guard lock(_state->mutex);
+    _state->next = 0;
+    _state->count = count;
+    _state->batchSize = std::max(batchSize, 1);
+  }
+  for (int i = 0; i < kHelpers; ++i)
+    detail::RunOnWorker([state = _state] {
+      std::unique_lock lock(state->mutex);
+      state->Work(lock);
+    });
+}
+
+void ParallelJob::Complete() {
+  std::unique_lock lock(_state->mutex);
+  _state->Work(lock);
+  _state->idle.wait(lock, [this] { return _state->working == 0; });
+}
+
+}  // namespace game

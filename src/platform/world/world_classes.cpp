@@ -1,0 +1,20 @@
+#include "platform/world/world_classes.h"
+
+#include "platform/scene/component_classes.h"
+#include "platform/world/camera.h"
+#include "platform/world/collider.h"
+#include "platform/world/ground_mark.h"
+#include "platform/world/line_renderer.h"
+#include "platform/world/model.h"
+#include "platform/world/particle_system.h"
+
+namespace game {
+
+void RegisterWorldClasses() {
+  ComponentClasses::Register<Camera, WorldLight, Model>();
+  ComponentClasses::Register<ObjectRenderer, MeshRenderer, LineRenderer, TrailRenderer, GroundMark>();
+  ComponentClasses::Register<ParticleSystem, ParticleRenderer>();
+  ComponentClasses::Register<Collider, BoxCollider, SphereCollider, RigidBody>();
+}
+
+}  // namespace game

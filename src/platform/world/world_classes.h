@@ -1,0 +1,8 @@
+#pragma once
+
+namespace game {
+
+// Lets templates name cameras, lights, renderers, particle systems, colliders and models.
+void RegisterWorldClasses();
+
+}  // namespace game

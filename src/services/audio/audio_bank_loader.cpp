@@ -1,0 +1,85 @@
+#include "services/audio/audio_bank_loader.h"
+
+#include "framework/logging/log_manager.h"
+#include "platform/audio/mixer.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+namespace {
+
+const LoggerOf<AddressedAudioBankLoader> s_log;
+
+}  // namespace
+
+void AudioBankRefContainer::Visit(Fields& fields) {
+  fields("Name", Name);
+  fields("BankRefs", BankRefs);
+}
+
+Task<> AddressedAudioBankLoader::LoadBanks(Ref<AudioBankRefContainer> container, CancellationToken token) {
+  std::vector<Task<>> loads;
+  for (const auto& bank : container->BankRefs) {
+    if (!bank)
+      s_log.Error("Any Audio Bank reference in container \"{0}\" is invalid.", container->Name);
+    else if (!_loadedBanks.contains(bank.Address()) && !_loadingData.contains(bank.Address()))
+      loads.push_back(LoadBank(bank.Address(), OrOwn(token)));
+  }
+  return WhenAll(std::move(loads));
+}
+
+Task<Ref<AudioBankRefContainer>> AddressedAudioBankLoader::LoadBanks(AssetReference<AudioBankRefContainer> reference,
+                                                                     CancellationToken token) {
+  token = OrOwn(token);
+  const auto& address = reference.Address();
+  co_await WaitUntil([&] { return !_loadingData.contains(address); }, token);
+  if (!_loadedContainers.contains(address)) {
+    const auto loading = MarkAsLoading(address);
+    const auto asset = Assets::Load<AudioBankRefContainer>(address);
+    co_await WithCancellation(asset.End(), token);
+    _loadedContainers[address] = asset;
+  }
+  const auto container = _loadedContainers.at(address).Result();
+  co_await LoadBanks(container, token);
+  co_return container;
+}
+
+Task<> AddressedAudioBankLoader::LoadBank(std::string address, CancellationToken token) {
+  const auto loading = MarkAsLoading(address);
+  const auto asset = Assets::Load<TextAsset>(address);
+  try {
+    co_await WithCancellation(asset.End(), token);
+    token.ThrowIfCancelled();
+    Mixer::LoadBank(asset.Result()->Name(), asset.Result()->Content());
+    _loadedBanks[address] = asset.Result()->Name();
+  } catch (const OperationCancelledException&) {
+    throw;
+  } catch (...) {
+    s_log.Error(std::current_exception(), "Failed to load reference {0}.", address);
+  }
+}
+
+void AddressedAudioBankLoader::UnloadBanks(const std::vector<Ref<AudioBankRefContainer>>& containers) {
+  for (const auto& container : containers) {
+    if (!container) continue;
+    for (const auto& bank : container->BankRefs)
+      if (const auto loaded = _loadedBanks.extract(bank.Address())) Mixer::UnloadBank(loaded.mapped());
+    std::erase_if(_loadedContainers, [&](const auto& entry) { return entry.second.Result() == container; });
+  }
+}
+
+void AddressedAudioBankLoader::Dispose() {
+  _cancellationTokenSource.Cancel();
+  for (const auto& [address, name] : std::exchange(_loadedBanks, {})) Mixer::UnloadBank(name);
+}
+
+Subscription AddressedAudioBankLoader::MarkAsLoading(const std::string& address) {
+  _loadingData.insert(address);
+  return Subscription([this, address] { _loadingData.erase(address); });
+}
+
+CancellationToken AddressedAudioBankLoader::OrOwn(const CancellationToken& token) const {
+  return token.CanBeCancelled() ? token : _cancellationTokenSource.Token();
+}
+
+}  // namespace game

@@ -1,0 +1,22 @@
+// Languages as the protocol numbers them and as the localisation names them.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace protomodel::player {
+enum class Language : std::int32_t;
+}
+
+namespace game {
+
+class LanguageExtensions {
+ public:
+  static std::string GetLanguageNameByEnum(protomodel::player::Language language);
+  // An unknown name is logged and gives English.
+  static protomodel::player::Language GetLanguageEnumByName(const std::string& name);
+  // Whether there are texts in the language and the configuration offers it.
+  static bool IsLanguageAvailable(protomodel::player::Language language);
+};
+
+}  // namespace game

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <string>
+
+#include "platform/core/object.h"
+#include "platform/core/subscription.h"
+
+namespace game {
+
+struct ProductPrice {
+  double price = 0;
+  std::string currencyCode;  // empty until a store has named it
+  std::string text;
+};
+
+// The purchase manager registers itself as this; until then the configuration's prices count.
+class IProductPrices : public virtual Object {
+ public:
+  virtual ProductPrice GetConfigProductPrice(const std::string& productId) = 0;
+};
+
+class ConfiguredProductPrices final : public Implements<IProductPrices> {
+ public:
+  ProductPrice GetConfigProductPrice(const std::string& productId) override;
+};
+
+// Lets a translation show a product's price as "{product_id:ID}".
+class ProductPriceParameterProvider final : public Object {
+ public:
+  ProductPriceParameterProvider() = default;
+
+  void Register();
+
+ private:
+  Subscription _parameters;
+};
+
+}  // namespace game

@@ -1,0 +1,31 @@
+// Joins the interface's elements to the tutorials.
+#pragma once
+
+#include "platform/core/event.h"
+#include "ui/windows/ui_object.h"
+
+namespace game {
+
+class ContainerBuilder;
+
+// Passes on what happens to elements with an id, and reports the clicks of switching buttons.
+class UIObjectDecorator final : public Implements<IUIObjectDecorator> {
+ public:
+  UIObjectDecorator();
+
+  Event<UIElementId> ElementEnabled;  // for whoever keeps elements hidden until their needs are met
+  Event<> FingerCarrierDestroyed;     // the tutorial's finger sat on the element, and has to hide
+
+  void OnElementEnabled(UIElementId id) override { ElementEnabled.Raise(id); }
+  void OnElementDestroyed(bool fingerParented) override {
+    if (fingerParented) FingerCarrierDestroyed.Raise();
+  }
+
+ private:
+  const Subscription _switchingButtonClicks;
+};
+
+// The decorator, and this folder's components.
+void RegisterGuidanceElements(ContainerBuilder& builder);
+
+}  // namespace game
