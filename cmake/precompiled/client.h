@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <chrono>
 #include <cmath>
 #include <cstdint>
@@ -22,19 +23,29 @@
 #include <variant>
 #include <vector>
 
+#include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
 #include "framework/events/dispatcher.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/state_machine.h"
+#include "meta/server/meta_server.h"
+#include "platform/animation/animator.h"
+#include "platform/animation/tween.h"
+#include "platform/assets/assets.h"
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
+#include "platform/localisation/localisation.h"
 #include "platform/lockstep/frame.h"
+#include "platform/lockstep/session.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/game_object.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/tasks/frame_loop.h"
-#include "protomodel/config/config.h"
-#include "protomodel/player/profile.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "platform/ui/selectable.h"
+#include "protomodel/all_messages.h"

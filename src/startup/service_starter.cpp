@@ -111,7 +111,6 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterCachedConfig(builder);
   RegisterInput(builder);
   battle::RegisterInputEvents(builder);
-  builder.RegisterInstance(std::make_shared<MetricsQueueSettings>(MetricsQueueSettings::FromEnvironment()));
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   RegisterMetrics(builder);
   RegisterAttribution(builder);

@@ -1,6 +1,7 @@
 #include "telemetry/analytics/payment_records.h"
 
 #include <algorithm>
+#include <charconv>
 #include <nlohmann/json.hpp>
 #include <sstream>
 

@@ -2,10 +2,10 @@
 
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "platform/audio/sound.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/asset.h"
-#include "platform/media/sound.h"
 #include "protomodel/player/profile.h"
 
 namespace game {
