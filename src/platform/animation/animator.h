@@ -175,7 +175,7 @@ class Animator final : public Component {
  protected:
   void Validate() override;
   void OnEnable() override;
-  void OnFrame() override;
+  void OnAnimationFrame() override;
   void OnDisable() override;
 
  private:
