@@ -112,7 +112,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
       const bool isChanged = (!isForMaster || lobby.masterId == player.id) && change(player, request, lobby);
       response.lobby = lobby;
       if (!isChanged) return false;
-      LobbyChangedEvent event;
+      rpc::LobbyChangedEvent event;
       event.lobby = lobby;
       if constexpr (requires { response.maxWaitingTime; })
         event.maxWaitingTime = response.maxWaitingTime = kSearchSeconds;
@@ -161,7 +161,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
   answers.On(calls::RemoveLobbyMember, [=, &players](const Player& player, const auto& request, const auto&) {
     const auto lobby = player.lobby;
     if (!lobby || (request.playerId != player.id && lobby->masterId != player.id)) return false;
-    tellOthers(player, RpcMethod::LobbyRemoved, LobbyRemovedEvent());
+    tellOthers(player, RpcMethod::LobbyRemoved, rpc::LobbyRemovedEvent());
     for (const auto& member : lobby->members) players.Find(member->id)->lobby = nullptr;
     return true;
   });
