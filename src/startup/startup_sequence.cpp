@@ -27,6 +27,7 @@
 #include "protomodel/runtime/json.h"
 #include "services/app/build_info.h"
 #include "services/app/end_to_end_tests.h"
+#include "services/app/platform_services.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
@@ -42,13 +43,12 @@
 #include "telemetry/metrics/performance_metrics.h"
 #include "telemetry/metrics/send_logs_to_server_facade.h"
 #include "telemetry/metrics/store_info.h"
+#include "ui/input/cursor_manager.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
-#include "ui/input/cursor_manager.h"
-#include "services/app/platform_services.h"
 
 namespace game {
 namespace {

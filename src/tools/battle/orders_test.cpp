@@ -34,8 +34,7 @@ class Ground {
   explicit Ground(const char* map = "Coastlane")
       : _simulation(_rules, {2, ToBytes(BattleSettings::Of(*Assets()).MakeConfig(map, 1), 1 << 16)},
                     [](Severity severity, const std::string& text) {
-                      if (severity != Severity::Info)
-                        ADD_FAILURE() << text;
+                      if (severity != Severity::Info) ADD_FAILURE() << text;
                     }),
         frame(_simulation) {
     static const Collection collection(ContentFolder());
