@@ -173,7 +173,9 @@ TEST_F(PopupsTest, EveryPopupPassesTheScreenCheck) {
   };
   const auto lookAndClose = [&](const std::string& name, const auto& popup) {
     look(name);
-    Escape();
+    PointerInput::Move({5, 5});
+    PointerInput::Press();
+    PointerInput::Release();
     Finish(popup);
   };
   lookAndClose("Message", Run<PopupMessageController>({title, text, "Got it", PopupStyle::Window}));
