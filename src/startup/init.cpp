@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
+#include "framework/services/company_web_links.h"
 #include "platform/core/random.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/component_classes.h"
@@ -20,7 +21,6 @@
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
-#include "framework/services/company_web_links.h"
 
 namespace game {
 namespace {

@@ -116,7 +116,8 @@ TEST_F(ShortFormTest, AMistakeNamesFileObjectAndWord) {
 
 TEST_F(ShortFormTest, TheCheckFindsEachKindOfFault) {
   const std::pair<std::string, std::string> cases[] = {
-      {R"("A": { "base": "text", "at": "center", "size": [40, 40], "$words": "Far too long" })", "A: its text doesn't fit"},
+      {R"("A": { "base": "text", "at": "center", "size": [40, 40], "$words": "Far too long" })",
+       "A: its text doesn't fit"},
       {R"("A": { "base": "text", "at": ["left", -30, 0] })", "A: its text is cut or off the screen"},
       {R"("A": { "RectMask": {}, "at": "center", "size": 40, "children": { "B": { "base": "text", "at": "center" } } })",
        "B: its text is cut"},
@@ -134,9 +135,11 @@ TEST_F(ShortFormTest, TheCheckFindsEachKindOfFault) {
       {R"("A": { "base": "button", "at": ["right", -20, 0] })", "A: is off the screen"},
       {R"("A": { "base": "button", "at": "center" }, "Lid": { "touch": true })", "A: is covered by Lid"},
       {R"("A": { "base": "button", "at": "center", "touch": false })", "A: can't be hit"},
-      {R"("A": { "base": "Offer", "at": "center", "children": { "Name": null } })", "the field OfferView._name is empty"},
+      {R"("A": { "base": "Offer", "at": "center", "children": { "Name": null } })",
+       "the field OfferView._name is empty"},
       {R"("Body": { "SafeArea": null }, "A": { "base": "button", "at": ["right", 20, 0], "$words": "" },
-          "B": { "base": "text", "at": "center" })", "A: is off the screen (2340x1080)"},
+          "B": { "base": "text", "at": "center" })",
+       "A: is off the screen (2340x1080)"},
   };
   for (const auto& [children, fault] : cases) {
     Show(children);

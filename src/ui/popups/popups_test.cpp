@@ -154,8 +154,7 @@ TEST_F(PopupsTest, FailuresAreToldAndReported) {
       SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed, "it is full"));
   Frames(10);
   const auto window = Find<UIWidgetPopupSomethingWentWrong>();
-  EXPECT_EQ(TextAt(window, "TextText"),
-            "The room couldn't be joined: it is full");
+  EXPECT_EQ(TextAt(window, "TextText"), "The room couldn't be joined: it is full");
   Click(window, "AcceptButton");
   Finish(popup);
   EXPECT_THAT(_services->Resolve<TechStream>()->sent, ElementsAre("somethingWentWrongPopupShow"));
@@ -182,7 +181,8 @@ TEST_F(PopupsTest, EveryPopupPassesTheScreenCheck) {
   lookAndClose("Banner", Run<PopupMessageController>({title, text, "", PopupStyle::Panel}));
   lookAndClose("Question", Run<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch({})));
   lookAndClose("Choices", Run<VerticalButtonsController>({title, text, {{"Show profile"}, {"Invite to a team"}}}));
-  lookAndClose("Failure", Run<SomethingWentWrongController>(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()));
+  lookAndClose("Failure",
+               Run<SomethingWentWrongController>(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()));
 
   for (const std::string name :
        {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "NotEnoughRAMPopup", "WidgetPopupInfo",
