@@ -183,7 +183,7 @@ void Animator::OnDisable() {
   if (!_keepsState && !GetGameObject()->IsActiveInHierarchy()) Rebind();
 }
 
-void Animator::OnAnimationFrame() { Update(GameTime::Delta()); }
+void Animator::OnFrame() { Update(GameTime::Delta()); }
 
 // Shows the look of the beginning without calling anybody.
 void Animator::Begin() {

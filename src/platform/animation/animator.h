@@ -175,7 +175,7 @@ class Animator final : public Component {
  protected:
   void Validate() override;
   void OnEnable() override;
-  void OnAnimationFrame() override;
+  void OnFrame() override;
   void OnDisable() override;
 
  private:
