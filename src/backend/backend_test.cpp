@@ -161,6 +161,18 @@ TEST(GameContentTest, EveryTextAndPictureExists) {
   });
 }
 
+TEST(GameContentTest, EveryIdHasItsLook) {
+  const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
+  const std::pair<const char*, std::string> looks[] = {
+      {"cards", "Squads"}, {"generalCards", "Generals"}, {"skillConfigs", "Skills"},  {"passiveSkillsConfigs", "Skills"},
+      {"maps", "Maps"},    {"unitSkins", "Skins"},       {"lootboxes", "Tooltips"}};
+  for (const auto& [section, table] : looks) {
+    const auto text = ReadFile(GameContentFolder().parent_path() / "VisualConfig" / (table + ".json"));
+    for (const auto& [id, entry] : json.at(section).items())
+      EXPECT_NE(text.find('"' + id + '"'), std::string::npos) << id << " in " << table;
+  }
+}
+
 TEST(GameContentTest, EverythingCanBeWon) {
   const auto config = LoadGameContent();
   std::set<std::string> given;
