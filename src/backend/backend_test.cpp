@@ -164,7 +164,7 @@ TEST(GameContentTest, EveryTextAndPictureExists) {
 TEST(GameContentTest, EveryIdHasItsLook) {
   const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
   const std::pair<const char*, std::string> looks[] = {
-      {"cards", "Squads"}, {"generalCards", "Generals"}, {"skillConfigs", "Skills"},  {"passiveSkillsConfigs", "Skills"},
+      {"cards", "Squads"}, {"generalCards", "Generals"}, {"skillConfigs", "Skills"}, {"passiveSkillsConfigs", "Skills"},
       {"maps", "Maps"},    {"unitSkins", "Skins"},       {"lootboxes", "Tooltips"}};
   for (const auto& [section, table] : looks) {
     const auto text = ReadFile(GameContentFolder().parent_path() / "VisualConfig" / (table + ".json"));
