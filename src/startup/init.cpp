@@ -2,6 +2,8 @@
 
 #include <chrono>
 
+#include "battle/effects/effect_classes.h"
+#include "battle/land/map_land.h"
 #include "battle/camera/camera_extensions.h"
 #include "battle/input/input_controller.h"
 #include "framework/logging/log_manager.h"
@@ -52,6 +54,8 @@ void RegisterClientClasses() {
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
+  effects::RegisterEffectClasses();
+  land::RegisterLandClasses();
   AssetTypes::Register<CompanyWebLinks>();
 }
 
