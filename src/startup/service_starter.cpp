@@ -2,6 +2,7 @@
 
 #include "battle/contracts/input_events.h"
 #include "battle/signals/communications_initializer.h"
+#include "battle/launch/registration.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -48,7 +49,6 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
-#include "battle/launch/registration.h"
 
 namespace game {
 namespace {

@@ -42,7 +42,8 @@ Task<> BattleResourcesLoadUtils::PreloadAssets(std::vector<std::string> labels, 
 
 void BattleResourcesLoadUtils::Release() { s_handles.clear(); }
 
-Task<> BattleResourcesLoadUtils::PreloadAndWarmup(battle::BattleProfiles, const simulation::EntityPrewarmConfig*, bool) {
+Task<> BattleResourcesLoadUtils::PreloadAndWarmup(battle::BattleProfiles, const simulation::EntityPrewarmConfig*,
+                                                  bool) {
   return CompletedTask();
 }
 

@@ -5,19 +5,19 @@
 
 #include "battle/content/runtime_config_container.h"
 #include "battle/content/runtime_player_data_container.h"
+#include "framework/feature_flags/feature_flags.h"
 #include "meta/rules/card_collection.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/storage/files.h"
+#include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
-#include "protomodel/runtime/json.h"
-#include "protomodel/cards/deck.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/runtime/json.h"
 #include "protomodel/skill/skill.proto.h"
-#include "framework/feature_flags/feature_flags.h"
 
 namespace game::simulation {
 namespace {
