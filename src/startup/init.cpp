@@ -2,10 +2,10 @@
 
 #include <chrono>
 
-#include "battle/effects/effect_classes.h"
-#include "battle/land/map_land.h"
 #include "battle/camera/camera_extensions.h"
+#include "battle/effects/effect_classes.h"
 #include "battle/input/input_controller.h"
+#include "battle/land/map_land.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "framework/services/company_web_links.h"

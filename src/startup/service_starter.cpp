@@ -1,8 +1,8 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
-#include "battle/signals/communications_initializer.h"
 #include "battle/launch/registration.h"
+#include "battle/signals/communications_initializer.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
