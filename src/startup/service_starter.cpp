@@ -47,6 +47,8 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
+#include "features/lobby/lobby.h"
+#include "features/purchases/mail.h"
 
 namespace game {
 namespace {
@@ -77,6 +79,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
+  lobby::RegisterLobby(builder);
+  purchases::RegisterMail(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
@@ -122,10 +126,11 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterFirstRunServices(builder);
 }
 
-std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend) {
+std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend, const MoreServices& more) {
   s_log.Information("The services are being put together");
   ContainerBuilder builder;
   Configure(builder, backend);
+  if (more) more(builder);
   _container = builder.Build();
   s_log.Information("The services are there");
   return _container;

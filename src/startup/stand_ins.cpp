@@ -20,10 +20,6 @@ Task<InstructionPtr> ShowEmptyScreen(ResourcesPtr resources, CancellationToken t
 
 }  // namespace
 
-Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr resources, ChildrenPtr, CancellationToken token) {
-  return ShowEmptyScreen(std::move(resources), std::move(token));
-}
-
 Task<InstructionPtr> RootBattleState::Execute(ResourcesPtr resources, ChildrenPtr, CancellationToken token) {
   return ShowEmptyScreen(std::move(resources), std::move(token));
 }
@@ -31,7 +27,6 @@ Task<InstructionPtr> RootBattleState::Execute(ResourcesPtr resources, ChildrenPt
 void EmptyScreen::OnWake() { _version->SetText("Version " + Application::Version()); }
 
 void RegisterStandIns(ContainerBuilder& builder) {
-  RegisterController<RootLobbyState>(builder);
   RegisterController<RootBattleState>(builder);
 }
 

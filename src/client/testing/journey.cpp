@@ -21,12 +21,15 @@
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/keyboard.h"
-#include "platform/ui/pointer.h"
 #include "platform/ui/screen.h"
 #include "startup/init.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/windows/ui_service.h"
+#include "platform/input/mouse.h"
+#include "platform/device/stand_in_phone.h"
+#include "platform/screen_check/screen_check.h"
+#include "features/lobby/feature_control/feature_control_system.h"
 
 namespace game {
 namespace {
@@ -36,6 +39,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr auto kFrame = 40ms;
 constexpr auto kLongestStep = 30s;  // of real time, on a machine that may be busy
+constexpr int kChecksOfAScreen = 6;
 constexpr auto kMainMenu = "MetaMainUIWindow";
 
 // Keeps the whole log, and its errors apart. The backend's thread writes to it too.
@@ -125,7 +129,7 @@ std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend) {
 // Answers as the client's own feature control does, but has no popup to show.
 class WithoutPopups final : public Implements<IFeatureControlSystem> {
  public:
-  explicit WithoutPopups(std::shared_ptr<IFeatureControlSystem> features) : _features(std::move(features)) {}
+  explicit WithoutPopups(std::shared_ptr<lobby::FeatureControlSystem> features) : _features(std::move(features)) {}
 
   void Initialize() override { _features->Initialize(); }
   InstructionPtr TryGetStateToRun() override { return nullptr; }
@@ -142,6 +146,7 @@ const char* PictureFolder() { return std::getenv("GAME_PICTURE_FOLDER"); }
 
 struct Journey::Run {
   Options options;
+  Subscription phone = options.isPhone ? StandInPhone::Use() : Subscription();
   TemporaryFolder folder;
   std::chrono::seconds clockShift{};
   std::optional<Backend> backend;
@@ -185,7 +190,8 @@ void Journey::StartClient() {
   run.backend.emplace(Backend::Options{.players = folder / "players",
                                        .content = ContentWith(run.options.config, folder / "content"),
                                        .grpcPort = run.grpcPort,
-                                       .searchTime = 100ms});
+                                       .searchTime = 100ms,
+ .newPlayers = run.options.player});
   run.grpcPort = run.backend->GrpcPort();
   run.settings = SettingsFor(*run.backend);
 
@@ -195,6 +201,7 @@ void Journey::StartClient() {
   Assets::UseFolder(Application::ContentFolder());
   run.end = CancellationTokenSource();
   run.client = RunClient(run.settings, run.end.Token(), [options = run.options](ContainerBuilder& builder) {
+    if (!options.hasPopups) builder.Register<WithoutPopups>(Lifetime::Singleton).AsImplementedInterfaces();
     if (options.services) options.services(builder);
   });
   Until([&] { return run.client.IsDone() || IsPastLoading(); }, "the first screen");
@@ -208,7 +215,7 @@ void Journey::StopClient() {
   RunUntil([&] { return _run->client.IsDone(); }, 5s);
   FrameLoop::Shutdown();
   static_cast<void>(std::exchange(_run->client, {}).Error());
-  PointerInput::Leave();
+  Mouse::Leave();
   Scenes::TellQuit();
   Application::Quit();
   Scenes::Clear();
@@ -262,7 +269,7 @@ void Journey::Aim(const std::function<std::vector<Ref<GameObject>>()>& candidate
   Until(isAtRest, what + " to be free for the pointer");
   CheckNewScreen();
   Until(isAtRest, what + " to be free for the pointer");
-  PointerInput::Move(*last);
+  Mouse::Move(*last);
 }
 
 void Journey::Hover(const std::string& name) {
@@ -272,23 +279,23 @@ void Journey::Hover(const std::string& name) {
 void Journey::Click(const std::string& name, int times) {
   Hover(name);
   while (times-- > 0) {
-    PointerInput::Press();
-    PointerInput::Release();
+    Mouse::Press();
+    Mouse::Release();
   }
   Wait(kFrame);
 }
 
 void Journey::Click(const std::string& name, PointerButton button) {
   Hover(name);
-  PointerInput::Press(button);
-  PointerInput::Release(button);
+  Mouse::Press(button);
+  Mouse::Release(button);
   Wait(kFrame);
 }
 
 void Journey::ClickText(const std::string& text) {
   Aim([&] { return SeenObjectsWithText(text); }, Format("the text \"{0}\"", text));
-  PointerInput::Press();
-  PointerInput::Release();
+  Mouse::Press();
+  Mouse::Release();
   Wait(kFrame);
 }
 
@@ -338,7 +345,7 @@ std::vector<std::string> Journey::Texts(const std::string& name) const {
 
 std::string Journey::TopWindow() const {
   const auto windows = SeenWindows();
-  return windows.empty() ? "" : windows.front()->Name().substr(0, windows.front()->Name().find('('));
+  return windows.empty() ? "" : windows.front()->Name();
 }
 
 void Journey::CheckNewScreen() {
@@ -348,8 +355,17 @@ void Journey::CheckNewScreen() {
 // Pictures may still be on their way and texts on their move, so only the faults that stay count.
 void Journey::CheckScreen() {
   const auto window = TopWindow();
-  Wait(600ms);
-  if (TopWindow() == window) Picture(window);
+  if (window.empty()) return;
+  std::vector<std::string> faults;
+  for (int attempt = 0; attempt < kChecksOfAScreen && TopWindow() == window; ++attempt) {
+    faults = game::CheckScreen(SeenWindows().front());
+    if (faults.empty()) break;
+    std::this_thread::sleep_for(attempt * 50ms);
+    Wait(320ms);
+  }
+  if (TopWindow() != window) return;
+  for (const auto& fault : faults) ADD_FAILURE() << window << ": " << fault;
+  Picture(window);
 }
 
 void Journey::Picture(const std::string& name) {

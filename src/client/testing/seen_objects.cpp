@@ -33,15 +33,10 @@ std::vector<Ref<GameObject>> SeenThat(const std::function<bool(const GameObject&
   return found;
 }
 
-// A window is named after its template, which may have been copied.
-bool HasName(const GameObject& object, std::string_view name) {
-  return object.Name() == name || object.Name() == std::string(name) + "(Clone)";
-}
-
 bool HasPath(const GameObject& object, std::string_view path) {
   const auto slash = path.rfind('/');
-  if (slash == std::string_view::npos) return HasName(object, path);
-  if (!HasName(object, path.substr(slash + 1))) return false;
+  if (slash == std::string_view::npos) return object.Name() == path;
+  if (object.Name() != path.substr(slash + 1)) return false;
   for (auto above = object.GetTransform()->Parent(); above; above = above->Parent())
     if (HasPath(*above->GetGameObject(), path.substr(0, slash))) return true;
   return false;

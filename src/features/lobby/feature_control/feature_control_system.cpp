@@ -141,7 +141,7 @@ bool FeatureControlSystem::IsFeatureOpen(const std::string& featureName) {
 void RegisterFeatureControl(ContainerBuilder& builder) {
   builder.Register<OfferPopulator>(Lifetime::Singleton);
   builder.Register<PollPopulator>(Lifetime::Singleton);
-  builder.Register<FeatureControlSystem>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<FeatureControlSystem>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
   builder.Register<FeatureControlProxyState>(Lifetime::Transient);
 }
 
