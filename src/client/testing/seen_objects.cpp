@@ -1,6 +1,6 @@
 #include "client/testing/seen_objects.h"
 
-#include <algorithm>
+#include <map>
 
 #include "platform/ui/canvas.h"
 #include "platform/ui/label.h"
@@ -54,7 +54,7 @@ bool IsWithin(Ref<GameObject> inner, Ref<GameObject> outer) {
 }  // namespace
 
 std::vector<Ref<GameObject>> SeenWindows() {
-  std::vector<Ref<GameObject>> windows;
+  std::multimap<int, Ref<GameObject>> byOrder;
   for (const auto* const canvas : Canvas::All()) {
     if (!canvas->IsActiveAndEnabled() || !canvas->IsRoot()) continue;
     bool showsAnything = false;
@@ -62,10 +62,10 @@ std::vector<Ref<GameObject>> SeenWindows() {
       const auto graphic = showsAnything ? nullptr : object.GetComponent<Graphic>();
       if (graphic && graphic->IsEnabled() && graphic->Alpha() > 0) showsAnything = true;
     });
-    if (showsAnything) windows.insert(windows.begin(), canvas->GetGameObject());
+    if (showsAnything) byOrder.emplace(canvas->SortingOrder(), canvas->GetGameObject());
   }
-  std::ranges::stable_sort(windows, std::greater(),
-                           [](Ref<GameObject> window) { return window->GetComponent<Canvas>()->SortingOrder(); });
+  std::vector<Ref<GameObject>> windows;
+  for (const auto& [order, window] : byOrder) windows.insert(windows.begin(), window);
   return windows;
 }
 

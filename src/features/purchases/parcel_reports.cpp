@@ -1,6 +1,7 @@
 #include "features/purchases/parcel_reports.h"
 
 #include <algorithm>
+#include <nlohmann/json.hpp>
 
 #include "framework/logging/log_manager.h"
 #include "meta/rules/offer_item_data.h"

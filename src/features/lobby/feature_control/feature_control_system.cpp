@@ -46,9 +46,10 @@ class FeatureControlProxyState final : public Implements<IStateController<Instru
 
 // Each priority is read once, because reading it may change a feature's queue.
 void SortByPriority(std::vector<std::shared_ptr<IPrioritizingFeature>>& features) {
-  std::map<std::shared_ptr<IPrioritizingFeature>, int> priorities;
-  for (const auto& feature : features) priorities[feature] = feature->Priority();
-  std::ranges::stable_sort(features, std::greater(), [&](const auto& feature) { return priorities.at(feature); });
+  std::multimap<int, std::shared_ptr<IPrioritizingFeature>, std::greater<>> sorted;
+  for (const auto& feature : features) sorted.emplace(feature->Priority(), feature);
+  features.clear();
+  for (const auto& [priority, feature] : sorted) features.push_back(feature);
 }
 
 }  // namespace
