@@ -2,8 +2,10 @@
 
 #include <chrono>
 
+#include "battle/camera/camera_extensions.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
+#include "framework/services/company_web_links.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/core/random.h"
 #include "platform/localisation/localized_text.h"
@@ -16,12 +18,10 @@
 #include "services/scenes/scene_names.h"
 #include "services/settings/settings_controller.h"
 #include "startup/connection.h"
-#include "startup/stand_ins.h"
 #include "ui/items/item_classes.h"
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
-#include "framework/services/company_web_links.h"
 
 namespace game {
 namespace {
@@ -45,8 +45,9 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
+  camera::RegisterCameraClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
-                             EmptyScreen, ReconnectMetaWidget>();
+ ReconnectMetaWidget>();
   RegisterAudioClasses();
   AssetTypes::Register<CompanyWebLinks>();
 }

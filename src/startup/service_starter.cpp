@@ -1,6 +1,7 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
+#include "battle/launch/registration.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -19,8 +20,8 @@
 #include "meta/server/meta_server.h"
 #include "meta/triggers/registration.h"
 #include "net/service/registration.h"
-#include "services/ads/ads_manager.h"
 #include "protomodel/events/contest_match_model.h"
+#include "services/ads/ads_manager.h"
 #include "services/app/end_to_end_tests.h"
 #include "services/app/first_run.h"
 #include "services/audio/registration.h"
@@ -30,7 +31,6 @@
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
 #include "startup/scene_loading_screen.h"
-#include "startup/stand_ins.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
@@ -69,7 +69,6 @@ void RegisterLoggers(ContainerBuilder& builder) {
 }  // namespace
 
 void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const {
-  RegisterStandIns(builder);
   builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterRemoteAssets(builder, {.baseAddress = _remoteAssetsAddress, .server = backend->Server()});
   RegisterWindows(builder);
@@ -81,6 +80,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterVisuals(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  launch::RegisterBattleScreenStandIns(builder);
+  launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);

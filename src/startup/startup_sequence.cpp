@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/launch/runtime_config_builder.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -27,6 +28,7 @@
 #include "protomodel/runtime/json.h"
 #include "services/app/build_info.h"
 #include "services/app/end_to_end_tests.h"
+#include "services/app/platform_services.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
@@ -42,6 +44,7 @@
 #include "telemetry/metrics/performance_metrics.h"
 #include "telemetry/metrics/send_logs_to_server_facade.h"
 #include "telemetry/metrics/store_info.h"
+#include "ui/input/cursor_manager.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
@@ -49,8 +52,6 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
-#include "ui/input/cursor_manager.h"
-#include "services/app/platform_services.h"
 
 namespace game {
 namespace {
@@ -179,7 +180,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"notification configuration"},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
-      {RuntimeConfigBuilderInit, {{"battle configuration"}}},
+      {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
