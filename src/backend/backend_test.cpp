@@ -6,6 +6,7 @@
 #include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <regex>
 #include <set>
 #include <thread>
 #include <tuple>
@@ -68,7 +69,7 @@ bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit 
   using Clock = std::chrono::steady_clock;
   for (const auto start = Clock::now(); !isSo() && Clock::now() < start + limit;) {
     FrameLoop::RunFrame(100ms);
-    std::this_thread::sleep_for(std::clamp<Clock::duration>((Clock::now() - start) / 100, 1ms, 100ms));
+    std::this_thread::sleep_for(std::clamp<Clock::duration>((Clock::now() - start) / 1000, 1ms, 100ms));
   }
   return isSo();
 }
@@ -145,6 +146,31 @@ TEST(GameContentTest, EveryIdIsKnown) {
     if (IsItems(name) && !config.oneTimeRewards.Find(text))
       EXPECT_EQ(ItemParser::Parse(text, config).size(), 1 + std::ranges::count(text, ',')) << name << ": " << text;
   });
+}
+
+TEST(GameContentTest, EveryTextAndPictureExists) {
+  const auto content = GameContentFolder().parent_path();
+  const std::regex textKey("(\\w+)/([A-Z0-9_]+)");
+  const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
+  VisitTexts(json, "", [&](const std::string&, const std::string& text) {
+    if (text.ends_with(".svg")) EXPECT_TRUE(exists(content / text)) << text;
+    if (std::smatch parts; std::regex_match(text, parts, textKey)) {
+      const auto table = content / "Localisation/English" / (parts[1].str() + ".json");
+      EXPECT_TRUE(exists(table) && nlohmann::json::parse(ReadFile(table)).contains(parts[2].str())) << text;
+    }
+  });
+}
+
+TEST(GameContentTest, EveryIdHasItsLook) {
+  const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
+  const std::pair<const char*, std::string> looks[] = {
+      {"cards", "Squads"}, {"generalCards", "Generals"}, {"skillConfigs", "Skills"}, {"passiveSkillsConfigs", "Skills"},
+      {"maps", "Maps"},    {"unitSkins", "Skins"},       {"lootboxes", "Tooltips"}};
+  for (const auto& [section, table] : looks) {
+    const auto text = ReadFile(GameContentFolder().parent_path() / "VisualConfig" / (table + ".json"));
+    for (const auto& [id, entry] : json.at(section).items())
+      EXPECT_NE(text.find('"' + id + '"'), std::string::npos) << id << " in " << table;
+  }
 }
 
 TEST(GameContentTest, EverythingCanBeWon) {
