@@ -51,7 +51,7 @@ void RegisterClientClasses() {
   camera::RegisterCameraClasses();
   input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
- ReconnectMetaWidget>();
+                             ReconnectMetaWidget>();
   RegisterAudioClasses();
   effects::RegisterEffectClasses();
   land::RegisterLandClasses();
