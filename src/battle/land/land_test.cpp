@@ -202,15 +202,15 @@ TEST_F(WorldPictureTest, WeatherGlowsRibbonsAndZonesEachChangeThePicture) {
   };
   const std::pair<const char*, std::function<void()>> additions[] = {
       {"coat", [&] { tank->SetProperty(PropertyId("_CoatColor"), Color{0.8f, 0.7f, 0.45f, 1}); }},
+      {"ribbon",
+       [&] {
+         stage.Effect("FlyingSpark", {-26, 1, 10})->GetComponentInChildren<effects::EffectProjectileController>()->PlayAnimation({}, {});
+       }},
       {"glow",
        [&] {
          const auto glow = stage.Effect("Ignition", {})->GetComponent<effects::Ignition>();
          glow->SetTarget(stage.Put("germany_tank", {-28, 6})->GetTransform());
          glow->Play();
-       }},
-      {"ribbon",
-       [&] {
-         stage.Effect("FlyingSpark", {-26, 1, 10})->GetComponentInChildren<effects::EffectProjectileController>()->PlayAnimation({}, {});
        }},
       {"zone and path",
        [&] {
