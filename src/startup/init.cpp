@@ -2,6 +2,10 @@
 
 #include <chrono>
 
+#include "battle/effects/effect_classes.h"
+#include "battle/land/map_land.h"
+#include "battle/camera/camera_extensions.h"
+#include "battle/input/input_controller.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "platform/animation/animation_classes.h"
@@ -45,9 +49,13 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
+  camera::RegisterCameraClasses();
+  input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
+  effects::RegisterEffectClasses();
+  land::RegisterLandClasses();
   AssetTypes::Register<CompanyWebLinks>();
 }
 
