@@ -2,12 +2,13 @@
 
 #include <chrono>
 
-#include "battle/effects/effect_classes.h"
-#include "battle/land/map_land.h"
 #include "battle/camera/camera_extensions.h"
+#include "battle/effects/effect_classes.h"
 #include "battle/input/input_controller.h"
+#include "battle/land/map_land.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
+#include "framework/services/company_web_links.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/core/random.h"
 #include "platform/localisation/localized_text.h"
@@ -25,7 +26,6 @@
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
-#include "framework/services/company_web_links.h"
 
 namespace game {
 namespace {

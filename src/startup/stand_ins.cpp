@@ -1,15 +1,15 @@
 #include "startup/stand_ins.h"
 
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
 #include "platform/assets/assets.h"
 #include "platform/device/application.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
-#include "ui/popups/loading_screen.h"
 #include "services/scenes/scene_loader.h"
+#include "ui/popups/loading_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "framework/locators/global_services.h"
-#include "platform/tasks/combine.h"
 
 namespace game {
 
@@ -26,8 +26,6 @@ Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr resources, ChildrenPtr
 
 void EmptyScreen::OnWake() { _version->SetText("Version " + Application::Version()); }
 
-void RegisterStandIns(ContainerBuilder& builder) {
-  RegisterController<RootLobbyState>(builder);
-}
+void RegisterStandIns(ContainerBuilder& builder) { RegisterController<RootLobbyState>(builder); }
 
 }  // namespace game

@@ -228,10 +228,9 @@ RuntimePlayer RuntimePlayerDataContainer::CreateRuntimePlayer(const IBattleProfi
   player.constructionData = profile.constructionData
                                 ? profile.constructionData
                                 : mode.ConstructionDataContainer.Get(profile.nation, isBot, completed);
-  player.recruiterConfig =
-      profile.recruiterConfig
-          ? profile.recruiterConfig
-          : RecruiterConfigContainer::Of(assets).GetRecruiterConfigRef(profile.nation, isBot, completed);
+  player.recruiterConfig = profile.recruiterConfig ? profile.recruiterConfig
+                                                   : RecruiterConfigContainer::Of(assets).GetRecruiterConfigRef(
+                                                         profile.nation, isBot, completed);
 
   player.cards = GetCards(profile, hasUnitSkills);
   player.modifiers = GetDeckModifiers(profile, config);
@@ -272,8 +271,8 @@ std::vector<std::string> GetLabelsFromSkillSpawnSquad(std::string_view generalId
   const auto* const skills = assets.Find(RuntimeConfigContainerAsset::Of(assets).Config.skillsContainer);
   if (!skills) return cardIds;
   for (const auto& skillId : config.generalCards.Get(generalId).OrEmpty().skillIds) {
-    const auto info = std::ranges::find(skills->info, IdHash(skillId),
-                                        [](const auto& one) { return one.skillConnector.idHashcode; });
+    const auto info =
+        std::ranges::find(skills->info, IdHash(skillId), [](const auto& one) { return one.skillConnector.idHashcode; });
     const auto* const skill = info == skills->info.end() ? nullptr : assets.Find(info->refSkillData);
     if (!skill || skill->type != simulation::SkillType::SpawnSquads) continue;
     for (const auto& unit : skill->units) cardIds.push_back(unit.metaConnector.id);

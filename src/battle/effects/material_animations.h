@@ -86,7 +86,7 @@ class TextureAtlasAnimation final : public Component {
  private:
   Vector2 Tiling() const;
 
-  float _speed = 3;              // cells a second
+  float _speed = 3;                // cells a second
   std::array<int, 2> _grid{1, 1};  // columns and rows
   Ref<ObjectRenderer> _renderer;
   int _currentSpriteIndex = 0;

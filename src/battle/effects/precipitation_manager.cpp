@@ -153,7 +153,8 @@ void PrecipitationManager::Show(Ref<MeshRenderer>& renderer, Ref<Material> mater
       {"_CameraRange", Padded(settings.cameraRange)},
       {"_SizeRange", Padded(settings.sizeRange)},
       {"_MaxTravelDistance", _gridHandler->gridSize / std::cos(tilt * kRadiansPerDegree)},
-      {"_WindRotationMatrix", Matrix4::FromPlacement({}, Quaternion::FromAngles({-tilt, windYRotation, 0}), kVectorOne)},
+      {"_WindRotationMatrix",
+       Matrix4::FromPlacement({}, Quaternion::FromAngles({-tilt, windYRotation, 0}), kVectorOne)},
   };
   for (const auto& [name, value] : values) material->Set(PropertyId(name), value);
   renderer->SetMesh(Ref(_meshToDraw.get()));

@@ -38,7 +38,7 @@ struct EnvironmentParticlesSettings {
   float amount = 1;  // the part of the points that fall; with 0 nothing is drawn
   Color color;
   Color colorVariation;
-  float fallSpeed = 3;  // cells a second
+  float fallSpeed = 3;         // cells a second
   Vector2 cameraRange{0, 15};  // they fade from the first distance on, over the second
   Vector2 flutterFrequency{0.988f, 1.234f};
   Vector2 flutterSpeed{0.01f, 0.01f};

@@ -109,7 +109,8 @@ void AttackUnitInputCommand::Execute(InputComponents& input) const {
   const auto* const target = frame.Get<simulation::Unit>(unit->Entity());
   if (!target || frame.Has<simulation::DelayedAppearingSquad>(target->squad)) return;
 
-  if (const auto* const coverable = frame.Get<simulation::Coverable>(target->squad); coverable && coverable->isInCover) {
+  if (const auto* const coverable = frame.Get<simulation::Coverable>(target->squad);
+      coverable && coverable->isInCover) {
     Attack(input, coverable->cover, unit->GetSelectView(), PositionOf(*unit), AttackType::Cover);
     return;
   }

@@ -21,14 +21,18 @@ namespace {
 using battle::Gesture;
 using battle::GestureProcessEvent;
 
-Vector2 MidpointOf(const GestureProcessEvent& event) { return Lerp(event.fingerPosition1, event.fingerPosition2, 0.5f); }
+Vector2 MidpointOf(const GestureProcessEvent& event) {
+  return Lerp(event.fingerPosition1, event.fingerPosition2, 0.5f);
+}
 
 bool IsMouseRectangle(const GestureProcessEvent& event) {
   return event.gesture == Gesture::TwoFingerPinchSelection && StandaloneInputController::IsEnabled();
 }
 
 bool Contains(const SelectionRect& rect, Vector2 point) {
-  const auto isBetween = [](float a, float value, float b) { return value >= std::min(a, b) && value <= std::max(a, b); };
+  const auto isBetween = [](float a, float value, float b) {
+    return value >= std::min(a, b) && value <= std::max(a, b);
+  };
   return isBetween(rect.first.x, point.x, rect.second.x) && isBetween(rect.first.y, point.y, rect.second.y);
 }
 

@@ -63,7 +63,8 @@ bool StandaloneInputController::CalculateTargetMode(const lockstep::Frame& frame
     const auto* const squad = view ? frame.Get<simulation::Squad>(view->Entity()) : nullptr;
     if (!squad) continue;
     for (const auto unit : frame.Resolve(squad->units))
-      if (const auto* const deployment = frame.Get<simulation::UnitDeployment>(unit); deployment && !deployment->deployed)
+      if (const auto* const deployment = frame.Get<simulation::UnitDeployment>(unit);
+          deployment && !deployment->deployed)
         return true;
   }
   return false;

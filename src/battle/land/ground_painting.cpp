@@ -20,7 +20,9 @@ constexpr float kFarAway = 99;
 constexpr Rgb kShade{0.6f, 0.67f, 0.77f};
 
 Rgb RgbOf(const Color& color) { return {color.r, color.g, color.b}; }
-Rgb RgbOf(Color32 color) { return Rgb{static_cast<float>(color.r), static_cast<float>(color.g), static_cast<float>(color.b)} / 255; }
+Rgb RgbOf(Color32 color) {
+  return Rgb{static_cast<float>(color.r), static_cast<float>(color.g), static_cast<float>(color.b)} / 255;
+}
 
 Color32 Packed(const Rgb& color) {
   const auto byte = [](float part) { return static_cast<std::uint8_t>(Clamp01(part) * 255 + 0.5f); };
@@ -39,7 +41,9 @@ struct Grid {
   int TexelOf(float coordinate) const {
     return std::clamp(static_cast<int>((coordinate + reach) / (2 * reach) * static_cast<float>(texels)), 0, texels - 1);
   }
-  std::size_t IndexOf(Vector2 point) const { return static_cast<std::size_t>(TexelOf(point.y) * texels + TexelOf(point.x)); }
+  std::size_t IndexOf(Vector2 point) const {
+    return static_cast<std::size_t>(TexelOf(point.y) * texels + TexelOf(point.x));
+  }
 
   // Calls with each texel's middle and index.
   template <class Function>
@@ -95,15 +99,16 @@ void FillTriangle(const Grid& grid, const std::array<Vector3, 3>& corners, Funct
     return (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
   };
   if (turn(a, b, c) >= 0) return;
-  grid.Over({std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y})}, {std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y})},
-            [&](Vector2 point, std::size_t index) {
+  grid.Over({std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y})},
+            {std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y})}, [&](Vector2 point, std::size_t index) {
               if (turn(a, b, point) <= 0 && turn(b, c, point) <= 0 && turn(c, a, point) <= 0) function(index);
             });
 }
 
 class GroundPainter {
  public:
-  GroundPainter(const LandLayout& land, Grid grid) : _land(land), _grid(grid), _colors(grid.Count()), _isBare(grid.Count()) {}
+  GroundPainter(const LandLayout& land, Grid grid)
+      : _land(land), _grid(grid), _colors(grid.Count()), _isBare(grid.Count()) {}
 
   GroundPainting Paint() {
     PaintMeadows();
@@ -137,7 +142,8 @@ class GroundPainter {
       color = Lerp(color, Rgb{0.6f, 0.715f, 0.38f}, InverseLerp(0.59f, 0.605f, dryness));
       const auto outside = std::max(std::abs(p.x), std::abs(p.y)) - _land.edge;
       if (outside > -2)  // the last texels are of one colour, which goes on to the horizon
-        color = Lerp(color, Rgb{0.38f, 0.52f, 0.29f}, 0.8f * SmoothStep(-2, 3, outside) + 0.2f * SmoothStep(25, 38, outside));
+        color = Lerp(color, Rgb{0.38f, 0.52f, 0.29f},
+                     0.8f * SmoothStep(-2, 3, outside) + 0.2f * SmoothStep(25, 38, outside));
       _colors[index] = Packed(color);
     });
   }
@@ -147,8 +153,10 @@ class GroundPainter {
       const auto distance = field.area.DistanceTo(point) + 0.35f * ValueNoise(point * 0.8f);
       const auto rows = (point.x - field.area.center.x + field.area.half.x - 1) / kFurrowStep;
       const auto ridge = SmoothStep(-0.6f, 0.1f, std::cos(rows * 360 * kRadiansPerDegree));
-      const auto soil = Lerp(RgbOf(field.crop.furrow), RgbOf(field.crop.ridge), ridge) * (0.95f + 0.1f * ValueNoise(point * 0.25f));
-      color = Lerp(Lerp(color, Rgb{0.45f, 0.58f, 0.29f}, 0.7f * Within(distance - 0.95f, 0.15f)), soil, Within(distance));
+      const auto soil =
+          Lerp(RgbOf(field.crop.furrow), RgbOf(field.crop.ridge), ridge) * (0.95f + 0.1f * ValueNoise(point * 0.25f));
+      color =
+          Lerp(Lerp(color, Rgb{0.45f, 0.58f, 0.29f}, 0.7f * Within(distance - 0.95f, 0.15f)), soil, Within(distance));
       return distance < 0.5f;
     });
   }
@@ -174,20 +182,24 @@ class GroundPainter {
       for (int piece = 0; piece < (static_cast<int>(road.through.size()) - 1) * kPiecesOfCurve; ++piece) {
         const auto from = PointOf(road, piece);
         const auto way = PointOf(road, piece + 1) - from;
-        _grid.Over(Area{from + way * 0.5f, {}}, Length(way) / 2 + road.width / 2 + 2, [&](Vector2 point, std::size_t index) {
-          const auto distance = Distance(point, from + way * Clamp01(Dot(point - from, way) / (Dot(way, way) + 1e-6f)));
-          nearest[index] = {std::min(nearest[index].toSide, distance - road.width / 2),
-                            std::min(nearest[index].toMiddle, distance)};
-        });
+        _grid.Over(Area{from + way * 0.5f, {}}, Length(way) / 2 + road.width / 2 + 2,
+                   [&](Vector2 point, std::size_t index) {
+                     const auto distance =
+                         Distance(point, from + way * Clamp01(Dot(point - from, way) / (Dot(way, way) + 1e-6f)));
+                     nearest[index] = {std::min(nearest[index].toSide, distance - road.width / 2),
+                                       std::min(nearest[index].toMiddle, distance)};
+                   });
       }
     }
     _grid.Over(Area{}, _grid.reach, [&](Vector2 point, std::size_t index) {
       const auto [toSide, toMiddle] = nearest[index];
       if (toSide > 2) return;
       const auto distance = toSide + 0.7f * ValueNoise(point * 0.5f) + 0.3f * ValueNoise(point * 1.7f) - 0.5f;
-      const auto rut = SmoothStep(0.38f, 0.15f, std::abs(toMiddle - 0.95f)) * SmoothStep(0.1f, 0.6f, ValueNoise(point * 0.3f));
+      const auto rut =
+          SmoothStep(0.38f, 0.15f, std::abs(toMiddle - 0.95f)) * SmoothStep(0.1f, 0.6f, ValueNoise(point * 0.3f));
       const auto verge = Lerp(RgbOf(_colors[index]), Rgb{0.7f, 0.7f, 0.42f}, 0.8f * Within(distance - 0.72f));
-      _colors[index] = Packed(Lerp(verge, Lerp(Rgb{0.85f, 0.76f, 0.56f}, Rgb{0.75f, 0.65f, 0.46f}, rut), Within(distance)));
+      _colors[index] =
+          Packed(Lerp(verge, Lerp(Rgb{0.85f, 0.76f, 0.56f}, Rgb{0.75f, 0.65f, 0.46f}, rut), Within(distance)));
       if (distance < 0.5f) _isBare[index] = 1;
     });
   }
@@ -223,7 +235,8 @@ class GroundPainter {
   }
 
   void Plant(std::string model, Vector2 point, float smallest, float largest) {
-    _plants.push_back(_land.PropAt(std::move(model), point, ChanceAt(point, 7) * 360, Lerp(smallest, largest, ChanceAt(point, 8))));
+    _plants.push_back(
+        _land.PropAt(std::move(model), point, ChanceAt(point, 7) * 360, Lerp(smallest, largest, ChanceAt(point, 8))));
   }
 
   void Sow(const LandLayout::Field& field) {
@@ -290,7 +303,8 @@ Texture::Picture WithShadows(Texture::Picture ground, const LandLayout& land, fl
   for (auto i = row; i + row < isDark.size(); ++i) {
     const auto dark = isDark[i] + isDark[i - 1] + isDark[i + 1] + isDark[i - row] + isDark[i + row];
     if (dark > 0)
-      ground.pixels[i] = Packed(Scaled(RgbOf(ground.pixels[i]), Lerp(kVectorOne, kShade, static_cast<float>(dark) / 5)));
+      ground.pixels[i] =
+          Packed(Scaled(RgbOf(ground.pixels[i]), Lerp(kVectorOne, kShade, static_cast<float>(dark) / 5)));
   }
   return ground;
 }
@@ -315,7 +329,8 @@ Texture::Picture MinimapOf(const LandLayout& land) {
   for (const auto& obstacle : land.obstacles) std::ranges::for_each(obstacle.pieces, paint);
 
   const auto rowAt = [&](int row) { return picture.pixels.begin() + std::ptrdiff_t{row} * grid.texels; };
-  for (int row = 0; row < grid.texels / 2; ++row) std::swap_ranges(rowAt(row), rowAt(row + 1), rowAt(grid.texels - 1 - row));
+  for (int row = 0; row < grid.texels / 2; ++row)
+    std::swap_ranges(rowAt(row), rowAt(row + 1), rowAt(grid.texels - 1 - row));
   return picture;
 }
 

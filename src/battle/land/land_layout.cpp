@@ -112,7 +112,8 @@ Vector2 Jittered(Vector2 point, float by) {
 }
 
 void AddWild(LandLayout& land, const std::string& model, Vector2 point, float scale) {
-  land.scenery.push_back(land.PropAt(model, point, ChanceAt(point, 3) * 360, scale * (0.8f + ChanceAt(point, 4) * 0.4f)));
+  land.scenery.push_back(
+      land.PropAt(model, point, ChanceAt(point, 3) * 360, scale * (0.8f + ChanceAt(point, 4) * 0.4f)));
 }
 
 void AddBridge(LandLayout& land, const Area& bridge) {
@@ -168,15 +169,16 @@ void Dress(LandLayout& land, LandLayout::Obstacle& obstacle, const Kind& kind) {
   if (kind.yard > 0) land.yards.push_back({area.center, kind.yard});
   if (!kind.models.empty()) {
     land.walls.push_back(area);
-    (kind.moves ? obstacle.pieces : land.scenery).push_back(land.PropAt(AnyOf(kind.models, area.center), area.center, area.yaw));
+    (kind.moves ? obstacle.pieces : land.scenery)
+        .push_back(land.PropAt(AnyOf(kind.models, area.center), area.center, area.yaw));
   }
   if (!kind.row.empty()) {
     const bool isWide = area.half.x > area.half.y;
     const auto half = std::max(area.half.x, area.half.y);
     for (int i = 0; static_cast<float>(i + 1) * kPieceLength <= 2 * half; ++i) {
       const auto along = (static_cast<float>(i) + 0.5f) * kPieceLength - half;
-      obstacle.pieces.push_back(
-          land.PropAt(kind.row, area.PointAt(isWide ? Vector2{along, 0} : Vector2{0, along}), area.yaw + (isWide ? 90.0f : 0.0f)));
+      obstacle.pieces.push_back(land.PropAt(kind.row, area.PointAt(isWide ? Vector2{along, 0} : Vector2{0, along}),
+                                            area.yaw + (isWide ? 90.0f : 0.0f)));
     }
   }
   if (kind.fill.empty()) return;
@@ -186,7 +188,8 @@ void Dress(LandLayout& land, LandLayout::Obstacle& obstacle, const Kind& kind) {
   };
   for (int i = 0; i < countOver(area.half.x); ++i) {
     for (int j = 0; j < countOver(area.half.y); ++j) {
-      const auto point = Jittered(area.PointAt({middleOf(i, area.half.x), middleOf(j, area.half.y)}), kind.step * 0.45f);
+      const auto point =
+          Jittered(area.PointAt({middleOf(i, area.half.x), middleOf(j, area.half.y)}), kind.step * 0.45f);
       AddWild(land, AnyOf(kind.fill, point), point, kind.scale);
     }
   }
@@ -208,7 +211,8 @@ void AddObstacles(LandLayout& land, const Json& colliders, const Kinds& kinds) {
   for (auto& obstacle : land.obstacles) {
     if (obstacle.layer == Layers::kWater || obstacle.layer == Layers::kTerrain) continue;
     const auto kind = kinds.colliders.find(obstacle.name);
-    if (kind == kinds.colliders.end()) throw FormatException(Format("The collider \"{0}\" has no look.", obstacle.name));
+    if (kind == kinds.colliders.end())
+      throw FormatException(Format("The collider \"{0}\" has no look.", obstacle.name));
     Dress(land, obstacle, kind->second);
   }
 }

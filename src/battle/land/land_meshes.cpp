@@ -17,7 +17,8 @@ using Lines = std::vector<float>;  // where the grid's lines cross either axis
 Lines EvenLines(float reach) {
   Lines lines;
   const auto count = static_cast<int>(std::round(2 * reach / kCell));
-  for (int i = 0; i <= count; ++i) lines.push_back(Lerp(-reach, reach, static_cast<float>(i) / static_cast<float>(count)));
+  for (int i = 0; i <= count; ++i)
+    lines.push_back(Lerp(-reach, reach, static_cast<float>(i) / static_cast<float>(count)));
   return lines;
 }
 
@@ -29,7 +30,8 @@ MeshVertex GroundVertex(const LandLayout& land, Vector2 point, float reach) {
           {point.x / reach / 2 + 0.5f, point.y / reach / 2 + 0.5f, 0}};
 }
 
-void AddTile(LandMeshes& meshes, const LandLayout& land, float reach, std::span<const float> xs, std::span<const float> zs) {
+void AddTile(LandMeshes& meshes, const LandLayout& land, float reach, std::span<const float> xs,
+             std::span<const float> zs) {
   Geometry ground;
   Geometry water;
   for (const auto z : zs)
@@ -38,9 +40,13 @@ void AddTile(LandMeshes& meshes, const LandLayout& land, float reach, std::span<
   for (std::uint32_t first = 0; first + row < ground.vertices.size(); ++first) {
     if (first % row == row - 1) continue;
     const std::uint32_t cell[] = {first, first + row, first + row + 1, first, first + row + 1, first + 1};
-    const auto isUnderWater = [&](std::uint32_t index) { return ground.vertices[index].position.y < LandLayout::kWaterLevel; };
-    if (std::ranges::any_of(cell, isUnderWater)) water.indices.insert(water.indices.end(), std::begin(cell), std::end(cell));
-    if (!std::ranges::all_of(cell, isUnderWater)) ground.indices.insert(ground.indices.end(), std::begin(cell), std::end(cell));
+    const auto isUnderWater = [&](std::uint32_t index) {
+      return ground.vertices[index].position.y < LandLayout::kWaterLevel;
+    };
+    if (std::ranges::any_of(cell, isUnderWater))
+      water.indices.insert(water.indices.end(), std::begin(cell), std::end(cell));
+    if (!std::ranges::all_of(cell, isUnderWater))
+      ground.indices.insert(ground.indices.end(), std::begin(cell), std::end(cell));
   }
   if (!water.indices.empty()) {
     water.vertices = ground.vertices;
@@ -59,7 +65,8 @@ LandMeshes Tiled(const LandLayout& land, float reach, const Lines& lines) {
     return std::span(lines).subspan(first, std::min(kCellsOfTile + 1, lines.size() - first));
   };
   for (std::size_t j = 0; j + 1 < lines.size(); j += kCellsOfTile)
-    for (std::size_t i = 0; i + 1 < lines.size(); i += kCellsOfTile) AddTile(meshes, land, reach, linesFrom(i), linesFrom(j));
+    for (std::size_t i = 0; i + 1 < lines.size(); i += kCellsOfTile)
+      AddTile(meshes, land, reach, linesFrom(i), linesFrom(j));
   return meshes;
 }
 
@@ -85,7 +92,8 @@ LandMeshes LandMeshes::CutOut(const LandLayout& land, float reach) {
       return MeshVertex{point, turn * -kVectorForward, kEarth, {}};
     };
     for (std::size_t i = 1; i < lines.size(); ++i)
-      meshes.sides.AddQuad(corner(lines[i - 1], false), corner(lines[i - 1], true), corner(lines[i], true), corner(lines[i], false));
+      meshes.sides.AddQuad(corner(lines[i - 1], false), corner(lines[i - 1], true), corner(lines[i], true),
+                           corner(lines[i], false));
   }
   return meshes;
 }

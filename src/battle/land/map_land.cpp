@@ -57,8 +57,7 @@ Texture::Picture PictureOfMap(const std::string& map) {
   subject->AddComponent<MapLand>(map, true);
   std::vector<Vector3> corners;
   for (const auto x : {-reach, reach})
-    for (const auto z : {-reach, reach})
-      corners.insert(corners.end(), {{x, -LandMeshes::kCutDepth, z}, {x, 10, z}});
+    for (const auto z : {-reach, reach}) corners.insert(corners.end(), {{x, -LandMeshes::kCutDepth, z}, {x, 10, z}});
   return Photograph(subject, corners, kMapShot);
 }
 
@@ -155,7 +154,8 @@ void MapLand::AddScenery(std::span<const Prop> props) {
         renderer->SetMesh(Models::MeshOf(part));
         renderer->CastsShadow = !shape.isFlat;
       }
-      renderer->Instances.push_back(prop.Place() * Matrix4::FromPlacement(part.pivot * shape.scale, {}, kVectorOne * shape.scale));
+      renderer->Instances.push_back(prop.Place() *
+                                    Matrix4::FromPlacement(part.pivot * shape.scale, {}, kVectorOne * shape.scale));
     }
   }
 }

@@ -1,5 +1,6 @@
 #include "battle/launch/battle_loading_steps.h"
 
+#include "battle/camera/home_camera_controller.h"
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/battle_objects_container.h"
@@ -11,6 +12,7 @@
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/input/touches.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
@@ -23,8 +25,6 @@
 #include "simulation/model/map.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "platform/input/touches.h"
-#include "battle/camera/home_camera_controller.h"
 
 namespace game::launch {
 namespace {

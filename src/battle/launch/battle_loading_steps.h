@@ -3,12 +3,12 @@
 
 #include <string>
 
+#include "battle/content/room_player_profile.h"
 #include "battle/content/runtime_config_container.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "platform/tasks/task.h"
 #include "protomodel/cards/common.proto.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
-#include "battle/content/room_player_profile.h"
 #include "telemetry/analytics/battle_analytics.h"
 
 namespace game::lockstep {

@@ -10,19 +10,19 @@
 #include "framework/logging/log_manager.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/requests/battle_mode_extensions.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
-#include "protomodel/requests/battle_mode_extensions.h"
 
 namespace game::launch {
 namespace {
 
 using battle::BattleMode;
 using battle::BattleModeExtension;
-using protomodel::requests::BattleModeExtensions;
 using protomodel::config::Config;
 using protomodel::lobby::Lobby;
 using protomodel::player::Profile;
+using protomodel::requests::BattleModeExtensions;
 
 const LoggerOf<BattleModeLauncher> s_log;
 
@@ -86,7 +86,8 @@ void BattleModeLauncher::RegisterParticipants(const Profile& profile, const Conf
   holder->CacheProfile(profile, config, 0, true);
   const auto bots = BotProfileCreator::Request::For(_runtimeConfig.botPrototypeRef, _provider->IsTraining);
   _runtimeConfig.chosenBotBuildingOrderIndexes = bots.chosenBotBuildingOrderIndexes;
-  holder->SetBotProfilesPool(BotProfileCreator::GenerateBotProfilesPool(profile, config, bots, _provider->MaxPlayers()));
+  holder->SetBotProfilesPool(
+      BotProfileCreator::GenerateBotProfilesPool(profile, config, bots, _provider->MaxPlayers()));
   BattleServices::Register(_provider);
   BattleServices::Register(holder);
   ResetBattleAnalytics(_runtimeConfig.currentTutorialId >= 1

@@ -11,6 +11,7 @@
 #include "framework/testing/test_log.h"
 #include "meta/rules/deck_collection.h"
 #include "meta/rules/local_profile_manager.h"
+#include "platform/lockstep/prototype.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
@@ -52,14 +53,19 @@ TEST(BotDeckGeneratorTest, TheDeckServesTheOrder) {
        {Named("usa_infantry"), Named("usa_tank"), Named("usa_carrier"), Named("usa_artillery")},
        2,
        {"usa_infantry", "usa_artillery"}},
-      {"infantry is added to a deck without any", {{.unitType = UnitType::HeavyVehicle}}, 8, {"usa_infantry", "usa_heavy_tank"}},
+      {"infantry is added to a deck without any",
+       {{.unitType = UnitType::HeavyVehicle}},
+       8,
+       {"usa_infantry", "usa_heavy_tank"}},
       {"foreign infantry counts, but isn't added", {Named("germany_infantry"), Named("usa_tank")}, 8, {"usa_tank"}},
       {"of two candidates the first is taken",
        {Named("usa_infantry"), {.unitType = UnitType::LightVehicle}},
        2,
        {"usa_infantry", "usa_repair_truck"}},
       {"tags and rarity narrow a group",
-       {Named("usa_infantry"), {.unitType = UnitType::LightVehicle}, {.tags = EntityTag::InfantryCarrier},
+       {Named("usa_infantry"),
+        {.unitType = UnitType::LightVehicle},
+        {.tags = EntityTag::InfantryCarrier},
         {.unitType = UnitType::MediumVehicle, .rarity = 1}},
        8,
        {"usa_infantry", "usa_carrier"}},

@@ -14,8 +14,8 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
-#include "ui/popups/loading_screen.h"
 #include "protomodel/requests/battle_mode_extensions.h"
+#include "ui/popups/loading_screen.h"
 
 namespace game::launch {
 namespace {
@@ -36,8 +36,8 @@ std::pair<std::shared_ptr<IBattleProfileData>, std::vector<std::uint8_t>> Create
     battle::BattleProfileHolder& holder, const MapLaunchSettings::BotConfig& bot, bool isTraining, std::uint8_t team) {
   const auto config = MetaServer::Config();
   const auto request = BotProfileCreator::Request::For(bot.BotPrototype, isTraining, bot.BotNation);
-  const auto profile = holder.CacheProfile(BotProfileCreator::CreateBotProfile(*MetaServer::Profile(), *config, request),
-                                           *config, team, false);
+  const auto profile = holder.CacheProfile(
+      BotProfileCreator::CreateBotProfile(*MetaServer::Profile(), *config, request), *config, team, false);
   if (bot.CustomDeck) bot.CustomDeck->ApplyToProfile(*profile);
   Override(profile->constructionData, bot.ConstructionData);
   Override(profile->recruiterConfig, bot.RecruiterConfig);
@@ -54,7 +54,7 @@ Task<> NewTutorialBattleLauncher::StartAlternativeTutorial(LoadingSettings setti
 
   const auto launch = Launch();
   co_await launch.Ended();
-  if (launch.Error() || !co_await launch) 
+  if (launch.Error() || !co_await launch)
     co_await (_hasLeftLobby ? AbandonBattle(_configs.RuntimeConfig.Map) : LoadMetaOnCancel());
   co_await CloseLoadingScreen();
   _loadingLogger.FinishStep("Loading windows closed");

@@ -1,4 +1,5 @@
-// Makes the setup of each battle that this client starts: scenario, map, bot, modifiers and seed. It is a global service.
+// Makes the setup of each battle that this client starts: scenario, map, bot, modifiers and seed. It is a global
+// service.
 #pragma once
 
 #include <memory>

@@ -19,10 +19,10 @@
 #include "platform/lockstep/bit_stream.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/player/profile.h"
 #include "services/scenes/map_visuals.h"
 #include "simulation/flow/events.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "protomodel/player/profile.h"
 
 namespace game::launch {
 namespace {

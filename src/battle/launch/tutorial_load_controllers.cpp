@@ -15,10 +15,10 @@
 #include "services/scenes/map_visuals.h"
 #include "simulation/model/entity_prewarm_config.h"
 #include "simulation/model/map.h"
+#include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/metrics/loading_funnel_stage.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/windows/ui_service.h"
-#include "telemetry/analytics/zell_analytics.h"
 
 namespace game::launch {
 namespace {
@@ -70,8 +70,8 @@ Task<bool> TutorialLoadController::StartTutorial() {
   const auto request = BotProfileCreator::Request::For(_runtimeConfig.botPrototypeRef, _battleModeProvider->IsTraining);
   _runtimeConfig.chosenBotBuildingOrderIndexes = request.chosenBotBuildingOrderIndexes;
   _holder->PlayerProfile()->teamIdx = 1;
-  const auto bot =
-      _holder->CacheProfile(BotProfileCreator::CreateBotProfile(*MetaServer::Profile(), *config, request), *config, 2, false);
+  const auto bot = _holder->CacheProfile(BotProfileCreator::CreateBotProfile(*MetaServer::Profile(), *config, request),
+                                         *config, 2, false);
   PrepareBattleAnalytics(scenes.scene, *bot);
   auto state = MakeMatchState(*_battleModeProvider, bot->rating, bot->nation);
   state.adsWatched = false;

@@ -3,6 +3,7 @@
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/contracts/sim_context.h"
 #include "battle/session/gameplay_stopwatch.h"
+#include "battle/session/grass_orientation_switcher.h"
 #include "battle/session/root_battle_state.h"
 #include "battle/session/rts_game.h"
 #include "battle/session/session_context.h"
@@ -11,7 +12,6 @@
 #include "platform/lockstep_view/entity_view_updater.h"
 #include "platform/scene/component_classes.h"
 #include "protomodel/player/profile.h"
-#include "battle/session/grass_orientation_switcher.h"
 
 namespace game::session {
 namespace {

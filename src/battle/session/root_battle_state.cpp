@@ -7,9 +7,9 @@
 #include "platform/tasks/combine.h"
 #include "services/guidance/tutorial_controller.h"
 #include "simulation/scenario/need.h"
-#include "ui/windows/ui_input_controller.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game::session {
 namespace {

@@ -1,5 +1,6 @@
 #include "battle/session/rts_game.h"
 
+#include "battle/camera/home_camera_controller.h"
 #include "battle/content/engine_db.h"
 #include "battle/content/runtime_player_data_container.h"
 #include "battle/contracts/battle_mode_provider.h"
@@ -23,7 +24,6 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
-#include "battle/camera/home_camera_controller.h"
 
 namespace game::session {
 namespace {

@@ -23,7 +23,8 @@ namespace {
 using Entry = battle::TeamSignalizationConfig::Entry;
 
 template <class Kind>
-std::vector<SignalTarget> SuitableTargets(const lockstep::Frame& frame, lockstep::PlayerRef player, const Entry& entry) {
+std::vector<SignalTarget> SuitableTargets(const lockstep::Frame& frame, lockstep::PlayerRef player,
+                                          const Entry& entry) {
   const auto updater = BattleServices::Get<views::PooledEntityViewUpdater>();
   std::vector<SignalTarget> targets;
   for (const auto [entity, kind, place, team] :
@@ -31,7 +32,8 @@ std::vector<SignalTarget> SuitableTargets(const lockstep::Frame& frame, lockstep
     const bool sticks =
         simulation::IsPlayerInTeam(frame, player, team.index) ? entry.IsTeamStickable : entry.IsEnemyStickable;
     const auto view = sticks ? updater->template GetView<views::GameplayObjectView>(entity) : nullptr;
-    if (view && view->IsVisibleOnMap()) targets.push_back({view, {ToFloat(place.position.x), ToFloat(place.position.z)}});
+    if (view && view->IsVisibleOnMap())
+      targets.push_back({view, {ToFloat(place.position.x), ToFloat(place.position.z)}});
   }
   return targets;
 }

@@ -53,7 +53,8 @@ void SignalView::Visit(Fields& fields) {
 
 void SignalView::OnWake() {
   if (!_animator) return;
-  const float showTime = GlobalServices::Get<battle::INotificationConfigProvider>()->Config().NotificationShowTimeSeconds;
+  const float showTime =
+      GlobalServices::Get<battle::INotificationConfigProvider>()->Config().NotificationShowTimeSeconds;
   _animator->AddBehaviour("Show", New<SignalViewHideStateBehaviour>("Hide", showTime, _hideTime));
 }
 

@@ -36,7 +36,8 @@ Task<> TeamCommunicationsAntispamService::Run(CancellationToken token) {
 void TeamCommunicationsAntispamService::Tick() {
   ++_ticks;
   if (_antispamActive) {
-    if (CurrentTime() < _settings.CooldownSeconds) return CooldownUpdated.Raise(_settings.CooldownSeconds - CurrentTime());
+    if (CurrentTime() < _settings.CooldownSeconds)
+      return CooldownUpdated.Raise(_settings.CooldownSeconds - CurrentTime());
     _antispamActive = false;
     _ticks = 0;
     ProtectionDeactivated.Raise();

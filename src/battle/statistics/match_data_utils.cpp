@@ -32,10 +32,10 @@ using Sources = MatchDataUtils::Sources;
 
 const LoggerOf<MatchDataUtils> s_log;
 
-
 void FillPlayerDataByTeam(const Frame& frame, PlayerRef localPlayer, MatchData& data) {
   const auto ownTeam = GetPlayerTeamIdx(frame, localPlayer);
-  for (const auto [entity, owner, team, statistics] : frame.Filter<PlayerComponent, TeamComponent, PlayerStatistics>()) {
+  for (const auto [entity, owner, team, statistics] :
+       frame.Filter<PlayerComponent, TeamComponent, PlayerStatistics>()) {
     const auto* const setup = frame.PlayerData<RuntimePlayer>(owner.value);
     if (!setup) continue;
     (team.index == ownTeam ? data.playerTeamData : data.enemyTeamData).push_back({owner.value, *setup, statistics});

@@ -33,7 +33,9 @@ struct EventData {
 
 std::int32_t SecondOf(const Frame& frame) { return frame.GameTime().ToInt(); }
 
-TeamStatistics& TeamOf(MatchAllStatistics& report, int team) { return *report.teamsStatistics.At(std::to_string(team)); }
+TeamStatistics& TeamOf(MatchAllStatistics& report, int team) {
+  return *report.teamsStatistics.At(std::to_string(team));
+}
 
 class EventMatchStatistics : public IMatchStatistics {
  public:
@@ -125,7 +127,8 @@ class ResourcePackagesCapturedMatchStatistics final : public EventMatchStatistic
       : EventMatchStatistics(std::move(simContext)), _teamCount(teamCount) {}
 
   void AddTo(MatchAllStatistics& report, const Frame&) const override {
-    for (int team = 1; team <= _teamCount; ++team) TeamOf(report, team).resourcePackageCapturedStatistics = Select(team);
+    for (int team = 1; team <= _teamCount; ++team)
+      TeamOf(report, team).resourcePackageCapturedStatistics = Select(team);
   }
 
  private:

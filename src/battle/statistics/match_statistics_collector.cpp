@@ -26,7 +26,8 @@ void MatchStatisticsCollector::StopCollectStatistics() {
 }
 
 const MatchStatisticsList& MatchStatisticsCollector::GetMatchStatistics() const {
-  if (_statistics.empty()) s_log.Error("[{0}:{1}] statistics is null", "MatchStatisticsCollector", "GetMatchStatistics");
+  if (_statistics.empty())
+    s_log.Error("[{0}:{1}] statistics is null", "MatchStatisticsCollector", "GetMatchStatistics");
   return _statistics;
 }
 

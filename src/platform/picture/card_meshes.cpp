@@ -59,8 +59,9 @@ CardMesh::Form::Form(const Geometry& geometry, std::uint32_t version) : version(
   std::size_t offset = 0;
   for (unsigned short index = 1; index <= 7; ++index) {
     const auto type = index <= 3 ? Ogre::VET_FLOAT4 : Ogre::VET_UBYTE4_NORM;
-    offset += instanced.vertexDeclaration->addElement(kInstanceSource, offset, type, Ogre::VES_TEXTURE_COORDINATES, index)
-                  .getSize();
+    offset +=
+        instanced.vertexDeclaration->addElement(kInstanceSource, offset, type, Ogre::VES_TEXTURE_COORDINATES, index)
+            .getSize();
   }
   indices.indexBuffer = IndexBufferOf(geometry.indices);
   indices.indexCount = geometry.indices.size();
@@ -106,7 +107,8 @@ void CardQuads::Set(std::span<const SpriteVertex> vertices) {
   if (vertices.empty()) return;
   if (vertices.size() > _capacity) {
     _capacity = vertices.size() * 2;
-    _vertices.vertexBufferBinding->setBinding(0, Buffers().createVertexBuffer(sizeof(SpriteVertex), _capacity, kRewritten));
+    _vertices.vertexBufferBinding->setBinding(
+        0, Buffers().createVertexBuffer(sizeof(SpriteVertex), _capacity, kRewritten));
     std::vector<std::uint32_t> indices;
     for (std::uint32_t first = 0; first < _capacity; first += 4)
       indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});

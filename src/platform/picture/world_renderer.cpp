@@ -15,9 +15,9 @@ namespace {
 
 constexpr int kShadowMapSize = 2048;
 constexpr int kSamples = 4;
-constexpr int kIdleFrames = 300;             // after which a canvas that nobody has used is given up
+constexpr int kIdleFrames = 300;              // after which a canvas that nobody has used is given up
 constexpr float kTexelOfFineShadows = 0.02f;  // larger ones don't tell fine meshes from coarse ones
-constexpr float kTimeWrap = 3600;            // shaders lose precision with large times
+constexpr float kTimeWrap = 3600;             // shaders lose precision with large times
 
 // The texture units of every program.
 enum Unit : unsigned short { kPictureUnit, kFogUnit, kShadowUnit };
@@ -110,7 +110,10 @@ WorldRenderer::Canvas::~Canvas() {
 }
 
 WorldRenderer::WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, Uploader upload)
-    : _scene(scene), _system(*Ogre::Root::getSingleton().getRenderSystem()), _standIn(standIn), _upload(std::move(upload)) {
+    : _scene(scene),
+      _system(*Ogre::Root::getSingleton().getRenderSystem()),
+      _standIn(standIn),
+      _upload(std::move(upload)) {
   WorldSettings::Recommend(IsSoftware(_system) ? WorldQuality::Low : WorldQuality::High);
   _wholeScreen.Set(std::array<SpriteVertex, 4>{
       {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}});
@@ -124,7 +127,8 @@ bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target) {
   _drawCount = 0;
   std::erase_if(_meshes, [](const auto& one) { return one.second.IsOrphan(); });
   std::erase_if(_drawnTextures, [](const auto& one) { return !one.second.original; });
-  std::erase_if(_smoothCanvases, [](const auto& one) { return GameTime::FrameCount() - one.second.lastUse > kIdleFrames; });
+  std::erase_if(_smoothCanvases,
+                [](const auto& one) { return GameTime::FrameCount() - one.second.lastUse > kIdleFrames; });
 
   for (const auto* const camera : Camera::All())
     if (camera->TargetTexture()) DrawTexture(*camera);
@@ -150,8 +154,9 @@ Ogre::TexturePtr WorldRenderer::DrawnInto(const Texture& texture) const {
 
 WorldRenderer::Canvas& WorldRenderer::DrawTexture(const Camera& camera) {
   const auto texture = camera.TargetTexture();
-  auto& canvas = _drawnTextures.try_emplace(texture.Id(), _standIn, texture->Width(), texture->Height(), Ogre::PF_BYTE_RGBA)
-                     .first->second;
+  auto& canvas =
+      _drawnTextures.try_emplace(texture.Id(), _standIn, texture->Width(), texture->Height(), Ogre::PF_BYTE_RGBA)
+          .first->second;
   canvas.original = texture;
   DrawSmoothly(camera, canvas.Target());
   return canvas;
@@ -272,7 +277,8 @@ void WorldRenderer::DrawSurface(const WorldPicture::Surface& surface, const Rend
     SetAll(pass, Material::Globals());
     SetAll(pass, material.Values());
   }
-  const auto depth = renderPass && renderPass->depth ? *renderPass->depth : RenderPass::Depth{.writes = IsOpaque(program)};
+  const auto depth =
+      renderPass && renderPass->depth ? *renderPass->depth : RenderPass::Depth{.writes = IsOpaque(program)};
   pass.setDepthFunction(ToOgre(depth.compare));
   pass.setDepthWriteEnabled(depth.writes);
   Render(CopyOf(*surface.mesh).Once(_picture.Quality() == WorldQuality::Low), pass);
@@ -365,8 +371,6 @@ void WorldRenderer::Render(Ogre::RenderOperation operation, Ogre::Pass& pass) {
                         Ogre::Matrix4::IDENTITY);
 }
 
-CardMesh& WorldRenderer::CopyOf(Mesh& mesh) {
-  return _meshes.try_emplace(mesh.GetInstanceId(), mesh).first->second;
-}
+CardMesh& WorldRenderer::CopyOf(Mesh& mesh) { return _meshes.try_emplace(mesh.GetInstanceId(), mesh).first->second; }
 
 }  // namespace game

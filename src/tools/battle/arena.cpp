@@ -64,8 +64,7 @@ std::vector<Participant> Arena::MakeParticipants(const Matchup& matchup, Random&
   std::vector<Participant> participants;
   for (std::int32_t i = 0; i < players; ++i) {
     // Nations take turns, and change sides with the seed.
-    const auto turn =
-        (static_cast<std::uint32_t>(matchup.seed) + static_cast<std::uint32_t>(i)) % nations.size();
+    const auto turn = (static_cast<std::uint32_t>(matchup.seed) + static_cast<std::uint32_t>(i)) % nations.size();
     const auto generals = _collection.GeneralsOf(nations[turn]);
     const auto drawn = static_cast<std::size_t>(random.Next(0, static_cast<std::int32_t>(generals.size())));
     const auto seat = static_cast<std::size_t>(i);

@@ -7,9 +7,7 @@ void SquadAssetRecord::Visit(Fields& fields) {
   fields("Prototype", Prototype);
 }
 
-void PrototypeData::Visit(Fields& fields) {
-  fields("Item", Item);
-}
+void PrototypeData::Visit(Fields& fields) { fields("Item", Item); }
 
 void PositionOnMap::Visit(Fields& fields) {
   fields("Position", Position);
@@ -26,9 +24,7 @@ void SpawnConfig::Visit(Fields& fields) {
   fields("TargetPosition", TargetPosition);
 }
 
-void SpawnInOnePointSettings::Visit(Fields& fields) {
-  fields("UnitsToSpawn", UnitsToSpawn);
-}
+void SpawnInOnePointSettings::Visit(Fields& fields) { fields("UnitsToSpawn", UnitsToSpawn); }
 
 void SpawnAndMoveGroupSettings::Visit(Fields& fields) {
   fields("Name", Name);
