@@ -198,13 +198,16 @@ TEST_F(WorldPictureTest, WeatherGlowsRibbonsAndZonesEachChangeThePicture) {
   const auto tank = stage.Put("usa_tank", {-20, 0}, 120);
   const auto weather = [&](const std::string& name) {
     const auto cell = [](float coordinate) { return static_cast<int>(std::floor(coordinate / 24)); };
-    stage.Effect(name, {})->GetComponent<effects::GridHandler>()->onPlayerGridChange.Raise({cell(eye.x), cell(eye.y), cell(eye.z)});
+    stage.Effect(name, {})->GetComponent<effects::GridHandler>()->onPlayerGridChange.Raise(
+        {cell(eye.x), cell(eye.y), cell(eye.z)});
   };
   const std::pair<const char*, std::function<void()>> additions[] = {
       {"coat", [&] { tank->SetProperty(PropertyId("_CoatColor"), Color{0.8f, 0.7f, 0.45f, 1}); }},
       {"ribbon",
        [&] {
-         stage.Effect("FlyingSpark", {-26, 1, 10})->GetComponentInChildren<effects::EffectProjectileController>()->PlayAnimation({}, {});
+         stage.Effect("FlyingSpark", {-26, 1, 10})
+             ->GetComponentInChildren<effects::EffectProjectileController>()
+             ->PlayAnimation({}, {});
        }},
       {"glow",
        [&] {
