@@ -236,7 +236,7 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
     {"Too many orders", [](Player& player) { for (int i = 0; i < 200; ++i) player.Send(InputKind::Command, "x"); }},
     {"Too many events", [](Player& player) { for (int i = 0; i < 11; ++i) player.client.RaiseEvent(1, true); }},
     {"order is too large", [](Player& player) { player.Send(InputKind::Command, std::string(1025, 'x')); }},
-    {"seat is another", [](Player& player) { player.battle->Send({0, lockstep::PlayerRef::OfIndex(0), InputKind::Command, 0, {}}); }},
+    {"seat is another", [](Player& player) { player.battle->Send({0, lockstep::PlayerRef(0), InputKind::Command, 0, {}}); }},
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"map", "Mine"}}); }},
     {"another player's", [](Player& player) { player.client.SetPlayerProperties(1, {{"profile", 0}}); }},
     {"too many properties", [](Player& player) {

@@ -10,6 +10,7 @@
 #include "platform/storage/player_prefs.h"
 #include "protomodel/common/common.proto.h"
 #include "protomodel/rpc/rpc.proto.h"
+#include "net/relay/relay_messages.h"
 
 namespace game {
 namespace {
@@ -68,6 +69,8 @@ void Authenticator::ChangeAuthenticationData(const std::string& playerId, const 
   _secret.held = secret;
   Store({{KeyOf(_playerId), playerId}, {KeyOf(_secret), secret}});
 }
+
+std::string Authenticator::Prove(std::string_view challenge) { return relay::ProofOf(Read(_secret), challenge); }
 
 void Authenticator::Reset() {
   Store({{KeyOf(_playerId), ""}, {KeyOf(_secret), ""}});

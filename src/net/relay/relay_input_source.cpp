@@ -49,7 +49,7 @@ void RelayInputSource::Take(const Started& started) {
   const auto isSeat = [&](std::int32_t seat) { return seat >= 0 && seat < started.playerCount; };
   Require(!HasStarted() && started.playerCount <= kMostPlayers && std::ranges::all_of(started.seats, isSeat));
   _recording.start = {started.playerCount, {started.setup.begin(), started.setup.end()}};
-  for (const auto seat : started.seats) _localPlayers.push_back(PlayerRef::OfIndex(seat));
+  for (const auto seat : started.seats) _localPlayers.push_back(PlayerRef(seat));
 }
 
 // Messages overtake and repeat each other. Only what follows the inputs held so far is new.
@@ -59,7 +59,7 @@ void RelayInputSource::Take(const Inputs& inputs) {
   for (const auto& input : inputs.inputs | std::views::drop(std::ssize(held) - inputs.first)) {
     Require(input.tick > _recording.lastTick && (held.empty() || input.tick >= held.back().tick));
     Require(input.seat >= 0 && input.seat < _recording.start.playerCount && input.kind <= InputKind::Disconnected);
-    held.push_back({input.tick, PlayerRef::OfIndex(input.seat), input.kind, input.actor, {input.bytes.begin(), input.bytes.end()}});
+    held.push_back({input.tick, PlayerRef(input.seat), input.kind, input.actor, {input.bytes.begin(), input.bytes.end()}});
   }
   if (inputs.count <= std::ssize(held)) _recording.lastTick = std::max(_recording.lastTick, inputs.lastTick);
 }
