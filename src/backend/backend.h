@@ -7,20 +7,20 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <random>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
-#include <optional>
 
 #include "backend/answers.h"
 #include "backend/config_web.h"
 #include "backend/players.h"
+#include "backend/relay/udp_relay.h"
 #include "backend/starting_player.h"
 #include "net/server/frame_server.h"
 #include "protomodel/rpc/rpc.proto.h"
-#include "backend/relay/udp_relay.h"
 
 namespace game {
 
@@ -31,7 +31,7 @@ class Backend final {
     std::filesystem::path content = GameContentFolder();
     int grpcPort = 0;                            // free ports where none are given
     int webPort = 0;                             // of the websocket and of HTTP
-    int relayPort = 0;  // UDP
+    int relayPort = 0;                           // UDP
     std::chrono::milliseconds searchTime{3000};  // until an opponent is found
     int oldestVersion = 0;                       // of clients that are let in
     std::string newPlayers = "recruit";          // the starting player that a sign-up becomes

@@ -41,7 +41,8 @@ bool RelayBattle::Add(std::int32_t actor, Order order) {
 
 void RelayBattle::Add(std::int32_t seat, InputKind presence) {
   auto& waiting = _seats.at(seat).waiting;
-  if (presence == InputKind::Disconnected) std::erase_if(waiting, [](const auto& input) { return input.kind == InputKind::Command; });
+  if (presence == InputKind::Disconnected)
+    std::erase_if(waiting, [](const auto& input) { return input.kind == InputKind::Command; });
   waiting.push_back({0, seat, presence, 0, {}});
 }
 

@@ -51,7 +51,8 @@ struct ScriptedLine final : IRelayLine {
 
 void AttackClient(std::string_view bytes) {
   std::vector script{Encode(Welcome()), Encode(Entered{"room", {}, 1, 1, false}), Encode(Arrived())};
-  RelayClient client([&] { return std::make_unique<ScriptedLine>(script); }, {"me", "1", [](std::string_view) { return ""; }});
+  RelayClient client([&] { return std::make_unique<ScriptedLine>(script); },
+                     {"me", "1", [](std::string_view) { return ""; }});
   client.Connect();
   client.Service({});
   const auto battle = client.JoinBattle(1, {});

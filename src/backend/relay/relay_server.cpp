@@ -174,7 +174,8 @@ void RelayServer::Receive(ClientId id, std::string_view bytes) {
     std::visit(
         [&]<class M>(M&& message) {
           if constexpr (requires { On(client, std::move(message)); }) {
-            Require(!client.userId.empty() || std::is_same_v<M, Hello> || std::is_same_v<M, Ping>, "The hello is missing.");
+            Require(!client.userId.empty() || std::is_same_v<M, Hello> || std::is_same_v<M, Ping>,
+                    "The hello is missing.");
             On(client, std::move(message));
           } else {
             throw Violation("Only the relay sends this message.");
@@ -228,7 +229,8 @@ void RelayServer::On(Client& client, Hello hello) {
   Require(client.userId.empty(), "The hello came twice.");
   const auto secret = hello.userId.empty() ? std::nullopt : _findSecret(hello.userId);
   const auto proof = ProofOf(secret.value_or(""), client.challenge);
-  const bool isProven = secret && proof.size() == hello.proof.size() && CRYPTO_memcmp(proof.data(), hello.proof.data(), proof.size()) == 0;
+  const bool isProven = secret && proof.size() == hello.proof.size() &&
+                        CRYPTO_memcmp(proof.data(), hello.proof.data(), proof.size()) == 0;
   Require(isProven, "The identity isn't proven.");
   client.userId = std::move(hello.userId);
   client.version = std::move(hello.version);
@@ -251,7 +253,8 @@ void RelayServer::SendAway(Client& client, std::string reason) {
 // A departure can make the room send another client away.
 void RelayServer::SweepClients() {
   const auto isLeaving = [](const auto& client) { return client.second->goodbye.has_value(); };
-  for (auto next = std::ranges::find_if(_clients, isLeaving); next != _clients.end(); next = std::ranges::find_if(_clients, isLeaving)) {
+  for (auto next = std::ranges::find_if(_clients, isLeaving); next != _clients.end();
+       next = std::ranges::find_if(_clients, isLeaving)) {
     Depart(*next->second, true);
     next->second->line.close();
     _clients.erase(next);
@@ -268,7 +271,8 @@ void RelayServer::On(Client& client, Enter request) {
     const auto refusal = found->second->RefusalOf(client, request.mode);
     return refusal ? client.Send(EnterFailed{*refusal}) : Admit(client, *found->second, false);
   }
-  if (request.mode != EnterMode::Create && request.mode != EnterMode::JoinOrCreate) return client.Send(EnterFailed{JoinCode::NoSuchRoom});
+  if (request.mode != EnterMode::Create && request.mode != EnterMode::JoinOrCreate)
+    return client.Send(EnterFailed{JoinCode::NoSuchRoom});
   auto& room = *(_rooms[request.room] = std::make_unique<Room>());
   room.name = std::move(request.room);
   room.options = request.options;
@@ -331,7 +335,8 @@ void RelayServer::Depart(Client& client, bool keepsPlace) {
 void RelayServer::ChooseMaster(Room& room) {
   room.master = 0;
   for (const auto& [actor, member] : room.members)
-    if (member.client && (room.master == 0 || member.activeSince < room.members.at(room.master).activeSince)) room.master = actor;
+    if (member.client && (room.master == 0 || member.activeSince < room.members.at(room.master).activeSince))
+      room.master = actor;
   if (room.master == 0) return;
   room.Broadcast(MasterChanged{room.master});
   SeatMembers(room);
@@ -341,7 +346,8 @@ void RelayServer::On(Client& client, SetProperties request) {
   Require(client.room, "The client is in no room.");
   auto& room = *client.room;
   if (request.actor != 0 && !room.members.contains(request.actor)) return;  // He has left meanwhile.
-  Require(!room.IsMatchmade() || request.actor == 0 || request.actor == client.actor, "These properties are another player's.");
+  Require(!room.IsMatchmade() || request.actor == 0 || request.actor == client.actor,
+          "These properties are another player's.");
   for (const auto& [key, value] : request.changes) {
     Require(request.actor != 0 || !room.fixedKeys.contains(key), "This property is the backend's.");
     Require(key.size() + value.Size() <= kLargestProperty, "The property is too large.");
@@ -349,7 +355,8 @@ void RelayServer::On(Client& client, SetProperties request) {
   auto& properties = request.actor == 0 ? room.properties : room.members.at(request.actor).properties;
   auto changed = properties;
   Apply(request.changes, changed);
-  Require(room.PropertyBytes() - SizeOf(properties) + SizeOf(changed) <= kMostPropertyBytes, "The room has too many properties.");
+  Require(room.PropertyBytes() - SizeOf(properties) + SizeOf(changed) <= kMostPropertyBytes,
+          "The room has too many properties.");
   properties = std::move(changed);
   room.Broadcast(request);
 }
@@ -391,7 +398,9 @@ void RelayServer::SweepRooms() {
 
 void RelayServer::On(Client& client, AskSeats request) {
   Require(client.room && !client.seatRequest && !client.isPlaying, "The client can't ask for seats now.");
-  Require(request.seats >= 1 && request.seats <= request.playerCount && request.playerCount <= RelayBattle::kMostPlayers && request.setup.size() <= kLargestSetup, "No battle can begin like this.");
+  Require(request.seats >= 1 && request.seats <= request.playerCount &&
+              request.playerCount <= RelayBattle::kMostPlayers && request.setup.size() <= kLargestSetup,
+          "No battle can begin like this.");
   client.seatRequest = std::move(request);
   SeatMembers(*client.room);
 }
@@ -433,7 +442,8 @@ void RelayServer::On(Client& client, Orders orders) {
     Require(order.bytes.size() <= (order.isPlayerData ? kLargestSetup : kLargestCommand), "The order is too large.");
     // A master sends the records of all his seats at once.
     const auto cost = order.isPlayerData ? order.bytes.size() / member.seats.size() : order.bytes.size();
-    Require(member.orderBytes.Spend(cost, _now) && client.room->battle->Add(client.actor, std::move(order)), "Too many orders were sent.");
+    Require(member.orderBytes.Spend(cost, _now) && client.room->battle->Add(client.actor, std::move(order)),
+            "Too many orders were sent.");
   }
 }
 
@@ -443,7 +453,8 @@ void RelayServer::Advance(Room& room, Time elapsed) {
   for (room.sinceBeat += elapsed; room.sinceBeat >= RelayBattle::kTick / 2; room.sinceBeat -= RelayBattle::kTick / 2) {
     room.isMidTick = !room.isMidTick;
     if (!room.isMidTick)
-      if (const auto inputs = room.battle->Decide(); !inputs.inputs.empty()) room.SendToPlayers(inputs, Delivery::Reliable);
+      if (const auto inputs = room.battle->Decide(); !inputs.inputs.empty())
+        room.SendToPlayers(inputs, Delivery::Reliable);
     room.SendToPlayers(room.battle->Beat(), Delivery::Unreliable);
   }
 }

@@ -23,7 +23,8 @@ using Time = MemoryRelay::Time;
 std::optional<std::string> SecretOf(const std::string& userId) { return "secret of " + userId; }
 
 RelayClient::Identity IdentityOf(const std::string& userId, const std::string& owner, std::string version = "1") {
-  return {userId, std::move(version), [owner](std::string_view challenge) { return ProofOf(*SecretOf(owner), challenge); }};
+  return {userId, std::move(version),
+          [owner](std::string_view challenge) { return ProofOf(*SecretOf(owner), challenge); }};
 }
 
 struct Player {
@@ -40,7 +41,8 @@ struct Player {
   std::vector<std::string> Story() const {
     std::vector<std::string> story;
     for (const auto& input : battle->Record().inputs)
-      story.push_back(Format("{0} {1} {2}", input.player.Index(), input.kind, std::string(input.bytes.begin(), input.bytes.end())));
+      story.push_back(
+          Format("{0} {1} {2}", input.player.Index(), input.kind, std::string(input.bytes.begin(), input.bytes.end())));
     return story;
   }
 
@@ -130,7 +132,8 @@ TEST_F(RelayTest, ACustomRoomSharesItsPropertiesAndOutlastsItsHost) {
   guest.client.JoinLobby();
   auto& host = Connect("host");
   EXPECT_THAT(rooms, ElementsAre());
-  const auto creating = host.client.CreatedRoom.Subscribe([&] { host.client.SetRoomProperties({{"mode", 3}, {"map", "A"}}); });
+  const auto creating =
+      host.client.CreatedRoom.Subscribe([&] { host.client.SetRoomProperties({{"mode", 3}, {"map", "A"}}); });
   host.client.JoinOrCreateRoom("1234");
   Run(50ms);
   EXPECT_THAT(rooms, ElementsAre("1234"));
@@ -163,7 +166,8 @@ TEST_F(RelayTest, OrdersArriveSoonOnceAndInOrderOverABadLine) {
     const auto sent = _relay.Now();
     Run(485ms, [&] {
       const auto& record = boris.battle->Record();
-      if (std::ssize(delays) == i && record.inputs.size() == expected.size() && record.inputs.back().tick <= record.lastTick)
+      if (std::ssize(delays) == i && record.inputs.size() == expected.size() &&
+          record.inputs.back().tick <= record.lastTick)
         delays.push_back(_relay.Now() - sent);
     });
   }
@@ -219,7 +223,8 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   EXPECT_EQ(_relay.Server.RoomCount(), 0);
 }
 
-class HostileMemberTest : public RelayTest, public ::testing::WithParamInterface<std::pair<const char*, void (*)(Player&)>> {};
+class HostileMemberTest : public RelayTest,
+                          public ::testing::WithParamInterface<std::pair<const char*, void (*)(Player&)>> {};
 
 TEST_P(HostileMemberTest, IsSentAwayWhileTheOthersPlayOn) {
   const auto [anna, boris] = Fight();
@@ -233,13 +238,21 @@ TEST_P(HostileMemberTest, IsSentAwayWhileTheOthersPlayOn) {
 }
 
 const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
-    {"Too many orders", [](Player& player) { for (int i = 0; i < 200; ++i) player.Send(InputKind::Command, "x"); }},
-    {"Too many events", [](Player& player) { for (int i = 0; i < 11; ++i) player.client.RaiseEvent(1, true); }},
+    {"Too many orders",
+     [](Player& player) {
+       for (int i = 0; i < 200; ++i) player.Send(InputKind::Command, "x");
+     }},
+    {"Too many events",
+     [](Player& player) {
+       for (int i = 0; i < 11; ++i) player.client.RaiseEvent(1, true);
+     }},
     {"order is too large", [](Player& player) { player.Send(InputKind::Command, std::string(1025, 'x')); }},
-    {"seat is another", [](Player& player) { player.battle->Send({0, lockstep::PlayerRef(0), InputKind::Command, 0, {}}); }},
+    {"seat is another",
+     [](Player& player) { player.battle->Send({0, lockstep::PlayerRef(0), InputKind::Command, 0, {}}); }},
     {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"map", "Mine"}}); }},
     {"another player's", [](Player& player) { player.client.SetPlayerProperties(1, {{"profile", 0}}); }},
-    {"too many properties", [](Player& player) {
+    {"too many properties",
+     [](Player& player) {
        for (int i = 0; i < 6; ++i) player.client.SetRoomProperties({{std::to_string(i), std::string(50'000, 'x')}});
      }},
 };

@@ -29,7 +29,9 @@ struct Connection {
 void CountUntilRead(ENetPacket& packet, Connection& connection) {
   connection.unreadBytes += packet.dataLength;
   packet.userData = &connection;
-  packet.freeCallback = [](ENetPacket* freed) { static_cast<Connection*>(freed->userData)->unreadBytes -= freed->dataLength; };
+  packet.freeCallback = [](ENetPacket* freed) {
+    static_cast<Connection*>(freed->userData)->unreadBytes -= freed->dataLength;
+  };
 }
 
 }  // namespace
@@ -55,7 +57,8 @@ class UdpRelay::Implementation {
  private:
   void Serve() {
     ENetEvent event;
-    int got = enet_host_service(_host.get(), &event, _host->connectedPeers > 0 ? kBusyPollMilliseconds : kIdlePollMilliseconds);
+    int got = enet_host_service(_host.get(), &event,
+                                _host->connectedPeers > 0 ? kBusyPollMilliseconds : kIdlePollMilliseconds);
     for (const auto& action : TakePosts()) action(_server);
     for (; got > 0; got = enet_host_check_events(_host.get(), &event)) Handle(event);
     for (std::size_t i = 0; i < kMostClients; ++i) {
@@ -110,7 +113,8 @@ class UdpRelay::Implementation {
   std::jthread _thread;
 };
 
-UdpRelay::UdpRelay(int port, RelayServer::FindSecret findSecret) : _implementation(std::make_unique<Implementation>(port, std::move(findSecret))) {}
+UdpRelay::UdpRelay(int port, RelayServer::FindSecret findSecret)
+    : _implementation(std::make_unique<Implementation>(port, std::move(findSecret))) {}
 
 UdpRelay::~UdpRelay() = default;
 

@@ -31,8 +31,11 @@ class MemoryRelay {
   // The weather must outlive the lines. This relay must outlive the function.
   OpenLine Opener(const Weather& weather) {
     return [this, &weather]() -> std::unique_ptr<IRelayLine> {
-      const auto wire = _wires.emplace_back(std::make_shared<Wire>(Wire{.weather = weather, .now = _now, .heard = _now}));
-      const auto send = [wire](const std::string& message, Delivery delivery) { wire->Put(wire->down, message, delivery); };
+      const auto wire =
+          _wires.emplace_back(std::make_shared<Wire>(Wire{.weather = weather, .now = _now, .heard = _now}));
+      const auto send = [wire](const std::string& message, Delivery delivery) {
+        wire->Put(wire->down, message, delivery);
+      };
       wire->id = Server.Connect({send, [wire] { wire->isClosedByRelay = true; }});
       return std::make_unique<Line>(wire);
     };

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "net/relay/relay_messages.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
@@ -10,7 +11,6 @@
 #include "platform/storage/player_prefs.h"
 #include "protomodel/common/common.proto.h"
 #include "protomodel/rpc/rpc.proto.h"
-#include "net/relay/relay_messages.h"
 
 namespace game {
 namespace {

@@ -15,7 +15,8 @@ void Tell(const Event<Parameters...>& event, const Values&... values) {
 
 }  // namespace
 
-RelayClient::RelayClient(OpenLine openLine, Identity identity) : _openLine(std::move(openLine)), _identity(std::move(identity)) {}
+RelayClient::RelayClient(OpenLine openLine, Identity identity)
+    : _openLine(std::move(openLine)), _identity(std::move(identity)) {}
 
 RelayClient::~RelayClient() { DetachBattle(); }
 
@@ -37,7 +38,11 @@ void RelayClient::Service(std::chrono::nanoseconds now) {
     const bool isDead = _line->IsDead();  // What came before the end still counts.
     for (const auto& bytes : _line->TakeReceived()) {
       try {
-        std::visit([this](const auto& message) { if constexpr (requires { On(message); }) On(message); }, Decode(bytes));
+        std::visit(
+            [this](const auto& message) {
+              if constexpr (requires { On(message); }) On(message);
+            },
+            Decode(bytes));
       } catch (const FormatException&) {
         Hang(DisconnectCause::Exception);
       }
@@ -82,11 +87,15 @@ bool RelayClient::JoinLobby() {
   return true;
 }
 
-bool RelayClient::CreateRoom(std::string name, RoomOptions options) { return RequestRoom(EnterMode::Create, std::move(name), options); }
+bool RelayClient::CreateRoom(std::string name, RoomOptions options) {
+  return RequestRoom(EnterMode::Create, std::move(name), options);
+}
 
 bool RelayClient::JoinRoom(std::string name) { return RequestRoom(EnterMode::Join, std::move(name), {}); }
 
-bool RelayClient::JoinOrCreateRoom(std::string name, RoomOptions options) { return RequestRoom(EnterMode::JoinOrCreate, std::move(name), options); }
+bool RelayClient::JoinOrCreateRoom(std::string name, RoomOptions options) {
+  return RequestRoom(EnterMode::JoinOrCreate, std::move(name), options);
+}
 
 bool RelayClient::RejoinRoom(std::string name) { return RequestRoom(EnterMode::Rejoin, std::move(name), {}); }
 
@@ -97,7 +106,9 @@ bool RelayClient::LeaveRoom(bool keepsPlace) {
   return true;
 }
 
-bool RelayClient::SetRoomProperties(RelayProperties changes) { return SendInRoom(SetProperties{0, std::move(changes)}); }
+bool RelayClient::SetRoomProperties(RelayProperties changes) {
+  return SendInRoom(SetProperties{0, std::move(changes)});
+}
 
 bool RelayClient::SetPlayerProperties(std::int32_t actor, RelayProperties changes) {
   return _room.players.contains(actor) && SendInRoom(SetProperties{actor, std::move(changes)});
@@ -110,7 +121,9 @@ bool RelayClient::SetRoomOptions(RoomOptions options) {
   return true;
 }
 
-bool RelayClient::RaiseEvent(std::uint8_t code, RelayValue content) { return SendInRoom(RoomEvent{code, 0, std::move(content)}); }
+bool RelayClient::RaiseEvent(std::uint8_t code, RelayValue content) {
+  return SendInRoom(RoomEvent{code, 0, std::move(content)});
+}
 
 std::shared_ptr<RelayInputSource> RelayClient::JoinBattle(std::int32_t seats, const lockstep::BattleStart& start) {
   if (_battle) return _battle;
@@ -121,7 +134,8 @@ std::shared_ptr<RelayInputSource> RelayClient::JoinBattle(std::int32_t seats, co
 }
 
 bool RelayClient::IsOutsideRooms() const {
-  return _state == ClientState::ConnectedToMasterServer || _state == ClientState::JoiningLobby || _state == ClientState::JoinedLobby;
+  return _state == ClientState::ConnectedToMasterServer || _state == ClientState::JoiningLobby ||
+         _state == ClientState::JoinedLobby;
 }
 
 bool RelayClient::RequestRoom(EnterMode mode, std::string name, RoomOptions options) {
@@ -154,7 +168,9 @@ void RelayClient::DetachBattle() {
 
 // What the relay says
 
-void RelayClient::On(const Challenge& challenge) { Send(Hello{_identity.userId, _identity.version, _identity.prove(challenge.bytes)}); }
+void RelayClient::On(const Challenge& challenge) {
+  Send(Hello{_identity.userId, _identity.version, _identity.prove(challenge.bytes)});
+}
 
 void RelayClient::On(const Welcome&) {
   _state = ClientState::ConnectedToMasterServer;

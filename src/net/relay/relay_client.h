@@ -38,7 +38,7 @@ enum class ClientState : std::uint8_t {
 
 enum class DisconnectCause : std::uint8_t {
   ExceptionOnConnect = 1,
-  Exception = 4,      // The relay has sent what can't be read.
+  Exception = 4,  // The relay has sent what can't be read.
   ServerTimeout = 5,
   ClientTimeout = 6,  // The line is dead.
   ByServerLogic = 7,  // The relay has sent the client away.

@@ -26,7 +26,8 @@ std::optional<std::span<const Input>> RelayInputSource::InputsOf(std::int32_t ti
 
 void RelayInputSource::Send(Input input) {
   if (!_send) return;
-  const Order order{input.player.Index(), input.kind == InputKind::PlayerData, {input.bytes.begin(), input.bytes.end()}};
+  const Order order{
+      input.player.Index(), input.kind == InputKind::PlayerData, {input.bytes.begin(), input.bytes.end()}};
   _send(Orders{_orderCount++, {order}}, Delivery::Reliable);
   // A setup record is large, and nobody feels its delay. Orders before it can't be repeated without it.
   if (order.isPlayerData)
@@ -59,7 +60,8 @@ void RelayInputSource::Take(const Inputs& inputs) {
   for (const auto& input : inputs.inputs | std::views::drop(std::ssize(held) - inputs.first)) {
     Require(input.tick > _recording.lastTick && (held.empty() || input.tick >= held.back().tick));
     Require(input.seat >= 0 && input.seat < _recording.start.playerCount && input.kind <= InputKind::Disconnected);
-    held.push_back({input.tick, PlayerRef(input.seat), input.kind, input.actor, {input.bytes.begin(), input.bytes.end()}});
+    held.push_back(
+        {input.tick, PlayerRef(input.seat), input.kind, input.actor, {input.bytes.begin(), input.bytes.end()}});
   }
   if (inputs.count <= std::ssize(held)) _recording.lastTick = std::max(_recording.lastTick, inputs.lastTick);
 }

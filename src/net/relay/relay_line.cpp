@@ -58,7 +58,8 @@ class UdpLine final : public IRelayLine {
 
   void Speak(ENetPeer& peer) {
     const std::lock_guard lock(_mutex);
-    if (_outgoing.empty() && Clock::now() - _spoken >= kKeepAlivePeriod) _outgoing.emplace_back("", Delivery::Unreliable);
+    if (_outgoing.empty() && Clock::now() - _spoken >= kKeepAlivePeriod)
+      _outgoing.emplace_back("", Delivery::Unreliable);
     for (const auto& [message, delivery] : std::exchange(_outgoing, {})) {
       SendPacket(peer, MakePacket(message, delivery));
       _spoken = Clock::now();
@@ -68,7 +69,8 @@ class UdpLine final : public IRelayLine {
   // Returns false when the line has ended.
   bool Listen(ENetHost& host) {
     ENetEvent event;
-    for (int got = enet_host_service(&host, &event, kPollMilliseconds); got > 0; got = enet_host_check_events(&host, &event)) {
+    for (int got = enet_host_service(&host, &event, kPollMilliseconds); got > 0;
+         got = enet_host_check_events(&host, &event)) {
       _heard = Clock::now();
       if (event.type == ENET_EVENT_TYPE_DISCONNECT) return false;
       if (event.type == ENET_EVENT_TYPE_CONNECT) Tune(*event.peer);
@@ -98,6 +100,8 @@ class UdpLine final : public IRelayLine {
 
 }  // namespace
 
-std::unique_ptr<IRelayLine> OpenUdpLine(std::string host, int port) { return std::make_unique<UdpLine>(std::move(host), port); }
+std::unique_ptr<IRelayLine> OpenUdpLine(std::string host, int port) {
+  return std::make_unique<UdpLine>(std::move(host), port);
+}
 
 }  // namespace game::relay

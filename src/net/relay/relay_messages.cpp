@@ -84,9 +84,7 @@ class Reader final : public Fields {
         for (auto count = Size(); count > 0; --count)
           Field(name, type.add(value, type.kind == FieldKind::Map ? Text() : ""), type.element());
         return;
-      default:
-        const auto number = Number();
-        std::memcpy(value, &number, type.size);
+      default: const auto number = Number(); std::memcpy(value, &number, type.size);
     }
   }
 
@@ -129,9 +127,7 @@ void Hello::Visit(Fields& fields) {
   fields("proof", proof);
 }
 
-void Ping::Visit(Fields& fields) {
-  fields("number", number);
-}
+void Ping::Visit(Fields& fields) { fields("number", number); }
 
 void Enter::Visit(Fields& fields) {
   fields("mode", mode);
@@ -139,18 +135,14 @@ void Enter::Visit(Fields& fields) {
   fields("options", options);
 }
 
-void Leave::Visit(Fields& fields) {
-  fields("keepsPlace", keepsPlace);
-}
+void Leave::Visit(Fields& fields) { fields("keepsPlace", keepsPlace); }
 
 void SetProperties::Visit(Fields& fields) {
   fields("actor", actor);
   fields("changes", changes);
 }
 
-void SetOptions::Visit(Fields& fields) {
-  fields("options", options);
-}
+void SetOptions::Visit(Fields& fields) { fields("options", options); }
 
 void RoomEvent::Visit(Fields& fields) {
   fields("code", code);
@@ -169,13 +161,9 @@ void Orders::Visit(Fields& fields) {
   fields("orders", orders);
 }
 
-void Challenge::Visit(Fields& fields) {
-  fields("bytes", bytes);
-}
+void Challenge::Visit(Fields& fields) { fields("bytes", bytes); }
 
-void RoomList::Visit(Fields& fields) {
-  fields("names", names);
-}
+void RoomList::Visit(Fields& fields) { fields("names", names); }
 
 void Entered::Visit(Fields& fields) {
   fields("room", room);
@@ -185,9 +173,7 @@ void Entered::Visit(Fields& fields) {
   fields("isCreated", isCreated);
 }
 
-void EnterFailed::Visit(Fields& fields) {
-  fields("code", code);
-}
+void EnterFailed::Visit(Fields& fields) { fields("code", code); }
 
 void MemberChanged::Visit(Fields& fields) {
   fields("actor", actor);
@@ -195,9 +181,7 @@ void MemberChanged::Visit(Fields& fields) {
   fields("presence", presence);
 }
 
-void MasterChanged::Visit(Fields& fields) {
-  fields("actor", actor);
-}
+void MasterChanged::Visit(Fields& fields) { fields("actor", actor); }
 
 void Started::Visit(Fields& fields) {
   fields("playerCount", playerCount);
@@ -212,9 +196,7 @@ void Inputs::Visit(Fields& fields) {
   fields("inputs", inputs);
 }
 
-void Goodbye::Visit(Fields& fields) {
-  fields("reason", reason);
-}
+void Goodbye::Visit(Fields& fields) { fields("reason", reason); }
 
 std::string Encode(const Message& message) {
   Writer writer;

@@ -203,7 +203,9 @@ struct Goodbye {
 };
 
 // The place in this list is the number on the wire.
-using Message = std::variant<Hello, Ping, JoinLobby, Enter, Leave, SetProperties, SetOptions, RoomEvent, AskSeats, Orders, Challenge, Welcome, RoomList, Entered, Arrived, EnterFailed, Left, MemberChanged, MasterChanged, Started, Inputs, Goodbye>;
+using Message = std::variant<Hello, Ping, JoinLobby, Enter, Leave, SetProperties, SetOptions, RoomEvent, AskSeats,
+                             Orders, Challenge, Welcome, RoomList, Entered, Arrived, EnterFailed, Left, MemberChanged,
+                             MasterChanged, Started, Inputs, Goodbye>;
 
 std::string Encode(const Message& message);
 Message Decode(std::string_view bytes);  // Raises a FormatException for anything but a message.
