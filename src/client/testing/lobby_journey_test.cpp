@@ -76,7 +76,7 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
     }
-    StartInMenu({.player = player, .config = R"({"features": {)" + entries + "}}", .hasPopups = true});
+    StartInMenu({.player = player, .config = R"({"polls": {"first_poll": {"trigger": "OnLogin"}}, "features": {)" + entries + "}}", .hasPopups = true});
   }
 
   void ExpectQuietMenu() {
@@ -123,10 +123,11 @@ TEST_P(LobbyJourney, TheChosenNationStays) {
   Click("NationsButton");
   Click("Nations/Germany");
   Expect("RatingText", "300");
-  Expect("Germany/Mark");
-  Picture("Nations");
+  ExpectGone("Nations");
   Restart();
   Expect("RatingText", "300");
+  Click("NationsButton");
+  Expect("Germany/Mark");
 }
 
 TEST_P(LobbyJourney, ADeckThatCannotBePlayedDoesNotGoToBattle) {
@@ -167,10 +168,10 @@ TEST_P(LobbyJourney, PopupsComeByGroupUpToTheLimitAndAgainAfterTheCooldown) {
 TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   StartWithPopups("returning", {"MailRewards"});
   const auto waiting = [] { return MetaServer::Profile()->mailbox.OrEmpty().new_.size(); };
+  Until([&] { return waiting() == 1; }, "the first parcel");
+  Restart();
   Expect("ConfirmPopupUIWindow", "Report from the front");
   ClickText("Close");
-  Restart();
-  Until([&] { return waiting() == 0; }, "the second parcel");
   ExpectQuietMenu();
   const auto coins = Coins();
 

@@ -23,6 +23,7 @@
 #include "ui/widgets/text_view.h"
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/widgets/web_links.h"
+#include "ui/widgets/number_views.h"
 
 namespace game {
 namespace {
@@ -90,6 +91,7 @@ void RegisterWidgetClasses() {
                              TabToggle, TabGroup>();
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
   ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
+  ComponentClasses::Register<CurrencyRewardBlockView, AnimatedRaisingParameterView>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
                              TextParentLayoutRebuilder, RandomTextLooper>();
   ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
