@@ -16,6 +16,7 @@
 #include "ui/routes/reward_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
+#include "framework/locators/global_services.h"
 
 namespace game {
 namespace {
@@ -118,6 +119,18 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
 }
 
+TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
+  Start({.player = "veteran"});
+  Expect(kMenu);
+  auto& services = *GlobalServices::Get<Resolver>();
+  const std::pair<std::string, bool> buttons[] = {
+      {"BattleButton", HasRoute<IBattleManagerState>(services)}, {"TroopsButton", HasRoute<IMetaCardsState>(services)},
+      {"ShopButton", HasRoute<IShopState>(services)},            {"EventsButton", HasRoute<IInGameEventsState>(services)},
+      {"RatingRoadButton", HasRoute<IRatingRewardState>(services)}, {"SettingsButton", HasRoute<ISettingsState>(services)},
+  };
+  for (const auto& [button, hasScreen] : buttons) EXPECT_EQ(static_cast<bool>(Find(button)), hasScreen) << button;
+}
+
 TEST_P(LobbyJourney, TheChosenNationStays) {
   StartInMenu({.player = "veteran"});
   Click("NationsButton");
@@ -189,6 +202,23 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   EXPECT_EQ(waiting(), 0);
 }
 
+TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
+  StartWithPopups("veteran", {"MailRewards"});
+  ExpectQuietMenu();
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& parcel = profile.mailbox.Set().new_["note"].Set();
+    parcel.id = "note";
+    parcel.type = protomodel::player::mail::ParcelType::TextNotification;
+    parcel.title = "A note";
+    parcel.message = "Nothing new at the front.";
+  });
+  Until([&] { return TopWindow() != kMenu; }, "an answer to the parcel");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ClickText("Close");
+  ExpectQuietMenu();
+}
+
 TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
   StartWithPopups("recruit", {"CustomPopups"});
   Expect("CustomPopupWindow", "News from the front");
@@ -224,9 +254,10 @@ TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {
   StartWithPopups("veteran", {"RateUs"});
   Click("NoButton");
-  Expect("SupportMessageUIWindow");
+  Click("BugsButton");
   Close();
   ExpectQuietMenu();
+  EXPECT_THAT(OpenedLinks(), ElementsAre(HasSubstr("/create/32")));
   Restart(std::chrono::days(30));
   ExpectQuietMenu();
 }

@@ -27,6 +27,7 @@
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
 #include "ui/windows/ui_service.h"
+#include "services/integrations/web_pages.h"
 
 namespace game::lobby {
 namespace {
