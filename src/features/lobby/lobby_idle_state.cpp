@@ -139,6 +139,9 @@ void LobbyIdleState::ListenToWindow() {
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
   if (HasRoute<IBattleManagerState>(*_resolver))
     _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
+  _subscriptions.push_back(window.OnGameHubClick.Subscribe([this] {
+    _resolver->Resolve<OpenGameHub>()->OpenHub(MetaServer::Profile()->Id(), MetaServer::Profile()->Tag()).Forget();
+  }));
   _subscriptions.push_back(
       window.OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { Leave(GoToOffer(_resolver, offer)); }));
   _subscriptions.push_back(window.OnCustomPopupBannerClick.Subscribe(
