@@ -21,6 +21,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/find.h"
 #include "platform/testing/painter.h"
+#include "platform/ui/keyboard.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "ui/input/ui_input_actions.h"
