@@ -1,6 +1,8 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
+#include "battle/launch/registration.h"
+#include "battle/signals/communications_initializer.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -81,6 +83,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterVisuals(builder);
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
+  launch::RegisterBattleScreenStandIns(builder);
+  launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
@@ -115,6 +119,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterCachedConfig(builder);
   RegisterInput(builder);
   battle::RegisterInputEvents(builder);
+  signals::RegisterTeamSignals(builder);
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   RegisterMetrics(builder);
   RegisterAttribution(builder);

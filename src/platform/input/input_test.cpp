@@ -31,8 +31,8 @@ struct Map : InputActionMap {
   InputAction& Zoom = AddValue("Zoom", {Bind("<Mouse>/scroll")});
 };
 
-struct Actions : InputActionAsset {
-  Actions() { AddMaps({&map}); }
+struct TestActions : InputActionAsset {
+  TestActions() { AddMaps({&map}); }
   Map map;
 };
 
@@ -53,7 +53,7 @@ class InputActionTest : public testing::Test {
     return Heard();
   }
 
-  const std::shared_ptr<Actions> _actions = New<Actions>();
+  const std::shared_ptr<TestActions> _actions = New<TestActions>();
   Map& _map = _actions->map;
   std::vector<std::string> _log;
   std::vector<Subscription> _subscriptions;
