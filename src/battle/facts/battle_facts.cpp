@@ -3,7 +3,9 @@
 #include "battle/content/engine_db.h"
 #include "battle/content/nation_containers.h"
 #include "battle/contracts/rts_game.h"
+#include "battle/facts/battle_price_pair.h"
 #include "platform/core/container.h"
+#include "platform/scene/component_classes.h"
 #include "platform/lockstep/session.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "ui/items/higher_services.h"
@@ -30,6 +32,9 @@ class BattleFacts final : public Implements<IBattleFacts> {
 
 }  // namespace
 
-void RegisterBattleFacts(ContainerBuilder& builder) { builder.Register<BattleFacts>(Lifetime::Singleton).AsImplementedInterfaces(); }
+void RegisterBattleFacts(ContainerBuilder& builder) {
+  ComponentClasses::Register<UiBattlePricePair>();
+  builder.Register<BattleFacts>(Lifetime::Singleton).AsImplementedInterfaces();
+}
 
 }  // namespace game::facts

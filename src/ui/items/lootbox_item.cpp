@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "framework/scene/view_extensions.h"
-#include "meta/rules/profile_observer.h"
+#include "meta/server/profile_observer.h"
 #include "platform/audio/sound.h"
 #include "ui/visual/visual_config.h"
 

@@ -1,12 +1,13 @@
 #include "ui/items/reward_card.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
-#include "meta/rules/profile_observer.h"
+#include "meta/server/profile_observer.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/cards/general.proto.h"
@@ -176,7 +177,7 @@ Task<> UIRewardCard::InitializeAsync(std::shared_ptr<const Item> item, bool show
 }
 
 void UIRewardCard::Initialize(const ChanceItem& chanceItem, bool showCardsCounter) {
-  _chance = chanceItem.chance;
+  _chance = std::nearbyint(chanceItem.chance * 10'000) / 100;
   Fill(chanceItem.item, true, showCardsCounter);
   if (_item->As<UnitSkinItem>())
     SetupFooterText(*_item, true);

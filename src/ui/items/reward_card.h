@@ -111,7 +111,7 @@ class UIRewardCard : public CardViewBase, public Implements<IBaseLocalPoolCallba
   Ref<SkinBonuses> _skinBonuses;
 
   std::shared_ptr<const Item> _item;
-  std::optional<double> _chance;
+  std::optional<double> _chance;  // in percent
   bool _isNew = false;
   std::string _footerLocKey;  // empty while the footer shows a plain value
   std::optional<std::string> _footerParameter;

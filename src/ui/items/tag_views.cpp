@@ -25,7 +25,10 @@ std::vector<EntityTag> TagsByPriority(EntityTag tags) {
   std::vector<EntityTag> all;
   for (std::uint64_t bit = 1; bit != 0; bit <<= 1)
     if (HasAny(tags, static_cast<EntityTag>(bit))) all.push_back(static_cast<EntityTag>(bit));
-  std::ranges::stable_sort(all, [](EntityTag x, EntityTag y) { return UnitInfoTagView::CompareTagPriority(x, y) < 0; });
+  std::ranges::sort(all, [](EntityTag x, EntityTag y) {
+    const int order = UnitInfoTagView::CompareTagPriority(x, y);
+    return order != 0 ? order < 0 : static_cast<std::uint64_t>(x) < static_cast<std::uint64_t>(y);
+  });
   return all;
 }
 

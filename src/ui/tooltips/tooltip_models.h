@@ -31,7 +31,7 @@ struct TooltipModel final : Implements<ITooltipModel>, Values {
 struct SimpleTooltipValues {
   std::string title;
   std::string description;
-  std::optional<double> chance;
+  std::optional<double> chance;  // in percent
   std::string requireText;
   std::string warnText;
   std::optional<Color> titleColor;

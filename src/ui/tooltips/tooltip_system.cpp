@@ -13,7 +13,6 @@
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/ui/screen.h"
-#include "ui/input/ui_input_actions.h"
 
 namespace game {
 namespace {
@@ -207,7 +206,6 @@ Task<> TooltipSystemInitializer::Initialize() {
     co_return;
   }
   system->Initialize(_keeper);
-  _keys->OnHideTooltip.Subscribe(system.Get(), &TooltipSystem::HideTooltips);
   _wrapper->Initialize(SharedOf(system.Get()));
 }
 

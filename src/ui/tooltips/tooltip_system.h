@@ -13,7 +13,6 @@
 namespace game {
 
 class IAssetProvider;
-class IUIInputActions;
 class Label;
 
 class TooltipViewBase : public UIBehaviour {
@@ -193,12 +192,12 @@ class TooltipSystem final : public Component, public Implements<ITooltipSystem, 
   Event<> _hidden;
 };
 
-// Loads the template that suits the device, and hands its system to the wrapper. Any key hides the tooltips.
+// Loads the template that suits the device, and hands its system to the wrapper.
 class TooltipSystemInitializer final : public Object {
  public:
   TooltipSystemInitializer(std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<ITooltipSystemWrapper> wrapper,
-                           std::shared_ptr<TooltipModelKeeper> keeper, std::shared_ptr<IUIInputActions> keys)
-      : _assetProvider(std::move(assetProvider)), _wrapper(std::move(wrapper)), _keeper(std::move(keeper)), _keys(std::move(keys)) {}
+                           std::shared_ptr<TooltipModelKeeper> keeper)
+      : _assetProvider(std::move(assetProvider)), _wrapper(std::move(wrapper)), _keeper(std::move(keeper)) {}
 
   Task<> Initialize();
 
@@ -206,7 +205,6 @@ class TooltipSystemInitializer final : public Object {
   const std::shared_ptr<IAssetProvider> _assetProvider;
   const std::shared_ptr<ITooltipSystemWrapper> _wrapper;
   const std::shared_ptr<TooltipModelKeeper> _keeper;
-  const std::shared_ptr<IUIInputActions> _keys;
 };
 
 }  // namespace game
