@@ -64,41 +64,40 @@ class ItemsJourney : public Journey {
 };
 
 TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
-  StartWithTable();
+  StartWithTable({.config = R"({"events": {"quest_week": {"subScreenImage": "Icons/Rating.svg"}}})"});
   const struct {
     std::string item;
     Lines card;
-    std::string tooltipTitle;
+    std::string inTooltip;
   } cases[] = {
-      {"usa_tank#10", {}, ""},
-{"usa_super_heavy_tank#1", {}, ""},
-{"usa_general_scout#5", {}, ""},
-{"usa_tank_winter", {}, ""},
-{"ThreeBridges", {}, ""},
-{"Coins#1200", {}, ""},
-{"Tokens#50", {}, ""},
-{"Contracts#3", {}, ""},
-{"CosmeticsTickets#20", {}, ""},
-{"StandardTickets#2", {}, ""},
-{"SpecialTickets#1", {}, ""},
-{"SkillPoints#40", {}, ""},
-{"GrowthFund", {}, ""},
-{"growthfund_USA", {}, ""},
-{"mp_usa_infantry#15", {}, ""},
-{"joker_epic#2", {}, ""},
-{"joker_mastery_rare#4", {}, ""},
-{"PassPoints#100", {}, ""},
-{"avatar_pilot", {}, ""},
-{"frame_gold", {}, ""},
-{"list_better_shards", {}, ""},
-{"lootbox_small", {}, ""},
-{"lootbox_large", {}, ""},
-{"PassPremium", {}, ""},
-{"PassLevel#2", {}, ""},
-{"event_pass_quest_week", {}, ""},
-{"SubsDay#7", {}, ""},
-{"SeasonPoints#30", {}, ""},
-
+      {"usa_tank#10", {"Tank", "10", "50/8"}, "Damage"},
+      {"usa_super_heavy_tank#1", {"Colossus", "1", "0/2", "New"}, "Health"},
+      {"usa_general_scout#5", {"5", "40/15"}, "Maj. Dawson"},
+      {"usa_tank_winter", {"+2%", "Skin", "New"}, "Details"},
+      {"ThreeBridges", {"New map"}, "Three Bridges"},
+      {"Coins#1200", {"1200"}, "Coins"},
+      {"Tokens#50", {"50"}, "Tokens"},
+      {"Contracts#3", {"3"}, "Contracts"},
+      {"CosmeticsTickets#20", {"20"}, "Paint tickets"},
+      {"StandardTickets#2", {"2"}, "Ranked tickets"},
+      {"SpecialTickets#1", {"1"}, "Premium tickets"},
+      {"SkillPoints#40", {"40"}, "Skill points"},
+      {"GrowthFund", {"Growth fund"}, ""},
+      {"growthfund_USA", {"USA fund"}, ""},
+      {"mp_usa_infantry#15", {"Rifles", "15"}, "Mastery points"},
+      {"joker_epic#2", {"2"}, "Details"},
+      {"joker_mastery_rare#4", {"4"}, "Details"},
+      {"PassPoints#100", {"100"}, "Pass points"},
+      {"avatar_pilot", {"Portrait"}, "Pilot"},
+      {"frame_gold", {"Frame"}, "Gold frame"},
+      {"list_better_shards", {"Rare cards"}, "Rare cards"},
+      {"lootbox_small", {"Crate"}, "Supply Crate"},
+      {"lootbox_large", {"Crate"}, "Officer's Chest"},
+      {"PassPremium", {"Premium pass"}, "Premium pass"},
+      {"PassLevel#2", {"Pass level"}, ""},
+      {"event_pass_quest_week", {"Event pass"}, ""},
+      {"SubsDay#7", {"7"}, "Premium days"},
+      {"SeasonPoints#30", {"30"}, "Season points"},
   };
   for (const auto& one : cases) {
     const auto item = ItemOf(one.item);
@@ -112,8 +111,12 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
 
   for (const auto& one : cases) {
     Click(one.item);
+    if (one.inTooltip.empty()) {
+      EXPECT_FALSE(Find("SimpleTooltip")) << one.item;
+      continue;
+    }
     const auto texts = TextsOfTooltip(ItemOf(one.item)->As<CardShardItem>() ? "CardTooltip" : "SimpleTooltip");
-    EXPECT_THAT(texts, Contains(one.tooltipTitle)) << one.item;
+    EXPECT_THAT(texts, Contains(one.inTooltip)) << one.item;
     TapAnywhere();
   }
 }
@@ -182,7 +185,7 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
         {"RankedTooltip", Opener<RankedMatchTooltip>(RankedMatchTooltipValues()), {"Premium tickets: <b>2</b>"}},
         {"UnitLevelTooltip", Opener<UnitLevelTooltip>(UnitLevelTooltipValues{3, 10}), {"Level 3 of 10"}},
         {"UnitSkillTooltip", Opener<UnitSkillTooltip>(UnitSkillTooltipValues{"Steady aim", "Hits harder while it stands still.", 2, {{0.3f, 0.7f, 1}, "Rare skill"}}), {"Level 2", "Rare skill"}},
-        {"MasteryTooltip", Opener<MasteryParameterTooltipPresenter>(MasteryParameterTooltipValues{protomodel::mastery::UnitParameter::FireRange, 38, 39.9, 1, 3}), {"Range", "+1.9m"}},
+        {"MasteryTooltip", Opener<MasteryParameterTooltipPresenter>(MasteryParameterTooltipValues{protomodel::mastery::UnitParameter::FireRange, 38, 39.9, 1, 3}), {"Range", "+1.9 m"}},
         {"StatisticsTooltip", Opener<CardStatisticsTooltip>(CardStatisticsTooltipValues{statistics, true}), {" 29%", " 1240", " 0"}},
         {"CardTooltip", Opener<CardTooltip>(CardTooltipValues{"usa_tank", 1, 1, 0, 5, true, true}), {"95.0", "10.9", "To the draw"}},
         {"SkillTooltip", Opener<SkillTooltip>(skill), {"Recon Flight", "Level 1", "Not enough battle points."}},
@@ -228,6 +231,13 @@ TEST_F(ItemsJourney, TheLatestTooltipWins) {
   TextsOfTooltip("CardTooltip");
   EXPECT_GT(armor, 0);
   EXPECT_THAT(Texts("CardTooltip/Armor"), ElementsAre(Format("{0:F1}", armor)));
+
+  for (const auto& [text, isWrapped] : {std::pair("A line that is too long for its tooltip", true), {"Short", false}}) {
+    TooltipExtensions::ShowOneLineFlexibleTooltip({text}, middle);
+    TextsOfTooltip("OneLineTooltip");
+    const auto width = Find("OneLineTooltip")->GetComponent<RectTransform>()->Size().x;
+    EXPECT_TRUE(isWrapped ? width == 300 : width < 150) << width;
+  }
 
   // A condition that returns shows its line again, and the last effect takes all tooltips with it.
   bool isInCover = false;

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "ui/items/higher_services.h"
@@ -37,7 +38,9 @@ void TooltipExtensions::ShowTooltip(const Item& item, const Vector3& position, I
   values.requireText = std::move(extras.requireText);
   values.warnText = std::move(extras.warnText);
   if (extras.onShowDetailsClicked && !item.As<UnitSkinItem>()) values.itemsPreviewCallback = std::move(extras.onShowDetailsClicked);
-  ShowSimpleTooltip(std::move(values), position);
+  // Some kinds of items have no texts, and an empty tooltip would only swallow the next tap.
+  const bool saysAnything = values.chance || HasValue(values.title + values.description + values.requireText + values.warnText);
+  if (saysAnything) ShowSimpleTooltip(std::move(values), position);
 }
 
 void TooltipExtensions::ShowBattlePassTooltip(const Item& item, const Vector3& position, bool withBattlePassText) {

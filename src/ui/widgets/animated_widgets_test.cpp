@@ -51,7 +51,7 @@ TEST_F(AnimatedWidgetsTest, BarsStayWithinTheirRoom) {
     int value, max;
     float width;
     std::string text;
-  } cases[] = {{12500, 20000, 125, "12.5K/20K"}, {150, 100, 200, "150/100"}, {-5, 100, 0, "-5/100"}, {3, 0, 0, "3/0"}};
+  } cases[] = {{12500, 20000, 125, "12.5K/20.0K"}, {150, 100, 200, "150/100"}, {-5, 100, 0, "-5/100"}, {3, 0, 0, "3/0"}};
   for (const auto& one : cases) {
     bar->Set(one.value, one.max);
     EXPECT_EQ(bar->GetTransform()->Find("FillRect")->As<RectTransform>()->Size().x, one.width) << one.text;

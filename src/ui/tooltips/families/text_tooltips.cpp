@@ -94,13 +94,14 @@ void OneLineFlexibleTooltipView::Setup(const OneLineFlexibleTooltipValues& value
   FitWidth(values.maxContainerWidth.value_or(_maxContainerWidth), _layoutPass.Begin()).Forget();
 }
 
-// The view is still clear in the frame in which it takes its text's whole width.
+// The view can be measured once it is active. It is still clear then.
 Task<> OneLineFlexibleTooltipView::FitWidth(float maxWidth, CancellationToken token) {
   constexpr float kTolerance = 0.01f;
   _fitter->SetFit(Axis::Horizontal, ContentSizeFitter::Fit::Preferred);
-  Layout::RebuildNow(*GetRect());
   co_await NextFrame();
-  if (token.IsCancelled() || GetRect()->Size().x < maxWidth + kTolerance) co_return;
+  if (token.IsCancelled()) co_return;
+  Layout::RebuildNow(*GetRect());
+  if (GetRect()->Size().x < maxWidth + kTolerance) co_return;
   _fitter->SetFit(Axis::Horizontal, ContentSizeFitter::Fit::Unconstrained);
   GetRect()->SetSize(Axis::Horizontal, maxWidth);
 }
