@@ -4,10 +4,16 @@
 #include "platform/scene/component_classes.h"
 #include "platform/scene/plain_template.h"
 #include "platform/ui/plain_looks.h"
+#include "ui/effects/animator_drivers.h"
+#include "ui/effects/deliverable_resource.h"
 #include "ui/effects/fun_image.h"
 #include "ui/effects/popup_tween_animation.h"
 #include "ui/effects/tweeners.h"
 #include "ui/widgets/animated_value_text.h"
+#include "ui/widgets/animated_texts.h"
+#include "ui/widgets/labeled_bars.h"
+#include "ui/widgets/layout_helpers.h"
+#include "ui/widgets/switcher.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/button_sound.h"
 #include "ui/widgets/dropdown_list.h"
@@ -103,6 +109,9 @@ void RegisterWidgetClasses() {
                              SnappedScrollView>();
   ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, RaisingNamedParameterView,
                              ImageView, ImageSelectableView>();
+  ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar, StatsProgressBarView>();
+  ComponentClasses::Register<SafeAreaController, LayoutElementPreferedWidthSetter, DestroyOnAwake, UILayoutRebuilder, UICloseButton, UIHomeButton, UISwitcher>();
+  ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents, AsyncAnimator, EquipmentAnimationController>();
 
   PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeBar<ImageProgressBar>);
   PlainLooks::Set(Type::Of<EasyProgressBar>(), &MakeBar<EasyProgressBar>);

@@ -6,11 +6,11 @@
 //   }
 #pragma once
 
+#include <functional>
 #include <memory>
-#include <optional>
-#include <string>
 #include <utility>
 
+#include "platform/core/subscription.h"
 #include "platform/scene/math.h"
 #include "platform/tasks/task.h"
 
@@ -22,21 +22,8 @@ namespace game {
 
 class ITooltipModel : public virtual Object {
  public:
+  virtual Type ModelType() const = 0;
   virtual void Reset() = 0;
-};
-
-class SimpleTooltip;
-struct SimpleTooltipModel final : Implements<ITooltipModel> {
-  std::string title;
-  std::string description;
-  std::optional<Color> titleColor;
-  void Reset() override;
-};
-
-// How many ranked matches the player has tickets for.
-class RankedMatchTooltip;
-struct RankedMatchTooltipModel final : Implements<ITooltipModel> {
-  void Reset() override {}
 };
 
 struct TooltipRequest {
@@ -61,6 +48,7 @@ class ITooltipSystem : public virtual Object {
     return Show({Type::Of<TPresenter>(), std::move(model), std::move(metaConfig), position, enableRaycast, withDelay});
   }
   virtual void HideTooltips() = 0;
+  virtual Subscription OnTooltipsHidden(std::function<void()> handler) = 0;  // after every HideTooltips
 
  private:
   friend class TooltipSystemWrapper;
@@ -80,6 +68,7 @@ class TooltipSystemWrapper final : public Implements<ITooltipSystem, ITooltipSys
   bool Initialized() const override { return _tooltipSystem != nullptr; }
   void Initialize(std::shared_ptr<ITooltipSystem> tooltipSystem) override;
   void HideTooltips() override;
+  Subscription OnTooltipsHidden(std::function<void()> handler) override;
 
  private:
   std::shared_ptr<ITooltipModel> FindModel(Type model) override;
@@ -87,10 +76,5 @@ class TooltipSystemWrapper final : public Implements<ITooltipSystem, ITooltipSys
 
   std::shared_ptr<ITooltipSystem> _tooltipSystem;
 };
-
-// At once, and until the next touch; nothing while there are no tooltips.
-void ShowSimpleTooltip(std::string title, std::string description, const Vector3& position,
-                       std::optional<Color> titleColor = {});
-void ShowRankedMatchTooltip(const Vector3& position);
 
 }  // namespace game
