@@ -14,6 +14,8 @@
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
 #include "ui/items/training_progress_bar_view.h"
+#include "ui/items/meta_tooltips.h"
+#include "ui/items/newbie_reward_state_view.h"
 
 namespace game {
 
@@ -28,6 +30,8 @@ void RegisterItemClasses() {
   ComponentClasses::Register<SkinBonuses, SkinBonusToTextColourApplier, UICustomizationMetaLabel>();
   ComponentClasses::Register<UICurrency, UICurrencyItem, DrawFeatureCurrencySwitcher>();
   ComponentClasses::Register<SimpleTooltipActivator, OneLineFlexibleTooltipActivator>();
+  ComponentClasses::Register<MetaTooltipActivator, MetaTooltipBody, MetaUnitCardInfoBody, MetaUnitCardTooltipActivator,
+                             NewbieRewardStateView>();
   AssetTypes::Register<LootBoxSounds>();
 }
 

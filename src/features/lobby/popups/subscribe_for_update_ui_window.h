@@ -10,6 +10,7 @@
 
 namespace game {
 struct CompanyWebLinks;
+class UICurrencyItem;
 }
 
 namespace game::lobby {
@@ -30,7 +31,7 @@ class UIOneTimeReward final : public Component {
  private:
   Task<> OnToggleButtonClickEvent(Ref<UIToggleButton> button);
 
-  Ref<Label> _amount;
+  Ref<UICurrencyItem> _currencyItem;
   Ref<UIToggleButton> _toggleButton;
   CollectReward _onCollectReward;
 };
