@@ -47,6 +47,8 @@
 #include "ui/input/cursor_manager.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/mail.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
@@ -183,7 +185,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
        {{"meta server", &S::InitializeMetaServer},
-        {"mail"},
+        {"mail", &S::Call<&IMailFacade::Initialize>},
         {"friends"},
         {"subscription"},
         {"keys"},
@@ -202,7 +204,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"other critical windows",
          [](S& startup) { return startup._scene.criticalWindows->PrewarmAllNotSpawnedWindows(); }}}},
       {AfterTutorialControllerInit,
-       {{"play time", &S::CountPlayTime}, {"profanity filter"}, {"tutorial finger"}, {"feature control"}}},
+       {{"play time", &S::CountPlayTime}, {"profanity filter"}, {"tutorial finger"}, {"feature control", &S::Call<&IFeatureControlSystem::Initialize>}}},
       {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
       {TermsOfService, {{"terms of service"}}},
       {AppTrackingInit},
