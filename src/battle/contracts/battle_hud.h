@@ -62,8 +62,8 @@ class IBattleHud : public Implements<IBattleService> {
   virtual void AddPin(views::BuildingSpotView& spot) = 0;
   virtual void RemovePin(views::BuildingSpotView& spot) = 0;
 
-  // The screen point of the squad's plate, if it has one.
-  virtual std::optional<Vector2> TryGetPlatePosition(const views::SquadView& squad) const = 0;
+  // The screen point of the plate of a squad or building, if it has one.
+  virtual std::optional<Vector2> TryGetPlatePosition(const views::GameplayObjectView& view) const = 0;
   // Null when the squad or building has no plate, or its plate has no highlighter.
   virtual Ref<ITargetingHighlighter> GetHighlighter(const views::GameplayObjectView& view) const = 0;
   virtual void SetSelectionFrameVisible(bool isVisible) = 0;

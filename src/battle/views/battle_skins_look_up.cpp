@@ -1,6 +1,7 @@
 #include "battle/views/battle_skins_look_up.h"
 
 #include "platform/assets/assets.h"
+#include "platform/tasks/combine.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::views {
@@ -27,7 +28,7 @@ Task<> BattleSkinsLookUp::BuildLookUp(int playerIndex, std::vector<std::string> 
     const auto* const skin = VisualConfigProvider::UnitSkinsConfig().TryGetSkin(cards[i], skins[i]);
     if (skin && skin->BattleModel) _loadedSkins.push_back(Assets::Load<GameObject>(skin->BattleModel.Address()));
   }
-  for (const auto& load : std::vector(_loadedSkins)) co_await load;
+  return WhenAll(StartAll(_loadedSkins, [](const AssetOperation& load) { return load.End(); }));
 }
 
 const std::string& BattleSkinsLookUp::GetCardSkin(int playerIndex, const std::string& cardId) const {

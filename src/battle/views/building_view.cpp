@@ -12,10 +12,10 @@
 #include "battle/views/team_materials.h"
 #include "battle/views/unit_fire_range.h"
 #include "battle/views/view_helpers.h"
+#include "battle/views/view_templates.h"
 #include "battle/views/weapon_view.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
-#include "platform/core/call_safely.h"
 #include "platform/scene/template.h"
 #include "services/audio/entity_audio.h"
 #include "simulation/buffs/buff_data.h"
@@ -120,7 +120,7 @@ void BuildingView::InitializeBuilding() {
 }
 
 void BuildingView::OnEntityRefDestroyed(Session& /*game*/) {
-  _status |= ManualDestroyEntityStatus::Destroyed;
+  _status = _status | ManualDestroyEntityStatus::Destroyed;
   TryDeselect();
   _selectView->Uninitialize();
   _renderDetectedView->Release();
@@ -158,13 +158,12 @@ Ref<GameObject> BuildingView::SpawnModel(const simulation::BuildingData& data) {
   auto& config = VisualConfigProvider::BuildingResourcesConfig();
   auto* resource = config.TryGetResource(data.id.idHashcode);
   if (!resource) resource = config.TryGetResource(BuildingResourcesConfig::DataRef{data.Id()});
-  Ref<GameObject> model;
-  CallSafely([&] {
-    if (const auto original = resource ? resource->LoadModelNow() : nullptr)
-      model = Instantiate(original, GetTransform());
-  });
-  if (!model) s_log.Information("Specialization model for id {0} is not set", data.id.id);
-  return model;
+  if (!resource || resource->ModelAddress().empty()) {
+    s_log.Information("Specialization model for id {0} is not set", data.id.id);
+    return nullptr;
+  }
+  const auto original = ViewTemplates::Get<Transform>(resource->ModelAddress());
+  return original ? Instantiate(original, GetTransform())->GetGameObject() : nullptr;
 }
 
 void BuildingView::Customize() {

@@ -27,9 +27,8 @@ constexpr const char* kConfigKey = "DelayedAppearingTargetDisplay";
 
 bool HasLandingTag(const std::string& cardId) {
   const auto config = MetaServer::Config();
-  const auto card = config->cards.cards.find(cardId);
-  return card != config->cards.cards.end() &&
-         (card->second.visibleTags & static_cast<std::int64_t>(EntityTag::Landing));
+  const auto* const card = config->cards.Find(cardId);
+  return card && ((*card)->visibleTags & static_cast<std::int64_t>(EntityTag::Landing)) != 0;
 }
 
 }  // namespace

@@ -77,7 +77,7 @@ EntityViewPool::Queue& EntityViewPool::QueueOf(const EntityViewAsset& asset) {
     queue.original = _updater.TemplateOf(asset);
     if (!queue.original) throw FormatException("The template has no entity view.");
   } catch (const std::exception& error) {
-    s_log.Critical("Got null entityView for asset [{0}], cant inject. {1}", asset.Path(), error.what());
+    s_log.Error("Got null entityView for asset [{0}], cant inject. {1}", asset.Path(), error.what());
   }
   const auto voices = VoicesOf(queue.original);
   if (const auto manager = sound::VoiceManager::Instance(); manager && voices) manager->WarmUp(voices);
@@ -94,7 +94,7 @@ Ref<EntityView> EntityViewPool::Take(const EntityViewAsset& asset) {
     const auto view = queue.views.front();
     queue.views.erase(queue.views.begin());
     if (view) return view;
-    s_log.Critical("View got null view from pool for guid [{0}].", asset.Path());
+    s_log.Error("View got null view from pool for guid [{0}].", asset.Path());
   }
   return queue.original ? Make(queue) : nullptr;
 }

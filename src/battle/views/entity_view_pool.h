@@ -23,7 +23,7 @@ namespace game::views {
 // The cards of all decks, each with the number of decks that hold it.
 using CardLabels = std::vector<std::pair<std::string, int>>;
 
-class EntityViewPool {
+class EntityViewPool final : public virtual Object {
  public:
   explicit EntityViewPool(lockstep::EntityViewUpdater& updater) : _updater(updater) {}
 

@@ -7,7 +7,7 @@ namespace game::views {
 
 using lockstep::EntityView;
 
-void PooledEntityViewUpdater::Visit(Fields& fields) { fields("_entityViewPool", _entityViewPool); }
+void PooledEntityViewUpdater::Visit(Fields& fields) { _entityViewPool->Visit(fields); }
 
 void PooledEntityViewUpdater::OnWake() {
   EntityViewUpdater::OnWake();
@@ -23,7 +23,7 @@ Ref<EntityView> PooledEntityViewUpdater::CreateEntityViewInstance(const lockstep
                                                                   std::optional<Vector3> position,
                                                                   std::optional<Quaternion> rotation) {
   _isCleared = false;
-  const auto view = _entityViewPool.Take(asset);
+  const auto view = _entityViewPool->Take(asset);
   if (view) ActivateMapEntityInstance(view, position, rotation);
   return view;
 }
@@ -36,7 +36,7 @@ void PooledEntityViewUpdater::ActivateMapEntityInstance(Ref<EntityView> view, st
 
 void PooledEntityViewUpdater::DestroyEntityViewInstance(Ref<EntityView> view) {
   if (view->As<IPooledView>() && !_isCleared)
-    _entityViewPool.PushIntoPool(view);
+    _entityViewPool->PushIntoPool(view);
   else
     EntityViewUpdater::DestroyEntityViewInstance(view);
 }
@@ -49,30 +49,30 @@ void PooledEntityViewUpdater::BackToPool(Ref<EntityView> view) {
 
 Task<> PooledEntityViewUpdater::Warmup(const lockstep::AssetDatabase* assets, std::vector<std::string> nationLabels,
                                        CardLabels cardLabels, bool isTutorial) {
-  co_await _entityViewPool.Warmup(assets, std::move(nationLabels), std::move(cardLabels), isTutorial);
+  co_await _entityViewPool->Warmup(assets, std::move(nationLabels), std::move(cardLabels), isTutorial);
 }
 
 Task<> PooledEntityViewUpdater::WarmupAdditive(const lockstep::AssetDatabase* assets,
                                                const simulation::EntityPrewarmConfig* config) {
-  co_await _entityViewPool.WarmupAdditive(assets, config);
+  co_await _entityViewPool->WarmupAdditive(assets, config);
 }
 
 Task<> PooledEntityViewUpdater::BuildLookUp(int playerIndex, std::vector<std::string> cards,
                                             std::vector<std::string> skins) {
-  co_await _entityViewPool.Skins().BuildLookUp(playerIndex, std::move(cards), std::move(skins));
+  co_await _entityViewPool->Skins().BuildLookUp(playerIndex, std::move(cards), std::move(skins));
 }
 
 void PooledEntityViewUpdater::ClearPool() {
   _isCleared = true;
-  _entityViewPool.CleanPool();
+  _entityViewPool->CleanPool();
 }
 
 const std::string& PooledEntityViewUpdater::GetCardSkin(int playerIndex, const std::string& cardId) const {
-  return _entityViewPool.Skins().GetCardSkin(playerIndex, cardId);
+  return _entityViewPool->Skins().GetCardSkin(playerIndex, cardId);
 }
 
 const std::string& PooledEntityViewUpdater::GetCardSkinId(int playerIndex, ViewAssetRef asset) const {
-  return _entityViewPool.Skins().GetCardSkinId(playerIndex, asset);
+  return _entityViewPool->Skins().GetCardSkinId(playerIndex, asset);
 }
 
 }  // namespace game::views

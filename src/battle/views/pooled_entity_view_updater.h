@@ -24,7 +24,7 @@ class PooledEntityViewUpdater final : public lockstep::EntityViewUpdater, public
   void BackToPool(Ref<lockstep::EntityView> view);
 
   // While a battle loads, in this order. The assets must outlive the tasks.
-  void ClearLookUp(int playersAmount) { _entityViewPool.Skins().CleanLookUp(playersAmount); }
+  void ClearLookUp(int playersAmount) { _entityViewPool->Skins().CleanLookUp(playersAmount); }
   Task<> Warmup(const lockstep::AssetDatabase* assets, std::vector<std::string> nationLabels, CardLabels cardLabels,
                 bool isTutorial);
   Task<> WarmupAdditive(const lockstep::AssetDatabase* assets, const simulation::EntityPrewarmConfig* config);
@@ -36,7 +36,7 @@ class PooledEntityViewUpdater final : public lockstep::EntityViewUpdater, public
   const std::string& GetCardSkin(int playerIndex, const std::string& cardId) const;
   const std::string& GetCardSkinId(int playerIndex, ViewAssetRef asset) const;
 
-  const EntityViewPool& Pool() const { return _entityViewPool; }
+  const EntityViewPool& Pool() const { return *_entityViewPool; }
 
   void Visit(Fields& fields) override;
 
@@ -52,7 +52,7 @@ class PooledEntityViewUpdater final : public lockstep::EntityViewUpdater, public
  private:
   void OnViewsMoved(lockstep::Session& game);
 
-  EntityViewPool _entityViewPool{*this};
+  const std::shared_ptr<EntityViewPool> _entityViewPool = New<EntityViewPool>(*this);
   bool _isCleared = false;
 };
 

@@ -5,7 +5,7 @@
 #include "battle/views/game_appearance.h"
 #include "battle/views/view_helpers.h"
 #include "platform/audio/sound.h"
-#include "platform/lockstep/physics/collider.h"
+#include "platform/lockstep/physics/physics_system.h"
 
 namespace game::views {
 

@@ -5,6 +5,7 @@
 #include "battle/views/soldier_pose.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
+#include "framework/scene/scene_extensions.h"
 #include "platform/core/random.h"
 #include "platform/world/collider.h"
 #include "services/audio/entity_audio.h"
@@ -239,10 +240,10 @@ void SoldierView::AnimateDeath(DamageType damageType) {
   animator->SetTrigger(draw <= 3 ? Ids::kDeathFront : isLong ? Ids::kDeathLong : Ids::kDeathBack);
 }
 
-// The body is part of the template, and is switched on for the time of the flight.
+// The body stays with the view, and is switched on for the time of a flight.
 void SoldierView::PushAwayFrom(const Vector3& source) {
-  const auto body = GetComponent<RigidBody>();
-  if (!body) return;
+  const auto body = FindOrAddComponent<RigidBody>(this);
+  body->IsRotationFrozen = true;
   const auto start = Parts().body ? Parts().body->Position() : GetTransform()->Position();
   body->Mass = _bodyFXMass;
   body->Velocity = {};

@@ -25,6 +25,7 @@
 #include "platform/world/collider.h"
 #include "platform/world/mesh_renderer.h"
 #include "services/audio/entity_audio.h"
+#include "simulation/buffs/buff_data.h"
 #include "simulation/combat/detection.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/repairer.h"

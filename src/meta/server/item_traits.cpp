@@ -1,8 +1,11 @@
 #include "meta/server/item_traits.h"
 
 #include "meta/server/meta_server.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/general.proto.h"
 #include "protomodel/cards/nation_name.h"
 #include "protomodel/config/config.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game {
 namespace {

@@ -39,7 +39,7 @@ struct TestActions : InputActionAsset {
 class InputActionTest : public testing::Test {
  protected:
   InputActionTest() {
-    for (auto* const action : _actions->Actions()) {
+    for (auto* const action : _actions->InputActionAsset::Actions()) {
       _subscriptions.push_back(action->Performed.Subscribe([=, this] { _log.push_back("+" + action->Name()); }));
       _subscriptions.push_back(action->Canceled.Subscribe([=, this] { _log.push_back("-" + action->Name()); }));
     }

@@ -6,6 +6,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
+#include "protomodel/settings/localization.proto.h"
 
 namespace game {
 

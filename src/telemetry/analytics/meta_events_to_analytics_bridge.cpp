@@ -2,8 +2,10 @@
 
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
 
 namespace game {

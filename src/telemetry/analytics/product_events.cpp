@@ -3,15 +3,22 @@
 
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/map_selection.h"
 #include "meta/server/item_traits.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
+#include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/nation_name.h"
 #include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/requests/battle_mode_extensions.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
+#include "protomodel/shop/offer_config.h"
+#include "protomodel/skill/skill.proto.h"
+#include "protomodel/tutorial/tutorial.proto.h"
 #include "simulation/flow/game_state.h"
 #include "simulation/scenario/need.h"
 #include "telemetry/analytics/battle_analytics.h"
@@ -67,7 +74,10 @@ void FillOffer(AnalyticsProperties& properties, const Offer& offer) {
 
 int ChatMessages() { return GlobalServices::Get<ChatMessagesTracker>()->LastChannelMessageCount(); }
 
-std::optional<std::string> SelectedMapId(const BattleAnalytics&) { return std::nullopt; }
+std::string SelectedMapId(const BattleAnalytics& battle) {
+  return MapSelectionExt::GetSelectedMapId(
+      protomodel::requests::BattleModeExtensions::GetBattleModeFromLabel(battle.battleMode));
+}
 
 std::vector<MVPUnitInfo> MostValuableUnits(const BattleFinishData& match) {
   const auto local = std::ranges::find_if(match.players, &BattleFinishData::Player::isLocal);
@@ -205,7 +215,7 @@ void ZellAnalytics::BattleSearchCancel() {
         .Add("playerNation", ToMetricJson(battle.playerNation))
         .Add("allyType", battle.allyType)
         .Add("chatMessages", ChatMessages())
-        .AddIfAny("mapSelected", SelectedMapId(battle));
+        .Add("mapSelected", SelectedMapId(battle));
   });
 }
 
@@ -227,7 +237,7 @@ void ZellAnalytics::BattleStart() {
         .Add("fpsSettings", frameRate < 1 ? 30 : frameRate)
         .Add("matchId", battle.matchId)
         .Add("chatMessages", ChatMessages())
-        .AddIfAny("mapSelected", SelectedMapId(battle));
+        .Add("mapSelected", SelectedMapId(battle));
   });
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   if (profile && profile->gameInfo.OrEmpty().battlesStarted == 2) EngagementEvent(EngagementEvents::battle2Start);
@@ -238,7 +248,7 @@ void ZellAnalytics::BattleFinish(BattleAnalytics& battleStats, Win win, const Ba
     battleStats.FillInBattleProperty(properties);
     properties.Add("win", win)
         .Add("winType", matchData.reason)
-        .AddIfAny("mapSelected", SelectedMapId(battleStats))
+        .Add("mapSelected", SelectedMapId(battleStats))
         .Add("mapSignals", BattleAnalytics::BattleStats().MapSignalsJson())
         .Add("mvpUnit", ToMetricJson(MostValuableUnits(matchData)))
         .Add("skillStats", UnitSkillsJson());

@@ -4,6 +4,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
+#include "protomodel/shop/shop.proto.h"
 
 namespace game {
 

@@ -35,6 +35,11 @@ struct SendLogsEvent {
   }
 };
 
+// The metric spells one of the reasons differently from the protocol.
+std::string NameOf(ReasonOfSendingLogs reason) {
+  return reason == ReasonOfSendingLogs::DontLoadGameInNSeconds ? "DontLoadGameInNseconds" : ToString(reason);
+}
+
 int CountOccurrences(std::string_view text, std::string_view word) {
   int count = 0;
   for (auto at = text.find(word); at != std::string_view::npos; at = text.find(word, at + word.size())) ++count;
@@ -64,7 +69,7 @@ void SendLogsToServerFacade::SendLogs(ReasonOfSendingLogs reason) {
     currentSize = rules.sizeOfCurrentLogsInBytes;
     previousSize = rules.sizeOfPreviousLogsInBytes;
   }
-  SendLogsEvent event{.ReasonOfSending = ToString(reason),
+  SendLogsEvent event{.ReasonOfSending = NameOf(reason),
                       .CurrentSessionLogs = LogManager::GetLogs(currentSize),
                       .PreviousSessionLogs = LogManager::GetBackupLogs(previousSize)};
   event.AmountOfLogError = CountOccurrences(event.CurrentSessionLogs, " [Error] ");

@@ -22,7 +22,8 @@ std::shared_ptr<protomodel::player::Profile> LoggedInProfile() {
 
 std::string FormatTimestamp(DateTime utc, int fractionDigits) {
   const auto second = std::chrono::floor<std::chrono::seconds>(utc);
-  return Format("{0}.{1}", DateTime(second), Format("{0:D7}", (utc - second).count()).substr(0, fractionDigits));
+  return Format("{0}.{1}", ToString(DateTime(second)),
+                Format("{0:D7}", (utc - second).count()).substr(0, fractionDigits));
 }
 
 TechMetricEventFactory::TechMetricEventFactory(std::shared_ptr<IDeviceInfo> deviceInfo, GetCachedPlayerId getPlayerId,
