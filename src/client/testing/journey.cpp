@@ -10,6 +10,7 @@
 #include "client/testing/seen_objects.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/graphics/texture.h"

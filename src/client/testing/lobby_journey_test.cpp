@@ -9,6 +9,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
@@ -124,7 +125,7 @@ TEST_P(LobbyJourney, TheChosenNationStays) {
 TEST_P(LobbyJourney, ADeckThatCannotBePlayedDoesNotGoToBattle) {
   StartInMenu({});
   Expect(kMenu);
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.inventory->deckSet.Set().byNation.clear(); });
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.inventory->deckSet.Set().byNation = {}; });
   Expect("InvalidDeckWarning");
   Click("BattleButton");
   ClickText("Got it");
