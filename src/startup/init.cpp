@@ -3,6 +3,9 @@
 #include <chrono>
 
 #include "battle/camera/camera_extensions.h"
+#include "battle/effects/effect_classes.h"
+#include "battle/input/input_controller.h"
+#include "battle/land/map_land.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "framework/services/company_web_links.h"
@@ -46,9 +49,12 @@ void RegisterClientClasses() {
   RegisterProfileClasses();
   RegisterSceneObjects();
   camera::RegisterCameraClasses();
+  input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              ReconnectMetaWidget>();
   RegisterAudioClasses();
+  effects::RegisterEffectClasses();
+  land::RegisterLandClasses();
   AssetTypes::Register<CompanyWebLinks>();
 }
 

@@ -2,6 +2,7 @@
 
 #include "battle/contracts/input_events.h"
 #include "battle/launch/registration.h"
+#include "battle/signals/communications_initializer.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -116,6 +117,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterCachedConfig(builder);
   RegisterInput(builder);
   battle::RegisterInputEvents(builder);
+  signals::RegisterTeamSignals(builder);
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   RegisterMetrics(builder);
   RegisterAttribution(builder);

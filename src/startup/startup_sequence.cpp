@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/contracts/notification_config.h"
 #include "battle/launch/runtime_config_builder.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
@@ -45,6 +46,7 @@
 #include "telemetry/metrics/send_logs_to_server_facade.h"
 #include "telemetry/metrics/store_info.h"
 #include "ui/input/cursor_manager.h"
+#include "ui/input/finger_setup.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
@@ -171,13 +173,14 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"desktop store"},
         {"analytics for all", &S::Call<&ZellAnalytics::SetupSingleton>},
         {"message queue", &S::Leave<&IMessageQueuePublisher::Initialize>},
+        {"fingers", &S::Use<&SetUpFingers>},
         {"early connection", &S::ConnectInAdvance},
         {"remote assets", &S::Await<&IRemoteAssetsInitialization::Initialize>}}},
       {LocalizationLoad, {{"texts", &S::LoadTexts}}},
       {AfterLocalizationLoad,
        {{"product prices", &S::Call<&ProductPriceParameterProvider::Register>},
         {"critical windows", &S::InitializeCriticalWindows},
-        {"notification configuration"},
+        {"notification configuration", &S::Await<&battle::INotificationConfigLoader::Initialize>},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
       {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},

@@ -9,6 +9,7 @@
 #include "battle/launch/battle_loading_steps.h"
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/completed_tutorial_battles.h"
+#include "battle/signals/communications_initializer.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/needs/need_event_sender.h"
@@ -109,6 +110,8 @@ const battle::IBattleProfileData& SessionLocalGameLoadController::SeatParticipan
 Task<> SessionLocalGameLoadController::LaunchLocalGame(float timeBeforeVersusScreen) {
   const auto loadingScreen = GlobalServices::Get<IBattleLoadingScreen>();
   const auto hud = GlobalServices::Get<IBattleHudWindow>();
+  if (battle::BattleModeExtension::Is2X2(_battleModeProvider->BattleMode))
+    co_await Step(signals::CommunicationsInitializer::InitializeForLocal());
   co_await Step(hud->Open());
   const auto runner = StartLocalGameInternal();
   co_await WaitUntilPast(GameState::Init);

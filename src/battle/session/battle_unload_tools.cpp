@@ -2,6 +2,7 @@
 
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/client_scene_loading_time_metric_event.h"
+#include "battle/signals/communications_initializer.h"
 #include "framework/assets/asset_references.h"
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/battle_services.h"
@@ -57,6 +58,7 @@ Task<> BattleUnloadTools::UnloadBattleAndLoadMeta(std::string previousScene, Ref
 
   AddressedUnloader::Instance().OnAssetsScopeEnd(AssetReferenceLifeTimeScope::Battle);
   BattleResourcesLoadUtils::Release();
+  signals::CommunicationsInitializer::DisposeServices();
   BattleServices::DeInitialise();
   co_await UIService::UnloadAllWindows();
   GlobalServices::Get<IAnalyticTechStream>()->Send(

@@ -9,6 +9,7 @@
 #include "simulation/scenario/need.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game::session {
 namespace {
@@ -48,19 +49,12 @@ Task<> RootBattleState::OnStop(CancellationToken) {
   _running.Cancel();
   for (const auto request : kWaysOut)
     (*_legacyStateSwitcherObserver.*request).Unsubscribe(this, &RootBattleState::OnChangeStateRequested);
-  TryEnableUiInputActions();
+  TryEnableUIInputActions(*_uiInputActions);
   return CompletedTask();
 }
 
 void RootBattleState::OnChangeStateRequested(InstructionPtr instruction) {
   _stateMachineCompletionSource.TrySetResult(std::move(instruction));
-}
-
-void RootBattleState::TryEnableUiInputActions() {
-  using enum simulation::TutorialId;
-  for (const auto id : {FTUE2, BuyCards, CardTraining})
-    if (!TutorialController::IsCompleted(id, true)) return;
-  _uiInputActions->Enable();
 }
 
 Task<> RootBattleLoadingState::OnStart(RootBattleLoadingPayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) {

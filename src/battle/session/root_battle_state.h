@@ -39,7 +39,6 @@ class RootBattleState final : public Implements<IRootBattleState> {
 
  private:
   void OnChangeStateRequested(InstructionPtr instruction);
-  void TryEnableUiInputActions();
 
   const std::shared_ptr<ILegacyStateSwitcherObserver> _legacyStateSwitcherObserver;
   const std::shared_ptr<IProfileSnapshotCreator> _profileSnapshotCreator;
