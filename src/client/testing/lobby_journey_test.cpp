@@ -10,6 +10,7 @@
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/settings_state.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
