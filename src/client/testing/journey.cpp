@@ -8,15 +8,19 @@
 
 #include "backend/backend.h"
 #include "client/testing/seen_objects.h"
+#include "features/lobby/feature_control/feature_control_system.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/graphics/texture.h"
+#include "platform/input/mouse.h"
 #include "platform/logging/console.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
+#include "platform/screen_check/screen_check.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/testing/temporary_folder.h"
@@ -27,10 +31,6 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/windows/ui_service.h"
-#include "platform/input/mouse.h"
-#include "platform/device/stand_in_phone.h"
-#include "platform/screen_check/screen_check.h"
-#include "features/lobby/feature_control/feature_control_system.h"
 
 namespace game {
 namespace {
@@ -167,7 +167,8 @@ struct Journey::Run {
   std::set<std::string> checkedScreens;
   std::vector<std::string> allowedErrors;
   std::vector<std::string> openedLinks;
-  Subscription links = Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
+  Subscription links =
+      Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
 };
 
 Journey::Journey() = default;
@@ -200,7 +201,7 @@ void Journey::StartClient() {
                                        .content = ContentWith(run.options.config, folder / "content"),
                                        .grpcPort = run.grpcPort,
                                        .searchTime = 100ms,
- .newPlayers = run.options.player});
+                                       .newPlayers = run.options.player});
   run.grpcPort = run.backend->GrpcPort();
   run.settings = SettingsFor(*run.backend);
 
@@ -236,7 +237,8 @@ void Journey::End() {
   if (!_run) return;
   if (_run->options.endsInMenu && !HasFailure()) {
     constexpr int kMostScreens = 8;
-    for (int i = 0; i < kMostScreens && !RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms); ++i) Close();
+    for (int i = 0; i < kMostScreens && !RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms); ++i)
+      Close();
     EXPECT_EQ(TopWindow(), kMainMenu) << "The close key doesn't lead to the main menu.";
   }
   StopClient();
@@ -254,7 +256,8 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();
   std::string seen;
-  for (const auto& window : SeenWindows()) seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
+  for (const auto& window : SeenWindows())
+    seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
   Picture("failure");
   throw TimeoutException(Format("Waited in vain for {0}.\n\nOn the screen:\n{1}\nThe log ends with:\n{2}", what, seen,
                                 log.substr(log.size() - std::min(log.size(), kEndOfLog))));
