@@ -83,7 +83,8 @@ class Backend final {
   Players _players;
   std::map<ClientConnection, Player*> _clients;
   std::map<const Player*, ClientConnection> _latest;
-  std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _events;  // follow the answer to the call that has raised them
+  std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>>
+      _events;  // follow the answer to the call that has raised them
   Trouble _trouble = Trouble::None;
   std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;

@@ -53,6 +53,8 @@ Task<> GameOverEffectsPlayer::CameraMovingAt(Vector3 targetPosition) {
       _token);
 }
 
-Task<> GameOverEffectsPlayer::Wait(int milliseconds) { co_await Delay(std::chrono::milliseconds(milliseconds), _token); }
+Task<> GameOverEffectsPlayer::Wait(int milliseconds) {
+  co_await Delay(std::chrono::milliseconds(milliseconds), _token);
+}
 
 }  // namespace game::session
