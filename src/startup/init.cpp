@@ -21,6 +21,7 @@
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
+#include "framework/services/company_web_links.h"
 
 namespace game {
 namespace {
@@ -47,6 +48,7 @@ void RegisterClientClasses() {
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
+  AssetTypes::Register<CompanyWebLinks>();
 }
 
 void Init::Visit(Fields& fields) {
