@@ -28,6 +28,7 @@
 #include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
+#include "telemetry/crashes/crash_reporter.h"
 
 namespace game {
 namespace {
@@ -127,7 +128,7 @@ int Main(const Options& options) {
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
   ChooseDataFolder(options);
-  LogManager::SetImplementation(New<FileLogManager>());
+  LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
   const auto backend = FindBackend(options.backend);
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();

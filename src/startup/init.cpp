@@ -22,6 +22,8 @@
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
 #include "framework/services/company_web_links.h"
+#include "services/app/quality_preset_controller.h"
+#include "services/app/scene_tools.h"
 
 namespace game {
 namespace {
@@ -48,6 +50,8 @@ void RegisterClientClasses() {
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
+  ComponentClasses::Register<QualityPresetController, ObjectPriorityGroup, ObjectSnap, ParticleStarter>();
+  AssetTypes::Register<QualityPresetContainer>();
   AssetTypes::Register<CompanyWebLinks>();
 }
 
