@@ -6,20 +6,30 @@
 #include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
+#include <regex>
 #include <set>
 #include <thread>
 #include <tuple>
 #include <utility>
 
 #include "backend/backend.h"
+#include "backend/catch_up.h"
+#include "backend/rewards.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/device_info.h"
 #include "framework/testing/fake_clock.h"
 #include "framework/testing/test_log.h"
 #include "meta/config/cached_config_manager.h"
+#include "meta/config/config_id.h"
 #include "meta/config/registration.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/deck_collection.h"
+#include "meta/rules/in_game_events_ops.h"
+#include "meta/rules/lists.h"
+#include "meta/rules/local_profile_manager.h"
+#include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
+#include "meta/testing/test_messages.h"
 #include "net/calls/collection_calls.h"
 #include "net/calls/event_calls.h"
 #include "net/calls/friend_calls.h"
@@ -35,6 +45,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/clock.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 #include "protomodel/maps/map.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -42,6 +53,7 @@
 #include "protomodel/quest/daily_quests_session.h"
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/runtime/json.h"
+#include "protomodel/subscription/subscription.proto.h"
 
 namespace game {
 namespace {
@@ -50,14 +62,14 @@ using ::testing::HasSubstr;
 using ::testing::Not;
 
 // Runs frames until it is so or the limit is reached. Game time goes faster than the clock at first, so that the
-// client's timeouts pass quickly. It slows down while the wait lasts: on a busy machine they would otherwise always pass
-// before the backend has answered.
+// client's timeouts pass quickly. It slows down while the wait lasts: on a busy machine they would otherwise always
+// pass before the backend has answered.
 bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::seconds(60)) {
   using namespace std::chrono_literals;
   using Clock = std::chrono::steady_clock;
   for (const auto start = Clock::now(); !isSo() && Clock::now() < start + limit;) {
     FrameLoop::RunFrame(100ms);
-    std::this_thread::sleep_for(std::clamp<Clock::duration>((Clock::now() - start) / 100, 1ms, 100ms));
+    std::this_thread::sleep_for(std::clamp<Clock::duration>((Clock::now() - start) / 1000, 1ms, 100ms));
   }
   return isSo();
 }
@@ -90,6 +102,12 @@ void VisitTexts(const nlohmann::json& json, const std::string& name,
     for (const auto& [key, value] : json.items()) VisitTexts(value, std::isdigit(key[0]) ? name : key, visit);
 }
 
+bool IsItems(const std::string& name) {
+  return name.ends_with("eward") || name.ends_with("ewards") || name.ends_with("ewardPremium") ||
+         name == "dailyRewardByDays" || name == "rewardItemId" || name == "initialItems" || name == "items" ||
+         name == "slots" || name == "featuredRewardsPool";
+}
+
 TEST(GameContentTest, EveryIdIsKnown) {
   const auto config = LoadGameContent();
   const auto json = nlohmann::json::parse(protomodel::ToJson(config));
@@ -119,20 +137,105 @@ TEST(GameContentTest, EveryIdIsKnown) {
       {"defaultAvatars", "/profileAvatars"},
       {"defaultFrames", "/profileFrames"},
   };
-  const auto isItems = [](const std::string& name) {
-    return name.ends_with("eward") || name.ends_with("ewards") || name.ends_with("ewardPremium") ||
-           name == "dailyRewardByDays" || name == "rewardItemId" || name == "initialItems" || name == "items" ||
-           name == "slots" || name == "featuredRewardsPool";
-  };
   VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
     const auto [first, last] = sections.equal_range(name);
     const auto holds = [&](const auto& section) {
       return json.at(nlohmann::json::json_pointer(section.second)).contains(text);
     };
     EXPECT_TRUE(first == last || std::any_of(first, last, holds)) << name << ": " << text;
-    if (isItems(name) && !config.oneTimeRewards.Find(text))
+    if (IsItems(name) && !config.oneTimeRewards.Find(text))
       EXPECT_EQ(ItemParser::Parse(text, config).size(), 1 + std::ranges::count(text, ',')) << name << ": " << text;
   });
+}
+
+TEST(GameContentTest, EveryTextAndPictureExists) {
+  const auto content = GameContentFolder().parent_path();
+  const std::regex textKey("(\\w+)/([A-Z0-9_]+)");
+  const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
+  VisitTexts(json, "", [&](const std::string&, const std::string& text) {
+    if (text.ends_with(".svg")) EXPECT_TRUE(exists(content / text)) << text;
+    if (std::smatch parts; std::regex_match(text, parts, textKey)) {
+      const auto table = content / "Localisation/English" / (parts[1].str() + ".json");
+      EXPECT_TRUE(exists(table) && nlohmann::json::parse(ReadFile(table)).contains(parts[2].str())) << text;
+    }
+  });
+}
+
+TEST(GameContentTest, EveryIdHasItsLook) {
+  const auto json = nlohmann::json::parse(protomodel::ToJson(LoadGameContent()));
+  const std::pair<const char*, std::string> looks[] = {
+      {"cards", "Squads"}, {"generalCards", "Generals"}, {"skillConfigs", "Skills"}, {"passiveSkillsConfigs", "Skills"},
+      {"maps", "Maps"},    {"unitSkins", "Skins"},       {"lootboxes", "Tooltips"}};
+  for (const auto& [section, table] : looks) {
+    const auto text = ReadFile(GameContentFolder().parent_path() / "VisualConfig" / (table + ".json"));
+    for (const auto& [id, entry] : json.at(section).items())
+      EXPECT_NE(text.find('"' + id + '"'), std::string::npos) << id << " in " << table;
+  }
+}
+
+TEST(GameContentTest, EverythingCanBeWon) {
+  const auto config = LoadGameContent();
+  std::set<std::string> given;
+  const std::function<void(std::string_view)> give = [&](std::string_view reward) {
+    for (const auto& item : ItemParser::Parse(reward, config)) {
+      if (!given.insert(item->Id).second) continue;
+      for (const auto& entry : config.itemsLists.Get(item->Id).OrEmpty().items) give(entry->id);
+      for (const auto& [league, content] : config.lootboxes.Get(item->Id).OrEmpty().leagueRewards) give(content);
+    }
+  };
+  auto json = nlohmann::json::parse(protomodel::ToJson(config));
+  json.erase("lootboxes");  // Only those count that are given themselves.
+  VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
+    if (IsItems(name) || name.starts_with("default")) give(text);
+  });
+
+  for (const auto* const section : {"cards", "generalCards", "unitSkins", "profileAvatars", "profileFrames", "maps"})
+    for (const auto& [id, entry] : json.at(section).items()) EXPECT_TRUE(given.contains(id)) << id;
+  for (const auto& [value, name] : EnumeratorsOf(protomodel::common::CurrencyId()))
+    EXPECT_TRUE(given.contains(std::string(name))) << name;
+}
+
+TEST(GameContentTest, TheStartingPlayersAreReadyToFight) {
+  const auto config = LoadGameContent();
+  for (const auto& file : std::filesystem::directory_iterator(GameContentFolder() / "players")) {
+    SCOPED_TRACE(file.path());
+    TestLog::Install().Clear();
+    const auto profile = StartingPlayer(GameContentFolder(), file.path().stem()).CreateProfile(config);
+    EXPECT_TRUE(DeckCollection::Validate(*profile.GetCurrentDeck(), config, false));
+    EXPECT_TRUE(profile.GetCurrentGeneral());
+    for (const auto& [nation, presets] : profile.inventory->deckSet->byNation)
+      for (const auto& id : presets->byIndex.At(0)->cardIds) EXPECT_TRUE(profile.IsCardInInventory(id)) << id;
+    for (const auto& [id, card] : profile.inventory->cards) EXPECT_EQ(card->id, id);
+    for (const auto& id : profile.leagues->collectedRatingRewards)
+      EXPECT_TRUE(FindById(id, config.ratingRewards)) << id;
+    EXPECT_EQ(TestLog::Install().Text(), "");
+  }
+  EXPECT_THROW(StartingPlayer(GameContentFolder(), "../common"), Exception);
+}
+
+// Each section is left out in turn, which also leaves the ids that point into it dangling.
+TEST(GameContentTest, TheRulesGoOnWithoutAnySectionOrPartOfTheProfile) {
+  const auto whole = LoadGameContent();
+  const auto rewards = Join(ItemParser::GetAllPossibleRewardsInGame(whole), ",");
+  const auto returning = StartingPlayer(GameContentFolder(), "returning").CreateProfile(whole);
+  const auto statistics =
+      MessageFrom<protomodel::requests::MatchStatistics>(R"({"won": true, "killedUnitsAmount": 99})");
+  const protomodel::StoppedClock clock(protomodel::DeviceNow());
+  for (const auto section : ConfigId::All()) {
+    SCOPED_TRACE(section);
+    TestLog::Install().Clear();
+    auto config = whole;
+    ConfigId::SetByConfigId(config, Config(), section);
+    for (auto profile : {Profile(), returning, LocalProfileManager::CreateProfile(config)}) {
+      Grant(rewards, config, profile);
+      InGameEventsOps::GenerateEvents(TriggerType::OnLogin, {}, profile, config);
+      ServerNeedSender::ProcessEndMatchEvents(statistics, {}, profile, config);
+      CatchUp(config, profile);
+      const auto caughtUp = profile;
+      CatchUp(config, profile);
+      EXPECT_TRUE(profile == caughtUp);
+    }
+  }
 }
 
 // A file of the battles' content, on top of the one that it is based on.
@@ -386,7 +489,7 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
   const auto outcome = Finish(MetaServer::WinMatch(statistics, state, false, 1));
   EXPECT_GT(outcome.playerRatingDelta, 0);
-  EXPECT_EQ(outcome.items.size(), 1u);
+  EXPECT_EQ(TokensOf(outcome.items), "Coins#100,PassPoints#20");
   EXPECT_GT(coins(), before);
   EXPECT_TRUE(Finish(MetaServer::WinMatch(statistics, state, false, 1)).items.empty());
 
@@ -404,6 +507,139 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_LT(coins(), rich);
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1)).result, PurchaseResult::Success);
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
+}
+
+TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
+  const struct {
+    std::string reward, path, value;
+    std::string reported = reward;
+  } cases[] = {
+      {"PassLevel#2", "/battlePass/level", "3"},
+      {"PassPoints#30", "/battlePass/points", "345", "PassPoints#45"},
+      {"PassPremium#1", "/battlePass/purchased", "true"},
+      {"usa_tank#4", "/inventory/cards/usa_tank/shards", "4"},
+      {"Contracts#6", "/currencies/2", "6"},
+      {"event_pass_season#1", "/eventsCollection/activeEvents/0/isPremium", "true"},
+      {"SeasonPoints#8", "/eventsCollection/activeEvents/0/progress", "8"},
+      {"usa_general_air#3", "/inventory/generals/usa_general_air/shards", "3"},
+      {"growthfund_USA#1", "/growthFunds/USA/isPremium", "true"},
+      {"joker_epic#5", "/inventory/jokers/byRarity/4", "5"},
+      {"joker_mastery_rare#7", "/inventory/masteryJokers/byRarity/3", "7"},
+      {"mp_usa_tank#9", "/inventory/masteryPointsByCard/usa_tank/amount", "9"},
+      {"list#3", "/currencies/3", "6", "CosmeticsTickets#6"},
+      {"box#2", "/currencies/5", "2", "SpecialTickets#1,SpecialTickets#1"},
+      {"ThreeBridges#1", "/inventory/maps", R"(["Coastlane","ThreeBridges"])"},
+      {"avatar_pilot#1", "/customization/avatars/items/avatar_pilot/isNew", "true"},
+      {"frame_gold#1", "/customization/frames/items/frame_gold/isNew", "true"},
+      {"SubsDay#2", "/subscription/endTime", "4102617600000"},
+      {"usa_tank_winter#1", "/inventory/cards/usa_tank/skin", "usa_tank_winter"},
+      {"ThreeBridges,avatar_pilot,frame_gold,usa_tank_winter,PassPremium,event_pass_season,growthfund_USA", "/x", "",
+       ""},
+  };
+  const auto content = folder.Path() / "content";
+  copy(GameContentFolder(), content, std::filesystem::copy_options::recursive);
+  auto more = nlohmann::json::parse(R"({"itemsLists": {"list": {"items": [{"id": "CosmeticsTickets", "min": 2}]}},
+    "lootboxes": {"box": {"leagueRewards": {"0": "SpecialTickets"}}},
+    "events": {"season": {"type": "Sprint", "lifeTime": 86400000}},
+    "sprintEvents": {"season": {"isSeason": true, "maxProgress": 50}}})");
+  for (const auto& one : cases) more["oneTimeRewards"][one.reward]["reward"] = one.reward;
+  ReplaceFile(content / "more.json", more.dump());
+
+  const auto credentials = New<MemoryCredentials>();
+  for (const bool isRestarted : {false, true}) {
+    Backend backend({.players = folder.Path() / "players", .content = content});
+    const Client client(backend, backend.WebPort(), folder.Path() / "device", credentials);
+    if (!isRestarted) {
+      backend.EditProfile(MetaServer::Profile()->Id(), [config = MetaServer::Config()](Profile& profile) {
+        InGameEventsOps::ActivateEventById("season", profile, *config);
+        profile.subscription->endTime = 4'102'444'800'000;
+      });
+    }
+    for (const auto& [reward, path, value, reported] : cases) {
+      SCOPED_TRACE(reward);
+      EXPECT_EQ(TokensOf(Finish(MetaServer::AddOneTimeReward(reward, {}))), isRestarted ? "" : reported);
+      EXPECT_EQ(ValueAt(path, *MetaServer::Profile()), value);
+    }
+  }
+}
+
+TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "climber"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto at = [](const std::string& path) { return ValueAt(path, *MetaServer::Profile()); };
+  backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.currencies[protomodel::common::CurrencyId::StandardTickets] = 1;
+  });
+  auto state =
+      MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 195})");
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  EXPECT_EQ(client.Ask(calls::BeginMatch, state)->result, rpc::BeginMatchResponse::Result::NotEnoughTickets);
+  state.adsWatched = true;
+  EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+
+  EXPECT_EQ(Finish(MetaServer::WinMatch({}, state, false, 1)).playerRatingDelta, 16);
+  EXPECT_EQ(at("/highestLeague") + " " + at("/battlePass/level"), "1 2");
+  EXPECT_EQ(TokensOf(Finish(MetaServer::DoubleMatchReward(state))), "Coins#200");
+  EXPECT_TRUE(client.Ask(calls::DoubleMatchReward, at("/gameInfo/lastBattle/matchId"), state)->addedItems.empty());
+  EXPECT_EQ(TokensOf(Finish(MetaServer::CollectRatingReward("road_200")).items), "ThreeBridges#1");
+}
+
+TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "returning"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *MetaServer::Profile()), R"(["sprint_victory","quest_week"])");
+  backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {
+    InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
+    const auto victory = MessageFrom<protomodel::requests::MatchStatistics>(
+        R"({"won": true, "createdUnitsAmount": 100, "killedUnitsAmount": 15})");
+    const auto state = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})");
+    for (int i = 0; i < 3; ++i) ServerNeedSender::ProcessEndMatchEvents(victory, state, profile, config);
+  });
+  const std::pair<std::function<Task<Rewards<bool>>()>, std::string> takings[] = {
+      {[] { return MetaServer::MarkMailAsRead("welcome_back"); }, "Coins#500,Tokens#25"},
+      {[] { return MetaServer::EmptyTheHornOfPlenty(false); }, "Coins#200"},
+      {[] { return MetaServer::CollectDailyReward(); }, "Coins#100"},
+      {[] { return MetaServer::TakeMarathonQuestReward(3, "win_3"); }, "Coins#200"},
+      {[] { return MetaServer::TakeSprintReward("sprint_victory", 10, 0, false); }, "Coins#50"},
+      {[] { return MetaServer::TakeAllSprintRewards("sprint_victory", 0); }, "Coins#125"},
+      {[] { return MetaServer::TakeWeeklyQuestReward(0, "win_3"); }, "PassPoints#100"},
+      {[] { return MetaServer::TakeBattlePassReward(2, false); }, "Coins#100"},
+      {[] { return MetaServer::TakeAllBattlePassRewards(); }, "Coins#50"},
+  };
+  for (const auto& [take, items] : takings) {
+    EXPECT_EQ(TokensOf(Finish(take()).items), items);
+    const auto currencies = ValueAt("/currencies", *MetaServer::Profile());
+    EXPECT_EQ(TokensOf(Finish(take()).items), "") << items;
+    EXPECT_EQ(ValueAt("/currencies", *Finish(MetaServer::GetProfile())), currencies) << items;
+  }
+}
+
+TEST_F(BackendTest, ANewDayIsPushedToAPlayerWhoMakesNoCall) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto drawn = [] { return MetaServer::Profile()->dailyQuestsSession->startTime; };
+  const auto first = drawn();
+  backend.EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.dailyQuestsSession->startTime = 1; });
+  EXPECT_TRUE(WaitFor([&] { return drawn() > first; }));
+}
+
+TEST_F(BackendTest, ADamagedAccountStopsNobodyElseAndIsNotGivenUp) {
+  const auto players = folder.Path() / "players";
+  const auto credentials = New<MemoryCredentials>();
+  std::filesystem::path account;
+  {
+    const Backend backend({.players = players});
+    const Client client(backend, backend.WebPort(), folder.Path(), credentials);
+    account = players / (MetaServer::Profile()->Id() + ".json");
+  }
+  const auto secret = credentials->Get("SecretLocal");
+  ReplaceFile(account, "");
+  const Backend backend({.players = players});
+  EXPECT_THAT(TestLog::Install().Text(), HasSubstr(account.string()));
+  const Client other(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device owner(backend, backend.WebPort(), folder.Path() / "owner", credentials);
+  EXPECT_FALSE(Finish(owner.Get<ServiceManager>()->ConnectImmediate()).response);
+  EXPECT_EQ(credentials->Get("SecretLocal"), secret);
 }
 
 TEST_F(BackendTest, TheFirstOfTwoClientsStaysOut) {
@@ -429,7 +665,7 @@ TEST_F(BackendTest, AMatchBeginsOnceThroughEveryTrouble) {
   using Trouble = Backend::Trouble;
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
-  int begun = 0;
+  int begun = MetaServer::Profile()->gameInfo->battlesStarted;
   const auto begin = [&](const std::function<void(bool)>& setTrouble) {
     setTrouble(true);
     const auto match = MetaServer::BeginMatch({}, {});

@@ -1,10 +1,10 @@
 // The client. Runs until the game ends, the window is closed or the process is asked to end.
 //
-//   game [--headless] [--phone] [--data FOLDER] [--backend HOST:PORT]
+//   game [--headless] [--phone] [--data FOLDER] [--player NAME | --backend HOST:PORT]
 //
 // With --headless there is no window, and with --phone the client runs as it does on a phone.
-// The player's data, credentials among them, lie in the folder; without one every
-// backend that is named has its own. Where none is named, one runs on this machine.
+// The player's data, credentials among them, lie in the folder; without one every backend and every starting player
+// that is named has its own. Where no backend is named, one runs on this machine.
 #include <unistd.h>
 #include <algorithm>
 #include <cctype>
@@ -52,6 +52,7 @@ struct Options {
   bool isHeadless = false;
   bool isPhone = false;
   std::string data;
+  std::string player;
   std::optional<Address> backend;
 };
 
@@ -79,29 +80,34 @@ std::optional<Options> ParseOptions(std::span<char*> arguments) {
     const std::string_view value = ++i < arguments.size() ? arguments[i] : "";
     if (name == "--data" && !value.empty() && !value.starts_with("--"))
       options.data = value;
+    else if (name == "--player" && !value.empty())
+      options.player = value;
     else if (const auto address = ParseAddress(value); name == "--backend" && address)
       options.backend = address;
     else
       return {};
   }
+  if (options.backend && !options.player.empty()) return {};
   return options;
 }
 
 void ChooseDataFolder(const Options& options) {
   if (!options.data.empty())
     Application::SetPersistentDataFolder(options.data);
+  else if (!options.player.empty())
+    Application::SetPersistentDataFolder(FolderOfStartingPlayer(options.player));
   else if (const auto& backend = options.backend)
     Application::SetPersistentDataFolder(Application::PersistentDataFolder() / "Backends" /
                                          Format("{0}:{1}", backend->host, backend->port));
 }
 
-std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address) {
-  constexpr int kUsualPort = 7350;
+std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, const LocalBackend& local) {
   auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
   if (address)
     settings->SelectStandIn(address->host, address->port);
-  else if (settings->Server() == ServerType::Local)
-    EnsureLocalBackend(kUsualPort);
+  else if (local.port != LocalBackend::kUsualPort)
+    settings->SelectStandIn("127.0.0.1", local.port);
+  if (!address && settings->Server() == ServerType::Local) EnsureLocalBackend(local);
   return settings;
 }
 
@@ -127,9 +133,10 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
 int Main(const Options& options) {
   for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { s_isAskedToEnd = 1; });
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
+  const auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
   ChooseDataFolder(options);
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
-  const auto backend = FindBackend(options.backend);
+  const auto backend = FindBackend(options.backend, localBackend);
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
@@ -156,7 +163,7 @@ int Main(const Options& options) {
 int main(int count, char** arguments) {
   const auto options = game::ParseOptions({arguments + 1, arguments + count});
   if (!options) {
-    std::cerr << "Usage: game [--headless] [--phone] [--data FOLDER] [--backend HOST:PORT]\n";
+    std::cerr << "Usage: game [--headless] [--phone] [--data FOLDER] [--player NAME | --backend HOST:PORT]\n";
     return 2;
   }
   try {

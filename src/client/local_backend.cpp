@@ -12,11 +12,16 @@
 #include <cerrno>
 #include <chrono>
 #include <filesystem>
+#include <set>
 #include <string>
 #include <system_error>
 #include <thread>
 
 #include "framework/logging/log_manager.h"
+#include "platform/core/errors.h"
+#include "platform/core/format.h"
+#include "platform/core/text.h"
+#include "platform/device/application.h"
 #include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 
@@ -29,7 +34,7 @@ constexpr auto kLongestStart = 5s;
 constexpr auto kWatchPeriod = 2s;
 constexpr auto kLongestWatchPeriod = 60s;
 
-const LoggerOf<class LocalBackend> s_log;
+const LoggerOf<LocalBackend> s_log;
 
 bool Answers(int port) {
   sockaddr_in address{};
@@ -43,7 +48,7 @@ bool Answers(int port) {
 }
 
 // In a session of its own, so that Ctrl-C ends the client alone. What it prints goes into the file.
-pid_t StartBackend(const std::string& program, const std::string& file, int port) {
+pid_t StartBackend(const std::string& program, const std::string& file, const LocalBackend& backend) {
   posix_spawn_file_actions_t files;
   posix_spawn_file_actions_init(&files);
   posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
@@ -53,11 +58,13 @@ pid_t StartBackend(const std::string& program, const std::string& file, int port
   posix_spawnattr_init(&attributes);
   posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
 
-  std::string arguments[] = {program, "--while-locked", file, "--port", std::to_string(port)};
-  char* pointers[std::size(arguments) + 1] = {};
-  for (std::size_t i = 0; i < std::size(arguments); ++i) pointers[i] = arguments[i].data();
+  std::vector<std::string> arguments = {program, "--while-locked", file, "--port", std::to_string(backend.port)};
+  arguments.insert(arguments.end(), backend.options.begin(), backend.options.end());
+  std::vector<char*> pointers;
+  for (auto& argument : arguments) pointers.push_back(argument.data());
+  pointers.push_back(nullptr);
   pid_t process = 0;
-  const int error = posix_spawn(&process, program.c_str(), &files, &attributes, pointers, environ);
+  const int error = posix_spawn(&process, program.c_str(), &files, &attributes, pointers.data(), environ);
   posix_spawnattr_destroy(&attributes);
   posix_spawn_file_actions_destroy(&files);
   if (error) throw std::system_error(error, std::generic_category(), program);
@@ -65,11 +72,12 @@ pid_t StartBackend(const std::string& program, const std::string& file, int port
 }
 
 // Starts the backend that stands beside this program unless one answers, and waits until it does.
-bool Revive(const std::string& file, int port) {
+bool Revive(const std::string& file, const LocalBackend& backend) {
+  const int port = backend.port;
   if (Answers(port)) return true;
   const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "game_backend";
   try {
-    const auto process = StartBackend(program, file, port);
+    const auto process = StartBackend(program, file, backend);
     const auto latest = std::chrono::steady_clock::now() + kLongestStart;
     while (!Answers(port) && waitpid(process, nullptr, WNOHANG) == 0 && std::chrono::steady_clock::now() < latest)
       std::this_thread::sleep_for(2ms);
@@ -86,25 +94,42 @@ bool Revive(const std::string& file, int port) {
 }
 
 // The pause doubles while the backend won't start, so that the log isn't flooded.
-Task<> KeepAlive(std::string file, int port) {
+Task<> KeepAlive(std::string file, LocalBackend backend) {
   for (auto pause = kWatchPeriod;;) {
     co_await Delay(pause);
-    const bool isThere = co_await RunInBackground([file, port] { return Revive(file, port); });
+    const bool isThere = co_await RunInBackground([file, backend] { return Revive(file, backend); });
     pause = isThere ? kWatchPeriod : std::min(pause * 2, kLongestWatchPeriod);
   }
 }
 
 }  // namespace
 
-void EnsureLocalBackend(int port) {
-  const auto name = "game_backend_" + std::to_string(getuid()) + "_" + std::to_string(port) + ".log";
+LocalBackend LocalBackend::OfStartingPlayer(const std::string& name) {
+  std::set<std::string> names;
+  for (const auto& file : std::filesystem::directory_iterator(Application::ContentFolder() / "backend/players"))
+    if (file.path().extension() == ".json") names.insert(file.path().stem());
+  const auto found = names.find(name);
+  if (found == names.end())
+    throw Exception(Format("There is no starting player {0}. There are: {1}.", name,
+                           Join(std::vector(names.begin(), names.end()), ", ")));
+  constexpr int kPortsEach = 10;
+  return {.port = kUsualPort + kPortsEach * (1 + static_cast<int>(std::distance(names.begin(), found))),
+          .options = {"--new-players", name, "--data", FolderOfStartingPlayer(name) / "Backend"}};
+}
+
+std::filesystem::path FolderOfStartingPlayer(const std::string& name) {
+  return Application::PersistentDataFolder() / "Players" / name;
+}
+
+void EnsureLocalBackend(const LocalBackend& backend) {
+  const auto name = "game_backend_" + std::to_string(getuid()) + "_" + std::to_string(backend.port) + ".log";
   const auto file = std::filesystem::temp_directory_path() / name;
   // Never closed: the system gives the lock back when this process ends. A backend that is about to end has it alone.
   const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {
   }
-  Revive(file, port);
-  KeepAlive(file, port).Forget();
+  Revive(file, backend);
+  KeepAlive(file, backend).Forget();
 }
 
 }  // namespace game

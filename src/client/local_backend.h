@@ -1,9 +1,27 @@
 #pragma once
 
+#include <filesystem>
+#include <string>
+#include <vector>
+
 namespace game {
+
+struct LocalBackend {
+  static constexpr int kUsualPort = 7350;
+
+  int port = kUsualPort;
+  std::vector<std::string> options;  // of its program
+
+  // Each starting player has a stand-in of its own, whose new accounts begin as that player. An unknown name raises an
+  // error that lists the names there are.
+  static LocalBackend OfStartingPlayer(const std::string& name);
+};
+
+// Where the data of that player's client and stand-in lie, below the present data folder.
+std::filesystem::path FolderOfStartingPlayer(const std::string& name);
 
 // Has a stand-in backend run on this machine: starts the one beside this program whenever nobody answers at the port.
 // It ends with the last client that has called this, however that ends.
-void EnsureLocalBackend(int port);
+void EnsureLocalBackend(const LocalBackend& backend);
 
 }  // namespace game

@@ -2,8 +2,13 @@
 
 #include <chrono>
 
+#include "battle/camera/camera_extensions.h"
+#include "battle/effects/effect_classes.h"
+#include "battle/input/input_controller.h"
+#include "battle/land/map_land.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
+#include "framework/services/company_web_links.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/core/random.h"
 #include "platform/localisation/localized_text.h"
@@ -47,11 +52,15 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
+  camera::RegisterCameraClasses();
+  input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              EmptyScreen, ReconnectMetaWidget>();
   RegisterAudioClasses();
   ComponentClasses::Register<QualityPresetController, ObjectPriorityGroup, ObjectSnap, ParticleStarter>();
   AssetTypes::Register<QualityPresetContainer>();
+  effects::RegisterEffectClasses();
+  land::RegisterLandClasses();
   AssetTypes::Register<CompanyWebLinks>();
 }
 

@@ -1,6 +1,8 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
+#include "battle/launch/registration.h"
+#include "battle/signals/communications_initializer.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -19,8 +21,8 @@
 #include "meta/server/meta_server.h"
 #include "meta/triggers/registration.h"
 #include "net/service/registration.h"
-#include "services/ads/ads_manager.h"
 #include "protomodel/events/contest_match_model.h"
+#include "services/ads/ads_manager.h"
 #include "services/app/end_to_end_tests.h"
 #include "services/app/first_run.h"
 #include "services/audio/registration.h"
@@ -84,6 +86,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
+  launch::RegisterBattleScreenStandIns(builder);
+  launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
@@ -118,6 +122,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterCachedConfig(builder);
   RegisterInput(builder);
   battle::RegisterInputEvents(builder);
+  signals::RegisterTeamSignals(builder);
   builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
   RegisterMetrics(builder);
   RegisterAttribution(builder);

@@ -1,38 +1,31 @@
 #include "startup/stand_ins.h"
 
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
 #include "platform/assets/assets.h"
 #include "platform/device/application.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/label.h"
+#include "services/scenes/scene_loader.h"
 #include "ui/popups/loading_screen.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game {
-namespace {
 
-Task<InstructionPtr> ShowEmptyScreen(ResourcesPtr resources, CancellationToken token) {
+Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr resources, ChildrenPtr, CancellationToken token) {
+  co_await SceneLoader::Instance().Execute();
   const auto screen = co_await Assets::Instantiate("Screens/EmptyScreen");
   resources->Attach([screen] { Destroy(screen); });
   UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget();
-  co_await WaitUntil([] { return false; }, token);
-  co_return StateMachineInstruction::Exit;
-}
-
-}  // namespace
-
-Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr resources, ChildrenPtr, CancellationToken token) {
-  return ShowEmptyScreen(std::move(resources), std::move(token));
-}
-
-Task<InstructionPtr> RootBattleState::Execute(ResourcesPtr resources, ChildrenPtr, CancellationToken token) {
-  return ShowEmptyScreen(std::move(resources), std::move(token));
+  TaskCompletionSource<InstructionPtr> next;
+  const auto requests = GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.Subscribe(
+      [&next](const InstructionPtr& request) { next.TrySetResult(request->NestedInstruction()); });
+  co_return co_await WithCancellation(next.Task(), token);
 }
 
 void EmptyScreen::OnWake() { _version->SetText("Version " + Application::Version()); }
 
-void RegisterStandIns(ContainerBuilder& builder) {
-  RegisterController<RootLobbyState>(builder);
-  RegisterController<RootBattleState>(builder);
-}
+void RegisterStandIns(ContainerBuilder& builder) { RegisterController<RootLobbyState>(builder); }
 
 }  // namespace game

@@ -2,19 +2,14 @@
 #pragma once
 
 #include "platform/scene/component.h"
-#include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
 
 namespace game {
 
 class Label;
 
-// Both show an empty screen with the client's version.
+// Shows an empty screen with the client's version, until a battle is launched.
 class RootLobbyState final : public Implements<IRootLobbyState> {
- public:
-  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
-};
-class RootBattleState final : public Implements<IRootBattleState> {
  public:
   Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
 };

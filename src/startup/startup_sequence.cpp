@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/contracts/notification_config.h"
+#include "battle/launch/runtime_config_builder.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -27,6 +29,7 @@
 #include "protomodel/runtime/json.h"
 #include "services/app/build_info.h"
 #include "services/app/end_to_end_tests.h"
+#include "services/app/platform_services.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
@@ -42,13 +45,13 @@
 #include "telemetry/metrics/performance_metrics.h"
 #include "telemetry/metrics/send_logs_to_server_facade.h"
 #include "telemetry/metrics/store_info.h"
+#include "ui/input/cursor_manager.h"
+#include "ui/input/finger_setup.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
-#include "ui/input/cursor_manager.h"
-#include "services/app/platform_services.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "services/ads/ads_mediation_manager.h"
 #include "services/app/taptic_manager.h"
@@ -177,16 +180,17 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
         {"analytics for all", &S::Call<&ZellAnalytics::SetupSingleton>},
         {"message queue", &S::Leave<&IMessageQueuePublisher::Initialize>},
+        {"fingers", &S::Use<&SetUpFingers>},
         {"early connection", &S::ConnectInAdvance},
         {"remote assets", &S::Await<&IRemoteAssetsInitialization::Initialize>}}},
       {LocalizationLoad, {{"texts", &S::LoadTexts}}},
       {AfterLocalizationLoad,
        {{"product prices", &S::Call<&ProductPriceParameterProvider::Register>},
         {"critical windows", &S::InitializeCriticalWindows},
-        {"notification configuration"},
+        {"notification configuration", &S::Await<&battle::INotificationConfigLoader::Initialize>},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
-      {RuntimeConfigBuilderInit, {{"battle configuration"}}},
+      {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,

@@ -5,7 +5,8 @@
 #include <set>
 #include <vector>
 
-#include "battle/content/battle_settings.h"
+#include "battle/content/runtime_config_container.h"
+#include "battle/content/runtime_player_data_container.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/json_document.h"
@@ -169,7 +170,11 @@ std::filesystem::path ContentFolder() { return Application::ContentFolder(); }
 
 std::shared_ptr<AssetDatabase> LoadBattleContent(const std::filesystem::path& content) {
   auto assets = MakeAssetDatabase();
-  assets->AddType<BattleSettings>("BattleSettings");
+  assets->AddType<battle::RuntimeConfigContainerAsset>("RuntimeConfigContainerAsset");
+  assets->AddType<battle::BattleModeConfig>("BattleModeConfig");
+  assets->AddType<battle::RecruiterConfigContainer>("RecruiterConfigContainer");
+  assets->AddType<battle::RuntimePlayerDataContainer>("RuntimePlayerDataContainer");
+  assets->AddType<battle::BotListData>("BotListData");
   Documents(content).LoadInto(*assets);
   return assets;
 }

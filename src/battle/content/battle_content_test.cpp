@@ -6,48 +6,13 @@
 #include <fstream>
 #include <sstream>
 
-#include "battle/content/battle_settings.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
-#include "simulation/buildings/building_data.h"
-#include "simulation/skills/skill_data.h"
-#include "simulation/squads/recruit_config.h"
 
 namespace game::simulation {
 namespace {
 
 using ::testing::StartsWith;
-
-const std::shared_ptr<AssetDatabase>& Assets() {
-  static const auto assets = LoadBattleContent();
-  return assets;
-}
-
-TEST(BattleContentTest, KnowsWhatTheBackendOffers) {
-  const Collection collection(ContentFolder());
-  for (const auto* const nation : {"usa", "germany"})
-    for (const auto& general : collection.GeneralsOf(nation)) {
-      SCOPED_TRACE(general);
-      const auto player = collection.MakePlayer(*Assets(), nation, general, 1);
-      std::vector<std::int32_t> known;
-      for (const auto squad : Assets()->Find(player.recruiterConfig)->info.squads)
-        known.push_back(Assets()->Find(squad)->info.idHashcode);
-      for (const auto building : Assets()->Find(player.constructionData)->availableBuildings)
-        known.push_back(Assets()->Find(building)->id.idHashcode);
-      for (const auto& card : player.cards) EXPECT_THAT(known, ::testing::Contains(card.idHash));
-      EXPECT_EQ(known.size(), player.cards.size());
-
-      const auto& skills = *Assets()->Find(BattleSettings::Of(*Assets()).config.skillsContainer);
-      const auto has = [](const auto& all, std::int32_t id) {
-        return std::ranges::any_of(all, [&](const auto& skill) {
-          return skill.skillConnector.idHashcode == id && Assets()->Find(skill.refSkillData);
-        });
-      };
-      for (const auto id : player.general.skillIds) EXPECT_TRUE(has(skills.info, id));
-      for (const auto& passive : player.general.passiveSkills)
-        EXPECT_TRUE(has(skills.passiveSkillInfo, passive.idHashcode));
-    }
-}
 
 TEST(BattleContentTest, NamesFileRecordAndFieldOfAllMistakes) {
   const auto folder = std::filesystem::path(::testing::TempDir()) / Format("content{0}", getpid());

@@ -2,6 +2,7 @@
 
 #include "platform/graphics/sprite.h"
 #include "platform/scene/transform.h"
+#include "platform/world/collider.h"
 
 namespace game::battle {
 
@@ -11,7 +12,12 @@ Bounds MapSettingsHolder::GetBounds() const {
           {_rect.width / 2, _maxHeight, _rect.height / 2}};
 }
 
-void MapSettingsHolder::OnWake() { BattleServices::Register<IMapSettingsHolder>(SharedOf(this)); }
+void MapSettingsHolder::OnWake() {
+  constexpr float kRayHeight = 100;
+  const Ray down{GetBounds().Min() + kVectorUp * kRayHeight, -kVectorUp};
+  if (const auto hit = Raycasts::Nearest(down, Layers::MaskOf(Layers::kTerrain))) _groundLevelHeight = hit->point.y;
+  BattleServices::Register<IMapSettingsHolder>(SharedOf(this));
+}
 
 void MapSettingsHolder::OnDestroy() { BattleServices::Unregister<IMapSettingsHolder>(); }
 

@@ -21,7 +21,7 @@ namespace game {
 
 class TestMeta {
  public:
-  TestMeta() {
+  explicit TestMeta(const std::function<void(ContainerBuilder&)>& addServices = {}) {
     TestLog::Install().Clear();
     ContainerBuilder builder;
     builder.RegisterInstance<IRpcClient>(client);
@@ -33,6 +33,7 @@ class TestMeta {
     builder.Register<Authenticator>(Lifetime::Singleton);
     builder.Register<ServiceManager>(Lifetime::Singleton);
     RegisterMetaServer(builder);
+    if (addServices) addServices(builder);
     container = builder.Build();
     meta = container->Resolve<MetaServer>();
     events = container->Resolve<MetaEventBus>();

@@ -7,8 +7,8 @@
 #include "platform/core/errors.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
-#include "platform/testing/temporary_folder.h"
 #include "platform/testing/frames.h"
+#include "platform/testing/temporary_folder.h"
 
 namespace game {
 namespace {

@@ -91,7 +91,8 @@ TEST(AuthenticatorTest, FindsTheWayIn) {
 }
 
 TEST(AuthenticatorTest, OffersABackendOnlyWhatItHasIssued) {
-  const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(), New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
+  const auto authenticator = New<Authenticator>(New<MemoryCredentials>(), New<FakeConfigCache>(),
+                                                New<StandaloneDeviceInfo>(), std::make_shared<ServerSettings>());
   std::string backend;
   authenticator->SetBackendIdentifier([&] { return FromResult(backend); });
   const auto server = New<LoginServer>();

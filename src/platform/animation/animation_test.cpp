@@ -5,7 +5,9 @@
 #include "platform/animation/animator.h"
 #include "platform/animation/tween.h"
 #include "platform/core/unobserved_errors.h"
+#include "platform/scene/component_classes.h"
 #include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/label.h"
@@ -243,6 +245,51 @@ TEST_F(AnimationTest, AnimatorsCallWhatTheirClipsWould) {
   }
   animator->Call("Finish");
   EXPECT_THAT(TakeLog(), ElementsAre("finished"));
+}
+
+TEST_F(AnimationTest, StatesTakeTheirTimeAndPoseObjects) {
+  ComponentClasses::Register<Animator, Popup, RectTransform>();
+  const auto object = Instantiate(LoadTemplate("popup", R"({ "RectTransform": {}, "Popup": {},
+    "Animator": { "skipsWhen": "immediately", "states": {
+      "In": { "when": { "isShowing": true }, "length": 1, "events": { "Shown": 0.5 }, "poses": [
+        { "target": "Panel", "active": true, "from": { "scale": 0 }, "scale": 1, "ease": "Linear" }] },
+      "Away": { "when": { "isShowing": false }, "poses": [
+        { "target": "Panel", "active": false, "scale": 0, "time": 0.5, "ease": "Linear" }] },
+      "Out": { "layer": "Glow", "length": 0.25, "next": "Rest" },
+      "Rest": { "layer": "Glow", "events": { "Finish": 0.5 } } } },
+    "children": { "Frame": { "children": { "Panel": { "scale": [2, 2, 2] } } } } })"));
+  const auto animator = object->GetComponent<Animator>();
+  const auto panel = object->GetTransform()->Find("Frame/Panel");
+  constexpr float kInactive = -1;
+  const struct {
+    std::string what;
+    std::function<void()> act;
+    float seconds;
+    float scale;
+    std::vector<std::string> calls;
+  } steps[] = {
+      {"rests in the state of its first values", [] {}, 0, kInactive, {}},
+      {"begins", [&] { animator->SetBool("isShowing", true); }, 0.25f, 0.5f, {}},
+      {"calls at the event's time", [] {}, 0.25f, 1, {"shown"}},
+      {"goes on beside another layer and an unknown trigger",
+       [&] { animator->SetTrigger("Out"), animator->SetTrigger("Wave"); },
+       0.5f,
+       2,
+       {}},
+      {"calls once, in the state that follows", [] {}, 0.25f, 2, {"finished"}},
+      {"glides from where it is", [&] { animator->SetBool("isShowing", false); }, 0.25f, 1, {}},
+      {"calls at the end what has no time", [] {}, 0.25f, kInactive, {"hidden"}},
+      {"skips", [&] { animator->SetBool("immediately", true), animator->SetBool("isShowing", true); }, 0, 2, {"shown"}},
+      {"forgets when it is deactivated", [&] { object->SetActive(false), object->SetActive(true); }, 0, kInactive, {}},
+      {"plays from the middle", [&] { animator->Play("In", 0.75f); }, 0, 1.5f, {}},
+  };
+  for (const auto& step : steps) {
+    step.act();
+    animator->Update(0);
+    animator->Update(step.seconds);
+    EXPECT_FLOAT_EQ(panel->GetGameObject()->IsActive() ? panel->LocalScale().x : kInactive, step.scale) << step.what;
+    EXPECT_EQ(TakeLog(), step.calls) << step.what;
+  }
 }
 
 }  // namespace

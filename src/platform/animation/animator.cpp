@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <chrono>
 #include <cmath>
 
 #include "platform/core/call_safely.h"
@@ -184,7 +183,7 @@ void Animator::OnDisable() {
   if (!_keepsState && !GetGameObject()->IsActiveInHierarchy()) Rebind();
 }
 
-void Animator::OnFrame() { Update(std::chrono::duration<float>(GameTime::FrameDuration()).count()); }
+void Animator::OnFrame() { Update(GameTime::Delta()); }
 
 // Shows the look of the beginning without calling anybody.
 void Animator::Begin() {

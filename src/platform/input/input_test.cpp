@@ -31,15 +31,15 @@ struct Map : InputActionMap {
   InputAction& Zoom = AddValue("Zoom", {Bind("<Mouse>/scroll")});
 };
 
-struct Actions : InputActionAsset {
-  Actions() { AddMaps({&map}); }
+struct TestActions : InputActionAsset {
+  TestActions() { AddMaps({&map}); }
   Map map;
 };
 
 class InputActionTest : public testing::Test {
  protected:
   InputActionTest() {
-    for (auto* const action : _actions->Actions()) {
+    for (auto* const action : _actions->InputActionAsset::Actions()) {
       _subscriptions.push_back(action->Performed.Subscribe([=, this] { _log.push_back("+" + action->Name()); }));
       _subscriptions.push_back(action->Canceled.Subscribe([=, this] { _log.push_back("-" + action->Name()); }));
     }
@@ -53,7 +53,7 @@ class InputActionTest : public testing::Test {
     return Heard();
   }
 
-  const std::shared_ptr<Actions> _actions = New<Actions>();
+  const std::shared_ptr<TestActions> _actions = New<TestActions>();
   Map& _map = _actions->map;
   std::vector<std::string> _log;
   std::vector<Subscription> _subscriptions;

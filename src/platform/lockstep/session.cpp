@@ -36,7 +36,10 @@ Session::~Session() {
 }
 
 void Session::Update(TimeSpan elapsed) {
-  if (!std::exchange(_hasStarted, true)) Tell(_dispatcher->started, *this);
+  if (!std::exchange(_hasStarted, true)) {
+    Tell(_dispatcher->started, *this);
+    if (!_options.snapshot.empty()) Tell(_dispatcher->resynced, *this);
+  }
   const auto length = LengthOf(_frame.DeltaTime());
   if (!_isPaused) _sinceTick += elapsed;
   for (int i = 0; i < kMostTicksAtOnce && !_isPaused; ++i) {  // a listener may pause it

@@ -19,11 +19,17 @@ class EntityView : public Component {
   Event<Session&> OnEntityInstantiated;  // before the events of the tick that made the entity
   Event<Session&> OnEntityDestroyed;     // after those of its last tick, and when the battle ends
 
+  EntityView() = default;
+
   EntityRef Entity() const { return _entity; }  // none between two entities
   // What it was made from; none of a view that stands on the map.
   AssetRef<EntityViewAsset> AssetGuid() const { return _asset; }
 
   void Visit(Fields& fields) override;
+
+ protected:
+  enum class Disposal : std::uint8_t { ByUpdater, Manual };
+  explicit EntityView(Disposal disposal) : _manualDisposal(disposal == Disposal::Manual) {}
 
  private:
   friend class EntityViewUpdater;

@@ -100,10 +100,13 @@ void EntityViewUpdater::OnSimulated(Session& session) {
   for (auto one = _shown.begin(); one != _shown.end();) {
     const EntityRef entity{one->first.first, one->first.second};
     const auto* const view = frame.Get<View>(entity);
-    if (one->second.asset ? view && view->asset : frame.IsValid(entity))
+    if (one->second.asset ? view && view->asset : frame.IsValid(entity)) {
       ++one;
-    else
-      Hide(session, _shown.extract(one++).mapped());
+      continue;
+    }
+    auto node = _shown.extract(one++);
+    Hide(session, node.mapped());
+    _spareNodes.push_back(std::move(node));
   }
 }
 
@@ -125,9 +128,29 @@ void EntityViewUpdater::OnDestroyed(Session& session) {
   for (const auto& [key, shown] : std::exchange(_shown, {})) Hide(session, shown);
 }
 
+void EntityViewUpdater::Detach(Ref<EntityView> view) {
+  const auto shown = _shown.find({view->_entity.index, view->_entity.version});
+  if (shown == _shown.end() || shown->second.view != view) return;
+  shown->second.view = nullptr;
+  CallSafely([&] { view->OnEntityDestroyed.Raise(*_session); });
+  view->_entity = {};
+}
+
+std::pair<EntityViewUpdater::Shown&, bool> EntityViewUpdater::FindOrAdd(EntityRef entity) {
+  const Key key{entity.index, entity.version};
+  if (const auto known = _shown.find(key); known != _shown.end()) return {known->second, false};
+  if (_spareNodes.empty()) return {_shown[key], true};
+  auto node = std::move(_spareNodes.back());
+  _spareNodes.pop_back();
+  node.key() = key;
+  node.mapped() = {};
+  return {_shown.insert(std::move(node)).position->second, true};
+}
+
 void EntityViewUpdater::Show(EntityRef entity, AssetRef<EntityViewAsset> asset, Ref<EntityView> onMap) {
-  const auto [place, isNew] = _shown.try_emplace({entity.index, entity.version});
-  auto& shown = place->second;
+  const auto added = FindOrAdd(entity);
+  auto& shown = added.first;
+  const auto isNew = added.second;
   if (!isNew && shown.asset == asset) return;
   auto& session = *_session;
   const auto& frame = session.VerifiedFrame();

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "platform/assets/asset_operation.h"
 #include "platform/lockstep/transform.h"
@@ -28,6 +29,10 @@ class EntityViewUpdater : public Component {
   virtual void ActivateMapEntityInstance(Ref<EntityView> view, std::optional<Vector3> position,
                                          std::optional<Quaternion> rotation);
 
+  // Unbinds a view before its entity has gone, which then stays without one. The view is the caller's from now on.
+  void Detach(Ref<EntityView> view);
+  bool Shows(const Session& session) const { return &session == _session; }
+
   void OnWake() override;
 
  private:
@@ -46,11 +51,13 @@ class EntityViewUpdater : public Component {
   void OnUpdated(Session& session);
   void OnDestroyed(Session& session);
 
+  std::pair<Shown&, bool> FindOrAdd(EntityRef entity);  // and whether it is new
   void Show(EntityRef entity, AssetRef<EntityViewAsset> asset, Ref<EntityView> onMap);
   void Hide(Session& session, const Shown& shown);
 
   Session* _session = nullptr;
   std::map<Key, Shown> _shown;
+  std::vector<std::map<Key, Shown>::node_type> _spareNodes;     // so that a new entity asks for no memory
   std::map<std::int32_t, Ref<EntityView>> _onMap;               // by their numbers
   std::map<std::uint64_t, AssetHandle<EntityView>> _templates;  // by their assets
 };

@@ -27,6 +27,7 @@ class SessionRunner final : public Component {
   bool IsRunning() const { return _session != nullptr; }
   Session& Game() const;  // raises an error after the shutdown
 
+  DeltaTimeType GetDeltaTimeType() const { return _time; }
   void SetDeltaTimeType(DeltaTimeType time) { _time = time; }
   void Advance(TimeSpan elapsed);
   // The battle ends at once or, where one of its listeners asks for it, after this tick.

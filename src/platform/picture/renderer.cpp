@@ -5,7 +5,9 @@
 
 #include "platform/core/errors.h"
 #include "platform/logging/console.h"
+#include "platform/picture/card.h"
 #include "platform/picture/shaders.h"
+#include "platform/picture/world_renderer.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/screen.h"
 
@@ -24,39 +26,6 @@ auto Translated(Function function) {
     throw InvalidOperationException(error.getDescription());
   }
 }
-
-Ogre::PixelBox BoxOf(int width, int height, const Color32* pixels) {
-  return {static_cast<Ogre::uint32>(width), static_cast<Ogre::uint32>(height), 1, Ogre::PF_BYTE_RGBA,
-          const_cast<Color32*>(pixels)};
-}
-
-Ogre::GpuProgramPtr MakeProgram(const std::string& name, Ogre::GpuProgramType type, const std::string& source) {
-  const auto program = Ogre::HighLevelGpuProgramManager::getSingleton().createProgram(name, kGroup, "glsl", type);
-  program->setSource(source);
-  program->load();
-  return program;
-}
-
-Ogre::Matrix4 ToOgre(const Matrix4& m) {
-  const auto& c = m.columns;
-  return {c[0][0], c[1][0], c[2][0], c[3][0], c[0][1], c[1][1], c[2][1], c[3][1],
-          c[0][2], c[1][2], c[2][2], c[3][2], c[0][3], c[1][3], c[2][3], c[3][3]};
-}
-
-// Those that the shader doesn't know are passed over.
-struct SetConstant {
-  Ogre::GpuProgramParameters& parameters;
-  const std::string& name;
-
-  void operator()(float value) const { parameters.setNamedConstant(name, value); }
-  void operator()(int value) const { parameters.setNamedConstant(name, value); }
-  void operator()(const Color& c) const { parameters.setNamedConstant(name, Ogre::ColourValue(c.r, c.g, c.b, c.a)); }
-  void operator()(const Vector3& v) const { parameters.setNamedConstant(name, Ogre::Vector3(v.x, v.y, v.z)); }
-  void operator()(Vector2 v) const { parameters.setNamedConstant(name, Ogre::Vector2(v.x, v.y)); }
-  void operator()(const Vector4& v) const { parameters.setNamedConstant(name, Ogre::Vector4(v.x, v.y, v.z, v.w)); }
-  void operator()(const Matrix4& m) const { parameters.setNamedConstant(name, ToOgre(m)); }
-  void operator()(const Ref<Texture>& /*texture*/) const {}
-};
 
 bool IsSeen(const Material* material) {
   static const PropertyId kColorMask("_ColorMask");
@@ -97,7 +66,6 @@ Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make
                                        &options);
     _scene = _root.createSceneManager();
     _camera = _scene->createCamera("Camera");
-    _camera->setAutoAspectRatio(true);
     _scene->getRootSceneNode()->createChildSceneNode()->attachObject(_camera);
     _window->addViewport(_camera);
 
@@ -112,10 +80,14 @@ Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make
     MakeProgram("Vertices", Ogre::GPT_VERTEX_PROGRAM, Shaders::ForVertices())
         ->getDefaultParameters()
         ->setNamedAutoConstant("projection", Ogre::GpuProgramParameters::ACT_WORLDVIEWPROJ_MATRIX);
+    _world = std::make_unique<WorldRenderer>(*_scene, *_camera, [this](Texture& texture) { return Upload(texture); });
   });
+  Camera::SetCapture([this](Camera& camera) { Translated([&] { _world->Capture(camera); }); });
 }
 
-Renderer::~Renderer() = default;
+Renderer::~Renderer() { Camera::SetCapture(nullptr); }
+
+int Renderer::WorldDrawCount() const { return _world->DrawCount(); }
 
 void Renderer::Resize(int width, int height) {
   Translated([&] {
@@ -148,7 +120,7 @@ std::shared_ptr<Texture> Renderer::Capture() {
 
 void Renderer::Draw(Ogre::RenderTarget& target) {
   _root._fireFrameStarted();
-  target.update(false);
+  if (!_world->DrawFrame(target)) target.update(false);  // which clears it
   UploadVertices();
   auto* const viewport = target.getViewport(0);
   const auto size = Screen::Size();
@@ -194,6 +166,7 @@ void Renderer::UploadVertices() {
 }
 
 Ogre::TexturePtr Renderer::Upload(Texture& texture) {
+  if (auto drawn = _world->DrawnInto(texture)) return drawn;
   auto& copy = _copies.try_emplace(texture.GetInstanceId(), texture).first->second;
   if (std::exchange(copy.version, texture.Version()) != texture.Version())
     copy.card.texture->getBuffer()->blitFromMemory(BoxOf(texture.Width(), texture.Height(), texture.Pixels().data()));

@@ -13,6 +13,8 @@
 
 namespace game {
 
+class WorldRenderer;
+
 class Renderer {
  public:
   // Fills an X window of that size.
@@ -22,6 +24,7 @@ class Renderer {
   void Resize(int width, int height);
   void Draw();                         // and waits for the screen
   std::shared_ptr<Texture> Capture();  // of the screen's size, as of the frame that was made last
+  int WorldDrawCount() const;          // of that frame
 
  private:
   // A texture on the card, for as long as this lives.
@@ -48,7 +51,7 @@ class Renderer {
   std::unique_ptr<Log> _log;
   Ogre::Root _root;
   Ogre::RenderWindow* _window = nullptr;
-  Ogre::SceneManager* _scene = nullptr;  // stands behind the interface
+  Ogre::SceneManager* _scene = nullptr;  // stays empty: the library draws only through one
   Ogre::Camera* _camera = nullptr;
 
   std::unique_ptr<Ogre::VertexData> _vertices;
@@ -57,6 +60,7 @@ class Renderer {
   std::uint64_t _version = 0;  // of the interface's picture
   std::unordered_map<InstanceId, Copy> _copies;
   std::unordered_map<std::string, Ogre::MaterialPtr> _looks;  // by shader and keywords
+  std::unique_ptr<WorldRenderer> _world;
 };
 
 }  // namespace game

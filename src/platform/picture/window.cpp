@@ -10,6 +10,7 @@
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
+#include "platform/input/cursor.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/logging/console.h"
@@ -19,7 +20,6 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/pointer.h"
 #include "platform/ui/screen.h"
-#include "platform/input/cursor.h"
 
 #include <SDL_syswm.h>  // last: it brings macros like None
 #undef None
@@ -157,8 +157,10 @@ void Window::ShowCursor() {
   if (picture) {
     constexpr int kDepth = 32;
     const auto surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>(
-        SDL_CreateRGBSurfaceWithFormatFrom(const_cast<Color32*>(picture->Pixels().data()), picture->Width(), picture->Height(), kDepth,
-                                           picture->Width() * static_cast<int>(sizeof(Color32)), SDL_PIXELFORMAT_RGBA32), &SDL_FreeSurface);
+        SDL_CreateRGBSurfaceWithFormatFrom(
+            const_cast<Color32*>(picture->Pixels().data()), picture->Width(), picture->Height(), kDepth,
+            picture->Width() * static_cast<int>(sizeof(Color32)), SDL_PIXELFORMAT_RGBA32),
+        &SDL_FreeSurface);
     cursor = {SDL_CreateColorCursor(surface.get(), 0, 0), &SDL_FreeCursor};
   }
   SDL_SetCursor(cursor ? cursor.get() : SDL_GetDefaultCursor());

@@ -30,7 +30,8 @@ namespace {
 
 std::shared_ptr<Speakers> OpenOn(ALCdevice* handle, std::vector<ALCint> attributes) {
   attributes.insert(attributes.end(), {ALC_OUTPUT_LIMITER_SOFT, ALC_TRUE, ALC_HRTF_SOFT, ALC_FALSE, 0});
-  auto device = std::make_unique<Speakers::Device>(handle, handle ? alcCreateContext(handle, attributes.data()) : nullptr);
+  auto device =
+      std::make_unique<Speakers::Device>(handle, handle ? alcCreateContext(handle, attributes.data()) : nullptr);
   if (device->context) return New<Speakers>(std::move(device));
   Console::Warning("There is no sound device. The game goes on without sound.");
   return nullptr;

@@ -117,7 +117,8 @@ void MergeObject(Json& under, Json over) {
     under = std::move(over);
     return;
   }
-  const auto slot = under.contains("slot") && !under["slot"].is_null() ? under["slot"].get<std::string>() : "";
+  const bool hasSlot = under.contains("slot") && !under["slot"].is_null() && over.value("slot", Json("")) != nullptr;
+  const auto slot = hasSlot ? under["slot"].get<std::string>() : "";  // the object's own is for those based on it
   auto children = Take(over, "children");
   for (auto& [key, value] : over.items()) {
     if (key == "base" && under.contains(key))

@@ -39,6 +39,8 @@ bool Camera::Capture() {
   return true;
 }
 
+bool Camera::IsDrawn() { return s_capture != nullptr; }
+
 void Camera::SetCapture(std::function<void(Camera&)> capture) { s_capture = std::move(capture); }
 
 Rect Camera::PixelRect() const {

@@ -37,6 +37,7 @@ class Camera final : public Component {
   Ref<Texture> TargetTexture() const { return _target.get(); }
   // Draws the texture now and fetches its pixels. Returns false, and leaves them alone, when nobody draws.
   bool Capture();
+  static bool IsDrawn();  // whether anybody draws
 
   Rect PixelRect() const;
   float Aspect() const;

@@ -91,7 +91,10 @@ bool MeshRenderer::Draw(WorldPicture& picture) {
   const auto radius = Length(bounds.extents) * (isLit && CastsShadow ? kShadowReach : 1);
   std::optional<MeshLook> look;
   bool isSeen = false;
-  for (const auto& place : Instances.empty() ? std::span(&GetTransform()->LocalToWorld(), 1) : Instances) {
+  const auto& own = GetTransform()->LocalToWorld();
+  const bool isNested = !Instances.empty() && own != Matrix4();
+  for (const auto& instance : Instances.empty() ? std::span(&own, 1) : Instances) {
+    const auto place = isNested ? own * instance : instance;
     if (!picture.Sees(place.TransformPoint(bounds.center), radius * LargestScale(place))) continue;
     isSeen = true;
     if (isLit) {
@@ -137,7 +140,7 @@ void MeshRenderer::PaintBlob(WorldPicture& picture, const Matrix4& place) const 
   const auto& bounds = _mesh->GetBounds();
   auto center = place.TransformPoint(bounds.center);
   const auto height = center.y - ground;
-  center -= picture.Sun() * (height * 0.8f / std::max(picture.Sun().y, 0.3f));
+  center -= picture.Sun() * (height * 0.45f / std::max(picture.Sun().y, 0.3f));
   center.y = ground;
   const auto level = [&](int axis, float extent) {
     const auto column = place.Column(axis);

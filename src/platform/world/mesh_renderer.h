@@ -51,7 +51,7 @@ class MeshRenderer : public ObjectRenderer {
   Color TeamColor{0.9f, 0.9f, 0.88f, 1};  // where no "_Color" is set
   bool CastsShadow = true;
   PaintedShadow LowShadow = PaintedShadow::None;
-  // When there are any, the mesh is drawn at each of these places in the world, and not at the object's own.
+  // When there are any, the mesh is drawn once at each of these places within its object.
   std::vector<Matrix4> Instances;
 
   Bounds LocalBounds() const override;

@@ -126,7 +126,7 @@ bool ParticleRenderer::Draw(WorldPicture& picture) {
   const auto place = settings.Space == SimulationSpace::Local ? GetTransform()->LocalToWorld() : Matrix4();
   const auto scale = Length(place.Column(0));
   const auto tint = Tint();
-  const auto* const mesh = ParticleMesh.Get();
+  auto* const mesh = ParticleMesh.Get();
   const auto* const material = SharedMaterial().Get();
 
   bool isSeen = false;

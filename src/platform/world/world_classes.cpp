@@ -1,11 +1,13 @@
 #include "platform/world/world_classes.h"
 
+#include "platform/assets/drawn_pictures.h"
 #include "platform/scene/component_classes.h"
 #include "platform/world/camera.h"
 #include "platform/world/collider.h"
 #include "platform/world/ground_mark.h"
 #include "platform/world/line_renderer.h"
 #include "platform/world/model.h"
+#include "platform/world/model_pictures.h"
 #include "platform/world/particle_system.h"
 
 namespace game {
@@ -15,6 +17,7 @@ void RegisterWorldClasses() {
   ComponentClasses::Register<ObjectRenderer, MeshRenderer, LineRenderer, TrailRenderer, GroundMark>();
   ComponentClasses::Register<ParticleSystem, ParticleRenderer>();
   ComponentClasses::Register<Collider, BoxCollider, SphereCollider, RigidBody>();
+  PictureSchemes::Register("model", &PictureOfModel);
 }
 
 }  // namespace game

@@ -50,7 +50,7 @@ class WorldPicture {
 
   // A mesh with a shader other than the lit one.
   struct Surface {
-    const Mesh* mesh = nullptr;
+    Mesh* mesh = nullptr;
     const Material* material = nullptr;
     const ObjectRenderer* renderer = nullptr;
     Matrix4 place;

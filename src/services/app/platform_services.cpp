@@ -7,7 +7,8 @@ Task<> LoadBundles(Resolver& services) {
 }
 
 void InitializeEngineServices(Resolver& services) {
-  if (services.IsRegistered(Type::Of<IOnlineServices>())) services.Resolve<IOnlineServices>()->Initialize("production").Forget();
+  if (services.IsRegistered(Type::Of<IOnlineServices>()))
+    services.Resolve<IOnlineServices>()->Initialize("production").Forget();
 }
 
 }  // namespace game

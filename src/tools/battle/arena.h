@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "battle/content/battle_content.h"
+#include "tools/battle/collection.h"
 #include "tools/battle/local_battle.h"
 
 namespace game::simulation {
@@ -21,6 +22,9 @@ struct Matchup {
   bool isScripted = false;  // drills may do what missions of tutorials do
 };
 
+// The setup of a matchmade battle on the map of that scene. Raises a KeyNotFoundException for an unknown one.
+RuntimeConfig MakeConfig(const AssetDatabase& assets, std::string_view map, std::int32_t seed);
+
 class Arena {
  public:
   explicit Arena(std::shared_ptr<const AssetDatabase> assets = LoadBattleContent());
@@ -31,11 +35,9 @@ class Arena {
 
  private:
   std::vector<Participant> MakeParticipants(const Matchup& matchup, Random& random) const;
-  std::string NationOf(const std::string& general) const;
 
   const std::shared_ptr<const AssetDatabase> _assets;
   const std::shared_ptr<const BattleRules> _rules;
-  const BattleSettings& _settings;
   const Collection _collection{ContentFolder()};
 };
 

@@ -12,7 +12,7 @@ namespace {
 
 using ::testing::IsEmpty;
 
-constexpr const char* kMaps[] = {"Coastlane", "ThreeBridges"};
+constexpr const char* kMaps[] = {"Coastlane", "RiverPort", "ThreeBridges"};
 
 struct ArenaTest : ::testing::Test {
   ~ArenaTest() override { EXPECT_THAT(errors, IsEmpty()); }

@@ -8,11 +8,12 @@
 #include <utility>
 #include <vector>
 
-#include "battle/content/battle_settings.h"
 #include "platform/lockstep/input.h"
 #include "platform/lockstep/simulation.h"
 #include "simulation/flow/battle_rules.h"
 #include "simulation/flow/globals.h"
+#include "simulation/model/runtime_config.h"
+#include "simulation/model/runtime_player.h"
 #include "tools/battle/coverage.h"
 #include "tools/battle/drill.h"
 

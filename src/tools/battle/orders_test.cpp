@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include "battle/content/battle_content.h"
-#include "battle/content/battle_settings.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/simulation.h"
@@ -19,6 +18,7 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/weapon.h"
+#include "tools/battle/arena.h"
 
 namespace game::simulation {
 namespace {
@@ -32,17 +32,15 @@ const std::shared_ptr<AssetDatabase>& Assets() {
 class Ground {
  public:
   explicit Ground(const char* map = "Coastlane")
-      : _simulation(_rules, {2, ToBytes(BattleSettings::Of(*Assets()).MakeConfig(map, 1), 1 << 16)},
+      : _simulation(_rules, {2, ToBytes(MakeConfig(*Assets(), map, 1), 1 << 16)},
                     [](Severity severity, const std::string& text) {
-                      if (severity != Severity::Info)
-                        ADD_FAILURE() << text;
+                      if (severity != Severity::Info) ADD_FAILURE() << text;
                     }),
         frame(_simulation) {
     static const Collection collection(ContentFolder());
     std::vector<Input> players;
     for (const std::uint8_t team : {1, 2}) {
-      auto player = collection.MakePlayer(*Assets(), "usa", collection.GeneralsOf("usa").front(), team);
-      player.activateBot = false;
+      const auto player = collection.MakePlayer(*Assets(), collection.GeneralsOf("usa").front(), team, false);
       players.push_back({.player = PlayerRef(team - 1),
                          .kind = InputKind::PlayerData,
                          .actor = team,

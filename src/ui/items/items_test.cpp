@@ -158,7 +158,7 @@ class ItemWidgetsTest : public InterfaceTest {
   }
   static std::string NameOf(Ref<Sprite> sprite) { return sprite ? sprite->Name() : ""; }
 
-  static constexpr const char* kPicture = R"({ "texture": "Windows/Looks/Rounded.png" })";
+  static constexpr const char* kPicture = R"({ "texture": "Icons/Coins.svg" })";
   TestMeta _meta;
   TemporaryFolder _folder;
   std::shared_ptr<Tooltips> _tooltips = New<Tooltips>();

@@ -8,12 +8,14 @@
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/find.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/popups.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
 
@@ -26,10 +28,6 @@ template <class T>
 auto Finish(const Task<T>& task) {
   while (!task.IsDone()) FrameLoop::RunFrame(20ms);
   return task.Result();
-}
-
-std::string TextAt(Ref<Component> window, const std::string& path) {
-  return window->GetTransform()->Find(path)->GetComponent<Label>()->GetText();
 }
 
 // The game's own templates; one of them is so large that it takes a while.
@@ -51,6 +49,7 @@ class CriticalPopupsTest : public ::testing::Test {
     ReplaceFile(_folder.Path() / "Some.json", R"({"_windows": [
       {"type": "MaintenancePopup", "reference": "Windows/MaintenancePopup", "sortingOrder": 10200},
       {"type": "WidgetPopupInfo", "reference": "Windows/WidgetPopupInfo", "sortingOrder": 10100},
+      {"type": "UIWaitingServerWidget", "reference": "Windows/UIWaitingServerWidget"},
       {"type": "LoadingScreenMainUIWindowCritical", "reference": "Windows/LoadingScreenMainUIWindowCritical"}]})");
     Assets::UseFolder(_folder.Path());
     _service = Finish(Assets::Instantiate<UIServiceCritical>("Service"));
@@ -88,7 +87,7 @@ TEST_F(CriticalPopupsTest, MaintenanceCountsDown) {
   for (const auto& [passed, text] : cases) {
     now += passed;
     FrameLoop::RunFrame(20ms);
-    EXPECT_EQ(TextAt(UIServiceCritical::Get<MaintenancePopup>(), "Panel/Time"), text);
+    EXPECT_EQ(TextAt(UIServiceCritical::Get<MaintenancePopup>(), "TimeText"), text);
   }
 }
 
@@ -126,6 +125,26 @@ TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
     FrameLoop::RunFrame(20ms);
     EXPECT_EQ(TextAt(bar, "Download/Status") + " " + TextAt(bar, "Download/Percent"), text);
   }
+}
+
+TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperations) {
+  Finish(_service->PrewarmAllNotSpawnedWindows());
+  const auto isShownAfter = [](std::chrono::milliseconds time) {
+    FrameLoop::RunFrame(time);
+    return *UIServiceCritical::Get<UIWaitingServerWidget>()->Shown();
+  };
+  for (const bool isQuick : {true, false}) {
+    CancellationTokenSource done;
+    UIWaitingScreen::ShowAfterDelay(100, done.Token());
+    EXPECT_FALSE(isShownAfter(50ms));
+    if (isQuick) done.Cancel();
+    EXPECT_EQ(isShownAfter(60ms), !isQuick);
+  }
+  {
+    const auto waiting = Finish(UIWaitingScreen::ShowWithDisposableHide());
+    EXPECT_TRUE(isShownAfter(1s));
+  }
+  EXPECT_FALSE(isShownAfter(0s));
 }
 
 TEST_F(CriticalPopupsTest, EveryFailureHasItsWords) {

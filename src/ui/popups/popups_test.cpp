@@ -34,9 +34,9 @@ TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
     bool isBackgroundOn;
     std::vector<std::string> expected;
   } cases[] = {
-      {"Panel/Buttons/AcceptGreen", true, {"accept", "done"}},
-      {"Panel/Buttons/Cancel", true, {"cancel", "done", "close"}},
-      {"Background", true, {"cancel", "done", "close"}},
+      {"AcceptGreen", true, {"accept", "done"}},
+      {"Cancel", true, {"cancel", "done", "close"}},
+      {"BackgroundButton", true, {"cancel", "done", "close"}},
       {"", true, {"close"}},
       {"", false, {"close"}},
   };
@@ -51,7 +51,7 @@ TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
     Frames(10);
     const auto window = Find<ConfirmPopupUIWindow>();
     EXPECT_EQ(window->SortingOrder(), 700);
-    if (!one.isBackgroundOn) Click(window, "Background");
+    if (!one.isBackgroundOn) Click(window, "BackgroundButton");
     for (int taps = 0; taps < 2; ++taps)  // the second one comes too early
       if (one.element.empty())
         Escape();
@@ -83,11 +83,11 @@ TEST_F(PopupsTest, QuestionsStayWhenTheirActionFails) {
                                                                ButtonStyle::Green}});
   Frames(10);
   const auto window = Find<ConfirmPopupUIWindow>();
-  EXPECT_FALSE(window->GetTransform()->Find("Panel/Buttons/Cancel")->GetGameObject()->IsActive());
-  Click(window, "Panel/Buttons/AcceptGreen");
+  EXPECT_FALSE(IsShown(window, "Cancel"));
+  Click(window, "AcceptGreen");
   Frames(10);
   EXPECT_FALSE(answer.IsDone());
-  Click(window, "Panel/Buttons/AcceptGreen");
+  Click(window, "AcceptGreen");
   Finish(answer);
   EXPECT_EQ(tries, 2);
 }
@@ -110,7 +110,7 @@ TEST_F(PopupsTest, MessagesShowWhatTheirStyleHas) {
     std::vector<std::string> texts;
     for (const auto& label : window->GetComponentsInChildren<Label>()) texts.push_back(label->GetText());
     EXPECT_EQ(texts, one.expected);
-    Click(window, "Background");
+    Click(window, "BackgroundButton");
     Escape();
     Finish(message);
     EXPECT_EQ(closes, 1);
@@ -132,8 +132,8 @@ TEST_F(PopupsTest, ActionsTakeTheButtonsOfTheirStyle) {
                                       .OnCloseAction = [&] { chosen += "closed "; }});
   Frames(10);
   const auto window = Find<VerticalButtonsWindow>();
-  EXPECT_FALSE(window->GetTransform()->Find("Panel/Third")->GetGameObject()->IsActive());
-  Click(window, "Panel/Second");
+  EXPECT_FALSE(IsShown(window, "Choice3"));
+  Click(window, "Choice2");
   Finish(popup);
   EXPECT_EQ(chosen, "closed b");
 
@@ -154,58 +154,47 @@ TEST_F(PopupsTest, FailuresAreToldAndReported) {
       SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed, "it is full"));
   Frames(10);
   const auto window = Find<UIWidgetPopupSomethingWentWrong>();
-  EXPECT_EQ(window->GetTransform()->Find("Panel/Text")->GetComponent<Label>()->GetText(),
-            "The room couldn't be joined: it is full");
-  Click(window, "Panel/Accept");
+  EXPECT_EQ(TextAt(window, "TextText"), "The room couldn't be joined: it is full");
+  Click(window, "AcceptButton");
   Finish(popup);
   EXPECT_THAT(_services->Resolve<TechStream>()->sent, ElementsAre("somethingWentWrongPopupShow"));
 }
 
-TEST_F(PopupsTest, TextsHaveTheirRoom) {
-  for (const auto& size : {Vector2{1334, 750}, {1920, 1080}, {1024, 768}, {390, 844}}) {
-    Screen::SetSize(size);
-    const auto look = [&](Ref<Component> window) {
-      Frames(20);
-      Paint(Format("{0} {1}", window->Name(), static_cast<int>(size.x)));
-      std::vector<Rect> places;
-      for (const auto& label : window->GetComponentsInChildren<Label>()) {
-        const auto& rect = *label->GetRect();
-        EXPECT_LE(label->PreferredHeight(rect.Size().x), rect.Size().y + 1) << label->GetText();
-        const auto corners = rect.WorldCorners();
-        const Rect place{corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
-        EXPECT_TRUE((Rect{0, 0, size.x, size.y}.Contains(place.Min()))) << label->GetText();
-        EXPECT_GE(label->FontSize() * window->GetComponent<Canvas>()->ScaleFactor(), 8) << label->GetText();
-        for (const auto& other : places)
-          EXPECT_FALSE(place.x < other.x + other.width && other.x < place.x + place.width &&
-                       place.y < other.y + other.height && other.y < place.y + place.height)
-              << label->GetText();
-        if (!label->GetText().empty()) places.push_back(place);
-      }
-    };
-    const auto message = Run<PopupMessageController>(
-        {.HeaderText = "Room closed",
-         .ContentText = "The host has left the room, so the match can't begin. You can look for another one, or open a "
-                        "room of your own and invite your friends.",
-         .ButtonText = "Got it"});
-    look(Find<PopupMessageUIWindow>());
-    Escape();
-    Finish(message);
-    const auto question = Run<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch({}));
-    look(Find<ConfirmPopupUIWindow>());
-    Escape();
-    Finish(question);
-    for (const auto* const name :
-         {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "NotEnoughRAMPopup",
-          "PayForPurchaseUIWindow", "LoadingScreenMainUIWindowCritical"}) {
-      const auto window = Finish(Assets::Instantiate<UIWindowCritical>(std::string("Windows/") + name));
-      if (const auto screen = window->GetComponent<LoadingScreenMainUIWindowCritical>()) {
-        screen->Logic()->SetProgressVisualsVisibility(true);
-        screen->Logic()->SetLoading([] { return 0.5f; }, 0.1f, 1);
-      }
-      Finish(window->Show(true));
-      look(window);
-      Destroy(window->GetGameObject());
-    }
+TEST_F(PopupsTest, EveryPopupPassesTheScreenCheck) {
+  const std::string title = "The room has been closed";
+  const std::string text =
+      "The host has left the room, so the match can't begin. You can look for another one, or open a room of your own "
+      "and invite your friends.";
+  const auto look = [](const std::string& name) {
+    Frames(20);
+    Paint(name);
+    EXPECT_THAT(CheckScreen(), IsEmpty()) << name;
+  };
+  const auto lookAndClose = [&](const std::string& name, const auto& popup) {
+    look(name);
+    PointerInput::Move({5, 5});
+    PointerInput::Press();
+    PointerInput::Release();
+    Finish(popup);
+  };
+  lookAndClose("Message", Run<PopupMessageController>({title, text, "Got it", PopupStyle::Window}));
+  lookAndClose("Banner", Run<PopupMessageController>({title, text, "", PopupStyle::Panel}));
+  lookAndClose("Question", Run<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch({})));
+  lookAndClose("Choices", Run<VerticalButtonsController>({title, text, {{"Show profile"}, {"Invite to a team"}}}));
+  lookAndClose("Failure",
+               Run<SomethingWentWrongController>(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()));
+
+  for (const std::string name :
+       {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "NotEnoughRAMPopup", "WidgetPopupInfo",
+        "PayForPurchaseUIWindow", "LoadingScreenMainUIWindowCritical", "UIWaitingServerWidget"}) {
+    const auto window = Finish(Assets::Instantiate<UIWindowCritical>("Windows/" + name));
+    if (const auto popup = window->As<MaintenancePopup>()) popup->Setup(DeviceClock::UtcNow() + std::chrono::hours(2));
+    if (const auto popup = window->As<WidgetPopupInfo>()) popup->InitText(title, text, "Got it");
+    if (const auto screen = window->As<LoadingScreenMainUIWindowCritical>())
+      screen->Logic()->SetLoading([] { return 0.5f; }, 0.1f, 1);
+    Finish(window->Show(true));
+    look(name);
+    Destroy(window->GetGameObject());
   }
 }
 

@@ -91,7 +91,7 @@ TEST_F(ScreenPartsTest, ButtonsOpenWindowsUnlessThePlayerIsInATeam) {
   click();  // it still waits for the popup
   Frames(10);
   EXPECT_TRUE(UIService::IsWindowCurrent<TeamHubUIWindows>());
-  Click(Find<UIWidgetPopupSomethingWentWrong>(), "Panel/Accept");
+  Click(Find<UIWidgetPopupSomethingWentWrong>(), "AcceptButton");
   Frames(10);
 
   click();

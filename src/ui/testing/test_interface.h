@@ -13,14 +13,15 @@
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "framework/state_machine/legacy_controller_runner.h"
-#include "platform/animation/animation_classes.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/scenes.h"
 #include "platform/screen_check/screen_check.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/find.h"
 #include "platform/testing/painter.h"
+#include "platform/ui/keyboard.h"
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "ui/input/ui_input_actions.h"
@@ -50,7 +51,6 @@ class InterfaceTest : public ::testing::Test {
   explicit InterfaceTest(void (*registerMore)(ContainerBuilder&) = nullptr) {
     Assets::UseFolder(Application::ContentFolder());
     RegisterUIClasses();
-    RegisterAnimationClasses();
     Localisation::TakeUnknownTerms();  // those of earlier tests
     SetPlainLooks();
     RegisterWidgetClasses();
@@ -124,8 +124,8 @@ class InterfaceTest : public ::testing::Test {
   }
 
   static void Click(Ref<Component> window, const std::string& path) {
-    const auto corners = window->GetTransform()->Find(path)->As<RectTransform>()->WorldCorners();
-    const bool isBackground = path == "Background";
+    const auto corners = PartAt<RectTransform>(window, path)->WorldCorners();
+    const bool isBackground = path.starts_with("Background");
     PointerInput::Move(isBackground ? Vector2{5, 5}
                                     : Vector2{(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
     PointerInput::Press();

@@ -31,6 +31,7 @@ class BuildingResource {
   bool IsValid() const { return _modelRef.IsValid() && _minimapIconRef.IsValid(); }
 
   Task<Ref<GameObject>> LoadModel() { return _modelRef.LoadAsync(); }
+  const std::string& ModelAddress() const { return _modelRef.Reference(); }
   void ReleaseModelHandle() { _modelRef.Release(); }
   Task<Ref<Sprite>> LoadMinimapIcon() { return _minimapIconRef.LoadAsync(); }
   Task<Ref<Sprite>> LoadMenuSprite() { return _menuSpriteRef.LoadAsync(); }

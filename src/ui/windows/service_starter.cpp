@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/animation/animation_classes.h"
 #include "platform/assets/asset_types.h"
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
@@ -100,6 +101,7 @@ void RegisterWindows(ContainerBuilder& builder) {
 }
 
 void RegisterWindowClasses() {
+  RegisterAnimationClasses();
   ComponentClasses::Register<UIWindow, UIBlackBackground, UIBackButton, UIObject, UIWindowAnimationBase,
                              UIWindowAnimator, UIWindowCanvasDeactivate, UIWindowFade, UIWindowSubAnimationDelayer,
                              UIFadeScreen, OnShowFadeCallComponent, OnCloseFadeCallComponent, UIBlurScreenshot,

@@ -1,5 +1,7 @@
 #include "ui/windows/ui_input_controller.h"
 
+#include "services/guidance/tutorial_controller.h"
+#include "ui/visual/tooltips.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
 
@@ -13,7 +15,11 @@ Ref<UIWindowCritical> ShownCriticalWindow() {
 
 void CloseWindow() {
   if (const auto critical = ShownCriticalWindow()) {
-    if (critical->CanCloseByEsc()) critical->Hide(true).Forget();
+    if (!critical->CanCloseByEsc()) return;
+    if (const auto cancellable = critical->As<IUIWindowInputCancel>())
+      cancellable->TryCancel();
+    else
+      critical->Hide(true).Forget();
   } else if (const auto window = UIService::TryGetCurrentWindow(); window && window->CanCloseByEsc()) {
     window->InvokeBackButton();
   }
@@ -37,14 +43,28 @@ Task<> UIInputController::OnStart(EmptyPayloadType /*payload*/, ResourcesPtr /*r
       keys.OnNextContent.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchContent::ShowNextContent); }));
   _subscriptions.push_back(
       keys.OnPrevContent.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchContent::ShowPrevContent); }));
-  keys.Enable();
+  _subscriptions.push_back(keys.OnHideTooltip.Subscribe([this] { _tooltipSystem->HideTooltips(); }));
+  NeedEventSender::Subscribe(this);
+  TryEnableUIInputActions(keys);
   return CompletedTask();
 }
 
 Task<> UIInputController::OnStop(CancellationToken /*token*/) {
+  NeedEventSender::Unsubscribe(this);
   _subscriptions.clear();
   _uiInputActions->Disable();
   return CompletedTask();
+}
+
+void UIInputController::CheckNeedEvent(simulation::NeedType type, const NeedParam* /*param*/) {
+  if (type == simulation::NeedType::TutorialPassed) TryEnableUIInputActions(*_uiInputActions);
+}
+
+void TryEnableUIInputActions(IUIInputActions& uiInputActions) {
+  using enum simulation::TutorialId;
+  for (const auto id : {FTUE2, BuyCards, CardTraining})
+    if (!TutorialController::IsCompleted(id, true)) return;
+  uiInputActions.Enable();
 }
 
 }  // namespace game

@@ -6,9 +6,12 @@
 #include <vector>
 
 #include "framework/controllers_tree/controller.h"
+#include "meta/needs/need_event_sender.h"
 #include "ui/input/ui_input_actions.h"
 
 namespace game {
+
+class ITooltipSystem;
 
 // For windows with tabs.
 class IUIWindowInputSwitchTab : public virtual Object {
@@ -23,12 +26,19 @@ class IUIWindowInputSwitchContent : public virtual Object {
   virtual void ShowPrevContent() = 0;
 };
 
-// Escape closes the window on top, Tab and the arrows are for the current window. A critical window that is shown keeps
-// the keys from all others. Runs as long as the application.
-class UIInputController final : public Implements<ISimpleController> {
+// For a critical window that Escape mustn't simply hide, such as the search for a battle.
+class IUIWindowInputCancel : public virtual Object {
  public:
-  explicit UIInputController(std::shared_ptr<IUIInputActions> uiInputActions)
-      : _uiInputActions(std::move(uiInputActions)) {}
+  virtual void TryCancel() = 0;
+};
+
+// Escape closes the window on top, Tab and the arrows are for the current window. A critical window that is shown keeps
+// the keys from all others. Any key hides tooltips. The keys are off until the first tutorials are completed.
+// Runs as long as the application.
+class UIInputController final : public Implements<ISimpleController, INeedEventHandler> {
+ public:
+  UIInputController(std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ITooltipSystem> tooltipSystem)
+      : _uiInputActions(std::move(uiInputActions)), _tooltipSystem(std::move(tooltipSystem)) {}
 
   Task<> OnStart(EmptyPayloadType payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
@@ -36,10 +46,15 @@ class UIInputController final : public Implements<ISimpleController> {
     return FromResult(EmptyPayloadType());
   }
   Task<> OnStop(CancellationToken token) override;
+  void CheckNeedEvent(simulation::NeedType type, const NeedParam* param) override;
 
  private:
   const std::shared_ptr<IUIInputActions> _uiInputActions;
+  const std::shared_ptr<ITooltipSystem> _tooltipSystem;
   std::vector<Subscription> _subscriptions;
 };
+
+// Switches the keys of menus on, unless the player is still in the first tutorials.
+void TryEnableUIInputActions(IUIInputActions& uiInputActions);
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "ui/windows/ui_service.h"
 #include "ui/input/input_actions.h"
+#include "ui/visual/tooltips.h"
 
 #include <gmock/gmock.h>
 
@@ -574,7 +575,7 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   critical->GetComponent<UIServiceCritical>()->Initialize(UIWindowsContainerType::Standalone);
   const auto alarm = critical->GetComponentInChildren<Alarm>();
   const auto keys = New<UIInputActions>(New<InputActions>());
-  const auto controller = New<UIInputController>(keys);
+  const auto controller = New<UIInputController>(keys, New<TooltipSystemWrapper>());
   Finish(controller->OnStart({}, {}, {}, {}));
   const auto press = [](Key key) {
     Keyboard::Press(key);
@@ -584,6 +585,8 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   };
   for (const auto type : {Type::Of<Home>(), Type::Of<Troops>(), Type::Of<Offer>()})
     Finish(UIService::OpenWindow(type, false));
+  EXPECT_EQ(press(Key::Escape), "Offer");  // no tutorial is completed
+  keys->Enable();
   Finish(alarm->Show(false));
   EXPECT_EQ(press(Key::Escape), "Offer");
   alarm->canClose = true;

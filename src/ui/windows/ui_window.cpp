@@ -17,7 +17,7 @@ const LoggerOf<UIWindow> s_log;
 }  // namespace
 
 void UIWindow::Visit(Fields& fields) {
-  fields("_back", _back);
+  fields("_back", _back, "");
   fields("_protectedSortingOrder", _protectedSortingOrder);
   fields("_needBlackBackground", _needBlackBackground);
   fields("kept", kept);

@@ -1,0 +1,25 @@
+// What views, effects and sounds ask of the battle camera. All of it may be called where there is none.
+#pragma once
+
+#include "platform/scene/math.h"
+#include "platform/scene/ref.h"
+
+namespace game {
+class Camera;
+}
+
+namespace game::camera {
+
+struct CameraExtensions {
+  static Ref<Camera> GetCamera();
+  // With `checkDistance`, whatever is near the camera counts too.
+  static bool IsObjectOnScreen(const Vector3& objectPosition, bool checkDistance);
+
+  static void Shake();    // for an explosion or a heavy shot
+  static void ShakeHq();  // for the fall of a headquarters
+};
+
+// Makes the camera's components and settings known to templates.
+void RegisterCameraClasses();
+
+}  // namespace game::camera

@@ -1,0 +1,83 @@
+#include "battle/input/input_controller.h"
+
+#include "battle/contracts/battle_objects_container.h"
+#include "battle/input/selection_listeners.h"
+#include "battle/input/standalone_input_controller.h"
+#include "battle/input/tap_processors.h"
+#include "battle/input/touch_controller.h"
+#include "framework/locators/global_services.h"
+#include "platform/assets/asset_types.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/game_object.h"
+#include "platform/world/collider.h"
+#include "ui/input/input_actions.h"
+
+namespace game::input {
+
+std::shared_ptr<InputController> InputController::Find() {
+  std::shared_ptr<InputController> controller;
+  BattleServices::TryGet(controller);
+  return controller;
+}
+
+void InputController::Visit(Fields& fields) {
+  fields("_standaloneInputControllerConfig", _standaloneInputControllerConfig);
+}
+
+void InputController::OnWake() {
+  _dispatcher = GlobalServices::Get<battle::InputEventBus>();
+  Subscribe<battle::SingleTapEvent>(this, &InputController::OnSingleTap);
+  Subscribe<battle::DoubleTapEvent>(this, &InputController::OnDoubleTap);
+  _components.emplace(*_dispatcher, *componentsBlocker, BattleServices::Get<battle::BattleObjectsContainer>());
+  _touchController = New<TouchController>(*_dispatcher, *componentsBlocker);
+  _squadsSelectionController = New<SquadsSelectionController>(*_components);
+
+  BattleServices::Register(SharedOf(this));
+  BattleServices::Register<IBattleInput>(SharedOf(this));
+  BattleServices::Register(componentsBlocker);
+  BattleServices::Register<InputsBlocker>(componentsBlocker);
+  if (!StandaloneInputController::IsEnabled()) return;
+  _standaloneInputController = New<StandaloneInputController>(*_components, GlobalServices::Get<InputActions>(),
+                                                              *_standaloneInputControllerConfig);
+  BattleServices::Register(_standaloneInputController);
+  BattleServices::Register<battle::IDesktopInput>(_standaloneInputController);
+}
+
+// The services may be those of the next battle already.
+void InputController::OnDestroy() {
+  if (Find().get() == this) {
+    BattleServices::Unregister<InputController>();
+    BattleServices::Unregister<IBattleInput>();
+    BattleServices::Unregister<InputComponentsBlocker>();
+    BattleServices::Unregister<InputsBlocker>();
+    BattleServices::Unregister<StandaloneInputController>();
+    BattleServices::Unregister<battle::IDesktopInput>();
+  }
+  if (_standaloneInputController) _standaloneInputController->Dispose();
+  _touchController = nullptr;
+  UnsubscribeListener(_squadsSelectionController.get());
+  UnsubscribeListener(this);
+}
+
+void InputController::OnSingleTap(const battle::SingleTapEvent& event) {
+  switch (CurrentState()) {
+    case InputState::ChoosingArea: return ExecuteCommand(AttackOnAreaInputCommand{event.point});
+    case InputState::SettingRallyPoint: return ExecuteCommand(PlaceRallyPointInputCommand{event.point});
+    case InputState::Default:
+    case InputState::RectSquadsSelection:
+      return TapProcessors(*_components)
+          .ProcessSingleTap({event.hitCollider, event.point}, event.hitCollider->GetGameObject()->Tag);
+  }
+}
+
+void InputController::OnDoubleTap(const battle::DoubleTapEvent& event) {
+  TapProcessors(*_components)
+      .ProcessDoubleTap({event.hitCollider, event.point}, event.hitCollider->GetGameObject()->Tag);
+}
+
+void RegisterInputClasses() {
+  ComponentClasses::Register<InputController, ForbiddedInputListener, SelectFreshUnitRecruit>();
+  AssetTypes::Register<StandaloneInputControllerConfig>();
+}
+
+}  // namespace game::input

@@ -1,0 +1,53 @@
+#include "battle/input/input_helper.h"
+
+#include <algorithm>
+
+#include "battle/camera/home_camera_controller.h"
+#include "battle/input/input_controller.h"
+#include "battle/views/squad_view.h"
+#include "meta/needs/need_event_sender.h"
+#include "telemetry/analytics/battle_analytics.h"
+
+namespace game::input {
+
+bool InputHelper::HasTapMode(TapModeType mode) {
+  return (static_cast<int>(mode) & ~static_cast<int>(SettingsController::TapModeType())) == 0;
+}
+
+void InputHelper::InvalidateGroupsSelection(InputComponents& input, std::span<const SquadRef> squads) {
+  if (input.selector.AdditiveSelection && input.groupDispatcher.IsGroupSelected()) {
+    input.groupDispatcher.AddToSelectedGroup(squads);
+    input.selector.AdditiveSelection = false;
+  } else {
+    input.groupDispatcher.SelectGroup(GroupDispatcher::kNoGroup);
+  }
+}
+
+bool InputHelper::IsRetreating(std::span<const SquadRef> squads) {
+  return std::ranges::all_of(
+      squads, [](SquadRef squad) { return !squad || squad->IsRetreating() || squad->IsUndeployingAndRetreating(); });
+}
+
+void InputHelper::SendButtonClicked(UIElementId elementId) {
+  NeedEventSender::SendNeedEvent(simulation::NeedType::ButtonClicked, NeedParam{.value = static_cast<int>(elementId)});
+}
+
+void GameplayCommands::LookAtSquad(SquadRef squad) {
+  if (const auto camera = camera::HomeCameraController::Instance())
+    camera->LookAt(squad->GetTransform()->Position(), false, false);
+}
+
+void GameplayCommands::SelectSquad(SquadRef squad, UIElementId elementId) {
+  const auto input = InputController::Find();
+  if (!input) return;
+  if (!squad->IsSelected()) ++BattleAnalytics::BattleStats().buttonClicked.selectFromPanel;
+  input->ExecuteCommand(SelectSquadInputCommand{.view = squad, .ignoreRetreat = true});
+  InputHelper::SendButtonClicked(elementId);
+}
+
+void GameplayCommands::SwitchAdditiveSelectionMode(bool active) {
+  if (const auto input = InputController::Find())
+    input->ExecuteCommand(AdditiveSelectionModeChangeInputCommand{active});
+}
+
+}  // namespace game::input

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "battle/input/selector.h"
+#include "services/settings/settings_controller.h"
+
+namespace game {
+enum class UIElementId : std::int32_t;
+}
+
+namespace game::input {
+
+struct InputComponents;
+
+struct InputHelper {
+  // The modes are flags, so the original one is always there.
+  static bool HasTapMode(TapModeType mode);
+
+  // After a selection by the player: an additive one puts these squads into the selected group, if there is one, and is
+  // then over. Any other selection leaves no group selected.
+  static void InvalidateGroupsSelection(InputComponents& input, std::span<const SquadRef> squads);
+
+  // Whether all of the squads retreat, or pack up in order to.
+  static bool IsRetreating(std::span<const SquadRef> squads);
+
+  static void SendButtonClicked(UIElementId elementId);  // the need event
+};
+
+// For the HUD's troops list and its keys. Outside a battle these do nothing.
+struct GameplayCommands {
+  static void LookAtSquad(SquadRef squad);
+  static void SelectSquad(SquadRef squad, UIElementId elementId);
+  static void SwitchAdditiveSelectionMode(bool active);
+};
+
+}  // namespace game::input

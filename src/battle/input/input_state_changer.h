@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+
+namespace game::input {
+
+// What the player is in the middle of, which decides what the next tap means.
+enum class InputState : std::uint8_t {
+  Default,
+  ChoosingArea,         // a single tap orders an attack on that area
+  SettingRallyPoint,    // a single tap, or a squad chosen in the HUD, places the rally point
+  RectSquadsSelection,  // the HUD shows the rectangle
+};
+
+class InputStateChanger {
+ public:
+  InputState CurrentState() const { return _currentState; }
+  void ChangeState(InputState state);
+
+ private:
+  InputState _currentState = InputState::Default;
+};
+
+}  // namespace game::input

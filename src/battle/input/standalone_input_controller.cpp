@@ -1,0 +1,247 @@
+#include "battle/input/standalone_input_controller.h"
+
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/owner_type.h"
+#include "battle/contracts/team_signals.h"
+#include "battle/input/input_commands.h"
+#include "battle/input/input_components.h"
+#include "battle/input/input_helper.h"
+#include "battle/input/tap_ray.h"
+#include "battle/views/squad_view.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/services/platform_utils.h"
+#include "platform/input/mouse.h"
+#include "platform/input/touches.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/screen.h"
+#include "services/guidance/game_triggers.h"
+#include "simulation/covers/unit_deployment.h"
+#include "simulation/flow/events.h"
+#include "simulation/flow/globals.h"
+#include "ui/input/input_actions.h"
+#include "ui/screens/screen_events.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::input {
+namespace {
+
+using battle::Gesture;
+using lockstep::SessionRunner;
+using simulation::GameState;
+
+bool IsSignalBeingDragged() { return battle::ITeamSignalDragTargetingService::IsDragInProgress(); }
+
+bool HasSignalKeys() {
+  std::shared_ptr<battle::IBattleModeProvider> mode;
+  std::shared_ptr<IFeatureFlags> flags;
+  return BattleServices::TryGet(mode) && battle::BattleModeExtension::Is2X2(mode->BattleMode) &&
+         GlobalServices::TryGet(flags) && flags->IsActive("enable_standalone_2x2_communications_ui");
+}
+
+}  // namespace
+
+void StandaloneInputControllerConfig::Visit(Fields& fields) {
+  fields("_mouseMaxClickTime", MouseMaxClickTime);
+  fields("_maxClickSqrDistance", MaxClickSqrDistance);
+}
+
+bool StandaloneInputController::IsEnabled() { return GlobalServices::Get<IPlatformUtils>()->IsStandalone(); }
+
+std::shared_ptr<StandaloneInputController> StandaloneInputController::Find() {
+  std::shared_ptr<StandaloneInputController> controller;
+  BattleServices::TryGet(controller);
+  return controller;
+}
+
+bool StandaloneInputController::IsClickOverUI(Vector2 screenPoint) { return Touches::IsOverGui(screenPoint); }
+
+bool StandaloneInputController::CalculateTargetMode(const lockstep::Frame& frame,
+                                                    std::span<const SquadRef> selectedSquads) {
+  for (const auto view : selectedSquads) {
+    const auto* const squad = view ? frame.Get<simulation::Squad>(view->Entity()) : nullptr;
+    if (!squad) continue;
+    for (const auto unit : frame.Resolve(squad->units))
+      if (const auto* const deployment = frame.Get<simulation::UnitDeployment>(unit);
+          deployment && !deployment->deployed)
+        return true;
+  }
+  return false;
+}
+
+StandaloneInputController::Hotkeys::Hotkeys(InputComponents& input, InputActions& actions,
+                                            const StandaloneInputBlocker& blocker)
+    : squadSelection(input, actions, blocker),
+      squadSkill(actions),
+      generalSkills(actions, blocker),
+      shieldInfo(actions, blocker),
+      hideBattleHud(actions, blocker),
+      callExitMenu(actions) {}
+
+StandaloneInputController::StandaloneInputController(InputComponents& input, std::shared_ptr<InputActions> inputActions,
+                                                     const StandaloneInputControllerConfig& config)
+    : _input(input), _actions(std::move(inputActions)), _config(config) {
+  _hotkeys.emplace(_input, *_actions, _blocker);
+  HandleActions();
+  FollowBattle();
+  if (HasSignalKeys())
+    _teamSignals = std::make_unique<input::TeamSignalInputController>(_actions->TeamSignalization, _blocker);
+}
+
+// The HUD may hold on to this object, and the next battle switches the same actions on again.
+void StandaloneInputController::Dispose() {
+  _handlers.Clear();
+  _battleSubscriptions.clear();
+  SetGameState(GameState::None);
+  _hotkeys.reset();
+  _teamSignals = nullptr;
+}
+
+void StandaloneInputController::HandleActions() {
+  auto& keys = _actions->Gameplay;
+  _handlers.OnPerformed(keys.MouseLeftClick, [this] { OnLeftPress(); });
+  _handlers.OnCanceled(keys.MouseLeftClick, [this] { OnLeftRelease(); });
+  _handlers.OnPerformed(keys.MouseRightClick, [this] { OnRightPress(); });
+  _handlers.OnPerformed(keys.MouseMove, [this] { OnMouseMove(); });
+  _handlers.OnPerformed(keys.Retreat, [this] { OnRetreatKey(); });
+  _handlers.OnPerformed(keys.SwitchDeployment, [this] { OnDeploymentKey(); });
+  _handlers.OnPerformed(keys.CameraZoom, [this, &keys] { OnCameraZoomPerformed.Raise(keys.CameraZoom.ReadValue()); });
+  _handlers.OnPerformed(keys.CameraKeyboardZoom,
+                        [this, &keys] { OnCameraZoomKeyboardPerformed.Raise(keys.CameraKeyboardZoom.ReadValue()); });
+  _handlers.OnCanceled(keys.CameraKeyboardZoom, [this] { OnCameraZoomKeyboardCanceled.Raise({}); });
+  _handlers.OnReleased(keys.CancelCurrentAction, [this] { OnCancelCurrentAction.Raise(); });
+  _handlers.OnReleased(keys.ConfirmCurrentAction, [this] { OnConfirmCurrentActionCancelled.Raise(); });
+  _handlers.OnReleased(keys.DisbandUnit, [this] {
+    if (!_input.selector.SelectedSquads().empty()) OnDisbandButtonClickCanceled.Raise();
+  });
+}
+
+// A battle that goes on from a snapshot doesn't announce its state again.
+void StandaloneInputController::FollowBattle() {
+  auto& events = *SessionRunner::Events();
+  const auto readState = [this](lockstep::Session& game) {
+    SetGameState(game.VerifiedFrame().Globals<simulation::Globals>().gameState);
+  };
+  _battleSubscriptions.push_back(events.started.Subscribe(readState));
+  _battleSubscriptions.push_back(events.resynced.Subscribe(readState));
+  _battleSubscriptions.push_back(events.Subscribe<simulation::EventOnGameStateChanged>(
+      [this](const auto& event) { SetGameState(event.gameState); }));
+  _battleSubscriptions.push_back(events.Subscribe<simulation::EventOnPlayerSurrendered>([this](const auto& event) {
+    if (battle::LocalPlayerOf(*event.session) != event.player) return;
+    _actions->Disable();
+    PointerInput::SetConfined(false);
+  }));
+}
+
+void StandaloneInputController::SetGameState(GameState state) {
+  _gameState = state;
+  SetActiveInput(state);
+}
+
+void StandaloneInputController::SetActiveInput(GameState state) {
+  if (state < GameState::None || state > GameState::Stopped) throw ArgumentOutOfRangeException("state");
+  const bool isActive = state == GameState::Battle;
+  std::vector<InputActionMap*> maps{&_actions->Gameplay, &_actions->GeneralSkillApply, &_actions->ExtendedShieldInfo,
+                                    &_actions->UnitSelect};
+  if (_teamSignals) maps.push_back(&_actions->TeamSignalization);
+  for (auto* const map : maps) isActive ? map->Enable() : map->Disable();
+  PointerInput::SetConfined(isActive);
+  if (!isActive) return;
+  SetConfirmationInputActionActive(_confirmationInputActive);
+  SetCancellationInputActionActive(_cancellationInputActive);
+}
+
+void StandaloneInputController::SetMouseInputLocked(bool isLocked) {
+  const bool isFree = !isLocked && _gameState == GameState::Battle;
+  _actions->Gameplay.MouseLeftClick.SetEnabled(isFree && !_confirmationInputActive);
+  _actions->Gameplay.MouseRightClick.SetEnabled(isFree);
+}
+
+void StandaloneInputController::SetConfirmationInputActionActive(bool value) {
+  if (_gameState != GameState::Battle) return;
+  _confirmationInputActive = value;
+  _actions->Gameplay.ConfirmCurrentAction.SetEnabled(value);
+  _actions->Gameplay.MouseLeftClick.SetEnabled(!value);
+}
+
+void StandaloneInputController::SetCancellationInputActionActive(bool value) {
+  if (_gameState != GameState::Battle) return;
+  _cancellationInputActive = value;
+  _actions->Gameplay.CancelCurrentAction.SetEnabled(value);
+  _actions->UnitSelect.DeselectAll.SetEnabled(!value);
+}
+
+bool StandaloneInputController::IsMouseAvailable() const { return Mouse::IsPresent(); }
+Vector2 StandaloneInputController::MousePosition() const { return IsMouseAvailable() ? Mouse::Position() : Vector2(); }
+
+bool StandaloneInputController::CameraDragStarted() const {
+  return _actions->Gameplay.MouseMiddleClick.WasPressedThisFrame();
+}
+bool StandaloneInputController::CameraDragInProgress() const { return _actions->Gameplay.MouseMiddleClick.IsPressed(); }
+bool StandaloneInputController::CameraDragCancelled() const {
+  return _actions->Gameplay.MouseMiddleClick.WasReleasedThisFrame();
+}
+Vector2 StandaloneInputController::CameraMoveVector() const {
+  return IsMouseAvailable() ? _actions->Gameplay.CameraMove.ReadValue() : Vector2();
+}
+
+InputAction& StandaloneInputController::DisbandAction() const { return _actions->Gameplay.DisbandUnit; }
+InputAction& StandaloneInputController::RetreatAction() const { return _actions->Gameplay.Retreat; }
+
+void StandaloneInputController::OnLeftPress() {
+  if (!IsClickOverUI(MousePosition())) _press = {MousePosition(), GameTime::Now()};
+  OnMouseLeftButtonClickStarted.Raise();
+}
+
+void StandaloneInputController::OnMouseMove() {
+  if (_press && !IsSignalBeingDragged())
+    RaiseGesture(_input.dispatcher, Gesture::TwoFingerPinchSelection, _press->position, MousePosition());
+}
+
+void StandaloneInputController::OnLeftRelease() {
+  const auto press = std::exchange(_press, std::nullopt);
+  if (press && _actions->Gameplay.MouseLeftClick.IsEnabled() && !IsSignalBeingDragged() && IsClick(*press)) Click();
+  RaiseGestureEnd(_input.dispatcher, Gesture::TwoFingerPinchSelection);
+  OnMouseLeftButtonClickCanceled.Raise();
+}
+
+// Each offset is measured by the screen's other side.
+bool StandaloneInputController::IsClick(const Press& press) const {
+  const auto offset = MousePosition() - press.position;
+  const Vector2 moved{offset.x / Screen::Size().y, offset.y / Screen::Size().x};
+  return GameTime::Now() <= press.time + _config.MouseMaxClickTime && Dot(moved, moved) < _config.MaxClickSqrDistance &&
+         !IsClickOverUI(MousePosition());
+}
+
+void StandaloneInputController::Click() {
+  const auto hit = CastTapRay(MousePosition());
+  if (!hit) return;
+  RaiseTap<battle::SingleTapEvent>(_input.dispatcher, *hit);
+  if (_input.blocker.allowMissclicksClosingPredicate.Invoke())
+    UIService::RaiseNew<MissClicked>([this](MissClicked& event) { event.position = MousePosition(); });
+}
+
+// While the right button cancels something, it gives no order.
+void StandaloneInputController::OnRightPress() {
+  if (_cancellationInputActive || IsSignalBeingDragged() || IsClickOverUI(MousePosition())) return;
+  if (const auto hit = CastTapRay(MousePosition()); hit && !AbsorbsTap(*hit))
+    RaiseTap<battle::DoubleTapEvent>(_input.dispatcher, *hit);
+}
+
+void StandaloneInputController::OnRetreatKey() {
+  const auto& squads = _input.selector.SelectedSquads();
+  if (squads.empty()) return;
+  if (InputHelper::IsRetreating(squads)) return StopSquadsInputCommand().Execute(_input);
+  RetreatInputCommand().Execute(_input);
+  GameTriggersManager::Fire(RetreatedCommandExecutionStarted());
+}
+
+void StandaloneInputController::OnDeploymentKey() {
+  const auto runner = SessionRunner::Default();
+  if (!runner || !runner->IsRunning()) return;
+  const bool deployed = CalculateTargetMode(runner->Game().VerifiedFrame(), _input.selector.SelectedSquads());
+  SwitchDeploymentModeInputCommand{deployed}.Execute(_input);
+}
+
+}  // namespace game::input

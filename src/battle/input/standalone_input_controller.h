@@ -1,0 +1,118 @@
+// Mouse and keys in a battle. It turns them into the events and commands that fingers give: a short left click is a
+// single tap, a press of the right button a double tap, a drag with the left button a selection rectangle.
+//
+// It is a service of the battle, and there is none on a phone. Its actions are on only while the battle is being
+// fought; for so long the cursor is kept in the window.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "battle/contracts/desktop_input.h"
+#include "battle/input/hotkey_controllers.h"
+#include "battle/input/selector.h"
+#include "battle/input/team_signal_input_controller.h"
+#include "simulation/flow/game_state.h"
+
+namespace game::lockstep {
+class Frame;
+class Session;
+}  // namespace game::lockstep
+
+namespace game::input {
+
+// A release of the left button is a click when it comes within this time and this distance of the press.
+struct StandaloneInputControllerConfig {
+  float MouseMaxClickTime = 0.01f;    // seconds
+  float MaxClickSqrDistance = 0.03f;  // squared, in parts of the screen
+
+  void Visit(Fields& fields);
+};
+
+class StandaloneInputController final : public Implements<battle::IDesktopInput, IDisposable> {
+ public:
+  static bool IsEnabled();                                   // whether this is the desktop's variant of the game
+  static std::shared_ptr<StandaloneInputController> Find();  // null on a phone, and outside a battle
+  static bool IsClickOverUI(Vector2 screenPoint);
+  // What the deployment key asks for: true when any unit of these squads can deploy and hasn't.
+  static bool CalculateTargetMode(const lockstep::Frame& frame, std::span<const SquadRef> selectedSquads);
+
+  StandaloneInputController(InputComponents& input, std::shared_ptr<InputActions> inputActions,
+                            const StandaloneInputControllerConfig& config);
+  void Dispose() override;
+
+  // The battle's own states switch the input by themselves. A window above the battle passes None while it is open.
+  void SetActiveInput(simulation::GameState state);
+  void SetMouseInputLocked(bool isLocked);
+  void SetConfirmationInputActionActive(bool value) override;
+  void SetCancellationInputActionActive(bool value) override;
+
+  bool IsMouseAvailable() const override;
+  bool IsKeyboardAvailable() const override { return true; }
+  Vector2 MousePosition() const override;
+  bool CameraDragStarted() const override;
+  bool CameraDragInProgress() const override;
+  bool CameraDragCancelled() const override;
+  Vector2 CameraMoveVector() const override;
+
+  InputAction& DisbandAction() const;
+  InputAction& RetreatAction() const;
+
+  StandaloneInputBlocker& Blocker() { return _blocker; }
+  SquadSelectionInputController& SquadSelection() { return _hotkeys.value().squadSelection; }
+  SquadSkillInputController& SquadSkill() { return _hotkeys.value().squadSkill; }
+  GeneralSkillsInputController& GeneralSkills() { return _hotkeys.value().generalSkills; }
+  ShieldInfoInputController& ShieldInfo() { return _hotkeys.value().shieldInfo; }
+  HideBattleHudInputController& HideBattleHud() { return _hotkeys.value().hideBattleHud; }
+  CallExitMenuInputController& CallExitMenu() { return _hotkeys.value().callExitMenu; }
+  battle::ITeamSignalInputController* TeamSignalInputController() const override { return _teamSignals.get(); }
+
+ private:
+  struct Press {
+    Vector2 position;
+    float time;
+  };
+
+  struct Hotkeys {
+    Hotkeys(InputComponents& input, InputActions& actions, const StandaloneInputBlocker& blocker);
+
+    SquadSelectionInputController squadSelection;
+    SquadSkillInputController squadSkill;
+    GeneralSkillsInputController generalSkills;
+    ShieldInfoInputController shieldInfo;
+    HideBattleHudInputController hideBattleHud;
+    CallExitMenuInputController callExitMenu;
+  };
+
+  void HandleActions();
+  void FollowBattle();
+  void SetGameState(simulation::GameState state);
+
+  void OnLeftPress();
+  void OnMouseMove();
+  void OnLeftRelease();
+  bool IsClick(const Press& press) const;
+  void Click();
+  void OnRightPress();
+  void OnRetreatKey();
+  void OnDeploymentKey();
+
+  InputComponents& _input;
+  const std::shared_ptr<InputActions> _actions;
+  const StandaloneInputControllerConfig _config;
+
+  StandaloneInputBlocker _blocker;
+  ActionHandlers _handlers{_blocker};
+  std::optional<Hotkeys> _hotkeys;  // until Dispose
+  std::unique_ptr<input::TeamSignalInputController> _teamSignals;
+  std::vector<Subscription> _battleSubscriptions;
+
+  simulation::GameState _gameState = simulation::GameState::None;
+  std::optional<Press> _press;  // of the left button, when it went down on the battlefield
+  bool _confirmationInputActive = false;
+  bool _cancellationInputActive = false;
+};
+
+}  // namespace game::input

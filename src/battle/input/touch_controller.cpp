@@ -1,0 +1,79 @@
+#include "battle/input/touch_controller.h"
+
+#include <algorithm>
+
+#include "battle/input/input_components_blocker.h"
+#include "battle/input/tap_ray.h"
+#include "platform/input/touches.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/screen.h"
+#include "ui/screens/screen_events.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::input {
+namespace {
+
+using battle::Gesture;
+
+constexpr float kMinTimeToProcessSelection = 0.12f;  // seconds
+// Both are parts of the screen's diagonal.
+constexpr float kMinDistanceBetweenFingers = 0.1f;
+constexpr float kMinDiffDistanceBetweenFingersInTime = 0.001f;
+
+}  // namespace
+
+void GestureDetector::ProcessTwoFingerSet(Vector2 fingerPosition1, Vector2 fingerPosition2) {
+  const float distance = Distance(fingerPosition1, fingerPosition2);
+  if (!_start) _start = {distance, GameTime::Now()};
+  if (_currentGesture == Gesture::None) _currentGesture = Classify(distance);
+  if (_currentGesture != Gesture::None) RaiseGesture(_dispatcher, _currentGesture, fingerPosition1, fingerPosition2);
+}
+
+void GestureDetector::ProcessAllFingerUp() {
+  _start.reset();
+  if (_currentGesture != Gesture::None) RaiseGestureEnd(_dispatcher, std::exchange(_currentGesture, Gesture::None));
+}
+
+Gesture GestureDetector::Classify(float distance) const {
+  const float diagonal = Length(Screen::Size());
+  if (GameTime::Now() - _start->time > kMinTimeToProcessSelection)
+    return distance >= kMinDistanceBetweenFingers * diagonal ? Gesture::TwoFingerPinchSelection
+                                                             : Gesture::TwoFingerDragSelection;
+  const bool hasChanged = std::abs(distance - _start->distance) >= kMinDiffDistanceBetweenFingersInTime * diagonal;
+  return hasChanged ? Gesture::Zoom : Gesture::None;
+}
+
+TouchController::TouchController(battle::InputEventBus& dispatcher, const InputComponentsBlocker& blocker)
+    : _dispatcher(dispatcher), _blocker(blocker) {
+  Touches::FingerUpdates().Subscribe(this, &TouchController::OnFingerUpdate);
+  Touches::FingerUps().Subscribe(this, &TouchController::OnFingerUp);
+}
+
+void TouchController::OnFingerUpdate(Finger& finger) {
+  if (_blocker.allowMissclicksClosingPredicate.Invoke() && !finger.StartedOverGui) {
+    UIService::RaiseNew<MissClicked>([&](MissClicked& event) {
+      event.position = finger.ScreenPosition;
+      event.consumeInput = [touch = finger.shared_from_this()] { touch->Expired = true; };
+    });
+  }
+  if (const auto& fingers = Touches::Fingers(); fingers.size() == 2) {
+    _lastActionIsGesture = true;
+    _gestureDetector.ProcessTwoFingerSet(fingers[0]->ScreenPosition, fingers[1]->ScreenPosition);
+  }
+}
+
+// Of fingers that leave together, only the last of the list is judged.
+void TouchController::OnFingerUp(Finger& finger) {
+  const auto& fingers = Touches::Fingers();
+  if (!std::ranges::all_of(fingers, &Finger::Up) || &finger != fingers.back().get()) return;
+  _gestureDetector.ProcessAllFingerUp();
+  if (std::exchange(_lastActionIsGesture, false)) return;
+  if (!finger.Tap || finger.Expired || finger.StartedOverGui || finger.IsOverGui()) return;
+
+  const auto hit = CastTapRay(finger.ScreenPosition);
+  if (!hit || AbsorbsTap(*hit)) return;
+  if (finger.TapCount == 1) RaiseTap<battle::SingleTapEvent>(_dispatcher, *hit);
+  if (finger.TapCount == 2) RaiseTap<battle::DoubleTapEvent>(_dispatcher, *hit);
+}
+
+}  // namespace game::input

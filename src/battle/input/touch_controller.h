@@ -1,0 +1,54 @@
+// Turns fingers into the input's taps and gestures.
+#pragma once
+
+#include <optional>
+
+#include "battle/contracts/input_events.h"
+
+namespace game {
+struct Finger;
+}
+
+namespace game::input {
+
+class InputComponentsBlocker;
+
+// Two fingers that change their distance at once are a zoom. If they keep it for a moment they draw a rectangle: by
+// dragging when they are close together, between them when they are far apart. That holds for the rest of the touch.
+class GestureDetector {
+ public:
+  explicit GestureDetector(battle::InputEventBus& dispatcher) : _dispatcher(dispatcher) {}
+
+  void ProcessTwoFingerSet(Vector2 fingerPosition1, Vector2 fingerPosition2);
+  void ProcessAllFingerUp();
+
+ private:
+  struct Start {
+    float distance;
+    float time;
+  };
+
+  battle::Gesture Classify(float distance) const;
+
+  battle::InputEventBus& _dispatcher;
+  std::optional<Start> _start;
+  battle::Gesture _currentGesture = battle::Gesture::None;
+};
+
+// A touch is no tap when it began or ended on the interface, when the interface has used it up, or when it was part of
+// a gesture.
+class TouchController final : public Object {
+ public:
+  TouchController(battle::InputEventBus& dispatcher, const InputComponentsBlocker& blocker);
+
+ private:
+  void OnFingerUpdate(Finger& finger);
+  void OnFingerUp(Finger& finger);
+
+  battle::InputEventBus& _dispatcher;
+  const InputComponentsBlocker& _blocker;
+  GestureDetector _gestureDetector{_dispatcher};
+  bool _lastActionIsGesture = false;
+};
+
+}  // namespace game::input

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/scene/component.h"
+#include "platform/tasks/task.h"
+
+namespace game {
+class Material;
+class Texture;
+}  // namespace game
+
+namespace game::land {
+
+struct LandLayout;
+struct Prop;
+
+// Puts a map's land under its object: ground, water, bridges, trees and fences, and the colliders that rays find the
+// ground by. What only the eye needs is made in the background, and only where somebody draws.
+//
+//   "Land": { "MapLand": { "map": "Coastlane" } }
+class MapLand final : public Component {
+ public:
+  MapLand() = default;
+  // A cut-out is the preview of a map: it ends just beyond the edge, shows houses, flags and headquarters too, has no
+  // colliders, and is complete when it has woken.
+  MapLand(std::string map, bool isCutOut) : _map(std::move(map)), _isCutOut(isCutOut) {}
+
+  // The object for the collider with that index in the map of the battle; null outside a battle.
+  static Ref<GameObject> ColliderObject(int index);
+
+  bool IsPainted() const { return _picture != nullptr; }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnFrame() override;
+
+ private:
+  struct Sights;
+
+  static Sights Prepare(const LandLayout& land, float reach, bool isCutOut);
+  Task<> PrepareAndShow(std::shared_ptr<const LandLayout> land);
+  void Show(const LandLayout& land, Sights sights);
+  void AddObstacles(const LandLayout& land);
+  void AddScenery(std::span<const Prop> props);
+  void AddObject(const Prop& prop, Ref<Transform> parent);
+  void ChoosePicture();
+
+  std::string _map;
+  bool _isCutOut = false;
+
+  float _reach = 0;
+  std::vector<Ref<GameObject>> _obstacles;
+  std::vector<Ref<Transform>> _sails;
+  std::shared_ptr<Texture> _picture;
+  std::shared_ptr<Texture> _shadedPicture;
+  std::shared_ptr<Material> _ground;
+  std::shared_ptr<Material> _water;
+};
+
+// Lets templates name MapLand, and sprites at "map:NAME", the cut-out, and "minimap:NAME".
+void RegisterLandClasses();
+
+}  // namespace game::land

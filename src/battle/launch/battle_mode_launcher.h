@@ -1,0 +1,59 @@
+// The one entry through which battles start. There is one launcher for each request:
+//
+//   co_await New<BattleModeLauncher>(BattleMode::AiMode1X1)->Start(MetaServer::Profile(), MetaServer::Config());
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "battle/contracts/battle_mode_provider.h"
+#include "platform/tasks/task.h"
+#include "simulation/model/runtime_config.h"
+
+namespace protomodel::config {
+struct Config;
+}
+namespace protomodel::lobby {
+struct Lobby;
+}
+namespace protomodel::player {
+struct Profile;
+}
+
+namespace game::launch {
+
+struct LoadingSettings;
+
+class BattleModeLauncher final : public Object {
+ public:
+  // Opens the battle's services. The game mode is the key of the battle's modifiers.
+  explicit BattleModeLauncher(battle::BattleMode battleMode, std::string gameMode = {});
+
+  // Ends when the battle has begun. A launch that fails, is refused by the backend, or is cancelled by the end of the
+  // battle's services leads back to the lobby; then its failure is raised. Only a team's search has a lobby.
+  Task<> Start(std::shared_ptr<protomodel::player::Profile> profile, std::shared_ptr<protomodel::config::Config> config,
+               std::shared_ptr<protomodel::lobby::Lobby> lobby = nullptr, bool isAdsWatchedForPlay = false);
+  Task<> StartAlternativeTutorial(const LoadingSettings& settings);
+
+ private:
+  // Each road says whether it has led to a battle.
+  Task<bool> Launch(std::shared_ptr<protomodel::player::Profile> profile,
+                    std::shared_ptr<protomodel::config::Config> config, std::shared_ptr<protomodel::lobby::Lobby> lobby,
+                    bool isAdsWatchedForPlay);
+  Task<bool> StartOnlineGame(std::shared_ptr<protomodel::lobby::Lobby> lobby);
+  Task<bool> StartLocalGame();
+  Task<bool> StartHardTutorial();
+  Task<> StartPreloadedLocalGame();
+
+  void RegisterParticipants(const protomodel::player::Profile& profile, const protomodel::config::Config& config);
+
+  const battle::BattleMode _battleMode;
+  const std::string _gameMode;
+  const CancellationToken _battle;
+  std::shared_ptr<battle::BattleModeProvider> _provider;
+  simulation::RuntimeConfig _runtimeConfig;
+  int _individualSearchTimeSec = 0;
+  bool _hasLeftLobby = false;
+};
+
+}  // namespace game::launch

@@ -1,0 +1,119 @@
+#include "battle/launch/bot_deck_generator.h"
+
+#include <gmock/gmock.h>
+
+#include <numeric>
+#include <set>
+
+#include "backend/game_content.h"
+#include "battle/content/engine_db.h"
+#include "battle/content/runtime_config_container.h"
+#include "framework/testing/test_log.h"
+#include "meta/rules/deck_collection.h"
+#include "meta/rules/local_profile_manager.h"
+#include "platform/lockstep/prototype.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/cards/deck.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/player/profile.h"
+
+namespace game::launch {
+namespace {
+
+using battle::EngineDB;
+using protomodel::cards::Nation;
+using protomodel::player::Profile;
+using simulation::EntityTag;
+using simulation::UnitType;
+using Entry = simulation::BuildingOrderData::BuildingOrderInfo;
+
+const Config& GameConfig() {
+  static const auto config = LoadGameContent();
+  return config;
+}
+
+Profile Generate(Nation nation, const battle::BuildOrders& orders, int deckSize) {
+  auto bot = LocalProfileManager::CreateProfile(GameConfig());
+  bot.SetSelectedNation(nation);
+  BotDeckGenerator::Generate(bot, GameConfig(), {orders, deckSize, 1});
+  return bot;
+}
+
+Entry Named(const char* id) { return {.useSquadId = true, .squadId = {id}}; }
+
+TEST(BotDeckGeneratorTest, TheDeckServesTheOrder) {
+  TestLog::Install();
+  const struct {
+    const char* what;
+    std::vector<Entry> order;
+    int size;
+    std::vector<std::string> deck;
+  } cases[] = {
+      {"of too many named cards the last stays",
+       {Named("usa_infantry"), Named("usa_tank"), Named("usa_carrier"), Named("usa_artillery")},
+       2,
+       {"usa_infantry", "usa_artillery"}},
+      {"infantry is added to a deck without any",
+       {{.unitType = UnitType::HeavyVehicle}},
+       8,
+       {"usa_infantry", "usa_heavy_tank"}},
+      {"foreign infantry counts, but isn't added", {Named("germany_infantry"), Named("usa_tank")}, 8, {"usa_tank"}},
+      {"of two candidates the first is taken",
+       {Named("usa_infantry"), {.unitType = UnitType::LightVehicle}},
+       2,
+       {"usa_infantry", "usa_repair_truck"}},
+      {"tags and rarity narrow a group",
+       {Named("usa_infantry"),
+        {.unitType = UnitType::LightVehicle},
+        {.tags = EntityTag::InfantryCarrier},
+        {.unitType = UnitType::MediumVehicle, .rarity = 1}},
+       8,
+       {"usa_infantry", "usa_carrier"}},
+  };
+  for (const auto& [what, entries, size, deck] : cases) {
+    simulation::BuildingOrderData order;
+    order.buildingsOrder = entries;
+    EXPECT_THAT(Generate(Nation::USA, {&order}, size).GetCurrentDeckCards(), ::testing::UnorderedElementsAreArray(deck))
+        << what;
+  }
+}
+
+TEST(BotDeckGeneratorTest, TheGamesBotsHaveValidDecksAndBringEveryUnit) {
+  const auto& assets = EngineDB::Assets();
+  const auto& prototype = EngineDB::Get(battle::RuntimeConfigContainerAsset::Of(assets).Config.botPrototypeRef);
+  std::set<std::string> missing;
+  for (const auto& [id, card] : GameConfig().cards) missing.insert(id);
+  for (const auto nation : GameConfig().common->nationsEnabled)
+    for (const float draw : {0.0f, 0.5f, 0.9f})
+      for (const int size : {2, 8}) {
+        const auto indexes = battle::PrepareBotVariantIndexes(assets, prototype, [draw] { return draw; });
+        const auto bot = Generate(nation, battle::FindBuildOrders(assets, prototype, indexes), size);
+        const auto deck = bot.GetCurrentDeck();
+        EXPECT_TRUE(DeckCollection::QuietValidate(*deck, GameConfig()));
+        EXPECT_EQ(std::ssize(deck->cardIds), size);
+        EXPECT_EQ(GameConfig().generalCards.At(deck->generalCardId)->nation, nation);
+        for (const auto& ids : {deck->cardIds, deck->buildingIds})
+          for (const auto& id : ids) missing.erase(id);
+      }
+  EXPECT_THAT(missing, ::testing::IsEmpty());
+}
+
+TEST(BotDeckGeneratorTest, LevelsScatterAroundTheRatingsLevel) {
+  auto config = GameConfig();
+  config.botMeta.resize(2);
+  config.botMeta[0]->rating = 1000;
+  config.botMeta[0]->level = 3;
+  config.botMeta[1]->rating = 2000;
+  config.botMeta[1]->level = 7;
+  for (const auto& [rating, target] : {std::pair{0, 3}, {1500, 5}, {9000, 7}}) {
+    BotCardLevelGenerator generator(rating, config);
+    std::multiset<int> levels;
+    for (int i = 0; i < 200; ++i) levels.insert(generator.GetRandomLevel(*config.cards.At("usa_infantry")).level);
+    EXPECT_NEAR(std::accumulate(levels.begin(), levels.end(), 0) / 200.0, target, 0.05);
+    EXPECT_THAT(levels, ::testing::Each(::testing::AllOf(::testing::Ge(target - 2), ::testing::Le(target + 2))));
+    EXPECT_LT(levels.count(target), levels.size());
+  }
+}
+
+}  // namespace
+}  // namespace game::launch

@@ -1,0 +1,174 @@
+#include "battle/launch/session_local_game_load_controller.h"
+
+#include <algorithm>
+
+#include "battle/content/engine_db.h"
+#include "battle/contracts/battle_hud_window.h"
+#include "battle/contracts/battle_loading_screen.h"
+#include "battle/contracts/rts_game.h"
+#include "battle/launch/battle_loading_steps.h"
+#include "battle/session/battle_resources_load_utils.h"
+#include "battle/session/completed_tutorial_battles.h"
+#include "battle/signals/communications_initializer.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "meta/needs/need_event_sender.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/random.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/player/profile.h"
+#include "services/scenes/map_visuals.h"
+#include "simulation/flow/events.h"
+#include "telemetry/analytics/zell_analytics.h"
+
+namespace game::launch {
+namespace {
+
+using battle::IBattleHudWindow;
+using battle::IBattleLoadingScreen;
+using lockstep::DeltaTimeType;
+using lockstep::SessionRunner;
+using simulation::GameState;
+
+constexpr std::chrono::seconds kVersusScreenDelay{5};
+
+Task<> Wait(GameTime::Duration duration, CancellationToken token) { co_await Delay(duration, std::move(token)); }
+
+void PrepareBattleAnalytics(const battle::BattleProfileHolder& holder) {
+  auto& record = BattleAnalytics::BattleStats();
+  record.enemyType = EnemyType::Bot;
+  record.matchId = MetaServer::Profile()->gameInfo.OrEmpty().lastBattle.OrEmpty().matchId;
+  const auto localPlayer = holder.PlayerProfile();
+  for (const auto& profile : holder.CachedBattleProfiles()) {
+    if (profile->teamIdx != localPlayer->teamIdx)
+      BattleAnalytics::AddEnemyProfileData(profile->id, ToAnalytics(*profile), true);
+    else if (profile != localPlayer)
+      BattleAnalytics::SetAllyProfileData(profile->id, ToAnalytics(*profile));
+  }
+}
+
+}  // namespace
+
+void LogSimulation(lockstep::Severity severity, const std::string& text) {
+  static const LoggerOf<lockstep::Simulation> s_log;
+  switch (severity) {
+    case lockstep::Severity::Info: return s_log.Information("{0}", text);
+    case lockstep::Severity::Warning: return s_log.Warning("{0}", text);
+    case lockstep::Severity::Error: return s_log.Error("{0}", text);
+  }
+}
+
+Ref<SessionRunner> StartLocalRunner(std::shared_ptr<lockstep::IInputSource> source, lockstep::GameMode mode,
+                                    DeltaTimeType time) {
+  lockstep::SessionOptions options{.mode = mode, .log = &LogSimulation};
+  for (std::int32_t i = 0; i < source->Start().playerCount; ++i) options.localPlayers.emplace_back(i);
+  return SessionRunner::StartGame(battle::EngineDB::Rules(), std::move(source), std::move(options), time);
+}
+
+SessionLocalGameLoadController::SessionLocalGameLoadController(simulation::RuntimeConfig config,
+                                                               std::shared_ptr<battle::IBattleModeProvider> provider)
+    : _runtimeConfig(std::move(config)),
+      _battleModeProvider(std::move(provider)),
+      _holder(BattleServices::Get<battle::BattleProfileHolder>()),
+      _battle(BattleServices::GetBattleCancellationToken()) {
+  SessionRunner::Events()->Subscribe(this, &SessionLocalGameLoadController::OnGameStateChanged);
+}
+
+Task<bool> SessionLocalGameLoadController::StartLocalGame() {
+  const auto start = GameTime::RealNow();
+  co_await Step(PreparePreloadingServices());
+  const auto scenes = BattleScenes::Of(_runtimeConfig);
+  BattleAnalytics::BattleStats().mapName = scenes.scene;
+  const auto& opponent = SeatParticipants();
+  if (!co_await BeginMatch(MakeMatchState(*_battleModeProvider, opponent.rating, opponent.nation))) co_return false;
+
+  const auto timeBeforeVersusScreen = GameTime::RealNow();
+  co_await Step(ShowVersusScreen(scenes.scene));
+  co_await Step(PreloadMapAssets(scenes.scene));
+  auto warmUp = session::BattleResourcesLoadUtils::PreloadAndWarmup(_holder->CachedBattleProfiles(), nullptr, false);
+  co_await Step(WhenAll(std::move(warmUp), LoadBattleScenes(scenes)));
+  EnterMap(scenes);
+  co_await LaunchLocalGame(timeBeforeVersusScreen);
+  SendSceneLoadingTime(scenes, start);
+  co_return true;
+}
+
+const battle::IBattleProfileData& SessionLocalGameLoadController::SeatParticipants() {
+  const auto team = _runtimeConfig.currentTutorialId < 1 ? Random::Between(0, _battleModeProvider->TeamCount()) + 1 : 2;
+  _holder->PlayerProfile()->teamIdx = static_cast<std::uint8_t>(team);
+  const auto& profiles = _holder->CachedBattleProfiles();
+  if (profiles.size() < _battleModeProvider->MaxPlayers()) _holder->RefillCachedProfilesWithBots(*_battleModeProvider);
+
+  const auto opponent = std::ranges::find_if(profiles, [team](const auto& other) { return other->teamIdx != team; });
+  if (profiles.size() < _battleModeProvider->MaxPlayers() || opponent == profiles.end())
+    throw InvalidOperationException("There are too few bots for the battle.");
+  return **opponent;
+}
+
+Task<> SessionLocalGameLoadController::LaunchLocalGame(float timeBeforeVersusScreen) {
+  const auto loadingScreen = GlobalServices::Get<IBattleLoadingScreen>();
+  const auto hud = GlobalServices::Get<IBattleHudWindow>();
+  if (battle::BattleModeExtension::Is2X2(_battleModeProvider->BattleMode))
+    co_await Step(signals::CommunicationsInitializer::InitializeForLocal());
+  co_await Step(hud->Open());
+  const auto runner = StartLocalGameInternal();
+  co_await WaitUntilPast(GameState::Init);
+  if (_runtimeConfig.isSoftTutorial) co_await Step(loadingScreen->ShowMapTutorial(timeBeforeVersusScreen, _battle));
+  co_await WaitUntilPast(GameState::Ready);
+
+  hud->Init();
+  PrepareBattleAnalytics(*_holder);
+  ZellAnalytics::BattleStart();
+  co_await Step(InitMusic(MapVisualHelper::loadedVisualSceneName));
+  co_await NextFrame(_battle);
+  InitializeCameraView(runner->Game());
+  co_await Step(loadingScreen->Hide(true));
+  SetCameraInput(true);
+  NeedEventSender::SendNeedEvent(simulation::NeedType::ClientBattleLoaded);
+}
+
+Task<> SessionLocalGameLoadController::Step(Task<> step) const {
+  co_await std::move(step);
+  _battle.ThrowIfCancelled();
+}
+
+Task<bool> SessionLocalGameLoadController::BeginMatch(protomodel::requests::MatchState state) const {
+  const bool hasBegun = co_await MetaServer::BeginMatch(std::move(state), _battle);
+  _battle.ThrowIfCancelled();
+  co_return hasBegun;
+}
+
+Task<> SessionLocalGameLoadController::ShowVersusScreen(std::string sceneName) const {
+  const auto loadingScreen = GlobalServices::Get<IBattleLoadingScreen>();
+  loadingScreen->EnableCancelButton(false);
+  co_await WhenAll(Wait(kVersusScreenDelay, _battle),
+                   loadingScreen->ShowOpponents(std::move(sceneName), _holder->CachedBattleProfiles(),
+                                                _holder->PlayerIndex(), _battleModeProvider->BattleMode));
+  co_await loadingScreen->Show(true);
+}
+
+Ref<SessionRunner> SessionLocalGameLoadController::StartLocalGameInternal(bool forcesScaledTime) const {
+  const bool isScaled = forcesScaledTime || !session::CompletedTutorialBattles().fifth ||
+                        (_battleModeProvider->IsTutorialBattle() && !_battleModeProvider->IsSoftTutorial);
+  const auto source = std::make_shared<lockstep::LocalInputSource>(
+      lockstep::BattleStart{_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)});
+  BattleServices::Register(New<LocalGameRecording>(source));
+  const auto runner =
+      StartLocalRunner(source, lockstep::GameMode::Local, isScaled ? DeltaTimeType::Scaled : DeltaTimeType::Real);
+  // A listener's failure doesn't reach this call, and a battle without players would never begin.
+  if (!BattleServices::Get<battle::IRTSGame>()->IsRunning())
+    throw InvalidOperationException("The players' data couldn't be sent to the battle.");
+  return runner;
+}
+
+Task<> SessionLocalGameLoadController::WaitUntilPast(GameState state) const {
+  co_await WaitUntil([this, state] { return _gameState > state; }, _battle);
+}
+
+void SessionLocalGameLoadController::OnGameStateChanged(const simulation::EventOnGameStateChanged& event) {
+  _gameState = event.gameState;
+}
+
+}  // namespace game::launch

@@ -1,0 +1,68 @@
+// Loads and starts a battle that runs entirely on this device. There is one loader for each battle; what it has loaded
+// stays with the battle until that is unloaded.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/battle_profile_holder.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "simulation/flow/game_state.h"
+#include "simulation/model/runtime_config.h"
+
+namespace game::simulation {
+struct EventOnGameStateChanged;
+}
+
+namespace game::launch {
+
+// A battle service of local battles: all inputs so far, from which the battle can be replayed.
+class LocalGameRecording final : public Implements<IBattleService> {
+ public:
+  explicit LocalGameRecording(std::shared_ptr<const lockstep::LocalInputSource> source) : _source(std::move(source)) {}
+  const lockstep::Recording& Record() const { return _source->Record(); }
+
+ private:
+  const std::shared_ptr<const lockstep::LocalInputSource> _source;
+};
+
+// The end of the battle's services cancels a load.
+class SessionLocalGameLoadController : public virtual Object {
+ public:
+  SessionLocalGameLoadController(simulation::RuntimeConfig config,
+                                 std::shared_ptr<battle::IBattleModeProvider> provider);
+
+  // False when the backend refuses the match.
+  Task<bool> StartLocalGame();
+  // For an online launch that falls back to bots with its scenes and assets loaded.
+  Task<> StartPreloadedLocalGame() { return LaunchLocalGame(0); }
+
+ protected:
+  // Awaits a step, and goes no further where the battle has ended meanwhile.
+  Task<> Step(Task<> step) const;
+  Task<bool> BeginMatch(protomodel::requests::MatchState state) const;
+  Task<> ShowVersusScreen(std::string sceneName) const;
+  // Scripted battles go by the game's scaled time, others by the real one.
+  Ref<lockstep::SessionRunner> StartLocalGameInternal(bool forcesScaledTime = false) const;
+  Task<> WaitUntilPast(simulation::GameState state) const;
+
+  simulation::RuntimeConfig _runtimeConfig;
+  const std::shared_ptr<battle::IBattleModeProvider> _battleModeProvider;
+  const std::shared_ptr<battle::BattleProfileHolder> _holder;
+  const CancellationToken _battle;
+
+ private:
+  const battle::IBattleProfileData& SeatParticipants();  // returns the first opponent
+  Task<> LaunchLocalGame(float timeBeforeVersusScreen);
+  void OnGameStateChanged(const simulation::EventOnGameStateChanged& event);
+
+  simulation::GameState _gameState = simulation::GameState::None;
+};
+
+// Starts the default runner with all players on this device. Its messages go to the log.
+Ref<lockstep::SessionRunner> StartLocalRunner(std::shared_ptr<lockstep::IInputSource> source, lockstep::GameMode mode,
+                                              lockstep::DeltaTimeType time);
+void LogSimulation(lockstep::Severity severity, const std::string& text);
+
+}  // namespace game::launch

@@ -1,0 +1,76 @@
+#include "battle/session/root_battle_state.h"
+
+#include "battle/contracts/battle_loading_screen.h"
+#include "battle/session/session_context.h"
+#include "battle/statistics/match_statistics_collector.h"
+#include "meta/server/meta_server.h"
+#include "platform/tasks/combine.h"
+#include "services/guidance/tutorial_controller.h"
+#include "simulation/scenario/need.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/windows/ui_input_controller.h"
+
+namespace game::session {
+namespace {
+
+constexpr Event<InstructionPtr> ILegacyStateSwitcherObserver::* kWaysOut[] = {
+    &ILegacyStateSwitcherObserver::OnGameOverStateRequested,
+    &ILegacyStateSwitcherObserver::OnLobbyStateRequested,
+    &ILegacyStateSwitcherObserver::OnSettingsRequested,
+};
+
+}  // namespace
+
+RootBattleState::RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> legacyStateSwitcherObserver,
+                                 std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
+                                 std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
+                                 std::shared_ptr<IUIInputActions> uiInputActions)
+    : _legacyStateSwitcherObserver(std::move(legacyStateSwitcherObserver)),
+      _profileSnapshotCreator(std::move(profileSnapshotCreator)),
+      _matchStatisticsCollector(std::move(matchStatisticsCollector)),
+      _uiInputActions(std::move(uiInputActions)) {}
+
+Task<> RootBattleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  _running = CancellationTokenSource(token);
+  _matchStatisticsCollector->StartCollectStatistics(_running.Token()).Forget();
+  _profileSnapshotCreator->SnapshotBeforeBattle(*MetaServer::Profile());
+  for (const auto request : kWaysOut)
+    (*_legacyStateSwitcherObserver.*request).Subscribe(this, &RootBattleState::OnChangeStateRequested);
+  _uiInputActions->Disable();
+  return CompletedTask();
+}
+
+Task<InstructionPtr> RootBattleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  return WithCancellation(_stateMachineCompletionSource.Task(), std::move(token));
+}
+
+Task<> RootBattleState::OnStop(CancellationToken) {
+  _running.Cancel();
+  for (const auto request : kWaysOut)
+    (*_legacyStateSwitcherObserver.*request).Unsubscribe(this, &RootBattleState::OnChangeStateRequested);
+  TryEnableUIInputActions(*_uiInputActions);
+  return CompletedTask();
+}
+
+void RootBattleState::OnChangeStateRequested(InstructionPtr instruction) {
+  _stateMachineCompletionSource.TrySetResult(std::move(instruction));
+}
+
+Task<> RootBattleLoadingState::OnStart(RootBattleLoadingPayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) {
+  _payload = std::move(payload);
+  _loadingScreen->Setup(false, _payload.BattleMode, false, 0);
+  _loadingScreen->EnableCancelButton(false);
+  co_await _loadingScreen->ShowOpponents(_payload.SceneName, _payload.ProfileHolder->CachedBattleProfiles(),
+                                         _payload.ProfileHolder->PlayerIndex(), _payload.BattleMode);
+  _payload.HideLoadingScreen->Dispose();
+  co_await _loadingScreen->Show(true);
+}
+
+Task<InstructionPtr> RootBattleLoadingState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken) {
+  co_return co_await _payload.LoadBattleActionToExecute();
+}
+
+Task<> RootBattleLoadingState::OnStop(CancellationToken) { return _loadingScreen->Hide(true); }
+
+}  // namespace game::session

@@ -1,0 +1,74 @@
+// The application's states around a battle.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "battle/content/battle_mode.h"
+#include "platform/tasks/completion_source.h"
+#include "ui/routes/battle_states.h"
+
+namespace game {
+class ILegacyStateSwitcherObserver;
+class IUIInputActions;
+}  // namespace game
+namespace game::battle {
+class BattleProfileHolder;
+class IBattleLoadingScreen;
+}  // namespace game::battle
+namespace game::statistics {
+class IMatchStatisticsCollector;
+}
+
+namespace game::session {
+
+class IProfileSnapshotCreator;
+
+// Lasts until somebody asks the switcher for the game-over screen, the lobby or the settings. The first request counts.
+class RootBattleState final : public Implements<IRootBattleState> {
+ public:
+  RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> legacyStateSwitcherObserver,
+                  std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
+                  std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
+                  std::shared_ptr<IUIInputActions> uiInputActions);
+
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override;
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override;
+  Task<> OnStop(CancellationToken) override;
+
+ private:
+  void OnChangeStateRequested(InstructionPtr instruction);
+
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _legacyStateSwitcherObserver;
+  const std::shared_ptr<IProfileSnapshotCreator> _profileSnapshotCreator;
+  const std::shared_ptr<statistics::IMatchStatisticsCollector> _matchStatisticsCollector;
+  const std::shared_ptr<IUIInputActions> _uiInputActions;
+  TaskCompletionSource<InstructionPtr> _stateMachineCompletionSource;
+  CancellationTokenSource _running;
+};
+
+struct RootBattleLoadingPayload {
+  battle::BattleMode BattleMode{};
+  std::string SceneName;
+  std::shared_ptr<battle::BattleProfileHolder> ProfileHolder;
+  std::function<Task<InstructionPtr>()> LoadBattleActionToExecute;  // its result is the state's
+  std::shared_ptr<IDisposable> HideLoadingScreen;                   // hides what covered the way here
+};
+
+// Custom matches pass through it: it shows the opponents, then loads the battle.
+class RootBattleLoadingState final : public Implements<IStateController<RootBattleLoadingPayload>> {
+ public:
+  explicit RootBattleLoadingState(std::shared_ptr<battle::IBattleLoadingScreen> loadingScreen)
+      : _loadingScreen(std::move(loadingScreen)) {}
+
+  Task<> OnStart(RootBattleLoadingPayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) override;
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override;
+  Task<> OnStop(CancellationToken) override;
+
+ private:
+  const std::shared_ptr<battle::IBattleLoadingScreen> _loadingScreen;
+  RootBattleLoadingPayload _payload;
+};
+
+}  // namespace game::session

@@ -1,0 +1,154 @@
+#include "battle/session/rts_game.h"
+
+#include "battle/camera/home_camera_controller.h"
+#include "battle/content/engine_db.h"
+#include "battle/content/runtime_player_data_container.h"
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/battle_profile_holder.h"
+#include "battle/session/completed_tutorial_battles.h"
+#include "battle/statistics/hashcode_cachers.h"
+#include "battle/statistics/match_data_utils.h"
+#include "battle/statistics/match_statistics_collector.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/call_safely.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/lockstep/math/floating.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "platform/tasks/frame_loop.h"
+#include "simulation/flow/commands.h"
+#include "simulation/flow/events.h"
+#include "simulation/flow/teams.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::session {
+namespace {
+
+using battle::BattleProfileHolder;
+using battle::EngineDB;
+using battle::IBattleModeProvider;
+using lockstep::Session;
+using lockstep::SessionRunner;
+using simulation::DefeatReason;
+
+const LoggerOf<RTSGame> s_log;
+
+// The participants for whom this device's bots play, in the holder's order.
+battle::BattleProfiles FindBotProfiles(const Session& game, const BattleProfileHolder& holder) {
+  std::shared_ptr<IRoomPlayers> room;
+  if (game.IsOnline()) BattleServices::TryGet(room);
+  auto bots = holder.CachedBattleProfiles();
+  std::erase_if(bots, [&](const auto& profile) {
+    return profile->id == holder.PlayerProfile()->id || (room && room->IsLoaded(profile->id));
+  });
+  return bots;
+}
+
+// Whatever fails, the result says who has won.
+MatchData ExtractMatchData(const Session& game, DefeatReason reason, std::uint8_t teamIdx) {
+  using namespace statistics;
+  const auto& frame = game.VerifiedFrame();
+  MatchData data{.reason = reason,
+                 .isDefeat = simulation::IsPlayerInTeam(frame, game.LocalPlayers().front(), teamIdx),
+                 .time = lockstep::ToDouble(frame.GameTime())};
+  const auto collector = GlobalServices::Get<IMatchStatisticsCollector>();
+  CallSafely([&] { collector->StopCollectStatistics(); });
+  CallSafely([&] {
+    data = MatchDataUtils::ExtractMatchData(
+        game, reason, teamIdx,
+        {*MetaServer::Config(), *BattleServices::Get<IBattleModeProvider>(),
+         *GlobalServices::Get<CardHashcodeToIdsCacher>(), *GlobalServices::Get<GeneralHashcodeToIdsCacher>(),
+         *GlobalServices::Get<SkinHashcodeToIdsCacher>(), collector->GetMatchStatistics()});
+  });
+  return data;
+}
+
+}  // namespace
+
+bool RTSGame::IsRunning() const { return _simGame && !_simGame->IsPaused() && !_simGame->IsStalling() && _isReady; }
+
+void RTSGame::OnWake() {
+  const auto& events = SessionRunner::Events();
+  events->Subscribe(this, &RTSGame::OnPlayerDefeated);
+  events->Subscribe(this, &RTSGame::OnPlayerSurrendered);
+  events->started.Subscribe(this, &RTSGame::OnGameStart);
+  events->destroyed.Subscribe(this, &RTSGame::OnGameDestroyed);
+  BattleServices::Register<IRTSGame>(SharedOf(this));
+}
+
+// A task may keep the component's memory, and with it the subscriptions.
+void RTSGame::OnDestroy() {
+  BattleServices::Unregister<IRTSGame>();
+  SessionRunner::Events()->started.Unsubscribe(this, &RTSGame::OnGameStart);
+  _simGame = nullptr;
+}
+
+void RTSGame::OnGameStart(Session& game) {
+  _simGame = &game;
+  if (!game.IsReplay() && !(game.IsOnline() && game.IsPaused())) SendPlayerData(game);
+}
+
+void RTSGame::OnGameDestroyed(Session& game) {
+  if (&game == _simGame) _simGame = nullptr;
+}
+
+void RTSGame::SendPlayerData(Session& game) {
+  const auto holder = BattleServices::Get<BattleProfileHolder>();
+  const auto config = MetaServer::Config();
+  const battle::RuntimePlayerContext context{
+      EngineDB::Assets(), *config, *BattleServices::Get<IBattleModeProvider>()->BattleModeConfig,
+      CompletedTutorialBattles(), GlobalServices::Get<IFeatureFlags>()->IsActive("enable_unit_skills")};
+  const auto& container = battle::RuntimePlayerDataContainer::Of(context.assets);
+  const auto send = [&](lockstep::PlayerRef player, const battle::IBattleProfileData& profile, bool isBot) {
+    game.SendPlayerData(player, lockstep::ToBytes(container.CreateRuntimePlayer(profile, isBot, context)));
+  };
+
+  const auto& players = game.LocalPlayers();
+  send(players.at(0), *holder->PlayerProfile(), false);
+  const auto bots = FindBotProfiles(game, *holder);
+  for (std::size_t i = 1; i < players.size() && i <= bots.size(); ++i) send(players[i], *bots[i - 1], true);
+  if (bots.size() + 1 < players.size())
+    s_log.Error("There are profiles for only {0} of the {1} bots", bots.size(), players.size() - 1);
+  _isReady = true;
+  _player = players.front();
+}
+
+void RTSGame::OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event) {
+  if (event.session == _simGame) ProcessDefeat(event.reason, static_cast<std::uint8_t>(event.teamIdx)).Forget();
+}
+
+void RTSGame::OnPlayerSurrendered(const simulation::EventOnPlayerSurrendered& event) {
+  if (event.session == _simGame && event.player == _player)
+    ProcessDefeat(DefeatReason::Surrender, simulation::GetPlayerTeamIdx(_simGame->VerifiedFrame(), _player)).Forget();
+}
+
+Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx) {
+  if (!std::exchange(_isReady, false)) co_return;
+  const auto battle = BattleServices::GetBattleCancellationToken();
+  auto matchData = std::make_shared<MatchData>(ExtractMatchData(*_simGame, reason, teamIdx));
+  try {
+    co_await ShowEnd(reason, teamIdx);
+  } catch (const OperationCancelledException&) {
+    // The battle has been unloaded meanwhile.
+  } catch (...) {
+    UnobservedErrors::Report(std::current_exception());
+  }
+  if (battle.IsCancelled()) co_return;
+  if (_simGame) _simGame->SendCommand(simulation::StopGameCommand());
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToGameOverWindow(std::move(matchData), _player.Index());
+}
+
+Task<> RTSGame::ShowEnd([[maybe_unused]] DefeatReason reason, [[maybe_unused]] std::uint8_t teamIdx) {
+  const auto battle = BattleServices::GetBattleCancellationToken();
+  camera::HomeCameraController::Instance()->SetActiveInput(false);
+  co_await UIService::UnloadAllWindows();
+  co_await NextFrame(battle);
+}
+
+void RTSGame::Visit(Fields& fields) { fields("_endFightConfig", _endFightConfig); }
+
+}  // namespace game::session

@@ -1,0 +1,59 @@
+// Ties the running battle to the application: it seats this device's players when the battle starts, and leads to the
+// game-over screen when it is decided.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+#include "battle/contracts/rts_game.h"
+#include "platform/scene/component.h"
+#include "platform/tasks/task.h"
+#include "simulation/flow/game_state.h"
+
+namespace game {
+struct EndFightConfig;
+}  // namespace game
+namespace game::simulation {
+struct EventOnPlayerDefeated;
+struct EventOnPlayerSurrendered;
+}  // namespace game::simulation
+
+namespace game::session {
+
+// A battle service of online battles.
+class IRoomPlayers : public Implements<IBattleService> {
+ public:
+  // Whether that player is in the room and has loaded the battle. Bots play for the others.
+  virtual bool IsLoaded(const std::string& userId) const = 0;
+};
+
+class RTSGame final : public Component, public Implements<battle::IRTSGame> {
+ public:
+  lockstep::PlayerRef Player() const override { return _player; }
+  lockstep::Session* SimGame() const override { return _simGame; }
+  bool IsRunning() const override;
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnDestroy() override;
+
+ private:
+  void OnGameStart(lockstep::Session& game);
+  void OnGameDestroyed(lockstep::Session& game);
+  void SendPlayerData(lockstep::Session& game);
+
+  void OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event);
+  void OnPlayerSurrendered(const simulation::EventOnPlayerSurrendered& event);
+  Task<> ProcessDefeat(simulation::DefeatReason reason, std::uint8_t teamIdx);
+  Task<> ShowEnd(simulation::DefeatReason reason, std::uint8_t teamIdx);
+
+  Ref<EndFightConfig> _endFightConfig;
+  lockstep::PlayerRef _player;
+  lockstep::Session* _simGame = nullptr;
+  bool _isReady = false;  // from the sending of the players' data to the first defeat
+};
+
+}  // namespace game::session

@@ -1,0 +1,27 @@
+// What the screens after a battle need to know of the time before it. Both are global services.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "platform/core/object.h"
+
+namespace protomodel::player {
+struct Profile;
+}
+
+namespace game::session {
+
+class ISessionContextProvider : public virtual Object {
+ public:
+  virtual std::int32_t BattlesCount() const = 0;  // finished since the application started
+  virtual void IncrementBattlesCounter() = 0;
+};
+
+class IProfileSnapshotCreator : public virtual Object {
+ public:
+  virtual void SnapshotBeforeBattle(const protomodel::player::Profile& profile) = 0;
+  virtual std::shared_ptr<protomodel::player::Profile> GetProfileBeforeBattle() const = 0;  // null before the first
+};
+
+}  // namespace game::session

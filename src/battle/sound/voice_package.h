@@ -1,0 +1,60 @@
+// What one kind of unit says.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/scene/ref.h"
+
+namespace game::sound {
+
+enum class Voice : std::int32_t {
+  Created = 1,
+  Select,
+  Move,
+  Stop,
+  Attack,
+  UnderAttack,
+  RankUp,
+  Specialization,
+  Disband,
+  Retreat,
+  CoverIn,
+  CoverOut,
+  Healed,
+  Death,
+  StartedDefaultToDeployed,
+  StartedDeployedToDefault,
+  FinishedDefaultToDeployed,
+  FinishedDeployedToDefault,
+  ActivateSkill,
+  CarrierCollectUnits,
+  CarrierFreeUnits,
+};
+inline constexpr Voice kLastVoice = Voice::CarrierFreeUnits;
+
+// An asset: {"_basePackage": "Voices/Infantry", "_events": [{"Id": "Select", "Event": "event:/VOICE/Select"}]}
+class VoicePackage {
+ public:
+  struct VoiceEventData {
+    Voice Id{};
+    std::string Event;
+    std::string Tips;  // for those who edit the package
+    std::map<std::string, float> Params;
+    void Visit(Fields& fields);
+  };
+
+  // The package's own line, or else its base's; null when neither has it.
+  const VoiceEventData* GetVoiceEvent(Voice voice) const;
+
+  void Visit(Fields& fields);
+  void OnLoaded() const;  // refuses a line that is listed twice
+
+ private:
+  Ref<VoicePackage> _basePackage;
+  std::vector<VoiceEventData> _events;
+};
+
+}  // namespace game::sound

@@ -1,0 +1,53 @@
+// What the views of full armies cost in a frame, without the simulation and without drawing.
+#include <benchmark/benchmark.h>
+
+#include "battle/views/testing/watched_battle.h"
+#include "battle/views/view_helpers.h"
+#include "simulation/combat/damageable.h"
+#include "simulation/squads/unit.h"
+
+namespace game::views {
+namespace {
+
+using namespace simulation;
+
+constexpr std::chrono::microseconds kFrame{16667};
+constexpr const char* kCards[] = {"usa_infantry", "germany_infantry", "usa_rocket_team", "usa_infantry",
+                                  "germany_tank"};
+
+// Wounds close at once, so that the armies stay whole. Returns the number of units.
+int HealAll(Frame& frame) {
+  int count = 0;
+  for (const auto [entity, unit, damageable] : frame.Filter<Unit, Damageable>()) {
+    if (!IsAlive(damageable)) continue;
+    damageable.health = MaxHealth(damageable);
+    ++count;
+  }
+  return count;
+}
+
+void ViewsOfAFullBattle(benchmark::State& state) {
+  WatchedBattle battle({.matchup = {.map = "Coastlane"}});
+  battle.RunUntil([&] { return IsInBattleState(battle.State()); });
+  battle.Stage().Globals<Globals>().freezeBotLogic = true;
+  for (int i = 0; HealAll(battle.Stage()) < 300; ++i) {
+    const auto side = i % 2;
+    const auto row = static_cast<float>(i / 32) * 3 + 9;
+    battle.AddSquad(kCards[i / 2 % std::size(kCards)], side,
+                    {static_cast<float>(i / 2 % 16) * 7 - 55, 0, side ? row : -row});
+  }
+  for (int frame = 0; frame < 600; ++frame, HealAll(battle.Stage())) battle.RunFrame(kFrame);
+
+  double units = 0;
+  for (auto _ : state) {
+    const auto before = battle.SecondsOutsideTicks();
+    battle.RunFrame(kFrame);
+    state.SetIterationTime(battle.SecondsOutsideTicks() - before);
+    units += HealAll(battle.Stage());
+  }
+  state.counters["units"] = {units, benchmark::Counter::kAvgIterations};
+}
+BENCHMARK(ViewsOfAFullBattle)->Iterations(1200)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace game::views

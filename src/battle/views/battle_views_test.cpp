@@ -1,0 +1,241 @@
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "battle/contracts/battle_hud.h"
+#include "battle/effects/vehicle_fire.h"
+#include "battle/views/building_spot_view.h"
+#include "battle/views/building_view.h"
+#include "battle/views/capture_point_view.h"
+#include "battle/views/corpse.h"
+#include "battle/views/game_appearance.h"
+#include "battle/views/resource_package_point_view.h"
+#include "battle/views/squad_view.h"
+#include "battle/views/testing/watched_battle.h"
+#include "battle/views/unit_view.h"
+#include "battle/views/view_helpers.h"
+#include "framework/testing/test_log.h"
+#include "platform/testing/frames.h"
+#include "platform/testing/test_allocations.h"
+#include "platform/world/collider.h"
+#include "platform/world/mesh_renderer.h"
+#include "simulation/combat/detection.h"
+#include "simulation/flow/players.h"
+#include "simulation/squads/squad_orders.h"
+#include "simulation/squads/unit.h"
+#include "simulation/weapons/projectile.h"
+
+namespace game::views {
+namespace {
+
+using namespace simulation;
+using namespace std::chrono_literals;
+using ::testing::IsEmpty;
+
+// Keeps what it has been given and not yet been asked to remove.
+class Hud final : public Implements<battle::IBattleHud> {
+ public:
+  void AddPlate(Session&, SquadView& view) override { Add("plate", view); }
+  void AddPlate(Session&, BuildingView& view) override { Add("plate", view); }
+  void AddPlate(Session&, CapturePointView& view) override { Add("plate", view); }
+  void AddPlate(Session&, ResourcePackagePointView& view) override { Add("plate", view); }
+  void AddCoverPlate(Session&, GameplayObjectView& view) override { Add("cover", view); }
+  void AddDamageInfo(Session&, GameplayObjectView& view) override { Add("damage", view); }
+  void AddPin(BuildingSpotView& view) override { Add("pin", view); }
+  void RemovePlate(SquadView& view) override { shown.erase({"plate", &view}); }
+  void RemovePlate(BuildingView& view) override { shown.erase({"plate", &view}); }
+  void RemovePlate(CapturePointView& view) override { shown.erase({"plate", &view}); }
+  void RemovePlate(ResourcePackagePointView& view) override { shown.erase({"plate", &view}); }
+  void RemoveCoverPlate(GameplayObjectView& view) override { shown.erase({"cover", &view}); }
+  void RemoveDamageInfo(GameplayObjectView& view) override { shown.erase({"damage", &view}); }
+  void RemovePin(BuildingSpotView& view) override { shown.erase({"pin", &view}); }
+  void OnCollected(ResourcePackagePointView&) override {}
+  std::optional<Vector2> TryGetPlatePosition(const GameplayObjectView&) const override { return {}; }
+  Ref<battle::ITargetingHighlighter> GetHighlighter(const GameplayObjectView&) const override { return {}; }
+  void SetSelectionFrameVisible(bool) override {}
+
+  std::set<std::pair<std::string, const Component*>> shown;
+
+ private:
+  void Add(const std::string& what, const Component& view) {
+    EXPECT_TRUE(shown.emplace(what, &view).second) << view.Name() << " has a second " << what;
+  }
+};
+
+class BattleViewsTest : public ::testing::Test {
+ protected:
+  BattleViewsTest() { TestLog::Install().Clear(); }
+  void TearDown() override { EXPECT_EQ(TestLog::Install().Text(), ""); }
+};
+
+bool IsDrawn(const Component& view) {
+  return std::ranges::any_of(view.GetComponentsInChildren<MeshRenderer>(), [](auto mesh) { return mesh->IsEnabled(); });
+}
+
+void ExpectOneViewForEachEntity(const WatchedBattle& battle) {
+  std::multiset<std::int32_t> bound;
+  for (const auto& view : battle.Root()->GetComponentsInChildren<EntityView>(true))
+    if (view->Entity()) bound.insert(view->Entity().index);
+  for (const auto [entity, view] : battle.State().Filter<View>()) {
+    const auto count = bound.erase(entity.index);
+    // A shell gives its view back when it strikes.
+    if (count != 0 || !battle.State().Has<Projectile>(entity))
+      ASSERT_EQ(count, 1) << battle.State().Find(view.asset)->Path();
+  }
+  ASSERT_THAT(bound, IsEmpty());
+}
+
+void StartFighting(WatchedBattle& battle) {
+  battle.RunUntil([&] { return IsInBattleState(battle.State()); });
+  battle.Stage().Globals<Globals>().freezeBotLogic = true;
+}
+
+Ref<UnitView> LeaderOf(const WatchedBattle& battle, EntityRef squad) {
+  return battle.Updater().GetView<SquadView>(squad)->TryGetSquadLeader();
+}
+
+class WholeBattle : public BattleViewsTest, public ::testing::WithParamInterface<Matchup> {};
+
+TEST_P(WholeBattle, IsShownFaithfullyAndLeavesNothing) {
+  WatchedBattle battle({.matchup = GetParam()});
+  const auto hud = New<Hud>();
+  BattleServices::Register<battle::IBattleHud>(hud);
+  std::set<std::pair<int, int>> unseen;  // a second ago, and all the time since
+  for (int frame = 1; battle.RunFrame(200ms); ++frame) {
+    const auto& state = battle.State();
+    for (const auto [entity, unit, range] : state.Filter<Unit, ViewRange>()) {
+      const auto view = battle.Updater().GetView<UnitView>(entity);
+      const std::pair key(entity.index, entity.version);
+      if (!view || !view->IsAlive() || view->IsDetected())
+        unseen.erase(key);
+      else if (frame % 5 == 0 && !unseen.insert(key).second)
+        ASSERT_FALSE(IsDrawn(*view)) << view->Name();
+    }
+    if (frame % 25 != 0) continue;
+    ASSERT_NO_FATAL_FAILURE(ExpectOneViewForEachEntity(battle));
+    ASSERT_EQ(state.CalculateChecksum(), battle.Unwatched().CalculateChecksum());
+  }
+  EXPECT_FALSE(hud->shown.empty());
+
+  battle.Unload();
+  EXPECT_THAT(hud->shown, IsEmpty());
+  Frames(25, 1s);
+  EXPECT_THAT(battle.Root()->GetComponentsInChildren<EntityView>(true), IsEmpty());
+}
+
+INSTANTIATE_TEST_SUITE_P(Maps, WholeBattle,
+                         ::testing::Values(Matchup{.map = "Coastlane", .seed = 1},
+                                           Matchup{.map = "ThreeBridges", .seed = 2},
+                                           Matchup{.map = "RiverPort", .bots = 0, .seed = 3}),
+                         [](const auto& info) { return info.param.map; });
+
+// What the eye can tell of a unit.
+struct Look {
+  explicit Look(const UnitView& view) : fires(view.GetComponentsInChildren<effects::Fire>().size()) {
+    for (const auto& mesh : view.GetComponentsInChildren<MeshRenderer>()) {
+      const auto place = view.GetTransform()->InverseTransformPoint(mesh->GetTransform()->Position());
+      parts.push_back(Format("{0} at {1:F1} up {2:F1}, soot {3}, overlays {4}", mesh->Name(), Length(place),
+                             mesh->GetTransform()->Up().y, mesh->Properties.Get<float>(properties::kDamageFactor),
+                             std::max<std::size_t>(mesh->SharedMaterials.size(), 1) - 1));
+    }
+  }
+
+  std::vector<std::string> parts;
+  std::size_t fires;
+};
+
+class ReusedView : public BattleViewsTest, public ::testing::WithParamInterface<const char*> {};
+
+TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto first = battle.AddSquad(GetParam(), 0, {30, 0, -60});
+  battle.RunFor(2);
+  const auto view = LeaderOf(battle, first);
+  const Look alive(*view);
+  battle.Updater().GetView<SquadView>(first)->TrySelect(true);
+  battle.RunFor(0.5f);
+  ASSERT_TRUE(view->IsSelected());
+
+  Disband(battle.Stage(), first);
+  battle.RunFor(3);
+  EXPECT_NE(Look(*view).parts, alive.parts);
+  battle.RunFor(Corpse::kSeconds);
+  ASSERT_FALSE(view->GetGameObject()->IsActive());
+
+  // The pool hands out the views that have waited longest first.
+  for (float x = -60; !view->Entity(); x += 8) {
+    ASSERT_LT(x, 60);
+    battle.AddSquad(GetParam(), 1, {x, 0, 60});
+    battle.RunFrame();
+  }
+  EXPECT_FALSE(IsDrawn(*view));
+  view->SetHighlighted(true);
+  battle.RunFor(2);
+  EXPECT_TRUE(IsDrawn(*view));
+  EXPECT_TRUE(view->IsAlive());
+  EXPECT_FALSE(view->IsSelected());
+  EXPECT_TRUE(view->GetComponentInChildren<Collider>()->IsActiveAndEnabled());
+  EXPECT_EQ(Look(*view).parts, alive.parts);
+  EXPECT_EQ(Look(*view).fires, 0);
+  EXPECT_EQ(view->RenderersList().front()->Properties.Get<Color>(properties::kColor),
+            GameAppearance::GetOwnerColor(OwnerType::Enemy));
+}
+
+INSTANTIATE_TEST_SUITE_P(Cards, ReusedView,
+                         ::testing::Values("usa_infantry", "usa_tank", "germany_tank", "usa_scout_car"),
+                         [](const auto& info) { return info.param; });
+
+TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
+  WatchedBattle battle({.wearsSkins = true});
+  TestLog::Install().Clear();  // a skin that only repaints has no model, which the look-up notes
+  StartFighting(battle);
+  const auto own = battle.AddSquad("usa_tank", 0, {30, 0, -60});
+  const auto enemy = battle.AddSquad("germany_tank", 1, {30, 0, 60});
+  battle.RunFrame();
+  const auto coat = [&] {
+    return LeaderOf(battle, enemy)->RenderersList().front()->FindProperty(PropertyId("_CoatColor"));
+  };
+  ASSERT_TRUE(battle.RunUntil([&] { return LeaderOf(battle, own)->GetComponentInChildren<UnitSkin>() && coat(); }));
+  EXPECT_EQ(LeaderOf(battle, own)->GetComponentInChildren<UnitSkin>()->Name(), "usa_tank_winter");
+  EXPECT_EQ(LeaderOf(battle, own)->WeaponSlotsHolder().size(), 2);
+  EXPECT_FALSE(IsDrawn(*LeaderOf(battle, enemy)));
+}
+
+TEST_F(BattleViewsTest, AMissingTemplateIsNamedOnce) {
+  const WatchedBattle battle({});
+  EntityViewAsset lost;
+  lost.address = "Views/Lost";
+  const auto pool = New<EntityViewPool>(battle.Updater());
+  EXPECT_FALSE(pool->Take(lost));
+  EXPECT_THAT(TestLog::Install().Text(), ::testing::HasSubstr("Views/Lost"));
+  TestLog::Install().Clear();
+  EXPECT_FALSE(pool->Take(lost));
+}
+
+class ViewAllocations : public AllocationTest {};
+
+TEST_F(ViewAllocations, AFightAsksForNoMemoryOnceThePoolsAreWarm) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  battle.Stage().Globals<Globals>().freezeVictoryPoints = true;
+  float x = -30;
+  for (const auto* const card :
+       {"usa_infantry", "germany_infantry", "germany_tank", "usa_scout_car", "usa_rocket_team"}) {
+    battle.AddSquad(card, 0, {x += 7, 0, 38});
+    battle.AddSquad(card, 1, {x, 0, 52});
+  }
+  const auto fight = [&](int frames) {
+    while (frames-- > 0) {
+      for (auto [entity, damageable] : battle.Stage().Filter<Damageable>()) damageable.health = MaxHealth(damageable);
+      battle.RunFrame(50ms);
+    }
+  };
+  fight(4000);
+  const auto before = s_allocations;
+  fight(400);
+  EXPECT_EQ(s_allocations - before, 0);
+}
+
+}  // namespace
+}  // namespace game::views

@@ -1,0 +1,56 @@
+// Lets the player choose where a squad lands: an aim follows the mouse, or on a phone the middle of the screen.
+#pragma once
+
+#include <optional>
+
+#include "framework/locators/battle_services.h"
+#include "platform/scene/game_object.h"
+#include "simulation/flow/events.h"
+
+namespace game {
+class UIButton;
+}
+namespace game::battle {
+struct RecruitmentTargetingCancelledEvent;
+struct RecruitmentTargetingNeededEvent;
+}  // namespace game::battle
+
+namespace game::views {
+
+class SkillAim;
+
+// The HUD asks for a choice, and hears of its result, through the interface's events. It is a service of the battle.
+class TargetedRecruitmentVisualZone final : public Component, public Implements<IBattleService> {
+ public:
+  Vector3 AimScale() const { return {2 * _radius, 2 * _radius, 2 * _radius}; }
+  // Does nothing while the aim is on forbidden ground.
+  void ConfirmTarget();
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnLateFrame() override;
+
+ private:
+  void OnTargetingNeeded(const battle::RecruitmentTargetingNeededEvent& /*event*/) { SetTargeting(true); }
+  void OnTargetingCancelled(const battle::RecruitmentTargetingCancelledEvent& /*event*/) { SetTargeting(false); }
+  void OnGameStateChanged(const simulation::EventOnGameStateChanged& event);
+  void SetTargeting(bool isTargeting);
+  void SetAvailability(bool isAvailable);
+  bool IsBlocked(const lockstep::Session& game) const;
+
+  Ref<UIButton> _confirmButton;
+  Ref<GameObject> _unavailableConfirmButton;  // stands in for it on forbidden ground
+  Ref<SkillAim> _aimTemplate;
+  Color _validColor{0, 1, 1, 1};
+  Color _invalidColor{1, 0, 0, 1};
+  float _radius = 0;
+
+  Ref<SkillAim> _aim;
+  std::optional<Vector3> _hitPoint;
+  Subscription _desktopConfirmation;
+  bool _isTargeting = false;
+};
+
+}  // namespace game::views

@@ -1,0 +1,147 @@
+#include "battle/views/testing/watched_battle.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "battle/camera/camera_extensions.h"
+#include "battle/content/engine_db.h"
+#include "battle/contracts/battle_objects_container.h"
+#include "battle/effects/effect_classes.h"
+#include "battle/sound/voice_manager.h"
+#include "battle/views/registration.h"
+#include "battle/views/view_helpers.h"
+#include "framework/assets/asset_provider.h"
+#include "framework/pools/pooling_installer.h"
+#include "platform/animation/animation_classes.h"
+#include "platform/device/application.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
+#include "platform/testing/frames.h"
+#include "platform/world/world_classes.h"
+#include "services/audio/entity_audio.h"
+#include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad_data.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::views {
+
+using namespace simulation;
+
+namespace {
+
+const Arena& SharedArena() {
+  static const Arena s_arena;
+  return s_arena;
+}
+
+double ThreadSeconds() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+void RegisterClasses() {
+  RegisterAnimationClasses();
+  RegisterWorldClasses();
+  RegisterAudioClasses();
+  PoolingInstaller::RegisterComponents();
+  VisualConfigProvider::RegisterParts();
+  camera::RegisterCameraClasses();
+  effects::RegisterEffectClasses();
+  sound::RegisterVoiceClasses();
+  RegisterViewClasses();
+}
+
+}  // namespace
+
+class WatchedBattle::Inputs final : public IInputSource {
+ public:
+  explicit Inputs(const Matchup& matchup) : unwatched(SharedArena().Start(matchup)) {}
+
+  BattleStart Start() const override { return unwatched.Record().start; }
+  std::int32_t LastTick() const override { return 0; }
+  void Send(Input) override {}
+  std::optional<std::span<const Input>> InputsOf(std::int32_t tick) override {
+    _tickStart = ThreadSeconds();
+    while (unwatched.State().Number() < tick) unwatched.Advance();
+    const auto inputs = std::ranges::equal_range(unwatched.Record().inputs, tick, {}, &Input::tick);
+    return std::span(inputs.begin(), inputs.end());
+  }
+
+  LocalBattle unwatched;
+  double secondsOfTicks = 0;
+
+ private:
+  double _tickStart = 0;
+  // It listens before the views do.
+  const Subscription _tickEnds =
+      SessionRunner::Events()->advanced.Subscribe([this](Session&) { secondsOfTicks += ThreadSeconds() - _tickStart; });
+};
+
+WatchedBattle::WatchedBattle(const Options& options) : _inputs(std::make_shared<Inputs>(options.matchup)) {
+  RegisterClasses();
+  _visuals = New<VisualConfigProviderInitializer>(New<AddressedAssetProvider>(nullptr));
+  Finish(_visuals->Initialize());
+  BattleServices::Initialize();
+  BattleServices::Register(New<battle::BattleObjectsContainer>());
+  _template = Assets::Load<GameObject>("Views/Battle");
+  _template.Wait();
+  _root = Instantiate(_template.Result());
+  _updater = _root->GetComponentInChildren<PooledEntityViewUpdater>();
+  WarmUp(options.wearsSkins);
+  _runner = SessionRunner::StartGame(battle::EngineDB::Rules(), _inputs, {.localPlayers = {PlayerRef(0)}},
+                                     DeltaTimeType::Scaled);
+}
+
+WatchedBattle::~WatchedBattle() {
+  Unload();
+  Scenes::Clear();
+}
+
+void WatchedBattle::WarmUp(bool wearsSkins) {
+  const auto& assets = battle::EngineDB::Assets();
+  CardLabels cards;
+  for (const auto* const asset : assets.All())
+    if (const auto* const squad = AssetAs<SquadData>(asset); squad && !squad->metaConnector.id.empty())
+      cards.emplace_back(squad->metaConnector.id, 1);
+  _updater->ClearLookUp(2);
+  Finish(_updater->Warmup(&assets, {"Usa", "Germany"}, cards, false));
+  if (!wearsSkins) return;
+  for (const int player : {0, 1})
+    Finish(_updater->BuildLookUp(player, {"usa_tank", "germany_tank"}, {"usa_tank_winter", "germany_tank_winter"}));
+}
+
+void WatchedBattle::Unload() {
+  if (!_runner) return;
+  std::exchange(_runner, nullptr)->Shutdown();
+  _updater->ClearPool();
+  BattleServices::DeInitialise();
+  Frames(2);
+}
+
+bool WatchedBattle::RunFrame(std::chrono::nanoseconds duration) {
+  FrameLoop::RunFrame(duration);
+  return State().Globals<Globals>().gameState < GameState::Ending;
+}
+
+bool WatchedBattle::RunUntil(const std::function<bool()>& isSo, std::chrono::nanoseconds frame) {
+  while (!isSo())
+    if (!RunFrame(frame)) return false;
+  return true;
+}
+
+void WatchedBattle::RunFor(float seconds, std::chrono::nanoseconds frame) {
+  for (const auto end = GameTime::Now() + seconds; GameTime::Now() < end;) RunFrame(frame);
+}
+
+double WatchedBattle::SecondsOutsideTicks() const { return ThreadSeconds() - _inputs->secondsOfTicks; }
+
+const Frame& WatchedBattle::Unwatched() const { return _inputs->unwatched.State(); }
+
+EntityRef WatchedBattle::AddSquad(const std::string& card, int player, const Vector3& position) const {
+  const FPVector3 place{ToFP(position.x), ToFP(position.y), ToFP(position.z)};
+  return InstantiateUnitSquad(Stage(), {AssetIdOf("Battle/Units/" + card + "/Squad")},
+                              {.player = PlayerRef(player), .position = place, .destination = place});
+}
+
+}  // namespace game::views

@@ -1,0 +1,124 @@
+#include <gmock/gmock.h>
+
+#include "framework/testing/test_log.h"
+#include "meta/rules/card_collection.h"
+#include "meta/rules/customizations.h"
+#include "meta/rules/deck_collection.h"
+#include "meta/rules/league_ops.h"
+#include "meta/rules/local_profile_manager.h"
+#include "meta/rules/unit_skins.h"
+#include "meta/testing/test_messages.h"
+#include "protomodel/clock.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+
+namespace game {
+namespace {
+
+using namespace protomodel::cards;
+using ::testing::ElementsAre;
+
+class CollectionsTest : public ::testing::Test {
+ protected:
+  CollectionsTest() { TestLog::Install().Clear(); }
+
+  const protomodel::StoppedClock clock{1000};
+  const Config config = MessageFrom<Config>(R"({
+    "common": {"defaultCards": ["tank", "rifles", "tower", "jet", "gone"], "initialItems": "jeep"},
+    "deckSettings": {"maxCards": 3, "MaxDeckPresets": 2},
+    "nicknameSettings": {"nameChangePrice": 50, "nameLengthMin": 3, "nameLengthMax": 4, "nameChangeFreeTimes": 1},
+    "unitSkins": {"snow": {"cardId": "tank"}},
+    "cardsSettings": {"byRarity": {"0": {"maxLevel": 3, "defaultLevel": 1, "subLevels": 2,
+      "modifierByLevel": {"2": 2, "3": 3}, "modifierBySubLevel": {"3": 1.25, "4": 1.5},
+      "upCostByLevel": {"2": 20}, "upCostBySubLevel": {"3": 300}}}},
+    "cards": {
+      "tank": {"nation": "USA", "combatParameters": {"tier": 2, "supplyCost": 5}},
+      "rifles": {"nation": "USA", "visibleTags": 20, "combatParameters": {"tier": 1, "supplyCost": 9}},
+      "jeep": {"nation": "USA", "combatParameters": {"tier": 1, "supplyCost": 9}},
+      "gun": {"nation": "USA", "combatParameters": {"tier": 2, "supplyCost": 3}},
+      "jet": {"nation": "USA", "availabilityParameters": {"startTime": 2000, "endTime": 3000}},
+      "tower": {"nation": "USA", "type": "Infrastructure"},
+      "foreign": {"nation": "UK"}}})");
+};
+
+TEST_F(CollectionsTest, ACardClimbsItsLadder) {
+  using enum UpgradeAction;
+  using Result = protomodel::rpc::BatchLevelUpCardResponse::Result;
+  const struct {
+    UpgradeAction action;
+    Result result;
+    std::int64_t cost;  // of a success
+    double health;      // after the step
+  } steps[] = {
+      {LevelUpCard, Result::ConditionNotMet, 0, 2.5},     {SubLevelUpCard, Result::Success, 300, 3},
+      {SubLevelUpCard, Result::MaxSubLevelReached, 0, 3}, {LevelUpCard, Result::Success, 20, 4.5},
+      {LevelUpCard, Result::MaxLevelReached, 0, 4.5},     {SubLevelUpCard, Result::Success, 0, 0},  // past the tables
+  };
+  auto card = MessageFrom<Card>(R"({"id": "tank", "level": 2, "subLevel": 1})");
+  for (const auto& [action, result, cost, health] : steps) {
+    const auto step = CardCollection::NewUpgradeCardActionOpts(card, config, action).value();
+    if (result == Result::Success) EXPECT_EQ(CardCollection::UpgradeCardActionCost(step), cost);
+    EXPECT_EQ(CardCollection::UpgradeCardAction(step), result);
+    EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
+  }
+}
+
+TEST_F(CollectionsTest, ADeckTakesEachCardOfItsNationOnce) {
+  auto deck = DeckCollection::Create(Nation::USA);
+  const std::pair<const char*, bool> additions[] = {{"tank", true},   {"tank", false},    {"tower", true},
+                                                    {"tower", false}, {"foreign", false}, {"gone", false},
+                                                    {"jeep", true},   {"gun", true},      {"rifles", false}};
+  for (const auto& [id, isAdded] : additions) EXPECT_EQ(DeckCollection::AddCard(id, deck, config), isAdded) << id;
+  EXPECT_FALSE(DeckCollection::QuietValidate(deck, config));
+  EXPECT_FALSE(DeckCollection::ReplaceCard("jeep", "gun", deck, config));
+  EXPECT_TRUE(DeckCollection::ReplaceCard("jeep", "rifles", deck, config));
+  EXPECT_THAT(deck.cardIds, ElementsAre("tank", "rifles", "gun"));
+  EXPECT_TRUE(DeckCollection::QuietValidate(deck, config));
+
+  deck.cardIds = {"tank", "rifles", "", "gun", "gone", "jeep"};
+  DeckCollection::SortDeck(deck, config);
+  EXPECT_THAT(deck.cardIds, ElementsAre("rifles", "jeep", "gun", "tank"));
+}
+
+TEST_F(CollectionsTest, ANewProfileHasItsAvailableDefaultCardsInEveryDeck) {
+  const auto profile = LocalProfileManager::CreateProfile(config);
+  EXPECT_EQ(ValueAt("/inventory/deckSet/byNation/3/byIndex/1", profile),
+            R"({"buildingIds":["tower"],"cardIds":["tank","rifles"],"nation":"USA"})");
+  EXPECT_TRUE(profile.IsCardInInventory("jet") && profile.IsCardInInventory("jeep"));
+}
+
+TEST_F(CollectionsTest, ASkinFitsOnlyItsOwnCard) {
+  auto profile = MessageFrom<Profile>(
+      R"({"inventory": {"cards": {"tank": {}, "jeep": {}}, "unitSkins": {"tank": {"availableSkins": ["snow"]}}}})");
+  EXPECT_FALSE(UnitSkins::ApplySkin("snow", "jeep", profile, config));
+  EXPECT_TRUE(UnitSkins::ApplySkin("snow", "tank", profile, config));
+  EXPECT_TRUE(UnitSkins::ApplySkin("", "tank", profile, config));
+}
+
+TEST_F(CollectionsTest, NicknamesAreCountedInCharactersAndPaidAfterTheFreeChange) {
+  using Result = protomodel::rpc::ChangeNicknameResponse::Result;
+  auto profile = MessageFrom<Profile>(R"({"info": {"freeNameChangesAmount": 1}, "currencies": {"1": 50}})");
+  const std::pair<const char*, Result> changes[] = {{" a b ", Result::WrongNickname},
+                                                    {"Юр\u00a0ий", Result::Success},
+                                                    {"Юрий", Result::WrongNickname},
+                                                    {"Anna", Result::Success},
+                                                    {"Bob", Result::NotEnoughMoney}};
+  for (const auto& [name, result] : changes)
+    EXPECT_EQ(NicknameChanger::ChangeNickname(name, profile, config), result) << name;
+  EXPECT_EQ(profile.Name(), "Anna");
+}
+
+TEST(EloRatingTest, RoundsAwayFromZeroAndStopsAtIt) {
+  const struct {
+    int winner, loser;
+    bool isDraw;
+    int gain, loss;
+  } cases[] = {{500, 500, false, 16, -16}, {500, 500, true, 0, 0}, {5, 5, false, 16, -5}, {2500, 100, false, 1, -1}};
+  for (const auto& [winner, loser, isDraw, gain, loss] : cases) {
+    const auto changes = EloRating::Calculate(winner, loser, 32, isDraw);
+    EXPECT_EQ(std::pair(changes.winner, changes.loser), std::pair(gain, loss)) << winner << " against " << loser;
+  }
+}
+
+}  // namespace
+}  // namespace game

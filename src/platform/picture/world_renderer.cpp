@@ -1,0 +1,376 @@
+#include "platform/picture/world_renderer.h"
+
+#include <algorithm>
+#include <climits>
+#include <ranges>
+
+#include "platform/core/format.h"
+#include "platform/picture/card.h"
+#include "platform/scene/game_object.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/world/mesh_renderer.h"
+
+namespace game {
+namespace {
+
+constexpr int kShadowMapSize = 2048;
+constexpr int kSamples = 4;
+constexpr int kIdleFrames = 300;              // after which a canvas that nobody has used is given up
+constexpr float kTexelOfFineShadows = 0.02f;  // larger ones don't tell fine meshes from coarse ones
+constexpr float kTimeWrap = 3600;             // shaders lose precision with large times
+
+// The texture units of every program.
+enum Unit : unsigned short { kPictureUnit, kFogUnit, kShadowUnit };
+
+const PropertyId kMainTex("_MainTex");
+const PropertyId kTexture0("_Texture0");
+const PropertyId kCloudMask("Texture2D_60C53BE6");
+const PropertyId kColor("_Color");
+const PropertyId kFade("_Fade");
+const PropertyId kProgress("_Progress");
+const PropertyId kGlow("_Glow");
+const PropertyId kPosition("_Position");
+
+// Textures have their first row at the top, which with matrices of our own is for us to see to.
+Matrix4 UpsideDown(const Matrix4& toScreen) { return Matrix4::FromPlacement({}, {}, {1, -1, 1}) * toScreen; }
+
+bool IsSoftware(const Ogre::RenderSystem& system) {
+  const auto device = system.getCapabilities()->getDeviceName();
+  return std::ranges::any_of(std::array{"llvmpipe", "softpipe", "SwiftShader"},
+                             [&](const char* name) { return device.find(name) != std::string::npos; });
+}
+
+bool IsOpaque(WorldProgram program) {
+  return program == WorldProgram::Lit || program == WorldProgram::Caster || program == WorldProgram::Ground ||
+         program == WorldProgram::Water;
+}
+
+template <class T>
+void Set(Ogre::Pass& pass, const std::string& name, const T& value) {
+  SetConstant{*pass.getVertexProgramParameters(), name}(value);
+  SetConstant{*pass.getFragmentProgramParameters(), name}(value);
+}
+
+void SetAll(Ogre::Pass& pass, const std::map<PropertyId, PropertyValue>& values) {
+  for (const auto& [property, value] : values)
+    std::visit([&, &name = property.Name()](const auto& one) { Set(pass, name, one); }, value);
+}
+
+Ogre::CompareFunction ToOgre(CompareFunction compare) {
+  static constexpr Ogre::CompareFunction kAll[] = {
+      Ogre::CMPF_ALWAYS_FAIL, Ogre::CMPF_LESS,      Ogre::CMPF_EQUAL,         Ogre::CMPF_LESS_EQUAL,
+      Ogre::CMPF_GREATER,     Ogre::CMPF_NOT_EQUAL, Ogre::CMPF_GREATER_EQUAL, Ogre::CMPF_ALWAYS_PASS};
+  return kAll[static_cast<std::size_t>(compare) % std::size(kAll)];
+}
+
+Ogre::StencilOperation ToOgre(StencilOperation operation) {
+  static constexpr Ogre::StencilOperation kAll[] = {Ogre::SOP_KEEP,      Ogre::SOP_ZERO,      Ogre::SOP_REPLACE,
+                                                    Ogre::SOP_INCREMENT, Ogre::SOP_DECREMENT, Ogre::SOP_INVERT};
+  return kAll[static_cast<std::size_t>(operation) % std::size(kAll)];
+}
+
+const RenderPass* OwnPassOf(const WorldPicture::Surface& surface) {
+  for (const auto* const pass : RenderPass::All())
+    if (pass->Takes(surface.renderer->GetGameObject()->Layer, *surface.material)) return pass;
+  return nullptr;
+}
+
+// The box around all that throws a shadow, along the axes that the rotation leads to.
+std::optional<Bounds> CastersOf(const WorldPicture& picture, const Quaternion& toSun) {
+  std::optional<Bounds> all;
+  for (const auto& batch : picture.Batches()) {
+    if (!batch.castsShadow) continue;
+    const auto [center, extents] = batch.mesh->GetBounds();
+    for (const auto& [rows, look] : batch.instances) {
+      const auto placed = [&](const float* row) { return Dot({row[0], row[1], row[2]}, center) + row[3]; };
+      const auto reach = [&](int axis) { return Length(Vector3{rows[0][axis], rows[1][axis], rows[2][axis]}); };
+      const Bounds one{toSun * Vector3{placed(rows[0]), placed(rows[1]), placed(rows[2])},
+                       kVectorOne * Length(Scaled(extents, {reach(0), reach(1), reach(2)}))};
+      if (!all) all = one;
+      all->Encapsulate(one);
+    }
+  }
+  return all;
+}
+
+}  // namespace
+
+WorldRenderer::Canvas::Canvas(Ogre::Camera& standIn, int width, int height, Ogre::PixelFormat format, int samples) {
+  static int count = 0;
+  _texture = Ogre::TextureManager::getSingleton().createManual(
+      Format("Canvas {0}", ++count), Ogre::RGN_DEFAULT, Ogre::TEX_TYPE_2D, static_cast<Ogre::uint>(width),
+      static_cast<Ogre::uint>(height), 0, format, Ogre::TU_RENDERTARGET, nullptr, false,
+      static_cast<Ogre::uint>(samples));
+  Target().addViewport(&standIn);
+}
+
+WorldRenderer::Canvas::~Canvas() {
+  Target().removeAllViewports();
+  Ogre::TextureManager::getSingleton().remove(_texture);
+}
+
+WorldRenderer::WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, Uploader upload)
+    : _scene(scene),
+      _system(*Ogre::Root::getSingleton().getRenderSystem()),
+      _standIn(standIn),
+      _upload(std::move(upload)) {
+  WorldSettings::Recommend(IsSoftware(_system) ? WorldQuality::Low : WorldQuality::High);
+  _wholeScreen.Set(std::array<SpriteVertex, 4>{
+      {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}});
+}
+
+WorldRenderer::~WorldRenderer() {
+  for (const auto& [key, program] : _programs) program->getTechnique(0)->getPass(0)->removeAllTextureUnitStates();
+}
+
+bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target) {
+  _drawCount = 0;
+  std::erase_if(_meshes, [](const auto& one) { return one.second.IsOrphan(); });
+  std::erase_if(_drawnTextures, [](const auto& one) { return !one.second.original; });
+  std::erase_if(_smoothCanvases,
+                [](const auto& one) { return GameTime::FrameCount() - one.second.lastUse > kIdleFrames; });
+
+  for (const auto* const camera : Camera::All())
+    if (camera->TargetTexture()) DrawTexture(*camera);
+  const auto camera = Camera::Main();
+  if (!camera) return false;
+  if (WorldSettings::Quality() == WorldQuality::High)
+    DrawSmoothly(*camera, target);
+  else
+    Draw(*camera, WorldQuality::Low, target);
+  return true;
+}
+
+void WorldRenderer::Capture(const Camera& camera) {
+  auto& texture = *camera.TargetTexture();
+  DrawTexture(camera).GetTexture()->getBuffer()->blitToMemory(
+      BoxOf(texture.Width(), texture.Height(), texture.Edit().data()));
+}
+
+Ogre::TexturePtr WorldRenderer::DrawnInto(const Texture& texture) const {
+  const auto found = _drawnTextures.find(texture.GetInstanceId());
+  return found == _drawnTextures.end() ? nullptr : found->second.GetTexture();
+}
+
+WorldRenderer::Canvas& WorldRenderer::DrawTexture(const Camera& camera) {
+  const auto texture = camera.TargetTexture();
+  auto& canvas =
+      _drawnTextures.try_emplace(texture.Id(), _standIn, texture->Width(), texture->Height(), Ogre::PF_BYTE_RGBA)
+          .first->second;
+  canvas.original = texture;
+  DrawSmoothly(camera, canvas.Target());
+  return canvas;
+}
+
+void WorldRenderer::DrawSmoothly(const Camera& camera, Ogre::RenderTarget& target) {
+  const auto width = static_cast<int>(target.getWidth());
+  const auto height = static_cast<int>(target.getHeight());
+  auto& canvas =
+      _smoothCanvases.try_emplace({width, height}, _standIn, width, height, Ogre::PF_BYTE_RGBA, kSamples).first->second;
+  canvas.lastUse = GameTime::FrameCount();
+  Draw(camera, WorldQuality::High, canvas.Target());
+  canvas.Target().swapBuffers();  // resolves the samples
+
+  Begin(target, {0, 0, 0, 0});
+  Look({});
+  auto& pass = Use(WorldProgram::Copy);
+  pass.getTextureUnitState(kPictureUnit)->setTexture(canvas.GetTexture());
+  Render(_wholeScreen.Range(0, 1), pass);
+  pass.getTextureUnitState(kPictureUnit)->setTexture(_upload(*Texture::White()));  // lets the canvas go in its time
+}
+
+void WorldRenderer::Draw(const Camera& camera, WorldQuality quality, Ogre::RenderTarget& target) {
+  _picture.Compose(camera, quality);
+  _ahead = Normalized(Scaled(camera.GetTransform()->Forward(), {1, 0, 1}));
+  for (const auto& batch : _picture.Batches())
+    if (!batch.instances.empty()) CopyOf(*batch.mesh).SetInstances(batch.instances);
+  _quads.Set(_picture.Vertices());
+  if (quality == WorldQuality::High) DrawShadowMap();
+
+  Begin(target, camera.Background);
+  Look(camera.Projection() * camera.WorldToCamera());
+  DrawPasses(camera, INT_MIN, RenderPass::kAfterOpaques);
+  DrawBatches(WorldProgram::Lit, quality == WorldQuality::Low);  // before the ground, much of which they hide
+  DrawSurfaces(true);
+  DrawPasses(camera, RenderPass::kAfterOpaques, RenderPass::kAfterTransparents);
+  DrawQuads(0, _picture.MarkCount());
+  DrawSurfaces(false);
+  DrawQuads(_picture.MarkCount(), _picture.Vertices().size() / 4);
+  DrawPasses(camera, RenderPass::kAfterTransparents, INT_MAX);
+}
+
+// Its size goes in steps and its place by whole texels, so that shadows don't crawl when the camera moves.
+void WorldRenderer::DrawShadowMap() {
+  if (!_shadowMap) _shadowMap.emplace(_standIn, kShadowMapSize, kShadowMapSize, Ogre::PF_DEPTH16);
+  const auto turn = LookRotation(-_picture.Sun()).Inverse();
+  const auto [center, extents] = CastersOf(_picture, turn).value_or(Bounds());
+  const auto stepped = [](float half) { return std::exp2(std::ceil(std::log2(half * 1.02f + 1) * 4) / 4); };
+  const Vector3 scale{1 / stepped(extents.x), 1 / stepped(extents.y), 1 / stepped(extents.z + 10)};
+  constexpr float kTexels = kShadowMapSize / 2;
+  const auto snapped = [](float at) { return std::round(at * kTexels) / kTexels; };
+  const auto middle = Scaled(center, scale);
+  const auto toSun = Matrix4::FromPlacement({-snapped(middle.x), -snapped(middle.y), -middle.z}, {}, scale) *
+                     Matrix4::FromPlacement({}, turn, kVectorOne);
+  _toSun = UpsideDown(toSun);
+  _shadowTexel = 1 / std::min(scale.x, scale.y) / kTexels;
+
+  Begin(_shadowMap->Target(), {});
+  Look(toSun);
+  DrawBatches(WorldProgram::Caster, _shadowTexel > kTexelOfFineShadows);
+}
+
+void WorldRenderer::DrawBatches(WorldProgram program, bool isCoarse) {
+  auto& pass = Use(program);
+  for (const auto& batch : _picture.Batches())
+    if (!batch.instances.empty() && (batch.castsShadow || program != WorldProgram::Caster))
+      Render(CopyOf(*batch.mesh).Instanced(isCoarse), pass);
+}
+
+// What is opaque goes from front to back, so that no hidden pixel is shaded.
+void WorldRenderer::DrawSurfaces(bool areOpaque) {
+  const auto surfaces = _picture.Surfaces();
+  for (std::size_t i = 0; i < surfaces.size(); ++i) {
+    const auto& surface = surfaces[areOpaque ? surfaces.size() - 1 - i : i];
+    if (WorldShaders::IsOpaque(surface.material->Shader()) == areOpaque && !OwnPassOf(surface))
+      DrawSurface(surface, nullptr);
+  }
+}
+
+void WorldRenderer::DrawPasses(const Camera& camera, int fromEvent, int untilEvent) {
+  for (const auto* const pass : RenderPass::All()) {
+    if (pass->event < fromEvent || pass->event >= untilEvent) continue;
+    if (const auto& lens = pass->lens)
+      Look(camera.Projection(lens->fieldOfView) * Matrix4::FromPlacement(lens->offset, {}, kVectorOne) *
+           camera.WorldToCamera());
+    if (const auto& stencil = pass->stencil) {
+      _system.setStencilCheckEnabled(true);
+      _system.setStencilBufferParams(ToOgre(stencil->compare), static_cast<Ogre::uint32>(stencil->reference), ~0u, ~0u,
+                                     ToOgre(stencil->onFail), ToOgre(stencil->onDepthFail), ToOgre(stencil->onPass));
+    }
+    for (const auto& surface : _picture.Surfaces())
+      if (OwnPassOf(surface) == pass) DrawSurface(surface, pass);
+    _system.setStencilCheckEnabled(false);
+    if (pass->lens && pass->lens->isRestored) Look(camera.Projection() * camera.WorldToCamera());
+  }
+}
+
+void WorldRenderer::DrawSurface(const WorldPicture::Surface& surface, const RenderPass* renderPass) {
+  if (surface.mesh->Fine().indices.empty()) return;
+  const auto& material = renderPass && renderPass->overrideMaterial ? *renderPass->overrideMaterial : *surface.material;
+  const auto program = ProgramOf(material.Shader());
+  const auto textureName = material.Find(kTexture0) ? kTexture0 : material.Find(kCloudMask) ? kCloudMask : kMainTex;
+  auto& pass = Use(program, material.Get<Ref<Texture>>(textureName));
+  Set(pass, "place", surface.place);
+
+  if (program == WorldProgram::Overlay) {
+    const auto color = material.Get<Color>(kColor);
+    Set(pass, "tint", WithAlpha(color, color.a * Clamp01(material.Get<float>(kFade))));
+    Set(pass, "progress", material.Get<float>(kProgress));
+  } else if (!IsOpaque(program)) {
+    const auto scale = material.TextureScale(textureName);
+    const auto offset = material.TextureOffset(textureName);
+    Set(pass, "tint", surface.tint);
+    Set(pass, "tiling", Vector4{scale.x, scale.y, Repeat(offset.x, 1), Repeat(offset.y, 1)});
+    Set(pass, "bend", material.Get<Vector4>(kPosition));
+    Set(pass, "progress", surface.renderer->Number(kProgress, -1));
+    Set(pass, "glow", surface.renderer->Number(kGlow, 0));
+    SetAll(pass, Material::Globals());
+    SetAll(pass, material.Values());
+  }
+  const auto depth =
+      renderPass && renderPass->depth ? *renderPass->depth : RenderPass::Depth{.writes = IsOpaque(program)};
+  pass.setDepthFunction(ToOgre(depth.compare));
+  pass.setDepthWriteEnabled(depth.writes);
+  Render(CopyOf(*surface.mesh).Once(_picture.Quality() == WorldQuality::Low), pass);
+}
+
+void WorldRenderer::DrawQuads(std::size_t first, std::size_t end) {
+  if (first < end) Render(_quads.Range(first, end), Use(WorldProgram::Sprite, SpriteSheet::Picture()));
+}
+
+void WorldRenderer::Begin(Ogre::RenderTarget& target, const Color& background) {
+  _viewport = target.getViewport(0);
+  _system._setViewport(_viewport);
+  const auto [r, g, b, a] = background;
+  _system.clearFrameBuffer(Ogre::FBT_COLOUR | Ogre::FBT_DEPTH | Ogre::FBT_STENCIL,
+                           Ogre::ColourValue(r * a, g * a, b * a, a));
+}
+
+void WorldRenderer::Look(const Matrix4& toScreen) {
+  _toScreen = _viewport->getTarget()->requiresTextureFlipping() ? UpsideDown(toScreen) : toScreen;
+}
+
+// Gives the program all that holds for the whole picture.
+Ogre::Pass& WorldRenderer::Use(WorldProgram program, Ref<Texture> picture) {
+  auto& pass = PassOf(program);
+  const auto& fog = _picture.GetFog();
+  const bool hasFog = fog.texture && fog.area.width > 0 && fog.area.height > 0;
+  pass.getTextureUnitState(kPictureUnit)->setTexture(_upload(picture ? *picture : *Texture::White()));
+  pass.getTextureUnitState(kFogUnit)->setTexture(_upload(hasFog ? *fog.texture : *Texture::White()));
+  Set(pass, "fogArea", hasFog ? Vector4{fog.area.x, fog.area.y, 1 / fog.area.width, 1 / fog.area.height} : Vector4());
+  Set(pass, "fogStrength", hasFog ? fog.strength : 0.0f);
+  Set(pass, "toScreen", _toScreen);
+  Set(pass, "toSun", _toSun);
+  Set(pass, "eye", _picture.Eye());
+  Set(pass, "ahead", _ahead);
+  Set(pass, "sun", _picture.Sun());
+  Set(pass, "sunColor", _picture.SunColor());
+  Set(pass, "shadowOffset", _shadowTexel * 1.5f);
+  Set(pass, "time", Repeat(GameTime::Now(), kTimeWrap));
+  _passInUse = nullptr;
+  return pass;
+}
+
+Ogre::Pass& WorldRenderer::PassOf(WorldProgram program) {
+  auto& material = _programs[{program, _picture.Quality()}];
+  if (material) return *material->getTechnique(0)->getPass(0);
+
+  const bool readsShadows = _picture.Quality() == WorldQuality::High && program != WorldProgram::Caster;
+  const auto name = Format("World {0} {1}", ToString(program), ToString(_picture.Quality()));
+  const auto sources = WorldSources::Of(program, readsShadows);
+  material = Ogre::MaterialManager::getSingleton().create(name, Ogre::RGN_DEFAULT);
+  auto& pass = *material->getTechnique(0)->getPass(0);
+  pass.setVertexProgram(MakeProgram(name + " vertices", Ogre::GPT_VERTEX_PROGRAM, sources.vertices)->getName());
+  pass.setFragmentProgram(MakeProgram(name + " fragments", Ogre::GPT_FRAGMENT_PROGRAM, sources.fragments)->getName());
+  pass.getVertexProgramParameters()->setIgnoreMissingParams(true);
+  pass.getFragmentProgramParameters()->setIgnoreMissingParams(true);
+
+  const bool isClosed = IsOpaque(program) || program == WorldProgram::Overlay;
+  pass.setCullingMode(isClosed ? Ogre::CULL_ANTICLOCKWISE : Ogre::CULL_NONE);  // the scene's axes are left-handed
+  pass.setDepthWriteEnabled(IsOpaque(program));
+  pass.setDepthCheckEnabled(program != WorldProgram::Copy);
+  if (program == WorldProgram::Caster) pass.setDepthBias(-2, -1.5f);
+  if (!IsOpaque(program) && program != WorldProgram::Copy)
+    pass.setSceneBlending(Ogre::SBF_ONE, Ogre::SBF_ONE_MINUS_SOURCE_ALPHA);
+
+  const bool repeats = program == WorldProgram::Unlit || program == WorldProgram::Clouds;
+  for (const auto index : {kPictureUnit, kFogUnit, kShadowUnit}) {
+    if (index == kShadowUnit && !readsShadows) continue;
+    auto* const unit = pass.createTextureUnitState();
+    unit->setTextureAddressingMode(index == kPictureUnit && repeats ? Ogre::TAM_WRAP : Ogre::TAM_CLAMP);
+    unit->setTextureFiltering(Ogre::FO_LINEAR, Ogre::FO_LINEAR, Ogre::FO_NONE);
+    unit->setTexture(index == kShadowUnit ? _shadowMap->GetTexture() : _upload(*Texture::White()));
+    if (index != kShadowUnit) continue;
+    unit->setTextureCompareEnabled(true);
+    unit->setTextureCompareFunction(Ogre::CMPF_LESS_EQUAL);
+  }
+  Set(pass, "picture", int{kPictureUnit});
+  Set(pass, "fog", int{kFogUnit});
+  Set(pass, "shadows", int{kShadowUnit});
+  material->load();
+  return pass;
+}
+
+// Only the first draw after Use sets the pass.
+void WorldRenderer::Render(Ogre::RenderOperation operation, Ogre::Pass& pass) {
+  ++_drawCount;
+  if (std::exchange(_passInUse, &pass) == &pass)
+    _system._render(operation);
+  else
+    _scene.manualRender(&operation, &pass, _viewport, Ogre::Affine3::IDENTITY, Ogre::Affine3::IDENTITY,
+                        Ogre::Matrix4::IDENTITY);
+}
+
+CardMesh& WorldRenderer::CopyOf(Mesh& mesh) { return _meshes.try_emplace(mesh.GetInstanceId(), mesh).first->second; }
+
+}  // namespace game

@@ -1,0 +1,93 @@
+// Draws what cameras see. Only for this folder's files.
+#pragma once
+
+#include <Ogre.h>
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+
+#include "platform/picture/card_meshes.h"
+#include "platform/picture/world_shaders.h"
+#include "platform/world/render_pass.h"
+
+namespace game {
+
+class WorldRenderer {
+ public:
+  using Uploader = std::function<Ogre::TexturePtr(Texture&)>;
+
+  // The library's camera only stands in where its viewports need one.
+  WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, Uploader upload);
+  ~WorldRenderer();
+
+  // Draws the cameras that have a texture, then the main camera into the target. Returns false when there is no main
+  // camera and the target is left alone.
+  bool DrawFrame(Ogre::RenderTarget& target);
+  void Capture(const Camera& camera);
+  Ogre::TexturePtr DrawnInto(const Texture& texture) const;  // null unless a camera has drawn into it
+
+  int DrawCount() const { return _drawCount; }  // of the last frame
+
+ private:
+  // A texture that can be drawn into, for as long as this lives.
+  class Canvas {
+   public:
+    Canvas(Ogre::Camera& standIn, int width, int height, Ogre::PixelFormat format, int samples = 0);
+    Canvas(const Canvas&) = delete;
+    ~Canvas();
+
+    const Ogre::TexturePtr& GetTexture() const { return _texture; }
+    Ogre::RenderTarget& Target() const { return *_texture->getBuffer()->getRenderTarget(); }
+
+    Ref<Texture> original;     // that it stands for, if any
+    std::int64_t lastUse = 0;  // the frame
+
+   private:
+    Ogre::TexturePtr _texture;
+  };
+
+  Canvas& DrawTexture(const Camera& camera);
+  void DrawSmoothly(const Camera& camera, Ogre::RenderTarget& target);
+  void Draw(const Camera& camera, WorldQuality quality, Ogre::RenderTarget& target);
+  void DrawShadowMap();
+  void DrawBatches(WorldProgram program, bool isCoarse);
+  void DrawSurfaces(bool areOpaque);
+  void DrawPasses(const Camera& camera, int fromEvent, int untilEvent);
+  void DrawSurface(const WorldPicture::Surface& surface, const RenderPass* renderPass);
+  void DrawQuads(std::size_t first, std::size_t end);
+
+  void Begin(Ogre::RenderTarget& target, const Color& background);
+  void Look(const Matrix4& toScreen);
+  Ogre::Pass& Use(WorldProgram program, Ref<Texture> picture = {});
+  Ogre::Pass& PassOf(WorldProgram program);
+  void Render(Ogre::RenderOperation operation, Ogre::Pass& pass);
+  CardMesh& CopyOf(Mesh& mesh);
+
+  Ogre::SceneManager& _scene;
+  Ogre::RenderSystem& _system;
+  Ogre::Camera& _standIn;
+  const Uploader _upload;
+
+  WorldPicture _picture;
+  std::unordered_map<InstanceId, CardMesh> _meshes;
+  CardQuads _quads;
+  CardQuads _wholeScreen;
+  std::map<std::pair<WorldProgram, WorldQuality>, Ogre::MaterialPtr> _programs;
+  std::optional<Canvas> _shadowMap;
+  std::map<std::pair<int, int>, Canvas> _smoothCanvases;  // by their size
+  std::unordered_map<InstanceId, Canvas> _drawnTextures;
+
+  Ogre::Viewport* _viewport = nullptr;
+  Ogre::Pass* _passInUse = nullptr;
+  Matrix4 _toScreen;
+  Matrix4 _toSun;
+  Vector3 _ahead;
+  float _shadowTexel = 0;  // in metres
+  int _drawCount = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,31 @@
+// Still pictures of things of the world, on a clear ground, for the interface.
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "platform/graphics/texture.h"
+#include "platform/scene/ref.h"
+
+namespace game {
+
+class GameObject;
+
+struct Shot {
+  int width = 384;
+  int height = 384;
+  float yaw = 0;
+  float pitch = 0;
+  float fill = 0.9f;  // how much of the picture the points take
+};
+
+// Frames the points, draws the subject and destroys it. The subject stands at the origin and brings its own light.
+Texture::Picture Photograph(Ref<GameObject> subject, std::span<const Vector3> points, const Shot& shot);
+
+// What stands for a photograph of that shape where nobody draws.
+Texture::Picture PlainPicture(const Shot& shot);
+
+// Raises a KeyNotFoundException when there is no such model.
+Texture::Picture PictureOfModel(const std::string& name);
+
+}  // namespace game
