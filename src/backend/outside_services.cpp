@@ -80,6 +80,12 @@ WebAnswer OutsideServices::Page(std::string_view path) {
                    EscapeForPage(path) + "</code>"};
 }
 
+std::string OutsideServices::Received(const std::string& service) {
+  const std::lock_guard lock(_mutex);
+  std::ifstream file(_folder / (service + ".jsonl"), std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 void OutsideServices::RevokeAccessTokens() {
   const std::lock_guard lock(_mutex);
   _accessTokens.clear();

@@ -30,6 +30,7 @@ class OutsideServices {
   WebAnswer Post(const WebPost& request);
   static WebAnswer Page(std::string_view path);
 
+  std::string Received(const std::string& service);  // the lines of its file
   void RevokeAccessTokens();
 
   // Raised on the server's thread with the player's id and the item's id of a rewarded ad that was watched.

@@ -3,6 +3,8 @@
 #include "battle/contracts/input_events.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
+#include "features/lobby/lobby.h"
+#include "features/purchases/mail.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -32,7 +34,6 @@
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
 #include "startup/scene_loading_screen.h"
-#include "startup/stand_ins.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
@@ -76,7 +77,6 @@ void RegisterLoggers(ContainerBuilder& builder) {
 }  // namespace
 
 void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const {
-  RegisterStandIns(builder);
   builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterRemoteAssets(builder, {.baseAddress = _remoteAssetsAddress, .server = backend->Server()});
   RegisterWindows(builder);
@@ -86,6 +86,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
+  lobby::RegisterLobby(builder);
+  purchases::RegisterMail(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
@@ -141,10 +143,12 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterFirstRunServices(builder);
 }
 
-std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend) {
+std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend,
+                                                const MoreServices& more) {
   s_log.Information("The services are being put together");
   ContainerBuilder builder;
   Configure(builder, backend);
+  if (more) more(builder);
   _container = builder.Build();
   s_log.Information("The services are there");
   return _container;

@@ -8,6 +8,8 @@
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "meta/needs/checkable_needs.h"
+#include "meta/rules/league_ops.h"
+#include "meta/rules/marathon.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -34,6 +36,14 @@ bool HasAmount(const Need& need, const NeedParam*) {
 
 int QuestRewards(protomodel::player::Profile& profile, const protomodel::config::Config& config) {
   return profile.dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(profile, config);
+}
+
+int LeagueRewards(protomodel::player::Profile& profile, const protomodel::config::Config& config) {
+  return LeagueOps::GetRewardsAmount(profile, config);
+}
+
+int MarathonRewards(protomodel::player::Profile& profile, const protomodel::config::Config&) {
+  return Quests::Marathon::GetReadyToTakeRewardQuestCount(profile);
 }
 
 int HornOfPlentyFilling(protomodel::player::Profile& profile, const protomodel::config::Config& config) {
@@ -116,6 +126,8 @@ constexpr CheckableNeed kNeeds[] = {
     {NeedType::NewSoftTutorialNumber, &CheckNewSoftTutorialNumber},
     {NeedType::ProfileDateCreated, &CheckProfileDateCreated},
     {NeedType::DailyQuestRewardsCountChanged, &HasAmount<QuestRewards>},
+    {NeedType::LeagueRewardsCountChanged, &HasAmount<LeagueRewards>},
+    {NeedType::MarathonRewardsCountChanged, &HasAmount<MarathonRewards>},
     {NeedType::HornOfPlentyFillmentChanged, &HasAmount<HornOfPlentyFilling>},
     {NeedType::CheckConfigTag, &CheckConfigTag},
     {NeedType::FeatureFlagEnabled, &CheckFeatureFlagEnabled},

@@ -5,6 +5,7 @@
 #include "framework/logging/log_manager.h"
 #include "platform/device/device.h"
 #include "platform/scene/scenes.h"
+#include "framework/utils/stable_sort.h"
 
 namespace game {
 namespace {
@@ -44,7 +45,7 @@ std::string QualityPresetContainer::FindDefaultPreset(const std::string& model, 
                                                       int memoryInMegabytes) const {
   if (QualityPresets.empty()) return "";
   auto groups = DeviceGroupPresets;
-  std::ranges::stable_sort(groups, {}, &DeviceGroupPreset::MinRam);
+  StableSortBy(groups, &DeviceGroupPreset::MinRam);
   const auto rank = [&](const DeviceGroupPreset& group) { return std::pair(Holds(group.Gpu, gpu), group.MinRam); };
   const DeviceGroupPreset* best = nullptr;
   for (const auto& group : groups) {
@@ -77,6 +78,10 @@ void QualityPresetController::Visit(Fields& fields) { fields("_container", _cont
 void QualityPresetController::OnWake() {
   Scenes::Keep(this);
   s_instance = this;
+  SceneGraphicTierPropsLoader::SetTier([] {
+    const auto* preset = s_instance ? s_instance->TryGetPresetByName(s_instance->CurrentPreset()) : nullptr;
+    return preset ? std::optional(preset->Tier) : std::nullopt;
+  });
 }
 
 void QualityPresetController::OnFirstFrame() {
@@ -103,7 +108,7 @@ void QualityPresetController::FindAvailablePresets(const std::string& defaultPre
   if (defaultPreset.empty() || group == groups.end()) return;
   _availablePresets = group->SupportedPresets;
   std::erase_if(_availablePresets, [this](const std::string& name) { return !TryGetPresetByName(name); });
-  std::ranges::stable_sort(_availablePresets, {}, [this](const auto& name) { return TryGetPresetByName(name)->Tier; });
+  StableSortBy(_availablePresets, [this](const auto& name) { return TryGetPresetByName(name)->Tier; });
 }
 
 }  // namespace game

@@ -1,7 +1,6 @@
 // The qualities of the picture: which ones this device offers, and which one the player has chosen.
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -9,10 +8,9 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "platform/scene/component.h"
 #include "platform/world/camera.h"
+#include "services/scenes/map_visuals.h"
 
 namespace game {
-
-enum class PresetTier : std::int32_t { LowUltra = 5, Low = 10, Mid = 20, High = 30, HighUltra = 35 };
 
 struct QualityPreset {
   std::string PresetName;

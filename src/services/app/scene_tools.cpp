@@ -7,6 +7,7 @@
 #include "platform/world/collider.h"
 #include "platform/world/layers.h"
 #include "platform/world/particle_system.h"
+#include "framework/utils/stable_sort.h"
 
 namespace game {
 
@@ -34,7 +35,7 @@ void ObjectPriorityGroup::UpdateState() {
 
 void ObjectPriorityGroup::Visit(Fields& fields) { fields("_entries", _entries); }
 
-void ObjectPriorityGroup::OnWake() { std::ranges::stable_sort(_entries, std::greater(), &Entry::Priority); }
+void ObjectPriorityGroup::OnWake() { StableSortBy(_entries, [](const Entry& entry) { return -entry.Priority; }); }
 
 void ObjectPriorityGroup::Entry::Visit(Fields& fields) {
   fields("Object", Object);

@@ -1,6 +1,8 @@
 #include "ui/profile/profile_classes.h"
 
 #include "platform/scene/component_classes.h"
+#include "ui/profile/league_views.h"
+#include "ui/profile/player_portrait_controller.h"
 #include "ui/profile/player_views.h"
 #include "ui/profile/portrait_item_view.h"
 
@@ -10,6 +12,7 @@ void RegisterProfileClasses() {
   ComponentClasses::Register<NationRatingView, PlayerAvatarView, PlayerStatusView, ProfileAchievementView,
                              ProfileAchievementViewLocalPool, WinStreakView>();
   ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton>();
+  ComponentClasses::Register<PlayerNameController, PlayerPortraitController, UILeagueIcon, UIProfileRatingPanel>();
 }
 
 }  // namespace game
