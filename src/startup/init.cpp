@@ -51,6 +51,7 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
+  SceneGraphicTierPropsLoader::SetTier(&QualityPresetController::CurrentTier);
   camera::RegisterCameraClasses();
   input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,

@@ -73,15 +73,16 @@ void QualityPresetController::ApplyAndSavePreset(const std::string& name) {
   s_log.Information("Set quality graphic {0}", name);
 }
 
+std::optional<PresetTier> QualityPresetController::CurrentTier() {
+  const auto* preset = s_instance ? s_instance->TryGetPresetByName(s_instance->CurrentPreset()) : nullptr;
+  return preset ? std::optional(preset->Tier) : std::nullopt;
+}
+
 void QualityPresetController::Visit(Fields& fields) { fields("_container", _container); }
 
 void QualityPresetController::OnWake() {
   Scenes::Keep(this);
   s_instance = this;
-  SceneGraphicTierPropsLoader::SetTier([] {
-    const auto* preset = s_instance ? s_instance->TryGetPresetByName(s_instance->CurrentPreset()) : nullptr;
-    return preset ? std::optional(preset->Tier) : std::nullopt;
-  });
 }
 
 void QualityPresetController::OnFirstFrame() {

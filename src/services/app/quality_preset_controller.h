@@ -8,7 +8,7 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "platform/scene/component.h"
 #include "platform/world/camera.h"
-#include "services/scenes/map_visuals.h"
+#include "services/app/preset_tier.h"
 
 namespace game {
 
@@ -43,6 +43,7 @@ struct QualityPresetContainer {
 class QualityPresetController final : public Component {
  public:
   static Ref<QualityPresetController> Instance();
+  static std::optional<PresetTier> CurrentTier();
 
   const std::string& CurrentPreset() const { return _usedPresetPrefs.Value(); }
   const std::vector<std::string>& AvailablePresets() const { return _availablePresets; }  // lowest tier first
