@@ -26,6 +26,9 @@
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
+#include "framework/services/company_web_links.h"
+#include "services/app/quality_preset_controller.h"
+#include "services/app/scene_tools.h"
 
 namespace game {
 namespace {
@@ -50,11 +53,14 @@ void RegisterClientClasses() {
   RegisterProfileClasses();
   settings::RegisterSettingsViews();
   RegisterSceneObjects();
+  SceneGraphicTierPropsLoader::SetTier(&QualityPresetController::CurrentTier);
   camera::RegisterCameraClasses();
   input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              ReconnectMetaWidget>();
   RegisterAudioClasses();
+  ComponentClasses::Register<QualityPresetController, ObjectPriorityGroup, ObjectSnap, ParticleStarter>();
+  AssetTypes::Register<QualityPresetContainer>();
   effects::RegisterEffectClasses();
   land::RegisterLandClasses();
   AssetTypes::Register<CompanyWebLinks>();

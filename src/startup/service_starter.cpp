@@ -53,6 +53,13 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
+#include "features/reminders/notification_enable_request_state.h"
+#include "services/integrations/registration.h"
+#include "services/moderation/player_report_controller.h"
+#include "services/notifications/registration.h"
+#include "ui/items/meta_voice_player.h"
+#include "ui/screens/service_hooks.h"
+#include "ui/stand_ins/stand_in_services.h"
 
 namespace game {
 namespace {
@@ -130,6 +137,13 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterProductAnalytics(builder);
   RegisterAudio(builder);
   RegisterNoVideoAds(builder);
+  RegisterNotifications(builder);
+  RegisterIntegrations(builder);
+  RegisterModeration(builder);
+  RegisterStandInServices(builder, *backend);
+  RegisterServiceHooks(builder);
+  builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
+  reminders::RegisterReminders(builder);
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);
   RegisterFirstRunServices(builder);

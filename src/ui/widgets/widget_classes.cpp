@@ -30,6 +30,7 @@
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/widgets/web_links.h"
 #include "ui/widgets/number_views.h"
+#include "ui/widgets/ui_audio_logger.h"
 
 namespace game {
 namespace {
@@ -99,7 +100,7 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
   ComponentClasses::Register<CurrencyRewardBlockView, AnimatedRaisingParameterView>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
-                             TextParentLayoutRebuilder, RandomTextLooper>();
+                             TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();
   ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
   ComponentClasses::Register<UITweener, UIFadeTweener, UIPositionTweener, UIRectSizeDeltaTweener, UIScaleTweener,
                              UITweenPlayer, PopupTweenAnimation, UIElementsFadeInAnimator>();
