@@ -27,6 +27,11 @@ using ::testing::HasSubstr;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 
+constexpr auto kPollAtLogin = R"("polls": {"first_poll": {
+  "trigger": "OnLogin", "lifeTime": 604800000, "reward": "poll_thanks", "title": "Polls/FIRST", "desk": "Polls/FIRST_TEXT",
+  "rewardTitle": "Polls/REWARD", "buttonGo": "Polls/GO", "link": "Polls/FIRST_LINK",
+  "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"max": 4}}}})";
+
 std::vector<std::string> s_visits;
 
 // Stands for another feature's screen, which the player leaves at once.
@@ -77,7 +82,7 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
     }
-    StartInMenu({.player = player, .config = R"({"polls": {"first_poll": {"trigger": "OnLogin"}}, "features": {)" + entries + "}}", .hasPopups = true});
+    StartInMenu({.player = player, .config = std::string("{") + kPollAtLogin + R"(, "features": {)" + entries + "}}", .hasPopups = true});
   }
 
   void ExpectQuietMenu() {

@@ -1,13 +1,14 @@
 // What the lobby lends to other screens: views, and the ways to where a configured button leads.
 #include <gmock/gmock.h>
 
+
 #include "client/testing/journey.h"
 #include "features/lobby/custom_popup/window_switcher.h"
 #include "framework/locators/global_services.h"
 #include "platform/device/application.h"
-#include "platform/scene/template.h"
 #include "services/app/quality_preset_controller.h"
 #include "ui/items/meta_tooltips.h"
+#include "platform/assets/assets.h"
 
 namespace game {
 namespace {
@@ -18,21 +19,18 @@ using ::testing::HasSubstr;
 class LobbyViews : public Journey {
  protected:
   // Above the main menu, until the journey ends.
-  Ref<GameObject> Show(const std::string& children) {
+  Ref<GameObject> Show(const std::string& address) {
     Start({.endsInMenu = false});
     Expect("MetaMainUIWindow");
-    return Instantiate(LoadTemplate(
-        "Sheet", R"({"size": "*", "Canvas": {"sortingOrder": 20000}, "children": {)" + children + "}}"));
+    const auto sheet = Assets::Instantiate(address);
+    Until([&] { return sheet.IsDone(); }, address);
+    return sheet.Result();
   }
 };
 
 TEST_F(LobbyViews, ATooltipOpensTheBodyOfItsStateAndClosesAtATouchBesideIt) {
   using enum MetaUnitCardTooltipActivator::TooltipState;
-  const auto activator = Show(R"("Info": {
-    "base": "iconButton", "at": ["center", 0, 300], "$icon": "icon:info",
-    "MetaUnitCardTooltipActivator": {"_descriptionRoot": "Plain", "_cardInfoBody": "Card"},
-    "children": {"Plain": {"base": "metaTooltip", "at": ["top", 0, 90]},
-                 "Card": {"base": "Tooltips/UnitCardInfo", "at": ["top", 0, 90]}}})")
+  const auto activator = Show("Previews/MetaTooltips")
                              ->GetComponentInChildren<MetaUnitCardTooltipActivator>();
   activator->ApplyTitle("Coins");
   activator->ApplyDescription("They pay for training.");
@@ -59,15 +57,7 @@ TEST_F(LobbyViews, ATooltipOpensTheBodyOfItsStateAndClosesAtATouchBesideIt) {
 }
 
 TEST_F(LobbyViews, TheGraphicsBlockStepsAroundThePresetsAndRefusesRatesAboveTheDisplay) {
-  Show(R"("Graphics": {
-    "base": "panel", "at": "center", "row": 16, "pad": 24, "UIGraphicsSettings": {"_visualConfig": "VisualConfig/QualityPresets"},
-    "children": {
-      "LeftButton": {"base": "iconButton", "$icon": "icon:chevron_left"},
-      "GraphicsName": {"base": "label", "text": "Settings/QUALITY_LOW"},
-      "RightButton": {"base": "iconButton", "$icon": "icon:chevron_right"},
-      "FpsToggle": {"row": 8, "ToggleController": {"_defaultToggle": null, "_buttons": ["Slow", "Fast"]}, "children": {
-        "Slow": {"base": "tab", "$text": "Settings/QUALITY_LOW", "UIToggleButton": {"param": "30"}},
-        "Fast": {"base": "tab", "$text": "Settings/QUALITY_HIGH", "UIToggleButton": {"param": "240"}}}}}})");
+  Show("Previews/GraphicsSettings");
   const auto presets = QualityPresetController::Instance();
   const auto first = presets->CurrentPreset();
   const auto firstName = Texts("GraphicsName");
