@@ -21,7 +21,6 @@
 #include "services/scenes/scene_names.h"
 #include "services/settings/settings_controller.h"
 #include "startup/connection.h"
-#include "startup/stand_ins.h"
 #include "ui/items/item_classes.h"
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
@@ -52,7 +51,7 @@ void RegisterClientClasses() {
   camera::RegisterCameraClasses();
   input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
-                             EmptyScreen, ReconnectMetaWidget>();
+                             ReconnectMetaWidget>();
   RegisterAudioClasses();
   effects::RegisterEffectClasses();
   land::RegisterLandClasses();
@@ -66,22 +65,22 @@ void Init::Visit(Fields& fields) {
   fields("_uiServiceCritical", _uiServiceCritical);
 }
 
-Task<> Init::Run(std::shared_ptr<ServerSettings> backend, CancellationToken end) {
+Task<> Init::Run(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more) {
   const auto funnel = New<LoadingFunnelCollectingData>(LoadingFunnelStage::Awake);
   UnobservedErrors::SetHandler([](const std::exception_ptr& error) {
     if (!IsCausedByCancellation(error)) LoggerOf<UnobservedErrors>().Error(error, "UnobservedException");
   });
   SeedRandom();
   funnel->StartStage(LoadingFunnelStage::BuildContainer);
-  const auto services = _starter->Build(backend);
+  const auto services = _starter->Build(backend, more);
   co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));
 }
 
-Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end) {
+Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more) {
   RegisterClientClasses();
   const auto scene = Assets::LoadScene("Scenes/Init", std::string(SceneName::Init));
   const auto init = (co_await scene)->GetComponentInChildren<Init>();
-  co_await init->Run(backend, end);
+  co_await init->Run(backend, end, more);
 }
 
 }  // namespace game

@@ -8,7 +8,7 @@ namespace game {
 // Starts the client from the first scene.
 class Init final : public Component {
  public:
-  Task<> Run(std::shared_ptr<ServerSettings> backend, CancellationToken end);  // ends with the client
+  Task<> Run(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more);  // ends with the client
   void Visit(Fields& fields) override;
 
  private:
@@ -22,6 +22,6 @@ class Init final : public Component {
 void RegisterClientClasses();
 
 // Opens the first scene and runs the client in it, until the token is cancelled or the game ends by itself.
-Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end);
+Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more = {});
 
 }  // namespace game

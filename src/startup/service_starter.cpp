@@ -32,7 +32,6 @@
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
 #include "startup/scene_loading_screen.h"
-#include "startup/stand_ins.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
@@ -49,6 +48,8 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
+#include "features/lobby/lobby.h"
+#include "features/purchases/mail.h"
 
 namespace game {
 namespace {
@@ -69,7 +70,6 @@ void RegisterLoggers(ContainerBuilder& builder) {
 }  // namespace
 
 void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const {
-  RegisterStandIns(builder);
   builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterRemoteAssets(builder, {.baseAddress = _remoteAssetsAddress, .server = backend->Server()});
   RegisterWindows(builder);
@@ -81,6 +81,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterVisuals(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
+  lobby::RegisterLobby(builder);
+  purchases::RegisterMail(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
@@ -127,10 +129,11 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterFirstRunServices(builder);
 }
 
-std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend) {
+std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend, const MoreServices& more) {
   s_log.Information("The services are being put together");
   ContainerBuilder builder;
   Configure(builder, backend);
+  if (more) more(builder);
   _container = builder.Build();
   s_log.Information("The services are there");
   return _container;

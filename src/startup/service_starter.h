@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -9,13 +10,16 @@
 
 namespace game {
 
+// Registers services after the client's own, which they replace. For tests.
+using MoreServices = std::function<void(ContainerBuilder&)>;
+
 // Where all services of the client come together. Stands in the first scene, with whose end theirs comes.
 class ServiceStarter final : public Component {
  public:
   // Every feature's services, in this order. What comes later stands for what came before.
   void Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const;
   // Makes the container, which is then the one of GlobalServices.
-  std::shared_ptr<Resolver> Build(const std::shared_ptr<ServerSettings>& backend);
+  std::shared_ptr<Resolver> Build(const std::shared_ptr<ServerSettings>& backend, const MoreServices& more = {});
 
   void Visit(Fields& fields) override;
 

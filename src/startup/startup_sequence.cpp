@@ -49,6 +49,8 @@
 #include "ui/input/finger_setup.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/mail.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
@@ -186,7 +188,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
        {{"meta server", &S::InitializeMetaServer},
-        {"mail"},
+        {"mail", &S::Call<&IMailFacade::Initialize>},
         {"friends"},
         {"subscription"},
         {"keys"},
@@ -205,7 +207,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"other critical windows",
          [](S& startup) { return startup._scene.criticalWindows->PrewarmAllNotSpawnedWindows(); }}}},
       {AfterTutorialControllerInit,
-       {{"play time", &S::CountPlayTime}, {"profanity filter"}, {"tutorial finger"}, {"feature control"}}},
+       {{"play time", &S::CountPlayTime}, {"profanity filter"}, {"tutorial finger"}, {"feature control", &S::Call<&IFeatureControlSystem::Initialize>}}},
       {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
       {TermsOfService, {{"terms of service"}}},
       {AppTrackingInit},

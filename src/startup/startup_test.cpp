@@ -17,8 +17,9 @@
 #include "services/scenes/remote_assets_shadow_loader.h"
 #include "startup/init.h"
 #include "startup/loading_screen_art.h"
-#include "startup/stand_ins.h"
 #include "telemetry/metrics/metrics_queue.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "ui/routes/lobby_states.h"
 
 namespace game {
 namespace {
@@ -97,6 +98,15 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
   }
 };
 
+class NotedLobby final : public Implements<IRootLobbyState> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    s_calls.push_back("lobby");
+    co_await WaitUntil([] { return false; }, token);
+    co_return StateMachineInstruction::Exit;
+  }
+};
+
 TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
   const struct {
     std::string failing;
@@ -105,10 +115,10 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
   } cases[] = {
       {"",
        "",
-       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "clientAppLoadingTime"}},
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby", "clientAppLoadingTime"}},
       {"IEndToEndTestsInitialization",  // nobody waits for it
        "",
-       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "clientAppLoadingTime"}},
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby", "clientAppLoadingTime"}},
       {"metrics", "Start-up has failed at the step \"technical metrics\": no answer", {"metrics"}},
       {"IRemoteAssetsInitialization",
        "Start-up has failed at the step \"remote assets\": no answer",
@@ -131,6 +141,7 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
     builder.Register<Noted<IEndToEndTestsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<Noted<IRemoteAssetsInitialization>>(Lifetime::Singleton).AsImplementedInterfaces();
     builder.Register<NotedPreload>(Lifetime::Singleton).AsImplementedInterfaces();
+    RegisterController<NotedLobby>(builder);
     const auto services = builder.Build();
 
     CancellationTokenSource end;
@@ -141,11 +152,6 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
         RunStartup(services, parts, New<LoadingFunnelCollectingData>(LoadingFunnelStage::BuildContainer), end.Token());
     const auto stage = services->Resolve<ILoadingStage>();
     Frames([&] { return run.IsDone() || stage->CurrentLoadingStage == LoadingFunnelStage::AfterRootControllerRun; });
-    if (!run.IsDone()) {
-      const auto screen = Scenes::Active()->GetComponentInChildren<EmptyScreen>();
-      ASSERT_TRUE(screen);
-      EXPECT_THAT(screen->GetComponentInChildren<Label>()->GetText(), HasSubstr(Application::Version()));
-    }
     end.Cancel();
     Frames([&] { return run.IsDone(); });
     EXPECT_EQ(IsCausedByCancellation(run.Error()), error.empty());

@@ -14,6 +14,8 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "simulation/scenario/need_checker.h"
+#include "meta/rules/league_ops.h"
+#include "meta/rules/marathon.h"
 
 namespace game {
 namespace {
@@ -34,6 +36,14 @@ bool HasAmount(const Need& need, const NeedParam*) {
 
 int QuestRewards(protomodel::player::Profile& profile, const protomodel::config::Config& config) {
   return profile.dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(profile, config);
+}
+
+int LeagueRewards(protomodel::player::Profile& profile, const protomodel::config::Config& config) {
+  return LeagueOps::GetRewardsAmount(profile, config);
+}
+
+int MarathonRewards(protomodel::player::Profile& profile, const protomodel::config::Config&) {
+  return Quests::Marathon::GetReadyToTakeRewardQuestCount(profile);
 }
 
 int HornOfPlentyFilling(protomodel::player::Profile& profile, const protomodel::config::Config& config) {
@@ -116,6 +126,8 @@ constexpr CheckableNeed kNeeds[] = {
     {NeedType::NewSoftTutorialNumber, &CheckNewSoftTutorialNumber},
     {NeedType::ProfileDateCreated, &CheckProfileDateCreated},
     {NeedType::DailyQuestRewardsCountChanged, &HasAmount<QuestRewards>},
+    {NeedType::LeagueRewardsCountChanged, &HasAmount<LeagueRewards>},
+    {NeedType::MarathonRewardsCountChanged, &HasAmount<MarathonRewards>},
     {NeedType::HornOfPlentyFillmentChanged, &HasAmount<HornOfPlentyFilling>},
     {NeedType::CheckConfigTag, &CheckConfigTag},
     {NeedType::FeatureFlagEnabled, &CheckFeatureFlagEnabled},

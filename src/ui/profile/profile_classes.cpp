@@ -3,6 +3,8 @@
 #include "platform/scene/component_classes.h"
 #include "ui/profile/player_views.h"
 #include "ui/profile/portrait_item_view.h"
+#include "ui/profile/league_views.h"
+#include "ui/profile/player_portrait_controller.h"
 
 namespace game {
 
@@ -10,6 +12,7 @@ void RegisterProfileClasses() {
   ComponentClasses::Register<NationRatingView, PlayerAvatarView, PlayerStatusView, ProfileAchievementView,
                              ProfileAchievementViewLocalPool, WinStreakView>();
   ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton>();
+  ComponentClasses::Register<PlayerNameController, PlayerPortraitController, UILeagueIcon, UIProfileRatingPanel>();
 }
 
 }  // namespace game

@@ -47,7 +47,15 @@ struct OfferWrappedData {
   bool UnloadModel = true;     // what the offer shows in the scene goes with its window
   std::function<void()> CallBeforeHideOfferView;
   std::optional<NavigationType> Navigation;
+
+  std::string Id() const;
+  bool IsTimerActive() const;
+  bool IsInsideActiveCollection() const;  // the profile still holds the offer
+  int GetPriority() const;
 };
+
+// To the offer's own window, or to the one in which the battle pass is bought.
+InstructionPtr GoToOffer(const std::shared_ptr<Resolver>& resolver, OfferWrappedData offer);
 
 class IShopState : public Implements<IStateController<ShopStatePayload>> {};
 class IOffersState : public Implements<IStateController<OfferWrappedData>> {};

@@ -1,0 +1,390 @@
+#include "client/testing/journey.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <mutex>
+#include <set>
+#include <thread>
+
+#include "backend/backend.h"
+#include "client/testing/seen_objects.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "platform/core/json.h"
+#include "platform/core/text.h"
+#include "platform/device/application.h"
+#include "platform/graphics/texture.h"
+#include "platform/logging/console.h"
+#include "platform/picture/window.h"
+#include "platform/scene/scenes.h"
+#include "platform/storage/files.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/testing/temporary_folder.h"
+#include "platform/ui/input_field.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/screen.h"
+#include "startup/init.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/routes/feature_control.h"
+#include "ui/windows/ui_service.h"
+#include "platform/input/mouse.h"
+#include "platform/device/stand_in_phone.h"
+#include "platform/screen_check/screen_check.h"
+#include "features/lobby/feature_control/feature_control_system.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr auto kFrame = 40ms;
+constexpr auto kLongestStep = 30s;  // of real time, on a machine that may be busy
+constexpr int kChecksOfAScreen = 6;
+constexpr auto kMainMenu = "MetaMainUIWindow";
+
+// Keeps the whole log, and its errors apart. The backend's thread writes to it too.
+class JourneyLog final : public Implements<ILogManager, ILogger, IConsoleHandler> {
+ public:
+  // There is one for the whole program, because loggers keep the target that they got first.
+  static JourneyLog& Install() {
+    static const auto log = New<JourneyLog>();
+    LogManager::SetImplementation(log);
+    Console::SetHandler(log);
+    return *log;
+  }
+
+  std::string Text() const {
+    const std::lock_guard lock(_mutex);
+    return _text;
+  }
+  std::vector<std::string> TakeErrors() {
+    const std::lock_guard lock(_mutex);
+    return std::exchange(_errors, {});
+  }
+  void Clear() {
+    const std::lock_guard lock(_mutex);
+    _text.clear();
+    _errors.clear();
+  }
+
+  std::shared_ptr<ILogger> GetLogger(const std::string&) override { return SharedOf(this); }
+  std::string GetLogs(std::int64_t) override { return {}; }
+  std::string GetBackupLogs(std::int64_t) override { return {}; }
+  bool IsEnabled(LogLevel) const override { return true; }
+  void Log(LogLevel level, const std::string& message, const std::exception_ptr& error) override {
+    Add(error ? message + " " + Describe(error) : message, level >= LogLevel::Error);
+  }
+  void LogFormat(ConsoleMessageType type, std::string_view format, std::span<const FormatArgument> values) override {
+    Add(FormatSpan(format, values), type != ConsoleMessageType::Log && type != ConsoleMessageType::Warning);
+  }
+  void LogException(const std::exception_ptr& error) override { Add(Describe(error), true); }
+
+ private:
+  void Add(const std::string& line, bool isError) {
+    const std::lock_guard lock(_mutex);
+    _text += (isError ? "ERROR " : "") + line + "\n";
+    if (isError) _errors.push_back(line);
+  }
+
+  mutable std::mutex _mutex;
+  std::string _text;
+  std::vector<std::string> _errors;
+};
+
+// Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
+// threads that read files and answer calls, so that the client's timeouts don't run out on a busy machine.
+bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit = kLongestStep) {
+  const auto end = Clock::now() + limit;
+  for (int frame = 0; !isSo(); ++frame) {
+    if (Clock::now() > end) return false;
+    FrameLoop::RunFrame(kFrame);
+    std::this_thread::sleep_for(std::min<std::chrono::microseconds>(frame * 20us, 10ms));
+  }
+  return true;
+}
+
+bool IsPastLoading() {
+  std::shared_ptr<ILoadingStage> stage;
+  if (!GlobalServices::TryGet(stage) || stage->CurrentLoadingStage != LoadingFunnelStage::AfterRootControllerRun)
+    return false;
+  return !UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Shown().value_or(true) && !UIService::IsBusy();
+}
+
+// A copy of the stand-in's content with one more file, which is read last.
+std::filesystem::path ContentWith(const std::string& config, const std::filesystem::path& folder) {
+  if (config.empty()) return GameContentFolder();
+  std::filesystem::copy(GameContentFolder(), folder,
+                        std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+  ReplaceFile(folder / "~journey.json", config);
+  return folder;
+}
+
+std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend) {
+  return std::make_shared<ServerSettings>(FromJson<ServerSettings>(
+      Format(R"({{"_version": 1, "_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
+                  "_pingDelaySeconds": 60, "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 40}}}})",
+             backend.WebPort(), backend.GrpcPort())));
+}
+
+// Answers as the client's own feature control does, but has no popup to show.
+class WithoutPopups final : public Implements<IFeatureControlSystem> {
+ public:
+  explicit WithoutPopups(std::shared_ptr<lobby::FeatureControlSystem> features) : _features(std::move(features)) {}
+
+  void Initialize() override { _features->Initialize(); }
+  InstructionPtr TryGetStateToRun() override { return nullptr; }
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string& featureName) override { return _features->IsFeatureOpen(featureName); }
+
+ private:
+  const std::shared_ptr<IFeatureControlSystem> _features;
+};
+
+const char* PictureFolder() { return std::getenv("GAME_PICTURE_FOLDER"); }
+
+}  // namespace
+
+struct Journey::Run {
+  Options options;
+  Subscription phone = options.isPhone ? StandInPhone::Use() : Subscription();
+  TemporaryFolder folder;
+  std::chrono::seconds clockShift{};
+  std::optional<Backend> backend;
+  int grpcPort = 0;  // stays over a restart, because credentials belong to the backend that has issued them
+  std::shared_ptr<ServerSettings> settings;
+  CancellationTokenSource end;
+  Task<> client;
+  std::unique_ptr<Window> window;  // only for pictures
+  std::set<std::string> checkedScreens;
+  std::vector<std::string> allowedErrors;
+  std::vector<std::string> openedLinks;
+  Subscription links = Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
+};
+
+Journey::Journey() = default;
+
+Journey::~Journey() = default;
+
+void Journey::TearDown() { End(); }
+
+void Journey::Start(Options options) {
+  End();
+  JourneyLog::Install().Clear();
+  _run = std::make_unique<Run>(std::move(options));
+  if (PictureFolder()) _run->window = Window::OpenHidden();
+  StartClient();
+}
+
+void Journey::Restart(std::chrono::seconds later) {
+  StopClient();
+  _run->clockShift += later;
+  DeviceClock::Replace([shift = _run->clockShift] {
+    return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + shift);
+  });
+  StartClient();
+}
+
+void Journey::StartClient() {
+  auto& run = *_run;
+  const auto& folder = run.folder.Path();
+  run.backend.emplace(Backend::Options{.players = folder / "players",
+                                       .content = ContentWith(run.options.config, folder / "content"),
+                                       .grpcPort = run.grpcPort,
+                                       .searchTime = 100ms,
+ .newPlayers = run.options.player});
+  run.grpcPort = run.backend->GrpcPort();
+  run.settings = SettingsFor(*run.backend);
+
+  Screen::SetSize(run.options.isPhone ? Vector2{2340, 1080} : Vector2{1920, 1080});
+  Application::SetPersistentDataFolder(folder / "client");
+  PlayerPrefs::Open(Application::PersistentDataFolder() / "preferences.json");
+  Assets::UseFolder(Application::ContentFolder());
+  run.end = CancellationTokenSource();
+  run.client = RunClient(run.settings, run.end.Token(), [options = run.options](ContainerBuilder& builder) {
+    if (!options.hasPopups) builder.Register<WithoutPopups>(Lifetime::Singleton).AsImplementedInterfaces();
+    if (options.services) options.services(builder);
+  });
+  Until([&] { return run.client.IsDone() || IsPastLoading(); }, "the first screen");
+  if (run.client.IsDone()) run.client.Result();
+}
+
+// As the program does at its end.
+void Journey::StopClient() {
+  if (!_run->backend) return;
+  _run->end.Cancel();
+  RunUntil([&] { return _run->client.IsDone(); }, 5s);
+  FrameLoop::Shutdown();
+  static_cast<void>(std::exchange(_run->client, {}).Error());
+  Mouse::Leave();
+  Scenes::TellQuit();
+  Application::Quit();
+  Scenes::Clear();
+  FrameLoop::Shutdown();
+  _run->backend.reset();
+}
+
+void Journey::End() {
+  if (!_run) return;
+  if (_run->options.endsInMenu && !HasFailure()) {
+    constexpr int kMostScreens = 8;
+    for (int i = 0; i < kMostScreens && !RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms); ++i) Close();
+    EXPECT_EQ(TopWindow(), kMainMenu) << "The close key doesn't lead to the main menu.";
+  }
+  StopClient();
+  for (const auto& error : JourneyLog::Install().TakeErrors())
+    if (std::ranges::none_of(_run->allowedErrors, [&](const auto& part) { return error.find(part) != error.npos; }))
+      ADD_FAILURE() << "Error in the log: " << error;
+  _run = nullptr;
+  DeviceClock::Replace({});
+}
+
+void Journey::Until(const std::function<bool()>& isSo, const std::string& what) {
+  if (RunUntil(isSo)) return;
+  constexpr std::size_t kEndOfLog = 2500;
+  const auto log = Log();
+  std::string seen;
+  for (const auto& window : SeenWindows()) seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
+  Picture("failure");
+  throw TimeoutException(Format("Waited in vain for {0}.\n\nOn the screen:\n{1}\nThe log ends with:\n{2}", what, seen,
+                                log.substr(log.size() - std::min(log.size(), kEndOfLog))));
+}
+
+void Journey::Wait(std::chrono::milliseconds gameTime) {
+  for (; gameTime > 0ms; gameTime -= kFrame) {
+    FrameLoop::RunFrame(kFrame);
+    std::this_thread::yield();
+  }
+}
+
+// Moves the pointer onto the first of the objects that is free and has stood still for a frame.
+void Journey::Aim(const std::function<std::vector<Ref<GameObject>>()>& candidates, const std::string& what) {
+  std::optional<Vector2> last;
+  const auto isAtRest = [&] {
+    const auto objects = candidates();
+    std::optional<Vector2> point;
+    for (auto object = objects.begin(); object != objects.end() && !point; ++object) point = FreePointOf(*object);
+    if (!point && !objects.empty()) ScrollTo(objects.front());
+    return std::exchange(last, point) == point && point && !UIService::IsBusy();
+  };
+  Until(isAtRest, what + " to be free for the pointer");
+  CheckNewScreen();
+  Until(isAtRest, what + " to be free for the pointer");
+  Mouse::Move(*last);
+}
+
+void Journey::Hover(const std::string& name) {
+  Aim([&] { return SeenObjects(name); }, name);
+}
+
+void Journey::Click(const std::string& name, int times) {
+  Hover(name);
+  while (times-- > 0) {
+    Mouse::Press();
+    Mouse::Release();
+  }
+  Wait(kFrame);
+}
+
+void Journey::Click(const std::string& name, PointerButton button) {
+  Hover(name);
+  Mouse::Press(button);
+  Mouse::Release(button);
+  Wait(kFrame);
+}
+
+void Journey::ClickText(const std::string& text) {
+  Aim([&] { return SeenObjectsWithText(text); }, Format("the text \"{0}\"", text));
+  Mouse::Press();
+  Mouse::Release();
+  Wait(kFrame);
+}
+
+void Journey::Press(Key key) {
+  Until([] { return !UIService::IsBusy(); }, "the windows to come to rest");
+  Wait(kFrame);
+  Keyboard::Press(key);
+  Wait(kFrame);
+  Keyboard::Release(key);
+}
+
+void Journey::Close() { Press(Key::Escape); }
+
+void Journey::Type(const std::string& text) {
+  Until(&TextInput::IsWanted, "a field that is being edited");
+  TextInput::Type(text);
+  Wait(kFrame);
+}
+
+Ref<GameObject> Journey::Expect(const std::string& name) {
+  Until([&] { return Find(name) && !UIService::IsBusy(); }, name);
+  const auto object = Find(name);
+  CheckNewScreen();
+  return object;
+}
+
+void Journey::Expect(const std::string& name, const std::string& text) {
+  Until([&] { return std::ranges::count(Texts(name), text) > 0 && !UIService::IsBusy(); },
+        Format("{0} to show \"{1}\"", name, text));
+  CheckNewScreen();
+}
+
+void Journey::ExpectGone(const std::string& name) {
+  Until([&] { return !Find(name); }, name + " to go");
+}
+
+Ref<GameObject> Journey::Find(const std::string& name) const {
+  const auto objects = SeenObjects(name);
+  return objects.empty() ? nullptr : objects.front();
+}
+
+std::vector<std::string> Journey::Texts(const std::string& name) const {
+  std::vector<std::string> texts;
+  for (const auto& object : SeenObjects(name)) std::ranges::move(SeenTexts(*object), std::back_inserter(texts));
+  return texts;
+}
+
+std::string Journey::TopWindow() const {
+  const auto windows = SeenWindows();
+  return windows.empty() ? "" : windows.front()->Name();
+}
+
+void Journey::CheckNewScreen() {
+  if (_run->options.checksScreens && _run->checkedScreens.insert(TopWindow()).second) CheckScreen();
+}
+
+// Pictures may still be on their way and texts on their move, so only the faults that stay count.
+void Journey::CheckScreen() {
+  const auto window = TopWindow();
+  if (window.empty()) return;
+  std::vector<std::string> faults;
+  for (int attempt = 0; attempt < kChecksOfAScreen && TopWindow() == window; ++attempt) {
+    faults = game::CheckScreen(SeenWindows().front());
+    if (faults.empty()) break;
+    std::this_thread::sleep_for(attempt * 50ms);
+    Wait(320ms);
+  }
+  if (TopWindow() != window) return;
+  for (const auto& fault : faults) ADD_FAILURE() << window << ": " << fault;
+  Picture(window);
+}
+
+void Journey::Picture(const std::string& name) {
+  if (!_run->window) return;
+  for (const auto end = Clock::now() + 300ms; Clock::now() < end; std::this_thread::sleep_for(20ms)) Wait(kFrame);
+  const auto file = std::filesystem::path(PictureFolder()) / (name + (_run->options.isPhone ? "_phone.png" : ".png"));
+  std::filesystem::create_directories(file.parent_path());
+  ReplaceFile(file, Screen::Capture()->ToPng());
+}
+
+void Journey::AllowError(const std::string& part) { _run->allowedErrors.push_back(part); }
+
+std::string Journey::Log() const { return JourneyLog::Install().Text(); }
+
+const std::vector<std::string>& Journey::OpenedLinks() const { return _run->openedLinks; }
+
+Backend& Journey::StandIn() { return _run->backend.value(); }
+
+const ServerSettings& Journey::Settings() const { return *_run->settings; }
+
+}  // namespace game

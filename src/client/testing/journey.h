@@ -1,0 +1,107 @@
+// Journeys test screens as players use them: the whole client with the stand-in backend, without a window and on a fast
+// clock, driven by pointer and keys alone.
+//
+//   TEST_F(Journey, APackIsPaidOnce) {
+//     Start({.player = "veteran"});
+//     Click("ShopButton");
+//     Click("Bank/Slot1");
+//     Expect("Coins", "12 480");
+//     Restart();
+//     Expect("Coins", "12 480");
+//   }
+//
+// Objects are named as in their templates; "Bank/Slot1" is a Slot1 anywhere below a Bank. Every step waits until it can
+// be taken, and a step that never can ends the test. Each window passes the screen check when it is first used. At the
+// end the log holds no error but the allowed ones, and the close key leads to the main menu.
+//
+// With GAME_PICTURE_FOLDER set, every checked window is drawn there by the real renderer.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/scene/ref.h"
+
+namespace game {
+
+class Backend;
+class ContainerBuilder;
+class GameObject;
+class ServerSettings;
+enum class Key : std::uint8_t;
+enum class PointerButton : std::uint8_t;
+
+class Journey : public ::testing::Test {
+ public:
+  struct Options {
+    std::string player = "recruit";  // a file of content/backend/players
+    bool isPhone = false;
+    std::string config;                               // JSON that is merged into the stand-in's configuration
+    std::function<void(ContainerBuilder&)> services;  // registered after the client's own, which they replace
+    bool hasPopups = false;                           // otherwise the lobby offers none by itself
+    bool checksScreens = true;
+    bool endsInMenu = true;  // whether the close key has to lead there at the end
+  };
+
+  Journey();
+  ~Journey() override;
+
+  // Starts the client as a new player, and waits for its first screen. A journey that runs is ended first.
+  void Start(Options options);
+  void Start() { Start(Options()); }
+  // Ends client and backend, lets so much time pass for both, and starts them again with the same data.
+  void Restart(std::chrono::seconds later = {});
+
+  // Waits until the object is at rest, reacts and isn't covered. More than one click come in the same frame.
+  void Click(const std::string& name, int times = 1);
+  void Click(const std::string& name, PointerButton button);
+  void ClickText(const std::string& text);
+  void Hover(const std::string& name);
+  void Press(Key key);
+  void Close();  // the close key
+  void Type(const std::string& text);
+
+  // Waits until the object is seen; until it or a label inside shows the text; until it isn't seen any more.
+  Ref<GameObject> Expect(const std::string& name);
+  void Expect(const std::string& name, const std::string& text);
+  void ExpectGone(const std::string& name);
+  void Until(const std::function<bool()>& isSo, const std::string& what = "the condition");
+  void Wait(std::chrono::milliseconds gameTime);
+
+  // These look at the present frame, and don't wait.
+  Ref<GameObject> Find(const std::string& name) const;  // null unless it is seen
+  std::vector<std::string> Texts(const std::string& name) const;
+  std::string TopWindow() const;
+
+  void CheckScreen();  // again, after the window has changed
+  void Picture(const std::string& name);
+
+  void AllowError(const std::string& part);  // errors whose line holds this text are the journey's own doing
+  std::string Log() const;
+  const std::vector<std::string>& OpenedLinks() const;
+
+  Backend& StandIn();                       // for SetTrouble and SendEvent
+  const ServerSettings& Settings() const;  // with which a TestClient reaches it as a second player
+
+ protected:
+  void TearDown() override;
+
+ private:
+  struct Run;
+
+  void StartClient();
+  void StopClient();
+  void End();
+  void Aim(const std::function<std::vector<Ref<GameObject>>()>& candidates, const std::string& what);
+  void CheckNewScreen();
+
+  std::unique_ptr<Run> _run;
+};
+
+}  // namespace game

@@ -1,0 +1,226 @@
+// The main menu, and the popups that it offers by itself.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "meta/server/meta_server.h"
+#include "platform/device/application.h"
+#include "platform/scene/scenes.h"
+#include "platform/ui/keyboard.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/reward_states.h"
+#include "ui/routes/shop_states.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+
+std::vector<std::string> s_visits;
+
+// Stands for another feature's screen, which the player leaves at once.
+template <class TState>
+class Visited final : public Implements<TState> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    s_visits.push_back(Type::Of<TState>().Name());
+    co_await NextFrame(token);
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
+template <class... TStates>
+void RegisterVisited(ContainerBuilder& builder) {
+  (RegisterController<Visited<TStates>>(builder), ...);
+}
+
+// The reveal has journeys of its own.
+class NoReveal final : public Implements<IRewardStateResolver> {
+ public:
+  InstructionPtr Show(const GainedRewards&) override { return StateMachineInstruction::None; }
+};
+
+std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); }
+std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens); }
+
+class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(Options options) {
+    s_visits.clear();
+    options.isPhone = GetParam();
+    options.services = [](ContainerBuilder& builder) {
+      RegisterVisited<IBattleManagerState, IBattlePassWindowState, IBuySubscriptionState, IDailyRewardState,
+                      IInGameEventsState, IMetaCardsState, INewbieMarathonState, IRatingRewardState, IRearSupportState,
+                      ISettingsState, IShopState>(builder);
+      builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+    };
+    Start(std::move(options));
+  }
+
+  // With the popups of these features alone, each in a group of its own.
+  void StartWithPopups(const std::string& player, const std::vector<std::string>& features) {
+    std::string entries;
+    for (const std::string name : {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague",
+                                   "CustomPopups", "Polls", "SocialNetworks", "BattlePass"}) {
+      const auto place = std::ranges::find(features, name);
+      entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
+                        place - features.begin() + 1, place == features.end() ? "false" : "true");
+    }
+    StartInMenu({.player = player, .config = R"({"features": {)" + entries + "}}", .hasPopups = true});
+  }
+
+  void ExpectQuietMenu() {
+    Until([&] { return TopWindow() == kMenu; }, kMenu);
+    Wait(2s);
+    EXPECT_EQ(TopWindow(), kMenu);
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, LobbyJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
+  const std::pair<std::string, std::string> routes[] = {
+      {"BattleButton", "IBattleManagerState"},      {"TroopsButton", "IMetaCardsState"},
+      {"ShopButton", "IShopState"},                 {"EventsButton", "IInGameEventsState"},
+      {"GachaButton", "IInGameEventsState"},        {"BattlePassButton", "IBattlePassWindowState"},
+      {"RatingRoadButton", "IRatingRewardState"},   {"NewbieMarathonButton", "INewbieMarathonState"},
+      {"DailyRewardsBanner", "IDailyRewardState"},  {"RearSupportBanner", "IRearSupportState"},
+      {"SubscriptionButton", "IBuySubscriptionState"}, {"SettingsButton", "ISettingsState"},
+  };
+  StartInMenu({.player = "veteran"});
+  Expect("RatingText", "900");
+  std::vector<std::size_t> objectCounts;
+  for (int round = 0; round < 2; ++round) {
+    for (const auto& [button, state] : routes) {
+      Click(button, 2);
+      Until([] { return !s_visits.empty(); }, state);
+      Hover(button);
+      EXPECT_THAT(std::exchange(s_visits, {}), ElementsAre(state));
+    }
+    objectCounts.push_back(Find(kMenu)->GetTransform()->Root()->GetComponentsInChildren<Transform>(true).size());
+  }
+  EXPECT_EQ(objectCounts.front(), objectCounts.back());
+}
+
+TEST_P(LobbyJourney, TheChosenNationStays) {
+  StartInMenu({.player = "veteran"});
+  Click("NationsButton");
+  Click("Nations/Germany");
+  Expect("RatingText", "300");
+  Expect("Germany/Mark");
+  Picture("Nations");
+  Restart();
+  Expect("RatingText", "300");
+}
+
+TEST_P(LobbyJourney, ADeckThatCannotBePlayedDoesNotGoToBattle) {
+  StartInMenu({});
+  Expect(kMenu);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.inventory->deckSet.Set().byNation = {}; });
+  Expect("InvalidDeckWarning");
+  Click("BattleButton");
+  ClickText("Got it");
+  ExpectQuietMenu();
+  EXPECT_THAT(s_visits, ElementsAre());
+}
+
+TEST_P(LobbyJourney, TheCloseKeyAsksBeforeItEndsTheGameOnTheDesktop) {
+  StartInMenu({});
+  Expect(kMenu);
+  Close();
+  if (!GetParam()) ClickText("Stay");
+  ExpectQuietMenu();
+  EXPECT_FALSE(Application::IsQuitRequested());
+}
+
+TEST_P(LobbyJourney, PopupsComeByGroupUpToTheLimitAndAgainAfterTheCooldown) {
+  StartWithPopups("veteran", {"SocialNetworks", "CustomPopups", "RateUs", "Polls"});
+  for (const auto* const window : {"SubscribeForUpdateUIWindow", "CustomPopupWindow", "RateUsWindow"}) {
+    Expect(window);
+    Click(std::string(window) + "/Back");
+    ExpectGone(window);
+  }
+  ExpectQuietMenu();
+
+  // The first three have had their say, on this device or for some days.
+  Restart(1h);
+  Expect("PollUIWindow");
+}
+
+TEST_P(LobbyJourney, ParcelsArePaidOnce) {
+  StartWithPopups("returning", {"MailRewards"});
+  const auto waiting = [] { return MetaServer::Profile()->mailbox.OrEmpty().new_.size(); };
+  Expect("ConfirmPopupUIWindow", "Report from the front");
+  ClickText("Close");
+  Restart();
+  Until([&] { return waiting() == 0; }, "the second parcel");
+  ExpectQuietMenu();
+  const auto coins = Coins();
+
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& parcel = profile.mailbox.Set().new_["gift"].Set();
+    parcel.id = "gift";
+    parcel.type = protomodel::player::mail::ParcelType::AdminMessage;
+    parcel.items = "Coins#70";
+  });
+  Until([&] { return Coins() != coins; }, "the parcel that arrives in the menu");
+  ExpectQuietMenu();
+  Restart();
+  ExpectQuietMenu();
+  EXPECT_EQ(Coins(), coins + 70);
+  EXPECT_EQ(waiting(), 0);
+}
+
+TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
+  StartWithPopups("recruit", {"CustomPopups"});
+  Expect("CustomPopupWindow", "News from the front");
+  ClickText("Read on");
+  ClickText("Share your tactics");
+  Picture("SecondPage");
+  EXPECT_THAT(OpenedLinks(), ElementsAre(HasSubstr("community")));
+  Close();
+  Restart();
+  ExpectQuietMenu();
+  EXPECT_FALSE(Find("CustomPopupBanner/FlagNew"));
+  Click("CustomPopupBanner");
+  Click("NextButton");
+  Expect("CustomPopupWindow", "Know your troops");
+}
+
+TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
+  StartWithPopups("veteran", {"Polls", "SocialNetworks"});
+  const auto coins = Coins();
+  const auto tokens = Tokens();
+  Click("GoButton", 2);
+  Click("DiscordButton");
+  Expect("DiscordButton/DeselectedState");
+  Click("DiscordButton");
+  Close();
+  Restart();
+  ExpectQuietMenu();
+  EXPECT_EQ(Coins(), coins + 100);
+  EXPECT_EQ(Tokens(), tokens + 10);
+  EXPECT_THAT(OpenedLinks(), ElementsAre(HasSubstr("survey"), HasSubstr("community"), HasSubstr("community")));
+}
+
+TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {
+  StartWithPopups("veteran", {"RateUs"});
+  Click("NoButton");
+  Expect("SupportMessageUIWindow");
+  Close();
+  ExpectQuietMenu();
+  Restart(std::chrono::days(30));
+  ExpectQuietMenu();
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,183 @@
+#include "features/lobby/lobby_idle_state.h"
+
+#include "features/lobby/main_menu/main_menu_battle.h"
+#include "features/lobby/main_menu/meta_main_ui_window.h"
+#include "features/lobby/ranked_match_status_keeper.h"
+#include "features/lobby/root_lobby_state.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/logging/log_manager.h"
+#include "framework/services/platform_utils.h"
+#include "meta/needs/need_event_sender.h"
+#include "meta/server/meta_server.h"
+#include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/custompopup/customPopup.proto.h"
+#include "protomodel/player/profile.h"
+#include "services/guidance/game_triggers.h"
+#include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_step_data.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/popups/confirmation.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/popups/popup_message.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_scene.h"
+#include "ui/routes/progress_states.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::lobby {
+namespace {
+
+using protomodel::custompopup::CustomPopupStateType;
+
+const LoggerOf<LobbyIdleState> s_log;
+
+// The first main popup that the player hasn't watched yet, or else the last one that he has.
+AdvertisedPopup HasNewCustomPopups() {
+  const auto profile = MetaServer::Profile();
+  AdvertisedPopup watched;
+  for (const auto& [id, popup] : profile->clientInfo.OrEmpty().customPopups.OrEmpty().popups) {
+    const auto config = MetaServer::Config()->customPopupTriggers.Get(id).Hold();
+    if (!config || !config->isMainPopup || !config->bannerConfig.OrEmpty().enabled) continue;
+    if (popup->state == CustomPopupStateType::Active) return {config, true};
+    if (popup->state == CustomPopupStateType::Watched) watched.config = config;
+  }
+  return watched;
+}
+
+bool TutorialAllowsPopups() {
+  if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
+  const auto step = TutorialController::Instance()->CurrentTutorialStep;
+  return !step || step->allowPopupsInOffer;
+}
+
+Task<> UpdateOnlineStatus() {
+  if (co_await MetaServer::ChangePlayerStatus(protomodel::player::PlayerStatus::Online) ==
+      rpc::ChangePlayerStatusResponse::Result::Failed)
+    s_log.Warning("[MetaMainUIWindow::UpdateOnlineStatus] failed to update online status");
+}
+
+bool AreWindowsAtRest() { return !UIService::IsBusy(); }
+
+}  // namespace
+
+LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
+                               std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                               std::shared_ptr<IFeatureControlSystem> featureControl,
+                               std::shared_ptr<IUIInputActions> inputActions,
+                               std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
+                               std::shared_ptr<IPlatformUtils> platform,
+                               std::shared_ptr<ILegacyControllerRunner> legacyRunner)
+    : _resolver(std::move(resolver)),
+      _requests(std::move(requests)),
+      _featureControl(std::move(featureControl)),
+      _inputActions(std::move(inputActions)),
+      _rankedStatus(std::move(rankedStatus)),
+      _platform(std::move(platform)),
+      _legacyRunner(std::move(legacyRunner)) {}
+
+Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  _children = children;
+  ListenToRequests();
+  MetaServer::Config()->RefreshItemsAvailabilityCache();
+
+  _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
+  ListenToWindow();
+  TroopsButtonModel troops;
+  if (HasRoute<IMetaCardsState>(*_resolver))
+    troops.OnClick = [self = std::weak_ptr(SharedOf(this))] {
+      if (const auto state = self.lock()) state->Leave(GoTo<IMetaCardsState>(state->_resolver));
+    };
+  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, std::move(troops));
+  _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
+  _window->UpdateView();
+  co_await WaitUntil(&AreWindowsAtRest, token);
+  co_await _window->ShowView(token, false);
+
+  NeedEventSender::SendNeedEvent(simulation::NeedType::LobbyLoaded, NeedParam());
+  UpdateOnlineStatus().Forget();
+  if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
+  co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
+}
+
+void LobbyIdleState::ListenToRequests() {
+  for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
+    _subscriptions.push_back(requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
+  if (HasRoute<INationLevelUpState>(*_resolver))
+    MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
+      Leave(GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
+    });
+}
+
+template <class TState>
+void LobbyIdleState::Route(Event<>& click, typename TState::Payload payload) {
+  if (HasRoute<TState>(*_resolver))
+    _subscriptions.push_back(click.Subscribe([this, payload] { Leave(GoTo<TState>(_resolver, payload)); }));
+}
+
+void LobbyIdleState::ListenToWindow() {
+  using enum InGameEventsUIWindowMode;
+  auto& window = *_window;
+  Route<IBuySubscriptionState>(window.OnShowSubscriptionClick);
+  Route<IDailyRewardState>(window.OnShowDailyRewardsClick);
+  Route<IShopState>(window.OnOpenShopClick, {.source = "mainMenu_shopButton", .group = ShopGroup::SpecialOffers});
+  Route<IInGameEventsState>(window.OnOpenDrawClick, {.GameEventsUIWindowMode = Draw});
+  Route<IBattlePassWindowState>(window.OnShowBattlePassClick, {.BlockId = 0});
+  Route<IInGameEventsState>(window.OnOpenGachaEventWindowClick, {.GameEventsUIWindowMode = Gacha});
+  Route<IInGameEventsState>(window.OnOpenSprintWindowClick, {.GameEventsUIWindowMode = Other});
+  Route<INewbieMarathonState>(window.OpenNewbieMarathonClick);
+  Route<IRatingRewardState>(window.OnOpenRatingRewardWindowClick, {.canShowGrowthFundPopup = true});
+  Route<ISettingsState>(window.OpenSettingsClick, {SettingsMode::Meta});
+  Route<IRearSupportState>(window.OnOpenRearSupportClick);
+  Route<IBattleManagerState>(window.GoToBootcampClick,
+                             BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
+  if (HasRoute<IBattleManagerState>(*_resolver))
+    _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
+  _subscriptions.push_back(window.OnShowOfferClick.Subscribe(
+      [this](const OfferWrappedData& offer) { Leave(GoToOffer(_resolver, offer)); }));
+  _subscriptions.push_back(window.OnCustomPopupBannerClick.Subscribe(
+      [this](const CustomPopupConfigPtr& config) { Leave(GoTo<ICustomPopupState>(_resolver, {config})); }));
+}
+
+Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  co_await WaitUntil(&AreWindowsAtRest, token);
+  // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
+  if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
+    if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
+  co_return co_await WithCancellation(_stateResult.Task(), token);
+}
+
+Task<> LobbyIdleState::OnStop(CancellationToken) {
+  _subscriptions.clear();
+  MetaServer::UnsubscribeListener(this);
+  return CompletedTask();
+}
+
+void LobbyIdleState::OnBattleClick() {
+  ReportButtonClick(UIElementId::MainMenu_BattleBtn);
+  if (!IsSelectedDeckValid()) {
+    RunPopupMessage(_legacyRunner, {Translate("Menu/WARNING"), Translate("Menu/INVALID_DECK"),
+                                    Translate("UnitInfoScreen/UNDERSTAND_BUTTON")})
+        .Forget();
+    return;
+  }
+  const auto self = SharedOf(this);  // leaving may end this state before it returns
+  Leave(GoTo<IBattleManagerState>(_resolver, {}));
+  _rankedStatus->MarkRankedFeatureAsViewed();
+}
+
+void LobbyIdleState::AskToCloseGame() {
+  RunToDispose(Create<ConfirmationState>(_children.lock(), _resolver),
+               {.TitleText = Translate("Steam/EXIT_GAME_HEADER"),
+                .ContentText = Translate("Steam/EXIT_GAME_MESSAGE"),
+                .AcceptButton = ButtonConfig::Of("Steam/EXIT_GAME_CONFIRM", &Application::RequestQuit),
+                .CancelButton = {Translate("Steam/EXIT_GAME_CANCEL")},
+                .SortingOrder = INT16_MAX},
+               {})
+      .Forget();
+}
+
+}  // namespace game::lobby

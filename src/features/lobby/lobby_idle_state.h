@@ -1,0 +1,59 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/core/event.h"
+#include "platform/scene/ref.h"
+#include "platform/tasks/completion_source.h"
+#include "ui/routes/lobby_states.h"
+
+namespace game {
+class IFeatureControlSystem;
+class ILegacyControllerRunner;
+class ILegacyStateSwitcherObserver;
+class IPlatformUtils;
+class IUIInputActions;
+}  // namespace game
+
+namespace game::lobby {
+
+class IRankedMatchStatusKeeper;
+class MetaMainUIWindow;
+
+// The main menu. It ends with the way to the screen that the player chooses, or to a popup that is due, and runs anew
+// when that goes back. The window outlives it, and stays below the other screens.
+class LobbyIdleState final : public Implements<ILobbyIdleState> {
+ public:
+  LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                 std::shared_ptr<IFeatureControlSystem> featureControl, std::shared_ptr<IUIInputActions> inputActions,
+                 std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform,
+                 std::shared_ptr<ILegacyControllerRunner> legacyRunner);
+
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
+  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
+  Task<> OnStop(CancellationToken token) override;
+
+ private:
+  void ListenToRequests();
+  void ListenToWindow();
+  // Lets a click lead to the state, if this client has it.
+  template <class TState>
+  void Route(Event<>& click, typename TState::Payload payload = {});
+  void Leave(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }
+  void OnBattleClick();
+  void AskToCloseGame();
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<IFeatureControlSystem> _featureControl;
+  const std::shared_ptr<IUIInputActions> _inputActions;
+  const std::shared_ptr<IRankedMatchStatusKeeper> _rankedStatus;
+  const std::shared_ptr<IPlatformUtils> _platform;
+  const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
+  TaskCompletionSource<InstructionPtr> _stateResult;
+  Ref<MetaMainUIWindow> _window;
+  std::weak_ptr<IControllerChildren> _children;
+  std::vector<Subscription> _subscriptions;
+};
+
+}  // namespace game::lobby

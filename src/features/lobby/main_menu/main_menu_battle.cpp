@@ -1,0 +1,140 @@
+#include "features/lobby/main_menu/main_menu_battle.h"
+
+#include "framework/locators/global_services.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "meta/rules/deck_collection.h"
+#include "meta/server/meta_server.h"
+#include "platform/animation/animator.h"
+#include "platform/scene/scenes.h"
+#include "platform/ui/image.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "services/guidance/tutorial_controller.h"
+#include "ui/routes/lobby_scene.h"
+#include "ui/routes/lobby_states.h"
+
+namespace game::lobby {
+namespace {
+
+using protomodel::cards::Nation;
+
+constexpr int kChapterCount = 6;
+
+int NextChapter() { return MetaServer::Profile()->clientInfo.OrEmpty().nextTutorialChapter; }
+
+// Older clients kept it on the device. What they have left there moves into the profile.
+int LastOpenedChapter() {
+  const int onDevice = PlayerPrefsWrapInt("BootcampLasOpenedChapter", -1);
+  const int inProfile = MetaServer::Profile()->clientInfo.OrEmpty().lastOpenedTutorialChapterInfo - 1;
+  if (inProfile < onDevice) MetaWidget::SetLastOpenedChapter(onDevice);
+  return std::max(inProfile, onDevice);
+}
+
+bool HasUnopenedChapter() {
+  const int opened = LastOpenedChapter();
+  const auto tutorial = TutorialController::Instance();
+  return tutorial && tutorial->IsNewTutorialEnabled() && opened != NextChapter() && HasChaptersLeft();
+}
+
+}  // namespace
+
+bool IsSelectedDeckValid() {
+  const auto profile = MetaServer::Profile();
+  const auto& presets = profile->inventory.OrEmpty().deckSet.OrEmpty().byNation.Get(profile->SelectedNation()).OrEmpty();
+  const auto& deck = presets.byIndex.Get(presets.selectedIndex);
+  return deck && DeckCollection::QuietValidate(*deck, *MetaServer::Config());
+}
+
+bool HasChaptersLeft() { return NextChapter() < kChapterCount; }
+
+void MetaWidget::SetLastOpenedChapter(int index) {
+  MetaServer::ModifyClientInfo([index](auto& clientInfo) { clientInfo.lastOpenedTutorialChapterInfo = index + 1; });
+}
+
+void MetaWidget::UpdateNotificationSign() {
+  if (_notificationSign) _notificationSign->SetActive(HasUnopenedChapter());
+}
+
+// Other screens may have made a scene of their own the active one.
+void MetaWidget::OnEnable() {
+  if (!HasRoute<ILobbyHangar>(*GlobalServices::Get<Resolver>())) return;
+  if (const auto scene = Scenes::Find(GlobalServices::Get<ILobbyHangar>()->HangarScene())) Scenes::SetActive(scene);
+}
+
+void MetaWidget::Visit(Fields& fields) {
+  fields("_battleButton", _battleButton, ".");
+  fields("_notificationSign", _notificationSign, "");
+}
+
+void MainMenuBattle::OnWake() {
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateWarning(); });
+  if (_nationsButton) _nationsButton->Clicked.Subscribe(this, &MainMenuBattle::HideShowFraction);
+}
+
+void MainMenuBattle::OnEnable() { UpdateWarning(); }
+
+void MainMenuBattle::UpdateWarning() {
+  if (_invalidDeckWarning) _invalidDeckWarning->SetActive(!IsSelectedDeckValid());
+}
+
+void MainMenuBattle::HideShowFraction() { _animator->SetBool("Show", !_animator->GetBool("Show")); }
+
+void MainMenuBattle::Visit(Fields& fields) {
+  fields("_animator", _animator, ".");
+  fields("_invalidDeckWarning", _invalidDeckWarning, "");
+  fields("_nationsButton", _nationsButton, "");
+}
+
+void MainMenuBattleNation::OnWake() {
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { ShowNation(); });
+}
+
+void MainMenuBattleNation::ShowNation() {
+  const auto nation = MetaServer::Profile()->SelectedNation();
+  if (nation == Nation::Germany) _image->SetSprite(_germany);
+  if (nation == Nation::USA) _image->SetSprite(_usa);
+}
+
+void MainMenuBattleNation::Visit(Fields& fields) {
+  fields("_image", _image, ".");
+  fields("_germany", _germany);
+  fields("_usa", _usa);
+}
+
+void MetaMainNationSelection::Visit(Fields& fields) {
+  fields("Nation", Nation);
+  fields("Button", Button);
+  fields("Mark", Mark, "Button/");
+}
+
+// The mark follows the profile too, because the backend may refuse a choice.
+void MetaMainNationSelector::OnWake() {
+  for (const auto& entry : _entries)
+    _clicks.push_back(entry.Button->Clicked.Subscribe([this, nation = entry.Nation] { SelectNation(nation); }));
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto& event) { Mark(event.profile->SelectedNation()); });
+}
+
+void MetaMainNationSelector::OnEnable() { Mark(MetaServer::Profile()->SelectedNation()); }
+
+void MetaMainNationSelector::SelectNation(Nation nation) {
+  MetaServer::SetNation(nation).Forget();
+  Mark(nation);
+}
+
+void MetaMainNationSelector::Mark(Nation nation) {
+  for (const auto& entry : _entries) entry.Mark->SetActive(entry.Nation == nation);
+}
+
+void MetaMainNationSelector::Visit(Fields& fields) { fields("_entries", _entries); }
+
+void NationDepentObject::OnWake() {
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateActivity(); });
+}
+
+void NationDepentObject::UpdateActivity() {
+  GetGameObject()->SetActive(MetaServer::Profile()->SelectedNation() == _nation);
+}
+
+void NationDepentObject::Visit(Fields& fields) { fields("_nation", _nation); }
+
+}  // namespace game::lobby

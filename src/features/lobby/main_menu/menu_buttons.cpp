@@ -1,0 +1,112 @@
+#include "features/lobby/main_menu/menu_buttons.h"
+
+#include <algorithm>
+
+#include "features/lobby/ranked_match_status_keeper.h"
+#include "framework/locators/global_services.h"
+#include "meta/rules/card_collection.h"
+#include "meta/rules/league_ops.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/mastery/mastery.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "ui/widgets/progress_bars.h"
+
+namespace game::lobby {
+namespace {
+
+using protomodel::cards::Card;
+using protomodel::config::Config;
+using protomodel::player::Profile;
+
+bool IsMasteryUpgradeAvailable(const Card& card, const Profile& profile, const Config& config) {
+  if (card.masteryLevel >= config.common.OrEmpty().maxMasteryLevel) return false;
+  const auto& next = config.masterySettings.OrEmpty().masteryConfigByMasteryLevel.Get(card.masteryLevel + 1);
+  if (!next || card.level < next->unitLevel) return false;
+  const auto& price = next->masteryPriceByRarity.Get(CardCollection::GetCardRarity(card.id, config));
+  return price && profile.inventory->GetMasteryPoints(card.id) >= price->masteryPoints;
+}
+
+bool CanUpgrade(const Card& card, const Profile& profile, const Config& config) {
+  if (!CardExt::IsCardAvailable(card, config) || !config.IsCardAvailable(card.id)) return false;
+  if (IsMasteryUpgradeAvailable(card, profile, config)) return true;
+  const auto settings = CardCollection::GetCardsSettings(card, config);
+  if (!settings || card.level == settings->maxLevel) return false;
+  if (card.subLevel >= settings->subLevels) return card.shards >= settings->upCostByLevel.Get(card.level);
+  return profile.IsEnoughCurrency(protomodel::common::CurrencyId::Coins,
+                                  CardCollection::CardSubLevelUpCost(card, config));
+}
+
+float WayToNextReward(int rating, const Config& config) {
+  const int next = config.GetNextRatingRewardIndex(rating);
+  if (next < 0) return 0;
+  const int from = next > 0 ? config.ratingRewards[next - 1]->points : 0;
+  const int to = config.ratingRewards[next]->points;
+  return from == to ? 0 : std::clamp(static_cast<float>(rating - from) / static_cast<float>(to - from), 0.f, 1.f);
+}
+
+}  // namespace
+
+void LobbyBattleButton::OnEnable() {
+  const auto ranked = GlobalServices::Get<IRankedMatchStatusKeeper>();
+  const bool isActive = ranked->IsRankedMatchActive();
+  _rankedMark->SetActive(isActive);
+  _newBadge->SetActive(isActive && !ranked->IsRankedFeatureViewed());
+}
+
+void LobbyBattleButton::Visit(Fields& fields) {
+  fields("_newBadge", _newBadge);
+  fields("_rankedMark", _rankedMark);
+}
+
+void TroopsButtonView::Init(TroopsButtonModel model) {
+  _onClick = std::move(model.OnClick);
+  _tutorialFinger->SetActive(model.ShowTutorial);
+}
+
+void TroopsButtonView::OnWake() { _button->Clicked.Subscribe(this, &TroopsButtonView::OnClick); }
+
+void TroopsButtonView::OnClick() {
+  if (const auto onClick = _onClick) onClick();
+  _tutorialFinger->SetActive(false);
+}
+
+void TroopsButtonView::Visit(Fields& fields) {
+  fields("_tutorialFinger", _tutorialFinger);
+  fields("_button", _button, ".");
+}
+
+void UpgradeNotificator::OnEnable() {
+  const auto profile = MetaServer::Profile();
+  const auto config = MetaServer::Config();
+  _mark->SetActive(std::ranges::any_of(profile->inventory.OrEmpty().cards,
+                                       [&](const auto& entry) { return CanUpgrade(*entry.second, *profile, *config); }));
+}
+
+void DrawMainMenuButton::UpdateView() {
+  _badge->SetValue(MetaServer::Profile()->CalculateEventsAttentionPointsByType(
+      *MetaServer::Config(), [](auto type) { return type == protomodel::events::InGameEventType::Draw; }));
+}
+
+void DrawMainMenuButton::Visit(Fields& fields) {
+  fields("_button", _button, ".");
+  fields("_badge", _badge);
+}
+
+void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
+  const auto config = MetaServer::Config();
+  const int waiting = LeagueOps::GetAllRatingRewardsAmount(profile, *config);
+  _badge->SetValue(waiting);
+  _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(profile.RatingTotalCurrent(), *config));
+}
+
+void RoadToGloryMainMenuButton::Visit(Fields& fields) {
+  fields("_button", _button, ".");
+  fields("_badge", _badge);
+  fields("_progress", _progress);
+}
+
+}  // namespace game::lobby

@@ -1,0 +1,101 @@
+// The main menu's buttons that show something of the player's state.
+#pragma once
+
+#include <functional>
+
+#include "ui/widgets/button.h"
+
+namespace protomodel::player {
+struct Profile;
+}
+
+namespace game {
+class ProgressBar;
+}
+
+namespace game::lobby {
+
+// Marks the battle button while ranked matches can be played.
+class LobbyBattleButton final : public Component {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnEnable() override;
+
+ private:
+  Ref<GameObject> _newBadge;
+  Ref<GameObject> _rankedMark;
+};
+
+struct TroopsButtonModel {
+  std::function<void()> OnClick;
+  bool ShowTutorial = false;
+};
+
+class TroopsButtonView final : public Component {
+ public:
+  void Init(TroopsButtonModel model);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void OnClick();
+
+  Ref<GameObject> _tutorialFinger;
+  Ref<UIButton> _button;
+  std::function<void()> _onClick;
+};
+
+// Shows its mark when some card is ready for a sub-level, a level or a mastery level.
+class UpgradeNotificator final : public Component {
+ public:
+  void Visit(Fields& fields) override { fields("_mark", _mark); }
+
+ protected:
+  void OnEnable() override;
+
+ private:
+  Ref<GameObject> _mark;
+};
+
+// Counts what waits for the player in the draws.
+class DrawMainMenuButton final : public Component {
+ public:
+  Event<> OnClick;
+
+  void UpdateView();
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _button->Clicked.Subscribe(this, &DrawMainMenuButton::RaiseClick); }
+
+ private:
+  void RaiseClick() { OnClick.Raise(); }
+
+  Ref<UIButton> _button;
+  Ref<UINumericNotificator> _badge;
+};
+
+// Counts the rewards that wait on the rating road; without any its bar shows the way to the next one.
+class RoadToGloryMainMenuButton final : public Component {
+ public:
+  Event<> OnOpenWindow;
+
+  void UpdateView(const protomodel::player::Profile& profile);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _button->Clicked.Subscribe(this, &RoadToGloryMainMenuButton::RaiseClick); }
+
+ private:
+  void RaiseClick() { OnOpenWindow.Raise(); }
+
+  Ref<UIButton> _button;
+  Ref<UINumericNotificator> _badge;
+  Ref<ProgressBar> _progress;
+};
+
+}  // namespace game::lobby

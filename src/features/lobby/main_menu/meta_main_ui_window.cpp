@@ -1,0 +1,121 @@
+#include "features/lobby/main_menu/meta_main_ui_window.h"
+
+#include "features/lobby/main_menu/main_menu.h"
+#include "features/lobby/main_menu/main_menu_battle.h"
+#include "features/lobby/main_menu/menu_banners.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+
+namespace game::lobby {
+namespace {
+
+constexpr int kMostBannersAtOnce = 3;
+
+}  // namespace
+
+std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
+  std::vector<Connection> all;
+  const auto connect = [&](auto widget, auto signal, Event<>& event) {
+    if (widget) all.push_back({widget, &(*widget.*signal), &event});
+  };
+  connect(_subscriptionButton, &UIButton::Clicked, OnShowSubscriptionClick);
+  connect(_gameHubButton, &UIButton::Clicked, OnGameHubClick);
+  connect(_dailyRewardsBanner, &DailyRewardsMenuBanner::OnShowSDailyRewardsClick, OnShowDailyRewardsClick);
+  connect(_shopButton, &UIButton::Clicked, OnOpenShopClick);
+  connect(_drawButton, &DrawMainMenuButton::OnClick, OnOpenDrawClick);
+  connect(_battlePassButton, &UIButton::Clicked, OnShowBattlePassClick);
+  connect(_gachaButton, &UIButton::Clicked, OnOpenGachaEventWindowClick);
+  connect(_eventsButton, &UIButton::Clicked, OnOpenSprintWindowClick);
+  connect(_ratingRoadButton, &RoadToGloryMainMenuButton::OnOpenWindow, OnOpenRatingRewardWindowClick);
+  connect(_newbieMarathonButton, &UIButton::Clicked, OpenNewbieMarathonClick);
+  connect(_settingsButton, &UIButton::Clicked, OpenSettingsClick);
+  connect(_rearSupportBanner, &RearSupportMenuBanner::OnOpenRearSupportClicked, OnOpenRearSupportClick);
+  connect(_bootcampBanner, &GoToBootcampBanner::Clicked, GoToBootcampClick);
+  connect(_metaWidget, &MetaWidget::OnBattleClick, OnBattleClick);
+  return all;
+}
+
+void MetaMainUIWindow::OnAwake() {
+  const auto update = [this](const auto&) { UpdateView(); };
+  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+  for (const auto& [widget, signal, event] : Connections())
+    _clicks.push_back(signal->Subscribe([event] { event->Raise(); }));
+  if (_customPopupBanner)
+    _clicks.push_back(_customPopupBanner->OnClick.Subscribe(
+        [this](const CustomPopupConfigPtr& config) { OnCustomPopupBannerClick.Raise(config); }));
+  if (_gameHubButton)
+    _gameHubButton->GetGameObject()->SetActive(
+        GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_lobbyBadge_enabled"));
+}
+
+void MetaMainUIWindow::Initialize(std::shared_ptr<IAssetProvider> assetProvider,
+                                  std::function<AdvertisedPopup()> getCustomPopup,
+                                  TroopsButtonModel troopsButtonModel) {
+  for (const auto& [widget, signal, event] : Connections())
+    if (!event->HasHandlers()) TakeOut(widget);
+  if (_troopsButton && !troopsButtonModel.OnClick) TakeOut(_troopsButton);
+  if (_troopsButton) _troopsButton->Init(std::move(troopsButtonModel));
+  if (_customPopupBanner) _customPopupBanner->Initialize(std::move(assetProvider));
+  _getCustomPopup = std::move(getCustomPopup);
+}
+
+// It is destroyed, because many things may activate a widget that is only hidden.
+void MetaMainUIWindow::TakeOut(Ref<Component> widget) {
+  std::erase_if(_featureElements,
+                [&](const auto& element) { return !element || element->GetGameObject() == widget->GetGameObject(); });
+  widget->GetGameObject()->SetActive(false);
+  Destroy(widget->GetGameObject());
+}
+
+// A change of the profile during an update, which a widget may cause itself, leads to one more.
+void MetaMainUIWindow::UpdateView() {
+  if (!_getCustomPopup) return;
+  _isStale = true;
+  if (const auto turn = _update.TryEnter())
+    while (std::exchange(_isStale, false)) UpdateWidgets();
+}
+
+void MetaMainUIWindow::UpdateWidgets() {
+  const auto profile = MetaServer::Profile();
+  _mainMenu->UpdateView(*profile);
+  _mainMenu->UpdateFriendsButtonDataAndView().Forget();
+  if (_drawButton) _drawButton->UpdateView();
+  if (_ratingRoadButton) _ratingRoadButton->UpdateView(*profile);
+  int activeCount = 0;
+  for (const auto& element : _featureElements) {
+    element->UpdateView();
+    activeCount += element->LastActiveState();
+  }
+  if (_metaWidget) _metaWidget->UpdateNotificationSign();
+  if (_customPopupBanner) _customPopupBanner->UpdateView(_getCustomPopup());
+  if (activeCount > kMostBannersAtOnce)
+    for (const auto& rotator : _rotators) rotator->Initialize(DestroyToken());
+}
+
+void MetaMainUIWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_backdrop", _backdrop);
+  fields("_metaWidget", _metaWidget);
+  fields("_mainMenu", _mainMenu);
+  fields("_subscriptionButton", _subscriptionButton);
+  fields("_dailyRewardsBanner", _dailyRewardsBanner);
+  fields("_shopButton", _shopButton);
+  fields("_drawButton", _drawButton);
+  fields("_battlePassButton", _battlePassButton);
+  fields("_eventsButton", _eventsButton);
+  fields("_gachaButton", _gachaButton);
+  fields("_ratingRoadButton", _ratingRoadButton);
+  fields("_troopsButton", _troopsButton);
+  fields("_newbieMarathonButton", _newbieMarathonButton);
+  fields("_settingsButton", _settingsButton);
+  fields("_gameHubButton", _gameHubButton);
+  fields("_rearSupportBanner", _rearSupportBanner);
+  fields("_bootcampBanner", _bootcampBanner);
+  fields("_customPopupBanner", _customPopupBanner);
+  fields("_rotators", _rotators);
+  fields("_featureElements", _featureElements);
+}
+
+}  // namespace game::lobby

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "features/lobby/custom_popup/custom_popup_banner.h"
+#include "features/lobby/main_menu/menu_buttons.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "ui/windows/light_window.h"
+
+namespace game {
+class FeatureControlledUIElementBase;
+struct OfferWrappedData;
+}  // namespace game
+
+namespace game::lobby {
+
+class BannerRotator;
+class DailyRewardsMenuBanner;
+class GoToBootcampBanner;
+class MainMenu;
+class MetaWidget;
+class RearSupportMenuBanner;
+
+// The main menu's window. It turns every click into an event of its own, and keeps its widgets up to date with the
+// profile. A widget whose event nobody listens to when the window is initialized leads nowhere, and is taken out.
+class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
+ public:
+  Event<const OfferWrappedData&> OnShowOfferClick;
+  Event<> OnShowSubscriptionClick;
+  Event<> OnShowDailyRewardsClick;
+  Event<> OnOpenShopClick;
+  Event<> OnOpenDrawClick;
+  Event<> OnShowBattlePassClick;
+  Event<> OnOpenGachaEventWindowClick;
+  Event<> OnOpenSprintWindowClick;
+  Event<> OnOpenRatingRewardWindowClick;
+  Event<> OpenNewbieMarathonClick;
+  Event<> OpenSettingsClick;
+  Event<> OnOpenRearSupportClick;
+  Event<> GoToBootcampClick;
+  Event<> OnBattleClick;
+  Event<> OnGameHubClick;
+  Event<const CustomPopupConfigPtr&> OnCustomPopupBannerClick;
+
+  void Initialize(std::shared_ptr<IAssetProvider> assetProvider, std::function<AdvertisedPopup()> getCustomPopup,
+                  TroopsButtonModel troopsButtonModel);
+  void UpdateView();
+  void SetBackdropShown(bool isShown) { _backdrop->SetActive(isShown); }  // in place of a scene behind the menu
+
+  bool CanCloseByEsc() const override { return false; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  // A widget, what it raises when it is clicked, and what the window makes of that.
+  struct Connection {
+    Ref<Component> widget;
+    Event<>* signal;
+    Event<>* event;
+  };
+
+  std::vector<Connection> Connections();
+  void TakeOut(Ref<Component> widget);
+  void UpdateWidgets();
+
+  Ref<GameObject> _backdrop;
+  Ref<MetaWidget> _metaWidget;
+  Ref<MainMenu> _mainMenu;
+  Ref<UIButton> _subscriptionButton;
+  Ref<DailyRewardsMenuBanner> _dailyRewardsBanner;
+  Ref<UIButton> _shopButton;
+  Ref<DrawMainMenuButton> _drawButton;
+  Ref<UIButton> _battlePassButton;
+  Ref<UIButton> _eventsButton;
+  Ref<UIButton> _gachaButton;
+  Ref<RoadToGloryMainMenuButton> _ratingRoadButton;
+  Ref<TroopsButtonView> _troopsButton;
+  Ref<UIButton> _newbieMarathonButton;
+  Ref<UIButton> _settingsButton;
+  Ref<UIButton> _gameHubButton;
+  Ref<RearSupportMenuBanner> _rearSupportBanner;
+  Ref<GoToBootcampBanner> _bootcampBanner;
+  Ref<CustomPopupBanner> _customPopupBanner;
+  std::vector<Ref<BannerRotator>> _rotators;
+  std::vector<Ref<FeatureControlledUIElementBase>> _featureElements;
+
+  std::function<AdvertisedPopup()> _getCustomPopup;  // null until Initialize
+  std::vector<Subscription> _clicks;
+  OneAtATime _update;
+  bool _isStale = false;
+};
+
+}  // namespace game::lobby

@@ -1,0 +1,162 @@
+#include <algorithm>
+
+#include "features/lobby/main_menu/meta_main_ui_window.h"
+#include "features/lobby/popups/lobby_popups.h"
+#include "features/lobby/popups/popup_state.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/features/feature.proto.h"
+#include "protomodel/player/mail/mail.proto.h"
+#include "protomodel/player/profile.h"
+#include "ui/popups/confirmation.h"
+#include "ui/routes/mail.h"
+#include "ui/states/child_states.h"
+
+namespace game::lobby {
+namespace {
+
+using protomodel::features::FeatureConfig;
+using protomodel::player::mail::Parcel;
+using protomodel::player::mail::ParcelType;
+
+const LoggerOf<class MailRewardsState> s_log;
+
+constexpr MailRewardsStatePayload kFromMainMenu{Type::Of<MetaMainUIWindow>()};
+
+SourceOfRewardToShow SourceOf(const Parcel& parcel) {
+  using Source = SourceOfRewardToShow;
+  const auto says = [&](std::string_view text) { return std::string_view(parcel.message).find(text) != text.npos; };
+  switch (parcel.type) {
+    case ParcelType::AdminMessage: return Source::AdminCompensation;
+    case ParcelType::XsollaPurchase: return Source::Xsolla;
+    case ParcelType::Yoomoney: return Source::YooMoney;
+    case ParcelType::Steam: return Source::SteamPurchase;
+    case ParcelType::AghanimPurchase:
+      if (says("hub.daily_reward_claim")) return Source::AghanimGameHubDailyReward;
+      if (says("hub.loyalty_claim")) return Source::AghanimGameHubLoyaltyPointsReward;
+      return says("coupon.redeemed") ? Source::AghanimGameHubCouponRedeemed : Source::AghanimGameHubPurchase;
+    default: return Source::None;
+  }
+}
+
+// Claims one parcel, and shows its items in a reveal or its text in a popup.
+class MailRewardsState : public Implements<IMailRewardsState> {
+ public:
+  MailRewardsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IMailFacade> mail,
+                   std::shared_ptr<IMailGetter> mailGetter, std::shared_ptr<ChildStates> reveals,
+                   std::shared_ptr<IFeatureControlSystem> featureControl)
+      : _resolver(std::move(resolver)),
+        _mail(std::move(mail)),
+        _mailGetter(std::move(mailGetter)),
+        _reveals(std::move(reveals)),
+        _featureControl(std::move(featureControl)) {}
+
+  bool ShouldControllerRun() override { return _mailGetter->HasNonLeaderboardMail(); }
+  InstructionPtr GetDefaultResult() final { return StateMachineInstruction::GoBack; }
+
+  Task<> OnStart(MailRewardsStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) final {
+    _sourceWindow = payload.SourceWindow;
+    return CompletedTask();
+  }
+
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) final {
+    const auto [parcel, items] = co_await WithCancellation(_mail->TryProcessNextNonLeaderboardMail(), token);
+    if (!parcel) co_return StateMachineInstruction::GoBack;
+    if (parcel->type == ParcelType::TextNotification)
+      co_return GoTo<ConfirmationState>(
+          _resolver, {.TitleText = parcel->title, .ContentText = parcel->message, .AcceptButton = {Translate("Common/CLOSE")}});
+    if (items.empty()) s_log.Warning("[{0}]:{1} attempt to show rewards but items == 0", ClassNameOf(*this), "ShowRewards");
+    const auto reveal = RevealOf(*_resolver, {.addedItems = items,
+                                              .sourceWidget = _sourceWindow,
+                                              .obtainSource = ObtainSource::Mail,
+                                              .sourceOfReward = SourceOf(*parcel)});
+    co_await _reveals->Run(reveal, children, token);
+    co_return StateMachineInstruction::GoBack;
+  }
+
+ protected:
+  bool IsOpenIn(bool FeatureConfig::* place) const {
+    return MetaServer::Config()->features.Get(FeatureNames::mailRewards).OrEmpty().*place &&
+           _featureControl->IsFeatureOpen(FeatureNames::mailRewards);
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<IMailFacade> _mail;
+  const std::shared_ptr<IMailGetter> _mailGetter;
+  const std::shared_ptr<ChildStates> _reveals;
+  const std::shared_ptr<IFeatureControlSystem> _featureControl;
+  Type _sourceWindow;
+};
+
+class MailRewardOnNewMailInMainMenuState final : public MailRewardsState,
+                                                 public virtual IMailRewardOnNewMailInMainMenuState {
+ public:
+  using MailRewardsState::MailRewardsState;
+
+  bool ShouldControllerRun() override {
+    return IsOpenIn(&FeatureConfig::ShowInMainMenu) && MailRewardsState::ShouldControllerRun();
+  }
+};
+
+// Other screens show only what the player has just bought or earned there.
+class MailRewardOnNewMailInOtherMenuState final : public MailRewardsState,
+                                                  public virtual IMailRewardOnNewMailInOtherMenuState {
+ public:
+  using MailRewardsState::MailRewardsState;
+
+  bool ShouldControllerRun() override {
+    const auto isBought = [](const auto& entry) {
+      const auto type = entry.second->type;
+      return type == ParcelType::DefaultStorePurchase || type == ParcelType::ReceivedOffer ||
+             type == ParcelType::TapJoyReward;
+    };
+    return IsOpenIn(&FeatureConfig::ShowInOtherMenu) &&
+           std::ranges::any_of(MetaServer::Profile()->mailbox.OrEmpty().new_, isBought);
+  }
+};
+
+// Runs beside the main menu, and ends it when a parcel arrives.
+class MailCheckSubState final : public Implements<ISubController<ILobbyIdleState, EmptyPayloadType, InstructionPtr>> {
+ public:
+  explicit MailCheckSubState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    MetaServer::Subscribe<NewMailEvent>(this, [this](const auto&) {
+      if (_resolver->Resolve<IMailRewardOnNewMailInMainMenuState>()->ShouldControllerRun())
+        _stateResult.TrySetResult(GoTo<IMailRewardOnNewMailInMainMenuState>(_resolver, kFromMainMenu));
+    });
+    return CompletedTask();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    const auto result = WithCancellation(_stateResult.Task(), std::move(token));
+    co_await result.Ended();
+    co_return result.Error() ? nullptr : result.Result();
+  }
+  Task<> OnStop(CancellationToken) override {
+    MetaServer::UnsubscribeListener(this);
+    return CompletedTask();
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+  TaskCompletionSource<InstructionPtr> _stateResult;
+};
+
+using MailRewardFeaturePrioritization = OnDemandFeature<IMailRewardOnNewMailInMainMenuState>;
+
+}  // namespace
+
+void RegisterMailRewards(ContainerBuilder& builder) {
+  builder.Register<MailRewardsState>(Lifetime::Transient).As<IMailRewardsState>();
+  builder.Register<MailRewardOnNewMailInMainMenuState>(Lifetime::Transient).As<IMailRewardOnNewMailInMainMenuState>();
+  builder.Register<MailRewardOnNewMailInOtherMenuState>(Lifetime::Transient).As<IMailRewardOnNewMailInOtherMenuState>();
+  RegisterController<MailCheckSubState>(builder);
+  builder.Register<MailRewardFeaturePrioritization>(Lifetime::Singleton, FeatureNames::mailRewards, kFromMainMenu)
+      .AsImplementedInterfaces();
+}
+
+}  // namespace game::lobby

@@ -1,0 +1,152 @@
+// Asks the player once to rate the game. "Later" puts the question off for some days.
+#include <algorithm>
+
+#include "features/lobby/popups/lobby_popups.h"
+#include "features/lobby/popups/popup_state.h"
+#include "features/lobby/popups/support_message_ui_window.h"
+#include "framework/logging/log_manager.h"
+#include "framework/time/time_service.h"
+#include "meta/needs/need_checker.h"
+#include "meta/server/meta_server.h"
+#include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "protomodel/player/profile.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/light_window.h"
+
+namespace game::lobby {
+namespace {
+
+const LoggerOf<class RateUsState> s_log;
+
+class RateUsWindow final : public LightUIWindow<RateUsWindow> {
+ public:
+  Event<> OnYesClickAction;
+  Event<> OnNoClickAction;
+  Event<> OnLaterClickAction;
+  Event<> OnTicketClickAction;
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_defaultPanel", _defaultPanel);
+    fields("_ticketPanel", _ticketPanel);
+    fields("_yesButton", _yesButton);
+    fields("_noButton", _noButton);
+    fields("_ticketButton", _ticketButton);
+    fields("_laterButtons", _laterButtons);
+  }
+
+ private:
+  void OnAwake() override {
+    _clicks.push_back(_noButton->Clicked.Subscribe([this] { ShowTicketPanel(true); }));
+    Forward(_yesButton, OnYesClickAction);
+    Forward(_noButton, OnNoClickAction);
+    Forward(_ticketButton, OnTicketClickAction);
+    for (const auto& button : _laterButtons) Forward(button, OnLaterClickAction);
+  }
+  Task<> OnBeforeShow() override {
+    ShowTicketPanel(false);
+    return CompletedTask();
+  }
+  void Forward(Ref<UIButton> button, Event<>& action) {
+    if (button) _clicks.push_back(button->Clicked.Subscribe([&action] { action.Raise(); }));
+  }
+  void ShowTicketPanel(bool isShown) {
+    _defaultPanel->SetActive(!isShown);
+    _ticketPanel->SetActive(isShown);
+  }
+
+  Ref<GameObject> _defaultPanel;
+  Ref<GameObject> _ticketPanel;
+  Ref<UIButton> _yesButton;
+  Ref<UIButton> _noButton;
+  Ref<UIButton> _ticketButton;
+  std::vector<Ref<UIButton>> _laterButtons;
+  std::vector<Subscription> _clicks;
+};
+
+void Report(const std::string& answer) { ZellAnalytics::ShowWindow("MetaMainUIWindow", answer, "rateMe"); }
+
+void MarkAsAnswered() {
+  MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.rateUsShown = true; });
+}
+
+// Keeps the main menu from coming back, and from covering the support's window, until the player has closed that.
+class SupportMessageState final : public Implements<IStateController<>> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    const auto window = co_await UIService::OpenWindow<SupportMessageUIWindow>(true);
+    co_await WaitUntil([window] { return !window || !window->Shown(); }, token);
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
+class RateUsState final : public PopupState<RateUsWindow> {
+ public:
+  RateUsState(std::shared_ptr<ITimeService> timeService, std::shared_ptr<Resolver> resolver)
+      : _timeService(std::move(timeService)), _resolver(std::move(resolver)) {}
+
+  static std::string GetLinkToStore() { return Translate("Links/STORE"); }
+
+  bool ShouldControllerRun() override {
+    const auto profile = MetaServer::Profile();
+    const auto& info = profile->clientInfo.OrEmpty();
+    const auto& config = VisualConfigProvider::RateUsConfig();
+    const auto waitingEnd = FromEpochMilli(info.rateUsShownLastTime) + std::chrono::days(config.waitingTimeInDays);
+    if (info.rateUsShown || waitingEnd >= _timeService->GetCurrentUtcTime()) return false;
+    return info.rateUsNeedToShow || std::ranges::any_of(config.activateRateUsNeedsOr, [](const auto& group) {
+             return EngineNeedChecker::CheckNeed(group.needsAnd, nullptr, true);
+           });
+  }
+
+ private:
+  void Prepare() override {
+    MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.rateUsNeedToShow = true; });
+    Listen(Window->OnYesClickAction, [this] { OpenStore(); });
+    Listen(Window->OnNoClickAction, [this] {
+      OpenTicket();
+      Report("dislike");
+    });
+    Listen(Window->OnTicketClickAction, [this] { OpenTicket(); });
+    Listen(Window->OnLaterClickAction, [this] { OnCloseClick(); });
+  }
+
+  void OnCloseClick() override {
+    const auto now = ToEpochMilli(_timeService->GetCurrentUtcTime());
+    MetaServer::ModifyClientInfo([now](auto& clientInfo) { clientInfo.rateUsShownLastTime = now; });
+    End(StateMachineInstruction::GoBack);
+    Report("later");
+  }
+
+  void OpenStore() {
+    MarkAsAnswered();
+    Report("like");
+    s_log.Debug("[RequestStoreReview] Asking for request");
+    s_log.Information("[RequestStoreReview] move to {0}", GetLinkToStore());
+    Application::OpenUrl(GetLinkToStore());
+    End(StateMachineInstruction::GoBack);
+  }
+
+  void OpenTicket() {
+    MarkAsAnswered();
+    End(GoTo<SupportMessageState>(_resolver));
+  }
+
+  const std::shared_ptr<ITimeService> _timeService;
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+using RateUsFeaturePrioritization = OnDemandFeature<RateUsState>;
+
+}  // namespace
+
+void RegisterRateUs(ContainerBuilder& builder) {
+  ComponentClasses::Register<RateUsWindow, SupportMessageUIWindow>();
+  builder.Register<RateUsState>(Lifetime::Transient);
+  builder.Register<SupportMessageState>(Lifetime::Transient);
+  builder.Register<RateUsFeaturePrioritization>(Lifetime::Singleton, FeatureNames::rateUs).AsImplementedInterfaces();
+}
+
+}  // namespace game::lobby

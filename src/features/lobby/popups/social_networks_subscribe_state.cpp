@@ -1,0 +1,53 @@
+// Invites the player once on each device to follow the game's pages.
+#include "features/lobby/popups/lobby_popups.h"
+#include "features/lobby/popups/popup_state.h"
+#include "features/lobby/popups/subscribe_for_update_ui_window.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "meta/server/meta_server.h"
+#include "platform/scene/component_classes.h"
+#include "protomodel/player/profile.h"
+
+namespace game::lobby {
+namespace {
+
+class SocialNetworksSubscribeState final : public PopupState<SubscribeForUpdateUIWindow> {
+ public:
+  explicit SocialNetworksSubscribeState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  bool ShouldControllerRun() override { return !_wasShown; }
+
+ private:
+  void Prepare() override {
+    const auto profile = MetaServer::Profile();
+    const auto& collected = profile->collectedOneTimeRewards;
+    Window->Init({{collected.begin(), collected.end()}, [weak = std::weak_ptr(SharedOf(this))](std::string rewardId) {
+                    const auto self = weak.lock();
+                    return self ? self->Collect(std::move(rewardId)) : CompletedTask();
+                  }});
+    _wasShown.SetValue(true);
+  }
+
+  Task<> Collect(std::string rewardId) {
+    const auto items = co_await MetaServer::AddOneTimeReward(rewardId, ItemSource::SourceType::JoinUs);
+    const auto reveal = RevealOf(*_resolver, {.addedItems = items,
+                                              .sourceWidget = Type::Of<SubscribeForUpdateUIWindow>(),
+                                              .obtainSource = ObtainSource::OneTimeReward});
+    if (reveal != StateMachineInstruction::None) End(reveal);
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+  PlayerPrefsWrapBool _wasShown{"UIPopupSubscribeForUpdatesWidgetShown", false, nullptr, true};
+};
+
+using SocialNetworksSubscribeFeaturePrioritization = OnDemandFeature<SocialNetworksSubscribeState>;
+
+}  // namespace
+
+void RegisterSocialNetworks(ContainerBuilder& builder) {
+  ComponentClasses::Register<SubscribeForUpdateUIWindow, UIPopupSubscribeForUpdatesWidget, UIOneTimeReward>();
+  builder.Register<SocialNetworksSubscribeState>(Lifetime::Transient);
+  builder.Register<SocialNetworksSubscribeFeaturePrioritization>(Lifetime::Singleton, FeatureNames::socialNetworks)
+      .AsImplementedInterfaces();
+}
+
+}  // namespace game::lobby

@@ -1,0 +1,73 @@
+#include "features/lobby/popups/subscribe_for_update_ui_window.h"
+
+#include <algorithm>
+
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/label.h"
+#include "protomodel/config/config.h"
+#include "ui/widgets/web_links.h"
+
+namespace game::lobby {
+
+void UIOneTimeReward::OnEnable() {
+  const auto config = MetaServer::Config();
+  const auto items = ItemParser::Parse(config->oneTimeRewards.Get(_toggleButton->Param()).OrEmpty().reward, *config);
+  if (items.empty()) return;
+  if (const auto* const money = items.front()->As<CurrencyItem>())
+    _amount->SetText(Format("<sprite name=\"{0}\"> {1}", money->currencyId, money->Amount));
+  _toggleButton->OnToggleButtonClickEvent.Subscribe(this, &UIOneTimeReward::OnToggleButtonClickEvent);
+}
+
+void UIOneTimeReward::OnDisable() {
+  _toggleButton->OnToggleButtonClickEvent.Unsubscribe(this, &UIOneTimeReward::OnToggleButtonClickEvent);
+}
+
+Task<> UIOneTimeReward::OnToggleButtonClickEvent(Ref<UIToggleButton> button) {
+  if (!button->IsSelected()) return CompletedTask();
+  button->Toggle(false);
+  return _onCollectReward(button->Param());
+}
+
+void UIOneTimeReward::Visit(Fields& fields) {
+  fields("_amount", _amount);
+  fields("_toggleButton", _toggleButton, ".");
+}
+
+void UIPopupSubscribeForUpdatesWidget::Init(const SubscribeForUpdateModel& model) {
+  for (const auto& reward : _uiOneTimeReward) {
+    reward->Toggle()->Toggle(std::ranges::count(model.CollectedRewards, reward->Toggle()->Param()) == 0);
+    reward->Init(model.OnCollectReward);
+  }
+}
+
+void UIPopupSubscribeForUpdatesWidget::OnWake() {
+  OpenOnClick(_discordButton, _companyWebLinks->discordUrl);
+  OpenOnClick(_fbButton, _companyWebLinks->facebookUrl);
+  OpenOnClick(_tiktokButton, _companyWebLinks->tiktokUrl);
+  OpenOnClick(_instagramButton, _companyWebLinks->instagramUrl);
+  OpenOnClick(_youtubeButton, _companyWebLinks->youtubeUrl);
+}
+
+void UIPopupSubscribeForUpdatesWidget::OpenOnClick(Ref<Button> button, const std::string& linkTerm) {
+  _clicks.push_back(button->Clicked.Subscribe([linkTerm] { Application::OpenUrl(Translate(linkTerm)); }));
+}
+
+void UIPopupSubscribeForUpdatesWidget::Visit(Fields& fields) {
+  fields("_companyWebLinks", _companyWebLinks);
+  fields("_uiOneTimeReward", _uiOneTimeReward);
+  fields("_discordButton", _discordButton);
+  fields("_fbButton", _fbButton);
+  fields("_tiktokButton", _tiktokButton);
+  fields("_instagramButton", _instagramButton);
+  fields("_youtubeButton", _youtubeButton);
+}
+
+void SubscribeForUpdateUIWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_widget", _widget, ".");
+}
+
+}  // namespace game::lobby

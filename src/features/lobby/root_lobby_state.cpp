@@ -1,0 +1,138 @@
+#include "features/lobby/root_lobby_state.h"
+
+#include "features/lobby/main_menu/meta_main_ui_window.h"
+#include "framework/assets/asset_provider.h"
+#include "framework/assets/asset_references.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "meta/server/meta_server.h"
+#include "platform/scene/class_reference.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "services/audio/music_config.h"
+#include "services/audio/music_player.h"
+#include "services/guidance/tutorial_facade.h"
+#include "services/scenes/scene_loader.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/lobby_scene.h"
+#include "ui/states/background.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::lobby {
+namespace {
+
+// The part of the loading bar that the scene takes.
+constexpr float kSceneFrom = 0.3f;
+constexpr float kSceneTo = 0.95f;
+
+std::weak_ptr<IAssetProvider> s_assetProvider;
+
+// The window in which invitations appear, above all screens.
+void EnableSocialFriendsNotificationsToShowByEvents() {
+  if (const auto window = ClassReference("SocialWidgetsUIWindow").Get()) UIServiceCritical::Show(window, false).Forget();
+}
+
+StateMachineDecorators Decorators(std::shared_ptr<Resolver> resolver) {
+  return [resolver](const ChildrenPtr& children) {
+    std::vector<RunnerOf<IStateMachineDecorator>> decorators;
+    if (HasRoute<IHubOpenDecorator>(*resolver)) decorators.push_back(Create<IHubOpenDecorator>(children, resolver));
+    decorators.push_back(Create<BackgroundStateMachineDecorator>(children, resolver));
+    return decorators;
+  };
+}
+
+}  // namespace
+
+InstructionPtr NoneDefaultStateMachineErrorHandler::ProcessException(const std::exception_ptr& exception) {
+  if (!IsCausedByCancellation(exception)) std::rethrow_exception(exception);
+  return StateMachineInstruction::None;
+}
+
+RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IAssetProvider> assetProvider,
+                               std::shared_ptr<IMusicPlayer> musicPlayer, std::shared_ptr<IMusicConfig> musicConfig,
+                               std::shared_ptr<IBattleMusicPlayer> battleMusicPlayer,
+                               std::shared_ptr<IMusicProtoConfigCache> musicConfigCache,
+                               std::shared_ptr<IFeatureFlags> featureFlags,
+                               std::shared_ptr<INewTutorialFacade> tutorials)
+    : _resolver(std::move(resolver)),
+      _assetProvider(std::move(assetProvider)),
+      _musicPlayer(std::move(musicPlayer)),
+      _musicConfig(std::move(musicConfig)),
+      _battleMusicPlayer(std::move(battleMusicPlayer)),
+      _musicConfigCache(std::move(musicConfigCache)),
+      _featureFlags(std::move(featureFlags)),
+      _tutorials(std::move(tutorials)),
+      _hangar(HasRoute<ILobbyHangar>(*_resolver) ? _resolver->Resolve<ILobbyHangar>() : nullptr) {}
+
+std::shared_ptr<IAssetProvider> RootLobbyState::AssetProvider() { return s_assetProvider.lock(); }
+
+Task<> RootLobbyState::OnInitialize(ResourcesPtr resources, CancellationToken) {
+  s_assetProvider = _assetProvider;
+  resources->Attach(_assetProvider);
+  return CompletedTask();
+}
+
+Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [](const auto& event) { event.config->RefreshItemsAvailabilityCache(); });
+  _payload = std::move(payload);
+  co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false);
+  try {
+    co_await WithCancellation(
+        WhenAll(LoadLobbySceneAsync(), UIService::PreloadWindowWithoutInstantiating<MetaMainUIWindow>(token)), token);
+  } catch (const OperationCancelledException&) {
+    if (!token.IsCancelled()) throw;
+  }
+  if (token.IsCancelled()) co_return co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
+
+  if (_hangar) _hangar->PrewarmHangarScene().Forget();
+  LoadAudioBanksAsync(token).Forget();
+  EnableSocialFriendsNotificationsToShowByEvents();
+  if ((co_await _tutorials->GetNewTutorialRunStatus()).IsMetaEnabled) co_await _tutorials->LoadMetaTutorial();
+}
+
+// The loader's queue may also hold the unloading of the battle that has just ended.
+Task<> RootLobbyState::LoadLobbySceneAsync() {
+  auto& loader = SceneLoader::Instance();
+  if (_hangar) loader.LoadScene(_hangar->HangarScene(), kSceneFrom, kSceneTo).SetActiveScene(_hangar->HangarScene());
+  return loader.Execute();
+}
+
+Task<> RootLobbyState::LoadAudioBanksAsync(CancellationToken token) {
+  const auto banks = co_await _assetProvider->LoadAsync<AudioBankRefContainer>(MetaBankRefContainerAddress, token);
+  co_await _musicPlayer->LoadBanks(banks, token);
+  const auto music = _musicConfig->TryResolveNationMusicData(MetaServer::Profile()->SelectedNation());
+  if (!music) co_return;
+  const auto fadeIn = _musicPlayer->Play(music->eventRef, music->paramRef, token);
+  StopBattleMusic(token).Forget();
+  co_await fadeIn;
+  _musicPlayer->Unload(_musicConfigCache->PreloaderBankContainerAddress());
+}
+
+Task<> RootLobbyState::StopBattleMusic(CancellationToken token) {
+  co_await _battleMusicPlayer->Stop(token);
+  _battleMusicPlayer->UnloadAll();
+}
+
+Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  std::vector first{GoTo<ILobbyIdleState>(_resolver)};
+  if (_payload.InitialState) {
+    first.insert(first.begin(), _payload.InitialState);
+    UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget();  // the main menu comes only later
+  }
+  return Run(Create<StateMachineController>(children, _resolver),
+             StateMachinePayload(StateMachineInstruction::GoToMany(std::move(first)), Decorators(_resolver),
+                                 New<NoneDefaultStateMachineErrorHandler>()),
+             std::move(token));
+}
+
+Task<> RootLobbyState::OnStop(CancellationToken) {
+  if (_featureFlags->IsActive("feature_forceUnloadAllAssetsScopes_enabled")) AddressedUnloader::Instance().UnloadAll();
+  AddressedUnloader::Instance().OnAssetsScopeEnd(AssetReferenceLifeTimeScope::Meta);
+  MetaServer::Unsubscribe<AuthenticatedEvent>(this);
+  if (!_hangar) return CompletedTask();
+  _hangar->CleanupAllLoadedResources();
+  return SceneLoader::Instance().UnloadScene(_hangar->HangarScene(), kSceneFrom, kSceneTo).Execute();
+}
+
+}  // namespace game::lobby

@@ -1,0 +1,108 @@
+#include "features/purchases/mail.h"
+
+#include <algorithm>
+
+#include "features/purchases/parcel_reports.h"
+#include "framework/logging/log_manager.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/mail/mail.proto.h"
+#include "protomodel/player/profile.h"
+
+namespace game::purchases {
+namespace {
+
+using protomodel::player::mail::Parcel;
+using protomodel::player::mail::ParcelType;
+
+const LoggerOf<MailProcessor> s_log;
+
+std::vector<ParcelPtr> UnreadParcels() {
+  std::vector<ParcelPtr> parcels;
+  const auto profile = MetaServer::Profile();
+  for (const auto& [id, parcel] : profile->mailbox.OrEmpty().new_) parcels.push_back(parcel.Hold());
+  return parcels;
+}
+
+bool IsLeaderboardMail(const Parcel& parcel) { return parcel.type == ParcelType::EventLeaderboard; }
+
+// The items of these parcels are in the profile already when they arrive.
+bool ShowsItsOwnItems(ParcelType type) {
+  using enum ParcelType;
+  constexpr ParcelType kTypes[] = {XsollaPurchase, Yoomoney,     Steam,          DefaultStorePurchase,
+                                   ReceivedOffer,  TapJoyReward, AghanimPurchase};
+  return std::ranges::count(kTypes, type) > 0;
+}
+
+}  // namespace
+
+ParcelPtr MailGetter::Next(bool isLeaderboard) const {
+  const auto parcels = UnreadParcels();
+  for (const auto& parcel : parcels) {
+    const auto supersedes = [&](const ParcelPtr& other) {
+      return !parcel->streamId.empty() && other->streamId == parcel->streamId && other->timestamp > parcel->timestamp;
+    };
+    if (IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed.contains(parcel->id) &&
+        std::ranges::none_of(parcels, supersedes))
+      return parcel;
+  }
+  return nullptr;
+}
+
+bool MailGetter::Has(bool isLeaderboard) const {
+  return std::ranges::any_of(UnreadParcels(), [&](const ParcelPtr& parcel) {
+    return IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed.contains(parcel->id);
+  });
+}
+
+Task<Items> MailProcessor::ProcessParcelLogicalOnClaim(ParcelPtr parcel) {
+  auto items = ShowsItsOwnItems(parcel->type) ? ItemParser::Parse(parcel->items, *MetaServer::Config()) : Items();
+  try {
+    ReportPurchase(*parcel, items);
+  } catch (...) {
+    s_log.Error(std::current_exception(), "The purchase in the parcel {0} can't be reported", parcel->id);
+  }
+  const auto reading = co_await MetaServer::MarkMailAsRead(parcel->id);
+  if (reading.result) items.insert(items.end(), reading.items.begin(), reading.items.end());
+  co_return items;
+}
+
+void MailProcessor::ProcessParcelAsap(const Parcel& parcel) {
+  try {
+    const auto offerId = BoughtOfferId(parcel);
+    if (MetaServer::Config()->TryGetOfferConfig(offerId)) MetaServer::Raise<OfferPurchaseEvent>(offerId);
+  } catch (...) {
+    s_log.Error(std::current_exception(), "Error on attempt to ProcessParcelAsap from the mail");
+  }
+}
+
+void MailFacade::Initialize() {
+  MetaServer::Subscribe<NewMailEvent>(this, [](const NewMailEvent& event) {
+    if (const auto parcel = MetaServer::Profile()->mailbox.OrEmpty().new_.Get(event.parcelId).Hold())
+      MailProcessor::ProcessParcelAsap(*parcel);
+  });
+}
+
+Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextNonLeaderboardMail() {
+  return Claim(_mailGetter->TryGetNextNonLeaderboardMail());
+}
+
+Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextLeaderboardMail() {
+  return Claim(_mailGetter->TryGetNextLeaderboardMail());
+}
+
+// A parcel that the backend fails to mark as read would otherwise be shown and reported again and again.
+Task<IMailFacade::ProcessedMail> MailFacade::Claim(ParcelPtr parcel) {
+  if (!parcel) co_return ProcessedMail();
+  _mailGetter->MarkAsClaimed(parcel->id);
+  auto items = co_await MailProcessor::ProcessParcelLogicalOnClaim(parcel);
+  co_return ProcessedMail{parcel, std::move(items)};
+}
+
+void RegisterMail(ContainerBuilder& builder) {
+  builder.Register<MailGetter>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
+  builder.Register<MailFacade>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game::purchases

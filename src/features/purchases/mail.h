@@ -1,0 +1,56 @@
+// The services behind ui/routes/mail.h.
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "meta/events/meta_events.h"
+#include "ui/routes/mail.h"
+
+namespace game::purchases {
+
+// Which parcel comes next.
+class MailGetter final : public Implements<IMailGetter> {
+ public:
+  ParcelPtr TryGetNextNonLeaderboardMail() override { return Next(false); }
+  ParcelPtr TryGetNextLeaderboardMail() override { return Next(true); }
+  bool HasNonLeaderboardMail() override { return Has(false); }
+  bool HasLeaderboardMail() override { return Has(true); }
+
+  // The parcel isn't offered again in this run of the client, even if it stays in the mailbox.
+  void MarkAsClaimed(const std::string& parcelId) { _claimed.insert(parcelId); }
+
+ private:
+  ParcelPtr Next(bool isLeaderboard) const;
+  bool Has(bool isLeaderboard) const;
+
+  std::set<std::string> _claimed;
+};
+
+// What a parcel means.
+class MailProcessor {
+ public:
+  // Reports a purchase to analytics and marks the parcel as read. Gives the items to present: those that a purchase has
+  // granted already, and those that reading has added.
+  static Task<Items> ProcessParcelLogicalOnClaim(ParcelPtr parcel);
+  // Tells the screens at once that an offer has been bought, before anybody opens its parcel.
+  static void ProcessParcelAsap(const protomodel::player::mail::Parcel& parcel);
+};
+
+class MailFacade final : public Implements<IMailFacade> {
+ public:
+  explicit MailFacade(std::shared_ptr<MailGetter> mailGetter) : _mailGetter(std::move(mailGetter)) {}
+
+  void Initialize() override;
+  Task<ProcessedMail> TryProcessNextNonLeaderboardMail() override;
+  Task<ProcessedMail> TryProcessNextLeaderboardMail() override;
+
+ private:
+  Task<ProcessedMail> Claim(ParcelPtr parcel);
+
+  const std::shared_ptr<MailGetter> _mailGetter;
+};
+
+void RegisterMail(ContainerBuilder& builder);
+
+}  // namespace game::purchases

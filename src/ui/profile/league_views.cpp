@@ -1,0 +1,53 @@
+#include "ui/profile/league_views.h"
+
+#include "meta/server/meta_server.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "protomodel/config/config.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/profile.h"
+#include "ui/visual/visual_config.h"
+
+namespace game {
+
+void UILeagueIcon::Initialize(int leagueIndex) {
+  const auto config = MetaServer::Config();
+  if (leagueIndex >= 0 && leagueIndex < std::ssize(config->leagues)) Initialize(*config->leagues[leagueIndex]);
+}
+
+void UILeagueIcon::Initialize(const protomodel::leagues::League& league) {
+  if (std::exchange(_leagueId, league.id) != league.id) LoadIcon(league.id).Forget();
+}
+
+Task<> UILeagueIcon::LoadIcon(std::string leagueId) {
+  auto* const look = VisualConfigProvider::LeagueResourcesConfig().TryGet(leagueId);
+  if (!look) co_return;
+  const auto load = _load.Begin(DestroyToken());
+  const auto icon = co_await look->LoadIconAsync();
+  if (!load.IsCancelled()) _icon->SetSprite(icon);
+}
+
+void UILeagueIcon::Visit(Fields& fields) { fields("_icon", _icon, "."); }
+
+void UIProfileRatingPanel::UpdateData(const protomodel::player::Profile& profile) {
+  const int rating = profile.RatingTotalCurrent();
+  _ratingText->SetText(std::to_string(rating));
+  _leagueIcon->Initialize(MetaServer::Config()->GetLeagueIndex(rating));
+}
+
+void UIProfileRatingPanel::OnWake() {
+  const auto update = [this](const auto& event) { UpdateData(*event.profile); };
+  MetaServer::Subscribe<ProfileChangedEvent>(this, update);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, update);
+}
+
+void UIProfileRatingPanel::OnFirstFrame() {
+  if (MetaServer::Profile() && MetaServer::Config()) UpdateData(*MetaServer::Profile());
+}
+
+void UIProfileRatingPanel::Visit(Fields& fields) {
+  fields("_leagueIcon", _leagueIcon);
+  fields("_ratingText", _ratingText);
+}
+
+}  // namespace game
