@@ -3,6 +3,7 @@
 #include "battle/contracts/input_events.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
+#include "battle/views/registration.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -83,6 +84,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   launch::RegisterBattleLaunch(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  views::RegisterViews(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
