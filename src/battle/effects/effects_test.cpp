@@ -170,8 +170,15 @@ TEST_F(EffectsTest, AProjectileArrivesOnceEvenAfterALongDelayAndWithoutAnAnimato
 TEST_F(EffectsTest, AFlipbookWalksItsRowsDownwards) {
   const auto flipbook = Instantiate(LoadTemplate("Flipbook", R"({"MeshRenderer": {},
     "TextureAtlasAnimation": {"_grid": [4, 2], "_speed": 20, "_renderer": "."}})"));
-  for (const Vector2 offset :
-       {Vector2{0, 0.5f}, {0.25f, 0.5f}, {0.5f, 0.5f}, {0.75f, 0.5f}, {0, 0}, {0.25f, 0}, {0.5f, 0}, {0.75f, 0}, {0, 0.5f}}) {
+  for (const Vector2 offset : {Vector2{0, 0.5f},
+                               {0.25f, 0.5f},
+                               {0.5f, 0.5f},
+                               {0.75f, 0.5f},
+                               {0, 0},
+                               {0.25f, 0},
+                               {0.5f, 0},
+                               {0.75f, 0},
+                               {0, 0.5f}}) {
     Frames(1, 60ms);
     EXPECT_EQ(flipbook->GetComponent<MeshRenderer>()->OwnMaterial().TextureOffset(PropertyId("_Texture0")), offset);
   }

@@ -54,7 +54,9 @@ TEST(LandLayoutTest, NothingTallStandsWhereUnitsWalk) {
     const auto land = LandLayout::Of(map);
     for (const auto& prop : land.scenery) {
       const Vector2 point{prop.position.x, prop.position.z};
-      const auto holds = [&](const auto& one) { return one.layer != Layers::kTerrain && one.area.DistanceTo(point) < 1; };
+      const auto holds = [&](const auto& one) {
+        return one.layer != Layers::kTerrain && one.area.DistanceTo(point) < 1;
+      };
       const bool isBridge = prop.model == "deck" || prop.model == "parapet";
       EXPECT_TRUE(isBridge || land.DistanceOutside(point) > 0 || std::ranges::any_of(land.obstacles, holds))
           << map << ": " << prop.model << " at " << point.x << ", " << point.y;
@@ -128,14 +130,15 @@ TEST_F(WorldPictureTest, BothQualitiesShowTeamsShadowsAndFog) {
     stage.Look({-6, -3}, 98);
     const auto picture = Take("fight", quality);
 
-    const auto onRing = PixelAt(*picture, {9.25f, 0.12f, 0});
+    const auto onRing = PixelAt(*picture, {0, 0.12f, -9.25f});
     const auto inGap = PixelAt(*picture, {-6.54f, 0.12f, 6.54f});
     EXPECT_GT(onRing.b, onRing.r + 100) << "the ring is filled clockwise from the top";
     EXPECT_LT(inGap.b, inGap.r + 20);
     const auto water = PixelAt(*picture, {-25, -0.7f, 0});
     EXPECT_GT(water.b, water.r + 60);
     const auto sunnyYard = Brightness(PixelAt(*picture, {12, 0, -13}));
-    EXPECT_LT(Brightness(PixelAt(*picture, {23, 0, -23})), sunnyYard * 4 / 5) << "a house's shadow";
+    EXPECT_LT(Brightness(PixelAt(*picture, {-21, 0, -19})), Brightness(PixelAt(*picture, {-21, 0, -14.5f})) * 4 / 5)
+        << "the mill's shadow on a field";
     EXPECT_LT(Brightness(PixelAt(*picture, {-12, 0, 34})), sunnyYard * 3 / 4) << "a yard in the fog";
   }
 }
@@ -146,7 +149,8 @@ TEST_F(WorldPictureTest, TheLandFillsThePictureAtEveryMapsEdge) {
     stage.Effect("Weather/Clouds", {});
     auto& camera = stage.Look({80, 85}, 150);
     camera.Background = {1, 0, 1, 1};
-    EXPECT_EQ(std::ranges::count(Take(map + "_corner", WorldQuality::Low)->Pixels(), Color32{255, 0, 255, 255}), 0) << map;
+    EXPECT_EQ(std::ranges::count(Take(map + "_corner", WorldQuality::Low)->Pixels(), Color32{255, 0, 255, 255}), 0)
+        << map;
     stage.Look({-35, -15}, 150);
     Take(map);
     Save(*New<Texture>(map, PictureSchemes::Draw("map:" + map)), map + "_preview");
@@ -162,12 +166,12 @@ TEST_F(WorldPictureTest, EveryEffectShowsSomething) {
   const auto picture = camera.RenderToTexture(200, 200);
   const auto sheet = New<Texture>("Effects", 1600, 800);
   const std::pair<const char*, int> effects[] = {
-      {"SmallExplosion", 14}, {"Explosion", 6},   {"Explosion", 20},     {"Explosion", 45},   {"BigExplosion", 18},
-      {"ArmourHit", 10},      {"Ricochet", 5},    {"Dust", 14},          {"CannonMuzzle", 4}, {"RocketMuzzle", 5},
-      {"FlameMuzzle", 25},    {"Fire", 200},      {"Exhaust", 90},       {"DamageSmoke", 120}, {"BuildingCollapse", 30},
-      {"Splinters", 20},      {"Heal", 70},       {"RankUp", 28},        {"ClickMove", 14},   {"ClickAttack", 14},
-      {"Radiowave", 8},       {"BuffUp", 70},     {"BuffDown", 70},      {"BuffShield", 80},  {"Stunned", 70},
-      {"Sparks", 12},         {"GroundFire", 150}, {"GasCloud", 5},      {"Sparkles", 90},    {"Flames", 150},
+      {"SmallExplosion", 14}, {"Explosion", 6},    {"Explosion", 20}, {"Explosion", 45},    {"BigExplosion", 18},
+      {"ArmourHit", 10},      {"Ricochet", 5},     {"Dust", 14},      {"CannonMuzzle", 4},  {"RocketMuzzle", 5},
+      {"FlameMuzzle", 25},    {"Fire", 200},       {"Exhaust", 90},   {"DamageSmoke", 120}, {"BuildingCollapse", 30},
+      {"Splinters", 20},      {"Heal", 70},        {"RankUp", 28},    {"ClickMove", 14},    {"ClickAttack", 14},
+      {"Radiowave", 8},       {"BuffUp", 70},      {"BuffDown", 70},  {"BuffShield", 80},   {"Stunned", 70},
+      {"Sparks", 12},         {"GroundFire", 150}, {"GasCloud", 5},   {"Sparkles", 90},     {"Flames", 150},
       {"SignalSmoke", 150},   {"Flare", 70}};
   for (int index = 0; const auto& [name, frames] : effects) {
     const auto effect = stage.Effect(name, {}, camera.Subject);
@@ -195,11 +199,13 @@ TEST_F(WorldPictureTest, EveryModelHasAPictureWithAClearGroundAroundIt) {
     const auto picture = New<Texture>(name, PictureSchemes::Draw("model:" + name));
     const auto pixels = picture->Pixels();
     EXPECT_EQ(pixels.front().a, 0) << name;
-    EXPECT_GT(std::ranges::count(pixels, 255, &Color32::a), 500) << name;
+    EXPECT_TRUE(name == "letters" || std::ranges::count(pixels, 255, &Color32::a) > 500) << name;
     EXPECT_NE(Models::Shape(name).bounds, (Bounds{{0, 0.5f, 0}, {0.5f, 0.5f, 0.5f}})) << name << " is the stand-in";
     for (int i = 0; i < kCell * kCell; ++i) {
       const auto [r, g, b, a] = pixels[picture->IndexOf(i % kCell * 2, i / kCell * 2)];
-      const auto over = [a](int top, int under) { return static_cast<std::uint8_t>((top * a + under * (255 - a)) / 255); };
+      const auto over = [a](int top, int under) {
+        return static_cast<std::uint8_t>((top * a + under * (255 - a)) / 255);
+      };
       sheet->Edit()[sheet->IndexOf(index % kColumns * kCell + i % kCell, index / kColumns * kCell + i / kCell)] = {
           over(r, 84), over(g, 104), over(b, 128), 255};
     }

@@ -140,7 +140,7 @@ void MeshRenderer::PaintBlob(WorldPicture& picture, const Matrix4& place) const 
   const auto& bounds = _mesh->GetBounds();
   auto center = place.TransformPoint(bounds.center);
   const auto height = center.y - ground;
-  center -= picture.Sun() * (height * 0.8f / std::max(picture.Sun().y, 0.3f));
+  center -= picture.Sun() * (height * 0.45f / std::max(picture.Sun().y, 0.3f));
   center.y = ground;
   const auto level = [&](int axis, float extent) {
     const auto column = place.Column(axis);

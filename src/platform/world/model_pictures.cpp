@@ -90,7 +90,7 @@ Texture::Picture PictureOfModel(const std::string& name) {
   if (!portrait.isBust) AddShadowCatcher(*subject, Length(Scaled(shape.bounds.extents, {1.2f, 0.4f, 1.2f})));
 
   // A bust is cut off at the chest, so that its face is large.
-  const auto lowest = portrait.isBust ? shape.bounds.extents.y * 0.25f : -1e9f;
+  const auto lowest = portrait.isBust ? shape.bounds.extents.y * 0.4f : -1e9f;
   std::vector<Vector3> points;
   for (const auto& part : shape.parts) {
     for (const auto& vertex : part.coarse.vertices) {

@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/tasks/parallel_job.h"

@@ -63,7 +63,8 @@ class Stage {
     _fog = New<Texture>("Fog", kTexels, kTexels);
     const auto placeOf = [](int texel) { return (static_cast<float>(texel) / kTexels * 2 - 1) * kHalf; };
     for (int i = 0; auto& texel : _fog->Edit()) {
-      const auto seen = InverseLerp(radius, radius - 15, Distance({placeOf(i % kTexels), placeOf(i / kTexels)}, center));
+      const auto seen =
+          InverseLerp(radius, radius - 15, Distance({placeOf(i % kTexels), placeOf(i / kTexels)}, center));
       texel = Color32::From({seen, seen, seen, 1});
       ++i;
     }
