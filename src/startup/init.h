@@ -8,7 +8,8 @@ namespace game {
 // Starts the client from the first scene.
 class Init final : public Component {
  public:
-  Task<> Run(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more);  // ends with the client
+  Task<> Run(std::shared_ptr<ServerSettings> backend, CancellationToken end,
+             MoreServices more);  // ends with the client
   void Visit(Fields& fields) override;
 
  private:

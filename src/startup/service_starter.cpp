@@ -4,6 +4,8 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/lobby/lobby.h"
+#include "features/purchases/mail.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -49,8 +51,6 @@
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
-#include "features/lobby/lobby.h"
-#include "features/purchases/mail.h"
 
 namespace game {
 namespace {
@@ -131,7 +131,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterFirstRunServices(builder);
 }
 
-std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend, const MoreServices& more) {
+std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend,
+                                                const MoreServices& more) {
   s_log.Information("The services are being put together");
   ContainerBuilder builder;
   Configure(builder, backend);

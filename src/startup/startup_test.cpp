@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "net/testing/fake_rpc_client.h"
@@ -18,7 +19,6 @@
 #include "startup/init.h"
 #include "startup/loading_screen_art.h"
 #include "telemetry/metrics/metrics_queue.h"
-#include "framework/controllers_tree/controller_registration.h"
 #include "ui/routes/lobby_states.h"
 
 namespace game {
@@ -115,10 +115,12 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
   } cases[] = {
       {"",
        "",
-       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby", "clientAppLoadingTime"}},
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
+        "clientAppLoadingTime"}},
       {"IEndToEndTestsInitialization",  // nobody waits for it
        "",
-       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby", "clientAppLoadingTime"}},
+       {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
+        "clientAppLoadingTime"}},
       {"metrics", "Start-up has failed at the step \"technical metrics\": no answer", {"metrics"}},
       {"IRemoteAssetsInitialization",
        "Start-up has failed at the step \"remote assets\": no answer",

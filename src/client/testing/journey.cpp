@@ -8,15 +8,19 @@
 
 #include "backend/backend.h"
 #include "client/testing/seen_objects.h"
+#include "features/lobby/feature_control/feature_control_system.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
+#include "platform/device/stand_in_phone.h"
 #include "platform/graphics/texture.h"
+#include "platform/input/mouse.h"
 #include "platform/logging/console.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
+#include "platform/screen_check/screen_check.h"
 #include "platform/storage/files.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/testing/temporary_folder.h"
@@ -27,10 +31,6 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/windows/ui_service.h"
-#include "platform/input/mouse.h"
-#include "platform/device/stand_in_phone.h"
-#include "platform/screen_check/screen_check.h"
-#include "features/lobby/feature_control/feature_control_system.h"
 
 namespace game {
 namespace {
@@ -58,9 +58,9 @@ class JourneyLog final : public Implements<ILogManager, ILogger, IConsoleHandler
     const std::lock_guard lock(_mutex);
     return _text;
   }
-  std::vector<std::string> TakeErrors() {
+  std::vector<std::string> Errors() const {
     const std::lock_guard lock(_mutex);
-    return std::exchange(_errors, {});
+    return _errors;
   }
   void Clear() {
     const std::lock_guard lock(_mutex);
@@ -94,7 +94,7 @@ class JourneyLog final : public Implements<ILogManager, ILogger, IConsoleHandler
 
 // Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
 // threads that read files and answer calls, so that the client's timeouts don't run out on a busy machine.
-bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit = kLongestStep) {
+bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit) {
   const auto end = Clock::now() + limit;
   for (int frame = 0; !isSo(); ++frame) {
     if (Clock::now() > end) return false;
@@ -123,7 +123,8 @@ std::filesystem::path ContentWith(const std::string& config, const std::filesyst
 std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend) {
   return std::make_shared<ServerSettings>(FromJson<ServerSettings>(
       Format(R"({{"_version": 1, "_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
-                  "_pingDelaySeconds": 60, "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 40}}}})",
+                  "_masterLocalUrl": "http://127.0.0.1:{0}/status", "_pingDelaySeconds": 60,
+                  "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 40}}}})",
              backend.WebPort(), backend.GrpcPort())));
 }
 
@@ -146,6 +147,13 @@ const char* PictureFolder() { return std::getenv("GAME_PICTURE_FOLDER"); }
 }  // namespace
 
 struct Journey::Run {
+  std::vector<std::string> UnexpectedErrors() const {
+    auto errors = JourneyLog::Install().Errors();
+    for (const auto& part : allowedErrors)
+      std::erase_if(errors, [&](const auto& error) { return error.find(part) != error.npos; });
+    return errors;
+  }
+
   Options options;
   Subscription phone = options.isPhone ? StandInPhone::Use() : Subscription();
   TemporaryFolder folder;
@@ -159,7 +167,8 @@ struct Journey::Run {
   std::set<std::string> checkedScreens;
   std::vector<std::string> allowedErrors;
   std::vector<std::string> openedLinks;
-  Subscription links = Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
+  Subscription links =
+      Application::UrlOpenings().Subscribe([this](const std::string& url) { openedLinks.push_back(url); });
 };
 
 Journey::Journey() = default;
@@ -192,7 +201,7 @@ void Journey::StartClient() {
                                        .content = ContentWith(run.options.config, folder / "content"),
                                        .grpcPort = run.grpcPort,
                                        .searchTime = 100ms,
- .newPlayers = run.options.player});
+                                       .newPlayers = run.options.player});
   run.grpcPort = run.backend->GrpcPort();
   run.settings = SettingsFor(*run.backend);
 
@@ -228,23 +237,27 @@ void Journey::End() {
   if (!_run) return;
   if (_run->options.endsInMenu && !HasFailure()) {
     constexpr int kMostScreens = 8;
-    for (int i = 0; i < kMostScreens && !RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms); ++i) Close();
+    for (int i = 0; i < kMostScreens && !RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms); ++i)
+      Close();
     EXPECT_EQ(TopWindow(), kMainMenu) << "The close key doesn't lead to the main menu.";
   }
   StopClient();
-  for (const auto& error : JourneyLog::Install().TakeErrors())
-    if (std::ranges::none_of(_run->allowedErrors, [&](const auto& part) { return error.find(part) != error.npos; }))
-      ADD_FAILURE() << "Error in the log: " << error;
+  for (const auto& error : _run->UnexpectedErrors()) ADD_FAILURE() << "Error in the log: " << error;
   _run = nullptr;
   DeviceClock::Replace({});
 }
 
 void Journey::Until(const std::function<bool()>& isSo, const std::string& what) {
-  if (RunUntil(isSo)) return;
+  // A journey that has an error in its log has failed anyway, and gets less patience.
+  for (const auto end = Clock::now() + kLongestStep; Clock::now() < end;) {
+    if (RunUntil(isSo, 3s)) return;
+    if (!_run->UnexpectedErrors().empty()) break;
+  }
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();
   std::string seen;
-  for (const auto& window : SeenWindows()) seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
+  for (const auto& window : SeenWindows())
+    seen += Format("{0}: {1}\n", window->Name(), Join(SeenTexts(*window), " | "));
   Picture("failure");
   throw TimeoutException(Format("Waited in vain for {0}.\n\nOn the screen:\n{1}\nThe log ends with:\n{2}", what, seen,
                                 log.substr(log.size() - std::min(log.size(), kEndOfLog))));

@@ -86,7 +86,7 @@ class Journey : public ::testing::Test {
   std::string Log() const;
   const std::vector<std::string>& OpenedLinks() const;
 
-  Backend& StandIn();                       // for SetTrouble and SendEvent
+  Backend& StandIn();                      // for SetTrouble and SendEvent
   const ServerSettings& Settings() const;  // with which a TestClient reaches it as a second player
 
  protected:

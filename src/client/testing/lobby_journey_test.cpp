@@ -14,6 +14,7 @@
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
+#include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
 
 namespace game {
@@ -89,12 +90,18 @@ INSTANTIATE_TEST_SUITE_P(, LobbyJourney, ::testing::Bool(), [](auto run) { retur
 
 TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   const std::pair<std::string, std::string> routes[] = {
-      {"BattleButton", "IBattleManagerState"},      {"TroopsButton", "IMetaCardsState"},
-      {"ShopButton", "IShopState"},                 {"EventsButton", "IInGameEventsState"},
-      {"GachaButton", "IInGameEventsState"},        {"BattlePassButton", "IBattlePassWindowState"},
-      {"RatingRoadButton", "IRatingRewardState"},   {"NewbieMarathonButton", "INewbieMarathonState"},
-      {"DailyRewardsBanner", "IDailyRewardState"},  {"RearSupportBanner", "IRearSupportState"},
-      {"SubscriptionButton", "IBuySubscriptionState"}, {"SettingsButton", "ISettingsState"},
+      {"BattleButton", "IBattleManagerState"},
+      {"TroopsButton", "IMetaCardsState"},
+      {"ShopButton", "IShopState"},
+      {"EventsButton", "IInGameEventsState"},
+      {"GachaButton", "IInGameEventsState"},
+      {"BattlePassButton", "IBattlePassWindowState"},
+      {"RatingRoadButton", "IRatingRewardState"},
+      {"NewbieMarathonButton", "INewbieMarathonState"},
+      {"DailyRewardsBanner", "IDailyRewardState"},
+      {"RearSupportBanner", "IRearSupportState"},
+      {"SubscriptionButton", "IBuySubscriptionState"},
+      {"SettingsButton", "ISettingsState"},
   };
   StartInMenu({.player = "veteran"});
   Expect("RatingText", "900");
@@ -125,7 +132,8 @@ TEST_P(LobbyJourney, TheChosenNationStays) {
 TEST_P(LobbyJourney, ADeckThatCannotBePlayedDoesNotGoToBattle) {
   StartInMenu({});
   Expect(kMenu);
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) { profile.inventory->deckSet.Set().byNation = {}; });
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.inventory->deckSet.Set().byNation = {}; });
   Expect("InvalidDeckWarning");
   Click("BattleButton");
   ClickText("Got it");

@@ -44,7 +44,8 @@ bool HasPath(const GameObject& object, std::string_view path) {
 
 Vector2 PointIn(const RectTransform& rect, Vector2 share) {
   const auto corners = rect.WorldCorners();
-  return {corners[0].x + (corners[2].x - corners[0].x) * share.x, corners[0].y + (corners[2].y - corners[0].y) * share.y};
+  return {corners[0].x + (corners[2].x - corners[0].x) * share.x,
+          corners[0].y + (corners[2].y - corners[0].y) * share.y};
 }
 
 bool IsWithin(Ref<GameObject> inner, Ref<GameObject> outer) {

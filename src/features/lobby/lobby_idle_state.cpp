@@ -105,10 +105,12 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
 
 void LobbyIdleState::ListenToRequests() {
   for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
-    _subscriptions.push_back(requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
+    _subscriptions.push_back(
+        requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
   if (HasRoute<INationLevelUpState>(*_resolver))
     MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
-      Leave(GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
+      Leave(
+          GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
     });
 }
 
@@ -136,8 +138,8 @@ void LobbyIdleState::ListenToWindow() {
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
   if (HasRoute<IBattleManagerState>(*_resolver))
     _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
-  _subscriptions.push_back(window.OnShowOfferClick.Subscribe(
-      [this](const OfferWrappedData& offer) { Leave(GoToOffer(_resolver, offer)); }));
+  _subscriptions.push_back(
+      window.OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { Leave(GoToOffer(_resolver, offer)); }));
   _subscriptions.push_back(window.OnCustomPopupBannerClick.Subscribe(
       [this](const CustomPopupConfigPtr& config) { Leave(GoTo<ICustomPopupState>(_resolver, {config})); }));
 }

@@ -30,7 +30,8 @@ std::weak_ptr<IAssetProvider> s_assetProvider;
 
 // The window in which invitations appear, above all screens.
 void EnableSocialFriendsNotificationsToShowByEvents() {
-  if (const auto window = ClassReference("SocialWidgetsUIWindow").Get()) UIServiceCritical::Show(window, false).Forget();
+  if (const auto window = ClassReference("SocialWidgetsUIWindow").Get())
+    UIServiceCritical::Show(window, false).Forget();
 }
 
 StateMachineDecorators Decorators(std::shared_ptr<Resolver> resolver) {
@@ -74,7 +75,8 @@ Task<> RootLobbyState::OnInitialize(ResourcesPtr resources, CancellationToken) {
 }
 
 Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  MetaServer::Subscribe<AuthenticatedEvent>(this, [](const auto& event) { event.config->RefreshItemsAvailabilityCache(); });
+  MetaServer::Subscribe<AuthenticatedEvent>(this,
+                                            [](const auto& event) { event.config->RefreshItemsAvailabilityCache(); });
   _payload = std::move(payload);
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false);
   try {

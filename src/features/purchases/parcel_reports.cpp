@@ -61,7 +61,8 @@ struct Transaction {
 };
 
 bool IsBattlePass(const std::string& itemId, const std::string& productId) {
-  return MetaServer::Config()->FindPurchaseTypeByItemId(itemId, productId) == protomodel::config::PurchaseType::BattlePass;
+  return MetaServer::Config()->FindPurchaseTypeByItemId(itemId, productId) ==
+         protomodel::config::PurchaseType::BattlePass;
 }
 
 void ReportGain(const Items& items, SourceType type, const std::string& sourceId) {

@@ -15,7 +15,8 @@ std::int64_t UnixSeconds(Time time) {
 }  // namespace
 
 bool DumpWriter::TryWriteData(std::string_view content, std::filesystem::path& generatedPath) const {
-  generatedPath = Format("{0}/{1}_{2}.{3}", directoryPath.string(), prefix, UnixSeconds(DeviceClock::UtcNow()), extension);
+  generatedPath =
+      Format("{0}/{1}_{2}.{3}", directoryPath.string(), prefix, UnixSeconds(DeviceClock::UtcNow()), extension);
   try {
     ReplaceFile(generatedPath, content);
     return true;

@@ -8,14 +8,14 @@
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "meta/needs/checkable_needs.h"
+#include "meta/rules/league_ops.h"
+#include "meta/rules/marathon.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "simulation/scenario/need_checker.h"
-#include "meta/rules/league_ops.h"
-#include "meta/rules/marathon.h"
 
 namespace game {
 namespace {

@@ -1,10 +1,10 @@
 #include "ui/profile/profile_classes.h"
 
 #include "platform/scene/component_classes.h"
-#include "ui/profile/player_views.h"
-#include "ui/profile/portrait_item_view.h"
 #include "ui/profile/league_views.h"
 #include "ui/profile/player_portrait_controller.h"
+#include "ui/profile/player_views.h"
+#include "ui/profile/portrait_item_view.h"
 
 namespace game {
 

@@ -53,7 +53,8 @@ Task<> CustomPopupPage::LoadAndSetBackground(std::string address, std::shared_pt
     _background->SetSprite(co_await assetProvider->LoadAsync<Sprite>(address, token));
     _background->SetColor({1, 1, 1, 1});
   } catch (...) {
-    if (!token.IsCancelled()) s_log.Error("Failed to load image {0} page. Error: {1}", address, std::current_exception());
+    if (!token.IsCancelled())
+      s_log.Error("Failed to load image {0} page. Error: {1}", address, std::current_exception());
   }
 }
 

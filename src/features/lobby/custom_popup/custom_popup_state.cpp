@@ -60,7 +60,8 @@ class CustomPopupPopulator final : public DataPopulator<CustomPopupWrappedData> 
     const auto profile = MetaServer::Profile();
     for (const auto& [id, popup] : profile->clientInfo.OrEmpty().customPopups.OrEmpty().popups) {
       const auto config = MetaServer::Config()->customPopupTriggers.Get(id).Hold();
-      if (config && !config->composition.empty() && (popup->state == CustomPopupStateType::Active || !config->isDisposable))
+      if (config && !config->composition.empty() &&
+          (popup->state == CustomPopupStateType::Active || !config->isDisposable))
         InsertByPriority({config, _time});
     }
   }
@@ -108,7 +109,8 @@ class CustomPopupState final : public Implements<ICustomPopupState> {
     _window = co_await UIService::PreloadWindow<CustomPopupWindow>();
     resources->Attach(SharedOf<IDisposable>(_window.Get()));
     co_await _window->Setup(
-        PageConfigs(_popup->composition), [weak = std::weak_ptr(SharedOf(this))](const auto& button) {
+        PageConfigs(_popup->composition),
+        [weak = std::weak_ptr(SharedOf(this))](const auto& button) {
           if (const auto self = weak.lock()) self->OnButtonClicked(button);
         },
         [this](const std::string& pageId) { SendShowAnalyticsEvent(pageId); }, _assetProvider, token);

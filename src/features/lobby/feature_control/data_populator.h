@@ -19,8 +19,8 @@ concept WrappedData = requires(const T& entry) {
   { entry.GetPriority() } -> std::same_as<int>;
 };
 
-// The entries of one kind that wait to pop up, highest priority first. One that has been shown doesn't come again before
-// the client is restarted.
+// The entries of one kind that wait to pop up, highest priority first. One that has been shown doesn't come again
+// before the client is restarted.
 template <WrappedData T>
 class DataPopulator : public Object {
  public:
@@ -51,7 +51,8 @@ class DataPopulator : public Object {
   // Entries of equal priority keep the order of their arrival.
   void InsertByPriority(T entry) {
     const auto priority = entry.GetPriority();
-    const auto lower = std::ranges::find_if(triggeredPopups, [&](const T& other) { return other.GetPriority() < priority; });
+    const auto lower =
+        std::ranges::find_if(triggeredPopups, [&](const T& other) { return other.GetPriority() < priority; });
     triggeredPopups.insert(lower, std::move(entry));
   }
 

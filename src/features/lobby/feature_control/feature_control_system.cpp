@@ -121,11 +121,13 @@ InstructionPtr FeatureControlSystem::TryRunGroup(Group& group, int count) {
 
 InstructionPtr FeatureControlSystem::TryRunState(IPrioritizingFeature& feature, int count) {
   if (!IsFeatureOpen(feature.FeatureName())) return nullptr;
-  const auto popup = count < 2 ? feature.TryGetStateMachineInstruction() : feature.TryGetStateMachineInstructions(count);
+  const auto popup =
+      count < 2 ? feature.TryGetStateMachineInstruction() : feature.TryGetStateMachineInstructions(count);
   if (!popup) return nullptr;
 
   std::vector<InstructionPtr> proxies;
-  for (const auto& one : popup->MultipleInstructions()) proxies.push_back(GoTo<FeatureControlProxyState>(_resolver, one));
+  for (const auto& one : popup->MultipleInstructions())
+    proxies.push_back(GoTo<FeatureControlProxyState>(_resolver, one));
   const auto instruction = proxies.empty() ? GoTo<FeatureControlProxyState>(_resolver, popup)
                                            : StateMachineInstruction::GoToMany(std::move(proxies));
   return feature.IgnoreInHistory() ? instruction->IgnoreInHistory() : instruction;

@@ -25,7 +25,8 @@ bool HasUnseenFriends(const protomodel::player::Profile& profile) {
 }  // namespace
 
 void MainMenu::OnWake() {
-  MetaServer::Subscribe<FriendInviteReceivedInfo>(this, [this](const auto&) { UpdateFriendsButtonDataAndView().Forget(); });
+  MetaServer::Subscribe<FriendInviteReceivedInfo>(this,
+                                                  [this](const auto&) { UpdateFriendsButtonDataAndView().Forget(); });
   MetaServer::Subscribe<FriendAddedInfo>(this, [this](const auto&) { _newFriendsFlag->SetActive(true); });
   UIService::Subscribe<FriendInviteClickedInfo>(this, &MainMenu::OnInviteAnswered);
   _avatarButton->ClickedAsync.Subscribe(this, &MainMenu::OpenProfileWidgetAsync);

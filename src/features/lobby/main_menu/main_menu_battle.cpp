@@ -40,7 +40,8 @@ bool HasUnopenedChapter() {
 
 bool IsSelectedDeckValid() {
   const auto profile = MetaServer::Profile();
-  const auto& presets = profile->inventory.OrEmpty().deckSet.OrEmpty().byNation.Get(profile->SelectedNation()).OrEmpty();
+  const auto& presets =
+      profile->inventory.OrEmpty().deckSet.OrEmpty().byNation.Get(profile->SelectedNation()).OrEmpty();
   const auto& deck = presets.byIndex.Get(presets.selectedIndex);
   return deck && DeckCollection::QuietValidate(*deck, *MetaServer::Config());
 }
@@ -111,7 +112,8 @@ void MetaMainNationSelection::Visit(Fields& fields) {
 void MetaMainNationSelector::OnWake() {
   for (const auto& entry : _entries)
     _clicks.push_back(entry.Button->Clicked.Subscribe([this, nation = entry.Nation] { SelectNation(nation); }));
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto& event) { Mark(event.profile->SelectedNation()); });
+  MetaServer::Subscribe<ProfileChangedEvent>(this,
+                                             [this](const auto& event) { Mark(event.profile->SelectedNation()); });
 }
 
 void MetaMainNationSelector::OnEnable() { Mark(MetaServer::Profile()->SelectedNation()); }

@@ -82,8 +82,9 @@ void TroopsButtonView::Visit(Fields& fields) {
 void UpgradeNotificator::OnEnable() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
-  _mark->SetActive(std::ranges::any_of(profile->inventory.OrEmpty().cards,
-                                       [&](const auto& entry) { return CanUpgrade(*entry.second, *profile, *config); }));
+  _mark->SetActive(std::ranges::any_of(profile->inventory.OrEmpty().cards, [&](const auto& entry) {
+    return CanUpgrade(*entry.second, *profile, *config);
+  }));
 }
 
 void DrawMainMenuButton::UpdateView() {

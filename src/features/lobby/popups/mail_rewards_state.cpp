@@ -67,8 +67,10 @@ class MailRewardsState : public Implements<IMailRewardsState> {
     if (!parcel) co_return StateMachineInstruction::GoBack;
     if (parcel->type == ParcelType::TextNotification)
       co_return GoTo<ConfirmationState>(
-          _resolver, {.TitleText = parcel->title, .ContentText = parcel->message, .AcceptButton = {Translate("Common/CLOSE")}});
-    if (items.empty()) s_log.Warning("[{0}]:{1} attempt to show rewards but items == 0", ClassNameOf(*this), "ShowRewards");
+          _resolver,
+          {.TitleText = parcel->title, .ContentText = parcel->message, .AcceptButton = {Translate("Common/CLOSE")}});
+    if (items.empty())
+      s_log.Warning("[{0}]:{1} attempt to show rewards but items == 0", ClassNameOf(*this), "ShowRewards");
     const auto reveal = RevealOf(*_resolver, {.addedItems = items,
                                               .sourceWidget = _sourceWindow,
                                               .obtainSource = ObtainSource::Mail,
