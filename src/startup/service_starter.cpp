@@ -80,11 +80,11 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
-  launch::RegisterBattleScreenStandIns(builder);
-  launch::RegisterBattleLaunch(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
   views::RegisterViews(builder);
+  launch::RegisterBattleScreenStandIns(builder);
+  launch::RegisterBattleLaunch(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
