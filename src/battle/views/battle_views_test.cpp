@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud.h"
 #include "battle/effects/vehicle_fire.h"
 #include "battle/views/building_spot_view.h"
@@ -65,7 +66,7 @@ class Hud final : public Implements<battle::IBattleHud> {
 class BattleViewsTest : public ::testing::Test {
  protected:
   BattleViewsTest() { TestLog::Install().Clear(); }
-  void TearDown() override { EXPECT_EQ(TestLog::Install().Text(), ""); }
+  void TearDown() override { EXPECT_TRUE(TestLog::Install().Text().empty()) << TestLog::Install().Text(); }
 };
 
 bool IsDrawn(const Component& view) {
@@ -202,11 +203,19 @@ TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   EXPECT_FALSE(IsDrawn(*LeaderOf(battle, enemy)));
 }
 
+TEST_F(BattleViewsTest, EveryPrototypesTemplateLoads) {
+  const WatchedBattle battle({});
+  for (const auto* const asset : battle::EngineDB::Assets().All())
+    if (const auto* const view = AssetAs<EntityViewAsset>(asset))
+      EXPECT_NO_THROW(battle.Updater().TemplateOf(*view));
+}
+
 TEST_F(BattleViewsTest, AMissingTemplateIsNamedOnce) {
   const WatchedBattle battle({});
   EntityViewAsset lost;
   lost.address = "Views/Lost";
-  const auto pool = New<EntityViewPool>(battle.Updater());
+  const EntityViewPool::Settings settings;
+  const auto pool = New<EntityViewPool>(battle.Updater(), settings);
   EXPECT_FALSE(pool->Take(lost));
   EXPECT_THAT(TestLog::Install().Text(), ::testing::HasSubstr("Views/Lost"));
   TestLog::Install().Clear();
