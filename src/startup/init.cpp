@@ -52,7 +52,6 @@ void RegisterClientClasses() {
   input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              ReconnectMetaWidget>();
- ReconnectMetaWidget>();
   RegisterAudioClasses();
   effects::RegisterEffectClasses();
   land::RegisterLandClasses();
