@@ -57,7 +57,8 @@ Task<> BattleResourcesLoadUtils::PreloadAndWarmup(battle::BattleProfiles players
   co_await updater->Warmup(&EngineDB::Assets(), nations, {cards.begin(), cards.end()}, isTutorial);
   if (additivePrewarmConfig) co_await updater->WarmupAdditive(&EngineDB::Assets(), additivePrewarmConfig);
   if (isTutorial || additivePrewarmConfig) co_return;
-  for (int index = 0; const auto& player : players) co_await updater->BuildLookUp(index++, player->cards, player->skins);
+  for (int index = 0; const auto& player : players)
+    co_await updater->BuildLookUp(index++, player->cards, player->skins);
 }
 
 void BattleResourcesLoadUtils::CollectCardsLabels(const std::vector<std::string>& deck, const std::string& generalId,

@@ -16,6 +16,7 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
+#include "platform/lockstep/dump.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/test_allocations.h"
 #include "platform/world/collider.h"
@@ -114,7 +115,8 @@ TEST_P(WholeBattle, IsShownFaithfullyAndLeavesNothing) {
     }
     if (frame % 25 != 0) continue;
     ASSERT_NO_FATAL_FAILURE(ExpectOneViewForEachEntity(battle));
-    ASSERT_EQ(state.CalculateChecksum(), battle.Unwatched().CalculateChecksum());
+    ASSERT_EQ(state.CalculateChecksum(), battle.Unwatched().CalculateChecksum())
+        << CompareDumps(DumpFrame(state), DumpFrame(battle.Unwatched()));
   }
   EXPECT_FALSE(hud->shown.empty());
 
@@ -206,8 +208,7 @@ TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
 TEST_F(BattleViewsTest, EveryPrototypesTemplateLoads) {
   const WatchedBattle battle({});
   for (const auto* const asset : battle::EngineDB::Assets().All())
-    if (const auto* const view = AssetAs<EntityViewAsset>(asset))
-      EXPECT_NO_THROW(battle.Updater().TemplateOf(*view));
+    if (const auto* const view = AssetAs<EntityViewAsset>(asset)) EXPECT_NO_THROW(battle.Updater().TemplateOf(*view));
 }
 
 TEST_F(BattleViewsTest, AMissingTemplateIsNamedOnce) {

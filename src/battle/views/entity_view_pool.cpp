@@ -85,7 +85,8 @@ EntityViewPool::Queue& EntityViewPool::QueueOf(const EntityViewAsset& asset) {
 }
 
 Ref<EntityView> EntityViewPool::Make(const Queue& queue) const {
-  return Instantiate(queue.original, _settings.viewParentTransform ? _settings.viewParentTransform : _updater.GetTransform());
+  return Instantiate(queue.original,
+                     _settings.viewParentTransform ? _settings.viewParentTransform : _updater.GetTransform());
 }
 
 Ref<EntityView> EntityViewPool::Take(const EntityViewAsset& asset) {

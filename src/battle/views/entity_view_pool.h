@@ -26,21 +26,22 @@ using CardLabels = std::vector<std::pair<std::string, int>>;
 class EntityViewPool final : public virtual Object {
  public:
   struct Settings {
-  int pillboxAmountPerPlayer = 0;
-  int watchTowerAmountPerPlayer = 0;
-  int headquarterAmountPerPlayer = 0;
-  int soldierSquadsPerPlayer = 0;
-  int vehiclesPerPlayer = 0;
-  int tanksPerPlayer = 0;
-  int squadsPerPlayer = 0;
-  float maxWarmingPeriodInSec = 5;  // of work between two frames
-  Ref<Transform> viewParentTransform;
+    int pillboxAmountPerPlayer = 0;
+    int watchTowerAmountPerPlayer = 0;
+    int headquarterAmountPerPlayer = 0;
+    int soldierSquadsPerPlayer = 0;
+    int vehiclesPerPlayer = 0;
+    int tanksPerPlayer = 0;
+    int squadsPerPlayer = 0;
+    float maxWarmingPeriodInSec = 5;  // of work between two frames
+    Ref<Transform> viewParentTransform;
 
-  void Visit(Fields& fields);
+    void Visit(Fields& fields);
   };
 
   // Both outlive the pool's use.
-  EntityViewPool(lockstep::EntityViewUpdater& updater, const Settings& settings) : _updater(updater), _settings(settings) {}
+  EntityViewPool(lockstep::EntityViewUpdater& updater, const Settings& settings)
+      : _updater(updater), _settings(settings) {}
 
   // Fills the queues for a battle of these nations and cards, and destroys all other queues.
   Task<> Warmup(const lockstep::AssetDatabase* assets, std::vector<std::string> nationLabels, CardLabels cardLabels,

@@ -55,7 +55,8 @@ class BattlePictures : public ::testing::Test {
     return *_battle;
   }
 
-  void Take(const std::string& name, const Vector3& target, float distance = 100, WorldQuality quality = WorldQuality::High) {
+  void Take(const std::string& name, const Vector3& target, float distance = 100,
+            WorldQuality quality = WorldQuality::High) {
     const auto eye = _camera->GetTransform();
     eye->SetAngles({distance < 80 ? 40.0f : 48.0f, 24, 0});
     eye->SetPosition(Vector3{target.x, 0, target.z} - eye->Forward() * distance);
@@ -125,8 +126,8 @@ INSTANTIATE_TEST_SUITE_P(Maps, MapPictures, ::testing::Values("Coastlane", "Thre
 
 TEST_F(BattlePictures, ShowEverySkill) {
   const Vector3 target{0, 0, 0};
-  for (const auto* const general : {"usa_general_scout", "usa_general_supply", "usa_general_air", "germany_general_assault",
-                                    "germany_general_defence", "germany_general_sky"}) {
+  for (const auto* const general : {"usa_general_scout", "usa_general_supply", "usa_general_air",
+                                    "germany_general_assault", "germany_general_defence", "germany_general_sky"}) {
     auto& battle = Start({.generals = {general}});
     auto& frame = battle.Stage();
     frame.Globals<Globals>().freezeBotLogic = true;
@@ -158,8 +159,8 @@ TEST_F(BattlePictures, ShowEveryUnit) {
   auto& battle = Start({});
   battle.Stage().Globals<Globals>().freezeBotLogic = true;
   int place = 0;
-  for (const auto* const kind : {"infantry", "machine_gun", "rocket_team", "scout_car", "anti_tank_gun", "repair_truck", "carrier",
-                                 "tank", "artillery", "heavy_tank", "super_heavy_tank"}) {
+  for (const auto* const kind : {"infantry", "machine_gun", "rocket_team", "scout_car", "anti_tank_gun", "repair_truck",
+                                 "carrier", "tank", "artillery", "heavy_tank", "super_heavy_tank"}) {
     const auto x = static_cast<float>(place++) * 5.5f - 28;
     battle.AddSquad(std::string("usa_") + kind, 0, {x, 0, -11});
     battle.AddSquad(std::string("germany_") + kind, 1, {x, 0, 11});
