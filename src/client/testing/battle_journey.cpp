@@ -28,7 +28,9 @@ bool IsClientRunning() {
 
 bool IsBattleOpen() { return BattleServices::GetBattleCancellationToken().CanBeCancelled(); }
 
-bool IsInBattleState() { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); }
+bool IsInBattleState() {
+  return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers();
+}
 
 }  // namespace
 
@@ -48,7 +50,9 @@ lockstep::Session& BattleJourney::Game() { return lockstep::SessionRunner::Defau
 
 lockstep::Frame& BattleJourney::Stage() { return const_cast<lockstep::Frame&>(Frame()); }
 
-const lockstep::Recording& BattleJourney::Record() { return BattleServices::Get<launch::LocalGameRecording>()->Record(); }
+const lockstep::Recording& BattleJourney::Record() {
+  return BattleServices::Get<launch::LocalGameRecording>()->Record();
+}
 
 std::vector<std::unique_ptr<lockstep::Command>> BattleJourney::AllCommands() {
   std::vector<std::unique_ptr<lockstep::Command>> commands;
