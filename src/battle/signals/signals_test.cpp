@@ -26,8 +26,9 @@ TEST(AntispamTest, TooManySignalsInOneWindowStartTheCooldown) {
     int updates = 0;
     const Subscription subscriptions[] = {
         antispam->ProtectionActivated.Subscribe([&](float) { heard += Format("locked at {0}", tick); }),
-        antispam->CooldownUpdated.Subscribe([&](float) { ++updates; }),
-        antispam->ProtectionDeactivated.Subscribe([&] { heard += Format(", {0} updates, free at {1}", updates, tick); })};
+        antispam->CooldownUpdated.Subscribe([&](float) { ++updates; }), antispam->ProtectionDeactivated.Subscribe([&] {
+          heard += Format(", {0} updates, free at {1}", updates, tick);
+        })};
     while (++tick <= 120) {
       if (std::ranges::count(sentAtTicks, tick)) signals->SendSignal(SignalType::Attack, {}, {});
       FrameLoop::RunFrame(100ms);
