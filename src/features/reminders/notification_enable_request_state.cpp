@@ -89,11 +89,11 @@ Task<> NotificationEnableRequestState::OnStart(Trigger trigger, ResourcesPtr res
   _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
   _view->SetText(Translate(entry->titleLocalization), Translate(entry->bodyLocalization),
                  Translate(entry->acceptBtnLocalization), Translate(entry->cancelBtnLocalization));
-  co_await _view->ShowView(token, true);
   _answers.push_back(_view->OnCloseClick.Subscribe([this] { Decline(false); }));
   _answers.push_back(_view->OnCancelClick.Subscribe([this] { Decline(false); }));
   _answers.push_back(_view->OnDontAskAnymoreClick.Subscribe([this] { Decline(true); }));
   _answers.push_back(_view->OnAcceptClick.Subscribe([this] { Accept().Forget(); }));
+  co_await _view->ShowView(token, true);
 }
 
 Task<InstructionPtr> NotificationEnableRequestState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
