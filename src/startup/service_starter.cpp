@@ -1,6 +1,7 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
+#include "battle/facts/battle_facts.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
@@ -48,7 +49,6 @@
 #include "ui/screens/screens.h"
 #include "ui/states/background.h"
 #include "ui/states/child_states.h"
-#include "battle/facts/battle_facts.h"
 #include "ui/tooltips/families/tooltip_families.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
