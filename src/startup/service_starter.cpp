@@ -3,6 +3,7 @@
 #include "battle/contracts/input_events.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
+#include "battle/views/registration.h"
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
 #include "framework/assets/asset_load_tracking.h"
@@ -83,6 +84,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   purchases::RegisterMail(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
+  views::RegisterViews(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);

@@ -10,6 +10,7 @@
 
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/runtime_config_builder.h"
+#include "battle/views/registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -184,7 +185,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
       {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},
-      {DelayedAppearingTargetDisplayInit, {{"drop targets"}}},
+      {DelayedAppearingTargetDisplayInit, {{"drop targets", &S::Use<&views::LoadLandingMarkers>}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
        {{"meta server", &S::InitializeMetaServer},

@@ -7,6 +7,8 @@
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/battle_unload_tools.h"
 #include "battle/session/client_scene_loading_time_metric_event.h"
+#include "battle/views/player_view_settings.h"
+#include "battle/views/pooled_entity_view_updater.h"
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -60,7 +62,8 @@ Task<> PreparePreloadingServices() {
   BattleServices::Register(New<battle::BattleObjectsContainer>());
   co_await session::WaitForSceneLoader();
   co_await SceneLoader::Instance().LoadScene(session::kBattleScene).Execute();
-  RequireScene(session::kBattleScene);
+  const auto updater = RequireScene(session::kBattleScene)->GetComponentInChildren<views::PooledEntityViewUpdater>();
+  BattleServices::Register(SharedOf(updater.Get()));
 }
 
 Task<> PreloadMapAssets(const std::string& scene) {
@@ -84,7 +87,7 @@ void EnterMap(const BattleScenes& scenes) {
 
 void SetCameraInput(bool isEnabled) { camera::HomeCameraController::Instance()->SetActiveInput(isEnabled); }
 
-void InitializeCameraView(lockstep::Session&) {}
+void InitializeCameraView(lockstep::Session& game) { views::PlayerViewSettings::InitializeCameraView(game); }
 
 Task<> InitMusic(std::string visualScene) {
   if (const auto music = GlobalServices::Get<IMusicConfig>()->TryResolveMapMusicData(visualScene)) {

@@ -10,6 +10,7 @@
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/completed_tutorial_battles.h"
 #include "battle/signals/communications_initializer.h"
+#include "battle/views/delayed_appearing_target_display.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/needs/need_event_sender.h"
@@ -90,6 +91,7 @@ Task<bool> SessionLocalGameLoadController::StartLocalGame() {
   auto warmUp = session::BattleResourcesLoadUtils::PreloadAndWarmup(_holder->CachedBattleProfiles(), nullptr, false);
   co_await Step(WhenAll(std::move(warmUp), LoadBattleScenes(scenes)));
   EnterMap(scenes);
+  GlobalServices::Get<views::DelayedAppearingTargetDisplayInstantiator>()->TryInstantiate(*_holder);
   co_await LaunchLocalGame(timeBeforeVersusScreen);
   SendSceneLoadingTime(scenes, start);
   co_return true;

@@ -4,6 +4,7 @@
 
 #include "battle/content/engine_db.h"
 #include "battle/content/runtime_player_data_container.h"
+#include "battle/views/pooled_entity_view_updater.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/assets/assets.h"
@@ -42,9 +43,22 @@ Task<> BattleResourcesLoadUtils::PreloadAssets(std::vector<std::string> labels, 
 
 void BattleResourcesLoadUtils::Release() { s_handles.clear(); }
 
-Task<> BattleResourcesLoadUtils::PreloadAndWarmup(battle::BattleProfiles, const simulation::EntityPrewarmConfig*,
-                                                  bool) {
-  return CompletedTask();
+Task<> BattleResourcesLoadUtils::PreloadAndWarmup(battle::BattleProfiles players,
+                                                  const simulation::EntityPrewarmConfig* additivePrewarmConfig,
+                                                  bool isTutorial) {
+  const auto updater = BattleServices::Get<views::PooledEntityViewUpdater>();
+  updater->ClearLookUp(static_cast<int>(players.size()));
+  std::vector<std::string> nations;
+  CardLabels cards;
+  for (const auto& player : players) {
+    nations.push_back(NationName(player->nation));
+    CollectCardsLabels(player->cards, player->generalId, cards);
+  }
+  co_await updater->Warmup(&EngineDB::Assets(), nations, {cards.begin(), cards.end()}, isTutorial);
+  if (additivePrewarmConfig) co_await updater->WarmupAdditive(&EngineDB::Assets(), additivePrewarmConfig);
+  if (isTutorial || additivePrewarmConfig) co_return;
+  for (int index = 0; const auto& player : players)
+    co_await updater->BuildLookUp(index++, player->cards, player->skins);
 }
 
 void BattleResourcesLoadUtils::CollectCardsLabels(const std::vector<std::string>& deck, const std::string& generalId,

@@ -3,6 +3,7 @@
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/client_scene_loading_time_metric_event.h"
 #include "battle/signals/communications_initializer.h"
+#include "battle/views/pooled_entity_view_updater.h"
 #include "framework/assets/asset_references.h"
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/battle_services.h"
@@ -57,6 +58,7 @@ Task<> BattleUnloadTools::UnloadBattleAndLoadMeta(std::string previousScene, Ref
   QueueSceneUnloads(previousScene);
 
   AddressedUnloader::Instance().OnAssetsScopeEnd(AssetReferenceLifeTimeScope::Battle);
+  if (std::shared_ptr<views::PooledEntityViewUpdater> updater; BattleServices::TryGet(updater)) updater->ClearPool();
   BattleResourcesLoadUtils::Release();
   signals::CommunicationsInitializer::DisposeServices();
   BattleServices::DeInitialise();

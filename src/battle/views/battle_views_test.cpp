@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud.h"
 #include "battle/effects/vehicle_fire.h"
 #include "battle/views/building_spot_view.h"
@@ -15,6 +16,7 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
+#include "platform/lockstep/dump.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/test_allocations.h"
 #include "platform/world/collider.h"
@@ -65,7 +67,7 @@ class Hud final : public Implements<battle::IBattleHud> {
 class BattleViewsTest : public ::testing::Test {
  protected:
   BattleViewsTest() { TestLog::Install().Clear(); }
-  void TearDown() override { EXPECT_EQ(TestLog::Install().Text(), ""); }
+  void TearDown() override { EXPECT_TRUE(TestLog::Install().Text().empty()) << TestLog::Install().Text(); }
 };
 
 bool IsDrawn(const Component& view) {
@@ -113,7 +115,8 @@ TEST_P(WholeBattle, IsShownFaithfullyAndLeavesNothing) {
     }
     if (frame % 25 != 0) continue;
     ASSERT_NO_FATAL_FAILURE(ExpectOneViewForEachEntity(battle));
-    ASSERT_EQ(state.CalculateChecksum(), battle.Unwatched().CalculateChecksum());
+    ASSERT_EQ(state.CalculateChecksum(), battle.Unwatched().CalculateChecksum())
+        << CompareDumps(DumpFrame(state), DumpFrame(battle.Unwatched()));
   }
   EXPECT_FALSE(hud->shown.empty());
 
@@ -202,11 +205,18 @@ TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   EXPECT_FALSE(IsDrawn(*LeaderOf(battle, enemy)));
 }
 
+TEST_F(BattleViewsTest, EveryPrototypesTemplateLoads) {
+  const WatchedBattle battle({});
+  for (const auto* const asset : battle::EngineDB::Assets().All())
+    if (const auto* const view = AssetAs<EntityViewAsset>(asset)) EXPECT_NO_THROW(battle.Updater().TemplateOf(*view));
+}
+
 TEST_F(BattleViewsTest, AMissingTemplateIsNamedOnce) {
   const WatchedBattle battle({});
   EntityViewAsset lost;
   lost.address = "Views/Lost";
-  const auto pool = New<EntityViewPool>(battle.Updater());
+  const EntityViewPool::Settings settings;
+  const auto pool = New<EntityViewPool>(battle.Updater(), settings);
   EXPECT_FALSE(pool->Take(lost));
   EXPECT_THAT(TestLog::Install().Text(), ::testing::HasSubstr("Views/Lost"));
   TestLog::Install().Clear();

@@ -4,6 +4,7 @@
 
 #include "battle/effects/destroy_part.h"
 #include "battle/effects/vfx.h"
+#include "battle/land/map_land.h"
 #include "battle/views/view_contracts.h"
 #include "battle/views/view_helpers.h"
 #include "platform/core/random.h"
@@ -100,7 +101,7 @@ void DamageablePropsController::OnResynced(Session& game) {
 }
 
 void DamageablePropsController::Break(int colliderIndex, const Vector3& shooterPosition) {
-  const auto prop = _findProp ? _findProp(colliderIndex) : nullptr;
+  const auto prop = land::MapLand::ColliderObject(colliderIndex);
   if (!prop || !_destroyedProps.insert(colliderIndex).second) return;
   const auto position = prop->GetTransform()->Position();
   const auto direction = shooterPosition == Vector3() ? kVectorUp : DirectionOf(position - shooterPosition);

@@ -55,7 +55,6 @@ class DamageablePropsController final : public Component {
 
   float _force = 250;
 
-  Ref<GameObject> (*_findProp)(int colliderIndex) = nullptr;
   std::set<int> _destroyedProps;
 };
 

@@ -57,16 +57,16 @@ Ref<sound::VoicePackage> VoicesOf(Ref<EntityView> view) {
 
 }  // namespace
 
-void EntityViewPool::Visit(Fields& fields) {
-  fields("_pillboxAmountPerPlayer", _pillboxAmountPerPlayer);
-  fields("_watchTowerAmountPerPlayer", _watchTowerAmountPerPlayer);
-  fields("_headquarterAmountPerPlayer", _headquarterAmountPerPlayer);
-  fields("_soldierSquadsPerPlayer", _soldierSquadsPerPlayer);
-  fields("_vehiclesPerPlayer", _vehiclesPerPlayer);
-  fields("_tanksPerPlayer", _tanksPerPlayer);
-  fields("_squadsPerPlayer", _squadsPerPlayer);
-  fields("_maxWarmingPeriodInSec", _maxWarmingPeriodInSec);
-  fields("ViewParentTransform", _viewParentTransform);
+void EntityViewPool::Settings::Visit(Fields& fields) {
+  fields("_pillboxAmountPerPlayer", pillboxAmountPerPlayer);
+  fields("_watchTowerAmountPerPlayer", watchTowerAmountPerPlayer);
+  fields("_headquarterAmountPerPlayer", headquarterAmountPerPlayer);
+  fields("_soldierSquadsPerPlayer", soldierSquadsPerPlayer);
+  fields("_vehiclesPerPlayer", vehiclesPerPlayer);
+  fields("_tanksPerPlayer", tanksPerPlayer);
+  fields("_squadsPerPlayer", squadsPerPlayer);
+  fields("_maxWarmingPeriodInSec", maxWarmingPeriodInSec);
+  fields("ViewParentTransform", viewParentTransform);
 }
 
 EntityViewPool::Queue& EntityViewPool::QueueOf(const EntityViewAsset& asset) {
@@ -85,7 +85,8 @@ EntityViewPool::Queue& EntityViewPool::QueueOf(const EntityViewAsset& asset) {
 }
 
 Ref<EntityView> EntityViewPool::Make(const Queue& queue) const {
-  return Instantiate(queue.original, _viewParentTransform ? _viewParentTransform : _updater.GetTransform());
+  return Instantiate(queue.original,
+                     _settings.viewParentTransform ? _settings.viewParentTransform : _updater.GetTransform());
 }
 
 Ref<EntityView> EntityViewPool::Take(const EntityViewAsset& asset) {
@@ -162,9 +163,9 @@ void EntityViewPool::AddBuildings(const AssetDatabase& assets, const lockstep::A
   const auto* const building = lockstep::AssetAs<simulation::BuildingData>(&asset);
   if (!building) return;
   const auto type = building->buildingType;
-  const auto perPlayer = type == Headquarters     ? _headquarterAmountPerPlayer
-                         : type == Infrastructure ? _watchTowerAmountPerPlayer
-                         : type == Fortification  ? _pillboxAmountPerPlayer
+  const auto perPlayer = type == Headquarters     ? _settings.headquarterAmountPerPlayer
+                         : type == Infrastructure ? _settings.watchTowerAmountPerPlayer
+                         : type == Fortification  ? _settings.pillboxAmountPerPlayer
                                                   : 0;
   for (const auto& nation : nationLabels)
     if (AreNationsEqual(asset, nation)) Add(amounts, ViewOf(assets, assets.Find(building->prototype)), perPlayer);
@@ -184,15 +185,15 @@ void EntityViewPool::AddSquad(const AssetDatabase& assets, const lockstep::Asset
     Add(amounts, view, UnitsPerPlayer(*view) * card->second);
     _battleSkinsLookUp.AddAssetCard({view->Id()}, card->first);
   }
-  Add(amounts, ViewOf(assets, prototype), _squadsPerPlayer);
+  Add(amounts, ViewOf(assets, prototype), _settings.squadsPerPlayer);
 }
 
 int EntityViewPool::UnitsPerPlayer(const EntityViewAsset& asset) {
   const auto view = QueueOf(asset).original;
   if (!view) return 0;
-  if (view->As<SoldierView>()) return _soldierSquadsPerPlayer;
-  if (view->As<TankView>()) return _tanksPerPlayer;
-  if (view->As<VehicleView>()) return _vehiclesPerPlayer;
+  if (view->As<SoldierView>()) return _settings.soldierSquadsPerPlayer;
+  if (view->As<TankView>()) return _settings.tanksPerPlayer;
+  if (view->As<VehicleView>()) return _settings.vehiclesPerPlayer;
   throw InvalidOperationException("unavailable unit view type: " + view->Name());
 }
 
@@ -206,7 +207,7 @@ Task<> EntityViewPool::WarmupAssets(Amounts amounts) {
         view->GetGameObject()->SetActive(false);
         QueueOf(*asset).views.push_back(view);
       }
-      if (static_cast<float>(sinceFrame.ElapsedMilliseconds()) < _maxWarmingPeriodInSec * 1000) continue;
+      if (static_cast<float>(sinceFrame.ElapsedMilliseconds()) < _settings.maxWarmingPeriodInSec * 1000) continue;
       co_await NextFrame(_updater.DestroyToken());
       sinceFrame = {};
     }

@@ -25,7 +25,23 @@ using CardLabels = std::vector<std::pair<std::string, int>>;
 
 class EntityViewPool final : public virtual Object {
  public:
-  explicit EntityViewPool(lockstep::EntityViewUpdater& updater) : _updater(updater) {}
+  struct Settings {
+    int pillboxAmountPerPlayer = 0;
+    int watchTowerAmountPerPlayer = 0;
+    int headquarterAmountPerPlayer = 0;
+    int soldierSquadsPerPlayer = 0;
+    int vehiclesPerPlayer = 0;
+    int tanksPerPlayer = 0;
+    int squadsPerPlayer = 0;
+    float maxWarmingPeriodInSec = 5;  // of work between two frames
+    Ref<Transform> viewParentTransform;
+
+    void Visit(Fields& fields);
+  };
+
+  // Both outlive the pool's use.
+  EntityViewPool(lockstep::EntityViewUpdater& updater, const Settings& settings)
+      : _updater(updater), _settings(settings) {}
 
   // Fills the queues for a battle of these nations and cards, and destroys all other queues.
   Task<> Warmup(const lockstep::AssetDatabase* assets, std::vector<std::string> nationLabels, CardLabels cardLabels,
@@ -41,8 +57,6 @@ class EntityViewPool final : public virtual Object {
 
   BattleSkinsLookUp& Skins() { return _battleSkinsLookUp; }
   const BattleSkinsLookUp& Skins() const { return _battleSkinsLookUp; }
-
-  void Visit(Fields& fields);
 
  private:
   struct Queue {
@@ -63,17 +77,7 @@ class EntityViewPool final : public virtual Object {
   void WarmupSoundPackages() const;
 
   lockstep::EntityViewUpdater& _updater;
-
-  int _pillboxAmountPerPlayer = 0;
-  int _watchTowerAmountPerPlayer = 0;
-  int _headquarterAmountPerPlayer = 0;
-  int _soldierSquadsPerPlayer = 0;
-  int _vehiclesPerPlayer = 0;
-  int _tanksPerPlayer = 0;
-  int _squadsPerPlayer = 0;
-  float _maxWarmingPeriodInSec = 5;  // of work between two frames
-  Ref<Transform> _viewParentTransform;
-
+  const Settings& _settings;
   std::unordered_map<std::uint64_t, Queue> _inactivePooledObjects;
   BattleSkinsLookUp _battleSkinsLookUp;
 };

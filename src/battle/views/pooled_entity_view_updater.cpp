@@ -7,7 +7,7 @@ namespace game::views {
 
 using lockstep::EntityView;
 
-void PooledEntityViewUpdater::Visit(Fields& fields) { _entityViewPool->Visit(fields); }
+void PooledEntityViewUpdater::Visit(Fields& fields) { _poolSettings.Visit(fields); }
 
 void PooledEntityViewUpdater::OnWake() {
   EntityViewUpdater::OnWake();

@@ -52,7 +52,8 @@ class PooledEntityViewUpdater final : public lockstep::EntityViewUpdater, public
  private:
   void OnViewsMoved(lockstep::Session& game);
 
-  const std::shared_ptr<EntityViewPool> _entityViewPool = New<EntityViewPool>(*this);
+  EntityViewPool::Settings _poolSettings;
+  const std::shared_ptr<EntityViewPool> _entityViewPool = New<EntityViewPool>(*this, _poolSettings);
   bool _isCleared = false;
 };
 

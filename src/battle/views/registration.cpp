@@ -91,4 +91,8 @@ void RegisterViews(ContainerBuilder& builder) {
   builder.Register<DelayedAppearingTargetDisplayInstantiator>(Lifetime::Singleton);
 }
 
+Task<> LoadLandingMarkers(Resolver& services) {
+  return services.Resolve<DelayedAppearingTargetDisplayInstantiator>()->Initialize();
+}
+
 }  // namespace game::views

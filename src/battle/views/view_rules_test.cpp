@@ -55,8 +55,8 @@ TEST(FogTest, HasASoftEdgeThatDoesNotAddUp) {
 }
 
 TEST(ResourceColorsTest, AreCutOffToHexadecimalDigits) {
-  const auto scheme = FromJson<BattleResourceColorScheme>(R"({"_resourceColor": [1, 0.5, 0, 1],
-      "_resourceColorUnavailable": [0.05, 0.999, 0, 1], "_resourceTextSpriteName": "ammo"})");
+  const auto scheme = FromJson<BattleResourceColorScheme>(R"({"_resourceColor": {"r": 1, "g": 0.5, "b": 0},
+      "_resourceColorUnavailable": {"r": 0.05, "g": 0.999, "b": 0}, "_resourceTextSpriteName": "ammo"})");
   EXPECT_EQ(scheme.GetColorTextTemplate(true), "<color=#FF7F00>{0}</color>");
   EXPECT_EQ(scheme.GetColorTextTemplate(false), "<color=#0CFE00>{0}</color>");
   EXPECT_EQ(scheme.SpriteText(), R"(<sprite name="ammo" color=#FF7F00>)");

@@ -12,6 +12,7 @@
 #include "battle/views/view_helpers.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/pools/pooling_installer.h"
+#include "framework/testing/test_log.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
@@ -45,7 +46,8 @@ void RegisterClasses() {
   RegisterWorldClasses();
   RegisterAudioClasses();
   PoolingInstaller::RegisterComponents();
-  VisualConfigProvider::RegisterParts();
+  ContainerBuilder unused;
+  RegisterVisuals(unused);
   camera::RegisterCameraClasses();
   effects::RegisterEffectClasses();
   sound::RegisterVoiceClasses();
@@ -82,6 +84,7 @@ WatchedBattle::WatchedBattle(const Options& options) : _inputs(std::make_shared<
   RegisterClasses();
   _visuals = New<VisualConfigProviderInitializer>(New<AddressedAssetProvider>(nullptr));
   Finish(_visuals->Initialize());
+  TestLog::Install().Clear();  // of the notes about the players and the looks
   BattleServices::Initialize();
   BattleServices::Register(New<battle::BattleObjectsContainer>());
   _template = Assets::Load<GameObject>("Views/Battle");
