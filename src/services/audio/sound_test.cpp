@@ -186,8 +186,8 @@ TEST_F(SoundTest, AFullBattleDoesNotClip) {
   music.SetParameter("BattleMode", 1);
   music.Play();
   const std::pair<const char*, int> framesBetween[] = {
-      {"Weapons/Rifle", 2},  {"Weapons/MachineGun", 1},   {"Weapons/HeavyMachineGun", 3}, {"Weapons/Cannon", 15},
-      {"Weapons/Rocket", 9}, {"Weapons/HeavyCannon", 20}, {"Explosions/Small", 10},       {"Explosions/Large", 40},
+      {"Weapons/Rifle", 2},   {"Weapons/MachineGun", 1},   {"Weapons/HeavyMachineGun", 3}, {"Weapons/Cannon", 15},
+      {"Weapons/Rocket", 9},  {"Weapons/HeavyCannon", 20}, {"Explosions/Small", 10},       {"Explosions/Large", 40},
       {"Deaths/Vehicle", 35}, {"Deaths/Infantry", 6}};
   const auto heard = Listen(10s, [&](int frame) {
     for (const auto& [name, between] : framesBetween)
@@ -216,7 +216,8 @@ TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
         EXPECT_GT(steepest, 1e-4f) << path;
         if (event.loops) EXPECT_LT(std::abs(samples.back() - samples[0]), steepest / 2) << path;
         if (const char* const folder = std::getenv("GAME_SOUND_FOLDER"))
-          std::ofstream(Format("{0}/{1}{2}.f32", folder, std::regex_replace(path.substr(7), std::regex("/"), "_"), &track - event.tracks.data()))
+          std::ofstream(Format("{0}/{1}{2}.f32", folder, std::regex_replace(path.substr(7), std::regex("/"), "_"),
+                               &track - event.tracks.data()))
               .write(reinterpret_cast<const char*>(samples.data()), std::ssize(samples) * 4);
       }
     }

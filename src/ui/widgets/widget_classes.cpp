@@ -28,8 +28,8 @@
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/text_view.h"
 #include "ui/widgets/toggle_buttons.h"
-#include "ui/widgets/web_links.h"
 #include "ui/widgets/ui_audio_logger.h"
+#include "ui/widgets/web_links.h"
 
 namespace game {
 namespace {
