@@ -73,8 +73,11 @@ Backend::Backend(const Options& options)
       _relay(options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }),
       _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                .ended = [this](const auto& client) { Forget(client); },
-               .get = [this](const std::string& path) { return path.starts_with("/page/") ? OutsideServices::Page(path) : _web.Get(path); },
- .post = [this](const WebPost& request) { return _outside.Post(request); }},
+               .get =
+                   [this](const std::string& path) {
+                     return path.starts_with("/page/") ? OutsideServices::Page(path) : _web.Get(path);
+                   },
+               .post = [this](const WebPost& request) { return _outside.Post(request); }},
               options.grpcPort, options.webPort) {}
 
 std::optional<std::string> Backend::SecretOf(const std::string& playerId) {

@@ -16,12 +16,12 @@
 
 #include "backend/answers.h"
 #include "backend/config_web.h"
+#include "backend/outside_services.h"
 #include "backend/players.h"
 #include "backend/relay/udp_relay.h"
 #include "backend/starting_player.h"
 #include "net/server/frame_server.h"
 #include "protomodel/rpc/rpc.proto.h"
-#include "backend/outside_services.h"
 
 namespace game {
 

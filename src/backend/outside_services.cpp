@@ -97,7 +97,8 @@ WebAnswer OutsideServices::Collect(const std::string& service, const WebPost& re
   Append(service, record.dump() + '\n');
   auto answer = Json::object();
   if (service == "attribution") answer["af_status"] = "Organic";
-  if (service == "push") answer["token"] = Format("stand-in-{0:X}", std::hash<std::string>()(record.value("device", "")));
+  if (service == "push")
+    answer["token"] = Format("stand-in-{0:X}", std::hash<std::string>()(record.value("device", "")));
   if (service == "webshop") answer["authorization_url"] = Format("http://{0}/page/hub/signed-in", request.host);
   if (service == "ads") AdWatched.Raise(record.value("user_id", ""), record.value("item_id", ""));
   return {200, answer.dump()};

@@ -17,6 +17,8 @@
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "platform/world/world_classes.h"
+#include "services/app/quality_preset_controller.h"
+#include "services/app/scene_tools.h"
 #include "services/audio/entity_audio.h"
 #include "services/scenes/map_visuals.h"
 #include "services/scenes/scene_names.h"
@@ -26,9 +28,6 @@
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
-#include "framework/services/company_web_links.h"
-#include "services/app/quality_preset_controller.h"
-#include "services/app/scene_tools.h"
 
 namespace game {
 namespace {

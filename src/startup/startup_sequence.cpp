@@ -25,13 +25,20 @@
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/runtime/json.h"
+#include "services/ads/ads_mediation_manager.h"
 #include "services/app/build_info.h"
 #include "services/app/end_to_end_tests.h"
 #include "services/app/platform_services.h"
+#include "services/app/taptic_manager.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/integrations/achievements_checker.h"
+#include "services/moderation/delayed_nickname_checker.h"
+#include "services/notifications/notification_scheduler.h"
+#include "services/notifications/registration.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
 #include "services/settings/settings_controller.h"
@@ -41,6 +48,7 @@
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
+#include "telemetry/crashes/crash_reporter.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/message_queue_publisher.h"
 #include "telemetry/metrics/performance_metrics.h"
@@ -50,20 +58,12 @@
 #include "ui/input/finger_setup.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
-#include "ui/tooltips/tooltip_system.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
+#include "ui/tooltips/tooltip_system.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
-#include "platform/lockstep_view/session_runner.h"
-#include "services/ads/ads_mediation_manager.h"
-#include "services/app/taptic_manager.h"
-#include "services/integrations/achievements_checker.h"
-#include "services/moderation/delayed_nickname_checker.h"
-#include "services/notifications/notification_scheduler.h"
-#include "services/notifications/registration.h"
-#include "telemetry/crashes/crash_reporter.h"
 
 namespace game {
 namespace {
@@ -210,7 +210,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
-       {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>}, {"vibration", &S::ConfigureVibration}, {"tooltips", &S::Await<&TooltipSystemInitializer::Initialize>}}},
+       {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>},
+        {"vibration", &S::ConfigureVibration},
+        {"tooltips", &S::Await<&TooltipSystemInitializer::Initialize>}}},
       {AfterLoadVisualConfigs, {{"needs", &S::Call<&NeedEventSender::Initialize>}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},

@@ -5,6 +5,7 @@
 
 #include "battle/content/battle_content.h"
 #include "battle/content/card_types.h"
+#include "battle/content/log_json.h"
 #include "battle/content/runtime_config_container.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/card_collection.h"
@@ -15,7 +16,6 @@
 #include "protomodel/config/config.h"
 #include "protomodel/progress/progress.proto.h"
 #include "simulation/skills/skill_data.h"
-#include "battle/content/log_json.h"
 
 namespace game::battle {
 namespace {

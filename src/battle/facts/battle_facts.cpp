@@ -5,9 +5,9 @@
 #include "battle/contracts/rts_game.h"
 #include "battle/facts/battle_price_pair.h"
 #include "platform/core/container.h"
-#include "platform/scene/component_classes.h"
 #include "platform/lockstep/session.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "platform/scene/component_classes.h"
 #include "ui/items/higher_services.h"
 
 namespace game::facts {
@@ -17,7 +17,8 @@ class BattleFacts final : public Implements<IBattleFacts> {
  public:
   const lockstep::AssetDatabase& Assets() const override { return battle::EngineDB::Assets(); }
 
-  lockstep::AssetRef<simulation::RecruiterConfig> GetRecruiterConfigRef(protomodel::cards::Nation nation) const override {
+  lockstep::AssetRef<simulation::RecruiterConfig> GetRecruiterConfigRef(
+      protomodel::cards::Nation nation) const override {
     return battle::RecruiterConfigContainer::Of(Assets()).GetRecruiterConfigRef(nation, false, {});
   }
 

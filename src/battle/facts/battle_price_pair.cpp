@@ -23,7 +23,8 @@ void UiBattlePricePair::UpdateValues(ResourceType resourceType, int costAmount, 
 }
 
 void UiBattlePricePair::UpdateColor() {
-  if (_updateColors && _resourceType != ResourceType::UNDEFINED) _text->SetColor(HaveEnoughResources() ? _enoughColor : _notEnoughColor);
+  if (_updateColors && _resourceType != ResourceType::UNDEFINED)
+    _text->SetColor(HaveEnoughResources() ? _enoughColor : _notEnoughColor);
 }
 
 }  // namespace game::facts

@@ -45,7 +45,9 @@ class ItemsJourney : public Journey {
     return view;
   }
 
-  static std::shared_ptr<const Item> ItemOf(const std::string& token) { return ItemParser::TryParseOneItem(token, *MetaServer::Config()); }
+  static std::shared_ptr<const Item> ItemOf(const std::string& token) {
+    return ItemParser::TryParseOneItem(token, *MetaServer::Config());
+  }
 
   Lines TextsOfTooltip(const std::string& name) {
     Until([&] { return Find(name) && Find(name)->GetComponent<CanvasGroup>()->Alpha() >= 1; }, name);
@@ -168,26 +170,52 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
     statistics->statistics[PlayerMatchStatisticsType::Efficiency].Set().value = 0.29;
     statistics->statistics[PlayerMatchStatisticsType::DamageMade].Set().value = 1240.9;
     SkillTooltipValues skill;
-    skill.SetupActiveSkill("skill_recon", 0, *battle::EngineDB::Assets().Find<simulation::SkillData>("Battle/Skills/Recon"));
+    skill.SetupActiveSkill("skill_recon", 0,
+                           *battle::EngineDB::Assets().Find<simulation::SkillData>("Battle/Skills/Recon"));
     skill.NotEnoughBattlePoints = true;
     const auto icon = Assets::Load<Sprite>("icon:speed");
-    const EffectModel march{{}, icon.Result(), "Speed +30%", [](auto) { return TimeSpan(4200ms); }, true, {0.4f, 0.8f, 0.4f}};
+    const EffectModel march{{},   icon.Result(),     "Speed +30%", [](auto) { return TimeSpan(4200ms); },
+                            true, {0.4f, 0.8f, 0.4f}};
 
     const struct {
       std::string view;
       std::function<void(const Vector3&)> open;
       Lines texts;
     } families[] = {
-        {"SimpleTooltip", Opener<SimpleTooltip>(SimpleTooltipValues{"Large crate", "Cards of several units.", 12.5, "Opens in the next league.", "Once a day.", {}, {}, [] {}}), {"Chance: 12.5%", "Details"}},
-        {"OneLineTooltip", Opener<OneLineFlexibleTooltip>(OneLineFlexibleTooltipValues{"This line is too long for its tooltip, and so it wraps."}), {}},
-        {"BattlePassTooltip", Opener<BattlePassTooltip>(BattlePassTooltipValues{"Tokens", "They buy crates.", true}), {"You need the premium pass to collect this."}},
+        {"SimpleTooltip",
+         Opener<SimpleTooltip>(SimpleTooltipValues{"Large crate",
+                                                   "Cards of several units.",
+                                                   12.5,
+                                                   "Opens in the next league.",
+                                                   "Once a day.",
+                                                   {},
+                                                   {},
+                                                   [] {}}),
+         {"Chance: 12.5%", "Details"}},
+        {"OneLineTooltip",
+         Opener<OneLineFlexibleTooltip>(
+             OneLineFlexibleTooltipValues{"This line is too long for its tooltip, and so it wraps."}),
+         {}},
+        {"BattlePassTooltip",
+         Opener<BattlePassTooltip>(BattlePassTooltipValues{"Tokens", "They buy crates.", true}),
+         {"You need the premium pass to collect this."}},
         {"LeagueTooltip", Opener<LeagueInfoTooltip>(LeagueInfoTooltipValues{"corporal"}), {"Reached"}},
         {"RankedTooltip", Opener<RankedMatchTooltip>(RankedMatchTooltipValues()), {"Premium tickets: <b>2</b>"}},
         {"UnitLevelTooltip", Opener<UnitLevelTooltip>(UnitLevelTooltipValues{3, 10}), {"Level 3 of 10"}},
-        {"UnitSkillTooltip", Opener<UnitSkillTooltip>(UnitSkillTooltipValues{"Steady aim", "Hits harder while it stands still.", 2, {{0.3f, 0.7f, 1}, "Rare skill"}}), {"Level 2", "Rare skill"}},
-        {"MasteryTooltip", Opener<MasteryParameterTooltipPresenter>(MasteryParameterTooltipValues{protomodel::mastery::UnitParameter::FireRange, 38, 39.9, 1, 3}), {"Range", "+1.9 m"}},
-        {"StatisticsTooltip", Opener<CardStatisticsTooltip>(CardStatisticsTooltipValues{statistics, true}), {" 29%", " 1240", " 0"}},
-        {"CardTooltip", Opener<CardTooltip>(CardTooltipValues{"usa_tank", 1, 1, 0, 5, true, true}), {"95.0", "10.9", "To the draw"}},
+        {"UnitSkillTooltip",
+         Opener<UnitSkillTooltip>(UnitSkillTooltipValues{
+             "Steady aim", "Hits harder while it stands still.", 2, {{0.3f, 0.7f, 1}, "Rare skill"}}),
+         {"Level 2", "Rare skill"}},
+        {"MasteryTooltip",
+         Opener<MasteryParameterTooltipPresenter>(
+             MasteryParameterTooltipValues{protomodel::mastery::UnitParameter::FireRange, 38, 39.9, 1, 3}),
+         {"Range", "+1.9 m"}},
+        {"StatisticsTooltip",
+         Opener<CardStatisticsTooltip>(CardStatisticsTooltipValues{statistics, true}),
+         {" 29%", " 1240", " 0"}},
+        {"CardTooltip",
+         Opener<CardTooltip>(CardTooltipValues{"usa_tank", 1, 1, 0, 5, true, true}),
+         {"95.0", "10.9", "To the draw"}},
         {"SkillTooltip", Opener<SkillTooltip>(skill), {"Recon Flight", "Level 1", "Not enough battle points."}},
         {"TierTooltip", Opener<TierTooltip>(TierTooltipValues{2, 6, 2, 30, 10, 150, true}), {"6/s", "+2/s", "+10"}},
         {"BuffsTooltip", Opener<UnitBuffsTooltip>(UnitBuffsTooltipValues{{march}}), {"Speed +30%", "0:05"}},
@@ -209,7 +237,9 @@ TEST_F(ItemsJourney, EveryFamilyOfTooltipsStaysOnTheScreen) {
 TEST_F(ItemsJourney, TheLatestTooltipWins) {
   StartWithTable();
   const Vector3 middle{960, 540};
-  const auto hover = [&](const std::string& title) { TooltipExtensions::ShowSimpleTooltip({title}, middle, false, true); };
+  const auto hover = [&](const std::string& title) {
+    TooltipExtensions::ShowSimpleTooltip({title}, middle, false, true);
+  };
 
   hover("Hidden in time");
   Wait(200ms);

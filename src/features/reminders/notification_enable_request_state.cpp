@@ -38,7 +38,8 @@ std::shared_ptr<Entry> FindAvailableEntry(std::optional<Trigger> trigger, const 
                                           DateTime now) {
   const auto lastAttempt = data.UTCTimeOfLastAttemptToRequestNotification;
   for (const auto& entry : MetaServer::Config()->localNotificationsConfig.OrEmpty().notificationEnableRequest) {
-    const bool isDue = lastAttempt == 0 || now - FromEpochMilli(lastAttempt) >= std::chrono::hours(entry->delayBetweenNextAttempt);
+    const bool isDue =
+        lastAttempt == 0 || now - FromEpochMilli(lastAttempt) >= std::chrono::hours(entry->delayBetweenNextAttempt);
     if (isDue && entry->trigger == trigger.value_or(entry->trigger) &&
         MetaServer::Profile()->RatingTotalCurrent() >= entry->minRatingForEnableTrigger)
       return entry.Hold();
@@ -58,7 +59,8 @@ class NotificationEnableRequestFeaturePrioritization final : public Implements<I
     if (std::exchange(_hasBeenAsked, true)) return nullptr;
     if (_resolver->Resolve<NotificationEnableRequestState>()->ShouldControllerRun())
       return GoTo<INotificationEnableRequestState>(_resolver, Trigger::Login);
-    return ShouldAskAfterDenial() ? GoTo<INotificationEnableRequestState>(_resolver, Trigger::OnLoginIfDenied) : nullptr;
+    return ShouldAskAfterDenial() ? GoTo<INotificationEnableRequestState>(_resolver, Trigger::OnLoginIfDenied)
+                                  : nullptr;
   }
 
  private:
@@ -89,11 +91,11 @@ Task<> NotificationEnableRequestState::OnStart(Trigger trigger, ResourcesPtr res
   _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
   _view->SetText(Translate(entry->titleLocalization), Translate(entry->bodyLocalization),
                  Translate(entry->acceptBtnLocalization), Translate(entry->cancelBtnLocalization));
-  co_await _view->ShowView(token, true);
   _answers.push_back(_view->OnCloseClick.Subscribe([this] { Decline(false); }));
   _answers.push_back(_view->OnCancelClick.Subscribe([this] { Decline(false); }));
   _answers.push_back(_view->OnDontAskAnymoreClick.Subscribe([this] { Decline(true); }));
   _answers.push_back(_view->OnAcceptClick.Subscribe([this] { Accept().Forget(); }));
+  co_await _view->ShowView(token, true);
 }
 
 Task<InstructionPtr> NotificationEnableRequestState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
@@ -102,7 +104,8 @@ Task<InstructionPtr> NotificationEnableRequestState::Execute(ResourcesPtr, Child
 
 Task<> NotificationEnableRequestState::OnStop(CancellationToken token) {
   if (!_view) return CompletedTask();
-  Update(*_repository, [](auto& data) { data.UTCTimeOfLastAttemptToRequestNotification = ToEpochMilli(DeviceClock::UtcNow()); });
+  Update(*_repository,
+         [](auto& data) { data.UTCTimeOfLastAttemptToRequestNotification = ToEpochMilli(DeviceClock::UtcNow()); });
   _answers.clear();
   return _view->HideView(token, true);
 }
@@ -121,7 +124,8 @@ void NotificationEnableRequestState::Decline(bool forGood) {
 }
 
 void RegisterReminders(ContainerBuilder& builder) {
-  RegisterScreen<NotificationEnableRequestState, LocalNotificationEnableRequestView, ILocalNotificationEnableRequestView>(builder);
+  RegisterScreen<NotificationEnableRequestState, LocalNotificationEnableRequestView,
+                 ILocalNotificationEnableRequestView>(builder);
   builder.Register<NotificationEnableRequestFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 

@@ -179,7 +179,8 @@ WebAnswer AnswerTo(const http::request<http::string_body>& request, const FrameS
   const std::string path(request.target());
   if (request.method() != http::verb::post) return handlers.get ? handlers.get(path) : WebAnswer{404, ""};
   if (!handlers.post || request.count(http::field::origin) > 0) return {403, ""};  // A web page may not post here.
-  return handlers.post({path, std::string(request[http::field::host]), std::string(request[http::field::authorization]), request.body()});
+  return handlers.post({path, std::string(request[http::field::host]), std::string(request[http::field::authorization]),
+                        request.body()});
 }
 
 asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {

@@ -271,7 +271,8 @@ std::string TextAt(const std::string& address) {
   return ReadFile(AssetDownloads::FileOf(*found.front()));
 }
 
-// For <sprite name="..."> in texts, where the name is an address or that of a drawing in the folder of icons, in any letter case.
+// For <sprite name="..."> in texts, where the name is an address or that of a drawing in the folder of icons, in any
+// letter case.
 Ref<Sprite> SpriteForText(const std::string& name) {
   auto address = name;
   if (name.find_first_of(":/") == std::string::npos)

@@ -10,7 +10,7 @@ namespace {
 using Json = nlohmann::ordered_json;
 using Pair = std::array<double, 2>;
 
-constexpr std::string_view kWords[] = {"size",  "at",  "inset",   "row",  "column", "grid", "flow",  "pad",
+constexpr std::string_view kWords[] = {"size",  "at",  "inset",   "row",  "column", "grid",  "flow", "pad",
                                        "align", "box", "picture", "text", "sample", "color", "touch"};
 
 // What the function makes of the word's value, or the fallback where the object doesn't have the word.
@@ -74,9 +74,13 @@ void WriteGroup(const Json& object, Json& made) {
   const bool isGrid = object.contains("grid");
   const bool isFlow = object.contains("flow");
   const bool isRow = object.contains("row");
-  auto& group = made[isGrid ? "GridLayoutGroup" : isFlow ? "FlowLayoutGroup" : isRow ? "HorizontalLayoutGroup" : "VerticalLayoutGroup"];
+  auto& group = made[isGrid   ? "GridLayoutGroup"
+                     : isFlow ? "FlowLayoutGroup"
+                     : isRow  ? "HorizontalLayoutGroup"
+                              : "VerticalLayoutGroup"];
   if (isGrid) {
-    const auto [width, height, gap] = Read(object, "grid", std::array<double, 3>(), [](const Json& grid) { return grid; });
+    const auto [width, height, gap] =
+        Read(object, "grid", std::array<double, 3>(), [](const Json& grid) { return grid; });
     group["cellSize"] = {width, height};
     group["spacing"] = {gap, gap};
   } else if (isFlow) {

@@ -20,23 +20,27 @@ void AdsImpressionsListener::Initialize() {
 }
 
 void AdsImpressionsListener::OnImpression(const ImpressionData& data) {
-  _appSdk->LogEvent("ad_impression", AnalyticsProperties()
-                                         .Add("ad_platform", "ironSource")
-                                         .Add("ad_source", data.AdNetwork)
-                                         .Add("ad_unit_name", data.InstanceName)
-                                         .Add("ad_format", data.MediationAdUnitName)
-                                         .Add("currency", "USD")
-                                         .Add("value", data.Revenue ? std::optional(Format("{0}", *data.Revenue)) : std::nullopt));
+  _appSdk->LogEvent("ad_impression",
+                    AnalyticsProperties()
+                        .Add("ad_platform", "ironSource")
+                        .Add("ad_source", data.AdNetwork)
+                        .Add("ad_unit_name", data.InstanceName)
+                        .Add("ad_format", data.MediationAdUnitName)
+                        .Add("currency", "USD")
+                        .Add("value", data.Revenue ? std::optional(Format("{0}", *data.Revenue)) : std::nullopt));
 }
 
 void OfflineAdsListener::Initialize() {
   const bool isEnabled = _featureFlags->IsActive(kOfflineAdsFlag);
   s_log.Information(isEnabled ? "Offline ads start listener initialization" : "Offline ads feature flag disabled");
   if (isEnabled) {
-    const auto logAs = [](const char* text) { return [text](const std::string& value) { s_log.Information(text, value); }; };
+    const auto logAs = [](const char* text) {
+      return [text](const std::string& value) { s_log.Information(text, value); };
+    };
     auto& ads = *_offlineAds;
     ads.StartCompleted.Subscribe(this, &OfflineAdsListener::OnStartCompleted);
-    _subscriptions.push_back(ads.ShowImpression.Subscribe([](const std::string& id) { ZellAnalytics::ShowOffer(id, "Playgap"); }));
+    _subscriptions.push_back(
+        ads.ShowImpression.Subscribe([](const std::string& id) { ZellAnalytics::ShowOffer(id, "Playgap"); }));
     _subscriptions.push_back(ads.ShowCompleted.Subscribe([] { s_log.Information("Offline ads show completed"); }));
     _subscriptions.push_back(ads.ShowFailed.Subscribe(logAs("Offline ads show fail. Error: '{0}'")));
     _subscriptions.push_back(ads.UserEarnedReward.Subscribe(logAs("Offline ads user earned reward {0}")));

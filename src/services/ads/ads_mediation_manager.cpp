@@ -211,9 +211,11 @@ Task<bool> AdsMediationManager::ShowRewardedVideo(WatchAdParams params) {
   const auto show = _showData;
   if (show.result) {
     if (!show.errorHappen.empty()) params.analyticParams.emplace_back("errorHappen", show.errorHappen);
-    ZellAnalytics::AdsWatched(std::exchange(_watchFailCounter, 0), params.placementId, show.revenue, params.analyticParams);
+    ZellAnalytics::AdsWatched(std::exchange(_watchFailCounter, 0), params.placementId, show.revenue,
+                              params.analyticParams);
   }
-  s_log.Information("ShowInternal.showRewardedVideo finished {0}", show.errorHappen.empty() ? "without timeout" : show.errorHappen);
+  s_log.Information("ShowInternal.showRewardedVideo finished {0}",
+                    show.errorHappen.empty() ? "without timeout" : show.errorHappen);
   co_return show.result;
 }
 

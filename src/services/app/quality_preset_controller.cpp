@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
 #include "platform/device/device.h"
 #include "platform/scene/scenes.h"
-#include "framework/utils/stable_sort.h"
 
 namespace game {
 namespace {

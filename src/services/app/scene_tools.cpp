@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
 #include "platform/world/camera.h"
 #include "platform/world/collider.h"
 #include "platform/world/layers.h"
 #include "platform/world/particle_system.h"
-#include "framework/utils/stable_sort.h"
 
 namespace game {
 
@@ -35,7 +35,9 @@ void ObjectPriorityGroup::UpdateState() {
 
 void ObjectPriorityGroup::Visit(Fields& fields) { fields("_entries", _entries); }
 
-void ObjectPriorityGroup::OnWake() { StableSortBy(_entries, [](const Entry& entry) { return -entry.Priority; }); }
+void ObjectPriorityGroup::OnWake() {
+  StableSortBy(_entries, [](const Entry& entry) { return -entry.Priority; });
+}
 
 void ObjectPriorityGroup::Entry::Visit(Fields& fields) {
   fields("Object", Object);

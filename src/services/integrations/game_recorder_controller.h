@@ -26,7 +26,8 @@ class ISessionRecorder : public virtual Object {
   virtual void SetUserIdentifier(const std::string& id) = 0;
 };
 
-// Keeps small pictures of the screen in the folder "Recording" among the player's data. A new session replaces the last.
+// Keeps small pictures of the screen in the folder "Recording" among the player's data. A new session replaces the
+// last.
 class PictureSessionRecorder final : public Implements<ISessionRecorder, IDisposable> {
  public:
   void SetUp(std::optional<int> framesPerSecond) override;

@@ -31,7 +31,8 @@ std::string Variable(const char* name) {
 WebPageSettings WebPageSettings::For(const ServerSettings& backend) {
   if (const auto standIn = StandInUrl(backend, ""); !standIn.empty())
     return {standIn + "/page/hub", standIn + "/s2s/v1", "none", standIn + "/page/support"};
-  return {Variable("GAME_HUB_URL"), Variable("GAME_HUB_API_URL"), Variable("GAME_HUB_KEY"), Variable("GAME_HELP_DESK_URL")};
+  return {Variable("GAME_HUB_URL"), Variable("GAME_HUB_API_URL"), Variable("GAME_HUB_KEY"),
+          Variable("GAME_HELP_DESK_URL")};
 }
 
 Task<> OpenGameHub::Open(std::string playerId, std::string playerTag, std::string redirect) {
@@ -55,10 +56,11 @@ Task<> OpenGameHub::Open(std::string playerId, std::string playerTag, std::strin
 Task<std::string> OpenGameHub::AuthorizeUserAsync(std::string playerId) {
   auto nonce = NewGuid();
   std::erase(nonce, '-');
-  const auto response = co_await SendHttp({.method = HttpMethod::POST,
-                                           .url = _settings->hubApiUrl + "/users/authorize",
-                                           .headers = {"Authorization: Bearer " + _settings->hubKey, "Content-Type: application/json"},
-                                           .body = JsonObjectText().Add("player_id", playerId).Add("nonce", nonce).Text()});
+  const auto response =
+      co_await SendHttp({.method = HttpMethod::POST,
+                         .url = _settings->hubApiUrl + "/users/authorize",
+                         .headers = {"Authorization: Bearer " + _settings->hubKey, "Content-Type: application/json"},
+                         .body = JsonObjectText().Add("player_id", playerId).Add("nonce", nonce).Text()});
   if (response.status / 100 != 2) throw UnsuccessfulHttpCodeException(response.status, "");
   const auto url = FromJson<AuthorizeResponse>(response.body).url;
   if (!url.starts_with("https://") && !url.starts_with("http://")) throw FormatException("The answer has no web link.");
@@ -77,9 +79,10 @@ void ContactSupportFacade::OpenContactSupport(SupportCategory category) {
 void ContactSupportFacade::OpenForm(int requestType, const std::string& name) {
   const LoggerOf<ContactSupportFacade> log;
   if (_settings->helpDeskUrl.empty()) return log.Warning("The help desk isn't set up for this backend");
-  const auto url = Format("{0}/servicedesk/customer/portal/2/group/3/create/{1}?customfield_10152={2}&customfield_10123={3}",
-                          _settings->helpDeskUrl, requestType, EscapeForUrl(_authenticator->PlayerId()),
-                          EscapeForUrl(Application::Version()));
+  const auto url =
+      Format("{0}/servicedesk/customer/portal/2/group/3/create/{1}?customfield_10152={2}&customfield_10123={3}",
+             _settings->helpDeskUrl, requestType, EscapeForUrl(_authenticator->PlayerId()),
+             EscapeForUrl(Application::Version()));
   _sendLogs->SendLogs(ReasonOfSendingLogs::ContactSupportButtonWasPressed);
   log.Information("Open url to contact {1} support {0}", url, name);
   Application::OpenUrl(url);

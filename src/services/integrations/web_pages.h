@@ -44,7 +44,14 @@ class OpenGameHub final : public Object {
   const std::shared_ptr<IFeatureFlags> _featureFlags;
 };
 
-enum class SupportCategory : std::uint8_t { PaymentIssue, TechnicalIssue, ReportBug, SuggestNewFeature, DeleteData, Other };
+enum class SupportCategory : std::uint8_t {
+  PaymentIssue,
+  TechnicalIssue,
+  ReportBug,
+  SuggestNewFeature,
+  DeleteData,
+  Other
+};
 
 // Each uploads the logs, so that the support team can read them, and opens a form that names the player.
 class IContactSupportFacade : public virtual Object {

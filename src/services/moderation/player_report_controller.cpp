@@ -6,10 +6,10 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "protomodel/config/config.h"
+#include "protomodel/rpc/rpc.proto.h"
 #include "services/moderation/code_points.h"
 #include "services/moderation/delayed_nickname_checker.h"
 #include "services/moderation/profanity_checker.h"
-#include "protomodel/rpc/rpc.proto.h"
 
 namespace game {
 

@@ -18,7 +18,8 @@ std::u32string LowerCase(std::string_view text) {
 
 bool IsWordBoundary(const std::u32string& text, std::size_t at) {
   const auto isInWord = [&](std::size_t index) {
-    return index < text.size() && (U_GET_GC_MASK(text[index]) & (U_GC_L_MASK | U_GC_ND_MASK | U_GC_MN_MASK | U_GC_PC_MASK));
+    return index < text.size() &&
+           (U_GET_GC_MASK(text[index]) & (U_GC_L_MASK | U_GC_ND_MASK | U_GC_MN_MASK | U_GC_PC_MASK));
   };
   return isInWord(at) != (at > 0 && isInWord(at - 1));
 }
@@ -29,7 +30,8 @@ bool HasWholeWord(const std::u32string& entry, const auto& pattern) {
   for (std::size_t at = 0; at <= entry.size(); ++at) isReached[at] = IsWordBoundary(entry, at);
   for (const auto& letter : pattern)
     for (auto at = entry.size() + 1; at-- > 0;)
-      isReached[at] = (letter.isOptional && isReached[at]) || (at > 0 && isReached[at - 1] && entry[at - 1] == letter.value);
+      isReached[at] =
+          (letter.isOptional && isReached[at]) || (at > 0 && isReached[at - 1] && entry[at - 1] == letter.value);
   for (std::size_t at = 0; at <= entry.size(); ++at)
     if (isReached[at] && IsWordBoundary(entry, at)) return true;
   return false;

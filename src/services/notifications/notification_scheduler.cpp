@@ -59,13 +59,15 @@ void LocalNotificationDataRepository::Update(LocalNotificationsData data) {
   try {
     _dataProvider->Set(kDataKey, *_data);
   } catch (...) {
-    LoggerOf<LocalNotificationDataRepository>().Error(std::current_exception(), "Exception on write Local Notification Data");
+    LoggerOf<LocalNotificationDataRepository>().Error(std::current_exception(),
+                                                      "Exception on write Local Notification Data");
   }
 }
 
 void NotificationScheduler::InitializeNotifications() {
   if (!_featureFlags->IsActive(kLocalNotificationsFlag))
-    return s_log.Information("Local notifications feature flag '{0}' is inactive. Skipping initialization.", kLocalNotificationsFlag);
+    return s_log.Information("Local notifications feature flag '{0}' is inactive. Skipping initialization.",
+                             kLocalNotificationsFlag);
   CancelLocalNotifications();
   _focuses = Application::Focuses().Subscribe(
       [this](bool hasFocus) { hasFocus ? CancelLocalNotifications() : ScheduleNotifications(); });
@@ -81,7 +83,8 @@ void NotificationScheduler::ScheduleNotifications() {
   const auto posts = _controller->OnNotificationSchedule.Subscribe(
       [&](const GameNotification& posted) { data.MetaData.push_back(RecordOf(posted)); });
   int index = 0;
-  for (const auto& [due, delay] : FindDueNotifications(*MetaServer::Profile(), *config, _timeService->GetCurrentUtcTime())) {
+  for (const auto& [due, delay] :
+       FindDueNotifications(*MetaServer::Profile(), *config, _timeService->GetCurrentUtcTime())) {
     _controller->ScheduleNotification({DeviceClock::UtcNow() + std::chrono::minutes(delay),
                                        TranslateIfAny(due->titleLocalization),
                                        TranslateIfAny(due->bodyLocalization),
@@ -102,13 +105,15 @@ void NotificationScheduler::CancelLocalNotifications() {
     ids.push_back(posted.Id);
     texts.push_back(std::to_string(posted.Id));
   }
-  const auto summary = Format("CancelLocalNotifications called for {0} notifications. IDs: [{1}]", ids.size(), Join(texts, ","));
+  const auto summary =
+      Format("CancelLocalNotifications called for {0} notifications. IDs: [{1}]", ids.size(), Join(texts, ","));
   s_log.Information("{0}", summary);
   if (ids.empty()) return s_log.Information("No notifications found in repository to cancel.");
   _controller->CancelLocalNotifications(ids);
   _repository->Update(std::move(data));
 
-  const int most = MetaServer::Config()->common.OrEmpty().localNotificationsConfig.OrEmpty().notificationCountBeforeCleanup;
+  const int most =
+      MetaServer::Config()->common.OrEmpty().localNotificationsConfig.OrEmpty().notificationCountBeforeCleanup;
   if (std::ssize(ids) <= (most > 0 ? most : kUsualCountBeforeCleanup)) return;
   _controller->CancelAllLocalNotifications();
   s_log.Information("Bloated notif storage was cleaned. {0}", summary);

@@ -31,7 +31,7 @@ struct LocalNotificationMetaData {
 
 // What this installation remembers between runs.
 struct LocalNotificationsData {
-  std::vector<LocalNotificationMetaData> MetaData;               // those that are posted
+  std::vector<LocalNotificationMetaData> MetaData;             // those that are posted
   std::int64_t UTCTimeOfLastAttemptToRequestNotification = 0;  // Unix milliseconds; 0 for never
   bool UserChoseNoAttemptAnymore = false;
 

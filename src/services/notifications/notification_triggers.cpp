@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "framework/time/time_service.h"
-#include "protomodel/events/contest_config.h"
-#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
-#include "protomodel/player/mail/mail.proto.h"
-#include "protomodel/events/in_game_event.h"
+#include "protomodel/events/contest_config.h"
 #include "protomodel/events/draw.proto.h"
+#include "protomodel/events/in_game_event.h"
 #include "protomodel/notifications/notifications.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/mail/mail.proto.h"
 
 namespace game {
 namespace {
@@ -50,7 +50,8 @@ Delays RearSupport(const Notification&, const Situation& it) {
 }
 
 Delays RankedMatches(const Notification&, const Situation& it) {
-  const int configured = it.config.common.OrEmpty().localNotificationsConfig.OrEmpty().maxContestMatchNotificationsCount;
+  const int configured =
+      it.config.common.OrEmpty().localNotificationsConfig.OrEmpty().maxContestMatchNotificationsCount;
   const int most = configured < 1 ? 2 : configured;
   Delays delays;
   for (const auto& [id, contest] : it.config.contests) {
@@ -86,9 +87,12 @@ Delays HubDailyReward(const Notification& notification, const Situation& it) {
 
 // In the order in which a batch asks them.
 constexpr std::pair<Trigger, Delays (*)(const Notification&, const Situation&)> kTriggers[] = {
-    {Trigger::DailyRewardsAvailable, &DailyRewards},       {Trigger::OnLogin, &OnLogin},
-    {Trigger::RearSupportRewardAvailableDay, &RearSupport}, {Trigger::OnRankedMatchAvailable, &RankedMatches},
-    {Trigger::OnFreeDrawAvailable, &FreeDraws},            {Trigger::AghanimDailyRewardAvailable, &HubDailyReward},
+    {Trigger::DailyRewardsAvailable, &DailyRewards},
+    {Trigger::OnLogin, &OnLogin},
+    {Trigger::RearSupportRewardAvailableDay, &RearSupport},
+    {Trigger::OnRankedMatchAvailable, &RankedMatches},
+    {Trigger::OnFreeDrawAvailable, &FreeDraws},
+    {Trigger::AghanimDailyRewardAvailable, &HubDailyReward},
 };
 
 }  // namespace

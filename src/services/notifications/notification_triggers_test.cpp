@@ -34,8 +34,12 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
     std::function<void(player::Profile&, config::Config&)> arrange;
     std::vector<std::int64_t> delays;
   } cases[] = {
-      {Trigger::DailyRewardsAvailable, [](auto& p, auto&) { p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 59'000; }, {}},
-      {Trigger::DailyRewardsAvailable, [](auto& p, auto&) { p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 61'000; }, {1}},
+      {Trigger::DailyRewardsAvailable,
+       [](auto& p, auto&) { p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 59'000; },
+       {}},
+      {Trigger::DailyRewardsAvailable,
+       [](auto& p, auto&) { p.dailyRewardsKeeper.Set().generationTimestamp = kNow - kDay + 61'000; },
+       {1}},
       {Trigger::OnLogin, [](auto& p, auto&) { p.info.Set().created = kNow - kDay + 30'000; }, {1}},
       {Trigger::OnLogin, [](auto& p, auto&) { p.info.Set().created = kNow - kDay; }, {}},
       {Trigger::OnRankedMatchAvailable, [](auto&, auto& c) { AddContest(c, kNow + 30 * kDay); }, {2 * 1440, 5 * 1440}},
@@ -60,7 +64,8 @@ TEST(NotificationTriggersTest, EachIsDueWhenItsThingBecomesAvailable) {
     arrange(profile, config);
 
     std::vector<std::int64_t> found;
-    for (const auto& due : FindDueNotifications(profile, config, FromEpochMilli(kNow))) found.push_back(due.delayInMinutes);
+    for (const auto& due : FindDueNotifications(profile, config, FromEpochMilli(kNow)))
+      found.push_back(due.delayInMinutes);
     EXPECT_EQ(found, delays) << ToString(trigger);
     settings.leagueIdToApply = {"3"};
     EXPECT_THAT(FindDueNotifications(profile, config, FromEpochMilli(kNow)), testing::IsEmpty());

@@ -16,11 +16,11 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/rpc/rpcBase.proto.h"
 #include "services/app/build_info.h"
 #include "telemetry/collector/collector.h"
 #include "telemetry/metrics/metric_json.h"
 #include "telemetry/metrics/store_info.h"
-#include "protomodel/rpc/rpcBase.proto.h"
 
 namespace game {
 namespace {
@@ -52,7 +52,8 @@ std::string ToReportJson(const CrashReport& report, const std::string& tags, con
   JsonObjectText user;
   if (const auto profile = MetaServer::ProfileThatAvailableAfterInitialize())
     user.Add("id", std::string(profile->Id())).Add("username", std::string(profile->Tag()));
-  if (const auto config = MetaServer::ConfigThatAvailableAfterInitialize()) user.Add("segment", std::string(config->tag));
+  if (const auto config = MetaServer::ConfigThatAvailableAfterInitialize())
+    user.Add("segment", std::string(config->tag));
   return JsonObjectText()
       .Add("mechanism", report.mechanism)
       .Add("handled", report.wasHandled)
@@ -157,7 +158,8 @@ void StartCrashReports(Resolver& services) {
       allTags.Add("PlayerId", alive->Resolve<Authenticator>()->PlayerId());
     } catch (const Exception&) {  // Unreadable credentials may be the very thing that is being reported.
     }
-    alive->Resolve<ICollector>()->Post("crashes", ToReportJson(report, allTags.Text(), *alive->Resolve<ServerSettings>()));
+    alive->Resolve<ICollector>()->Post("crashes",
+                                       ToReportJson(report, allTags.Text(), *alive->Resolve<ServerSettings>()));
   });
   if (PlayerPrefs::GetInt(kHangTrackingKey, 1) != 0) reporter->WatchForHangs(kLongestFrame);
 }

@@ -29,7 +29,8 @@ class MessageQueueTest : public ::testing::Test {
     TestLog::Install().Clear();
     const auto url = Format("http://127.0.0.1:{0}/queue", _server.WebPort());
     const auto loadKeyFile = [this, url](CancellationToken) {
-      return FromResult(_services->Post({.path = "/queue/key", .host = Format("127.0.0.1:{0}", _server.WebPort())}).body);
+      return FromResult(
+          _services->Post({.path = "/queue/key", .host = Format("127.0.0.1:{0}", _server.WebPort())}).body);
     };
     _publisher = New<MessageQueuePublisher>(
         New<MessageQueueClient>(MessageQueueClient::Options{url + "/v1/topic:publish", "", loadKeyFile}), 10s);
@@ -105,9 +106,11 @@ TEST(MetricJsonTest, WritesNumbersNamesAndTimesAsTheQueueExpectsThem) {
                 .Add("single", 0.1f)
                 .Add("level", LogLevel::Warning)
                 .Add("none", std::optional<int>())
-                .Add("cut", std::string("\xA4" "b"))
+                .Add("cut", std::string("\xA4"
+                                        "b"))
                 .Text(),
-            "{\"whole\":3.0,\"single\":0.1,\"level\":\"Warning\",\"none\":null,\"cut\":\"\xEF\xBF\xBD" "b\"}");
+            "{\"whole\":3.0,\"single\":0.1,\"level\":\"Warning\",\"none\":null,\"cut\":\"\xEF\xBF\xBD"
+            "b\"}");
   const auto time = std::chrono::sys_days(std::chrono::year(2024) / 2 / 9) + 7h + 5min + 3s + 456'700us;
   EXPECT_EQ(FormatTimestamp(time, 2), "2024-02-09 07:05:03.45");
 }

@@ -21,14 +21,16 @@ class Path {
       _points[i] = Between(start, start, through, end, part);
       _points[kResolution + i] = Between(start, through, end, end, part);
     }
-    for (std::size_t i = 1; i < _points.size(); ++i) _lengths[i] = _lengths[i - 1] + Length(_points[i] - _points[i - 1]);
+    for (std::size_t i = 1; i < _points.size(); ++i)
+      _lengths[i] = _lengths[i - 1] + Length(_points[i] - _points[i - 1]);
   }
 
   Vector3 At(float part) const {
     const auto length = part * _lengths.back();
     const auto next = static_cast<std::size_t>(std::ranges::upper_bound(_lengths, length) - _lengths.begin());
     if (next == _points.size()) return _points.back();
-    return Lerp(_points[next - 1], _points[next], (length - _lengths[next - 1]) / (_lengths[next] - _lengths[next - 1]));
+    return Lerp(_points[next - 1], _points[next],
+                (length - _lengths[next - 1]) / (_lengths[next] - _lengths[next - 1]));
   }
 
  private:
@@ -70,7 +72,8 @@ Task<> DeliverableResource::Launch(int delayMilliseconds, CancellationToken toke
 
 // The icon may be destroyed during any wait.
 Task<> DeliverableResource::Fly(int delayMilliseconds, CancellationToken token) {
-  const auto through = _paths.at(static_cast<std::size_t>(Random::Between(0, static_cast<int>(_paths.size()))))->Position();
+  const auto through =
+      _paths.at(static_cast<std::size_t>(Random::Between(0, static_cast<int>(_paths.size()))))->Position();
   const auto transform = GetTransform();
   Tween::KillAll(transform);
   _image->SetAlpha(0);
@@ -78,7 +81,8 @@ Task<> DeliverableResource::Fly(int delayMilliseconds, CancellationToken token) 
   if (!transform) co_return;
 
   const Path path(transform->Position(), through, _targetPosition);
-  TweenTo([] { return 0.0f; }, [transform, path](float part) { transform->SetPosition(path.At(part)); }, 1, _flyDuration)
+  TweenTo([] { return 0.0f; }, [transform, path](float part) { transform->SetPosition(path.At(part)); }, 1,
+          _flyDuration)
       .SetEase(Ease::InSine)
       .SetTag(transform)
       .BindTo(transform);

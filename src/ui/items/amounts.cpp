@@ -46,7 +46,9 @@ void RankedMatchTicketsCurrencyWidget::Refresh() {
   SetVisible(_premTicketsAmount, premium > 0);
 }
 
-void RankedMatchTicketsCurrencyWidget::OnClick() { TooltipExtensions::Show<RankedMatchTooltip>(RankedMatchTooltipValues(), GetTransform()->Position()); }
+void RankedMatchTicketsCurrencyWidget::OnClick() {
+  TooltipExtensions::Show<RankedMatchTooltip>(RankedMatchTooltipValues(), GetTransform()->Position());
+}
 
 void UIShardsItem::Visit(Fields& fields) {
   fields("_type", _type);

@@ -18,7 +18,8 @@ using protomodel::cards::CardConfig;
 const ShopFlagAppearance* AppearanceOf(ShopFlagType type) {
   const auto* const appearance = ShopVisualConfig::GetShopFlagAppearance(type);
   if (!appearance)
-    LoggerOf<UICardFlag>().Error("There is no appearance matching '{0}' in ShopVisualConfig. Maybe you forgot to configure it?", type);
+    LoggerOf<UICardFlag>().Error(
+        "There is no appearance matching '{0}' in ShopVisualConfig. Maybe you forgot to configure it?", type);
   return appearance;
 }
 

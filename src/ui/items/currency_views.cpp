@@ -65,11 +65,14 @@ void DrawFeatureCurrencySwitcher::Visit(Fields& fields) {
   fields("_drawFeatureUnitTicketsSprite", _drawFeatureUnitTicketsSprite);
 }
 
-void DrawFeatureCurrencySwitcher::OnEnable() { ShowDrawCurrency(GlobalServices::Get<IFeatureFlags>()->IsActive("feature_draw")); }
+void DrawFeatureCurrencySwitcher::OnEnable() {
+  ShowDrawCurrency(GlobalServices::Get<IFeatureFlags>()->IsActive("feature_draw"));
+}
 
 void DrawFeatureCurrencySwitcher::ShowDrawCurrency(bool show) {
   SetVisible(_cosmeticTickets, show);
-  for (const auto& image : _contractsImage) image->SetSprite(show ? _drawFeatureUnitTicketsSprite : _oldContractsSprite);
+  for (const auto& image : _contractsImage)
+    image->SetSprite(show ? _drawFeatureUnitTicketsSprite : _oldContractsSprite);
 }
 
 }  // namespace game

@@ -46,7 +46,8 @@ class IBattleFacts : public virtual Object {
 
   virtual const lockstep::AssetDatabase& Assets() const = 0;
   // What a player of that nation recruits from.
-  virtual lockstep::AssetRef<simulation::RecruiterConfig> GetRecruiterConfigRef(protomodel::cards::Nation nation) const = 0;
+  virtual lockstep::AssetRef<simulation::RecruiterConfig> GetRecruiterConfigRef(
+      protomodel::cards::Nation nation) const = 0;
   virtual bool IsBattleRun() const = 0;                          // also while it is paused
   virtual std::optional<LocalPlayer> RunningBattle() const = 0;  // absent while none is running
 };
@@ -57,7 +58,8 @@ class ISkillDescriptions : public virtual Object {
   virtual std::vector<std::string> GetSkillDescriptionParams(const simulation::SkillData& data, int level) = 0;
   virtual std::vector<std::string> GetSkillDescriptionParams(const simulation::SkillPassiveData& data, int level) = 0;
   virtual std::string GetNextLevelBonusArgs(const simulation::SkillData& data, int level) = 0;
-  virtual std::string GetNextLevelBonusArgs(const simulation::SkillPassiveData& data, int generalLevel, int nextLevel) = 0;
+  virtual std::string GetNextLevelBonusArgs(const simulation::SkillPassiveData& data, int generalLevel,
+                                            int nextLevel) = 0;
 };
 
 // Cards that only events give.
@@ -69,7 +71,8 @@ class ILimitedCardsCache : public virtual Object {
 class IDrawGuaranteedCardsCache : public virtual Object {
  public:
   // A draw that is sure to give the card.
-  virtual std::optional<std::string> TryFindEventIdByCard(const std::string& cardId, const protomodel::player::Profile& profile,
+  virtual std::optional<std::string> TryFindEventIdByCard(const std::string& cardId,
+                                                          const protomodel::player::Profile& profile,
                                                           const protomodel::config::Config& config) const = 0;
 };
 

@@ -5,14 +5,14 @@
 #include "ui/items/amounts.h"
 #include "ui/items/card_parts.h"
 #include "ui/items/currency_views.h"
+#include "ui/items/limited_card_group_view.h"
 #include "ui/items/lootbox_item.h"
 #include "ui/items/rarity_views.h"
-#include "ui/items/skin_bonuses.h"
-#include "ui/items/tooltip_extensions.h"
-#include "ui/items/limited_card_group_view.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
+#include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/items/training_progress_bar_view.h"
 #include "ui/items/meta_tooltips.h"
 #include "ui/items/newbie_reward_state_view.h"
@@ -24,9 +24,12 @@ void RegisterItemClasses() {
                              JokerPopupRulesWindow>();
   ComponentClasses::Register<RankedMatchTicketsCurrencyWidget, UIShardsItem, MetaTagView, UnitInfoTagView>();
   ComponentClasses::Register<LimitedCardGroupView, TrainingProgressBarView>();
-  ComponentClasses::Register<UIRewardCardPool, UIRatingRewardCard, UILootboxRewardCard, UIRewardCardSlot, UILootboxItem, UICardGlow, LootBoxHangar>();
-  ComponentClasses::Register<UICardFlag, UICardFlagPool, UICardFooterGroup, UICardLevel, UICardUnitInfo, TierNumberView, MetaCardTrainingView, UnitCardMasteryWidget, UnitCardTextMasteryWidget>();
-  ComponentClasses::Register<UIRarityView, UIColorRarityView, UIGlowRarityView, UISpriteRarityView, UITextRarityView, RarityBackgroundView, IRarityView, RarityView>();
+  ComponentClasses::Register<UIRewardCardPool, UIRatingRewardCard, UILootboxRewardCard, UIRewardCardSlot, UILootboxItem,
+                             UICardGlow, LootBoxHangar>();
+  ComponentClasses::Register<UICardFlag, UICardFlagPool, UICardFooterGroup, UICardLevel, UICardUnitInfo, TierNumberView,
+                             MetaCardTrainingView, UnitCardMasteryWidget, UnitCardTextMasteryWidget>();
+  ComponentClasses::Register<UIRarityView, UIColorRarityView, UIGlowRarityView, UISpriteRarityView, UITextRarityView,
+                             RarityBackgroundView, IRarityView, RarityView>();
   ComponentClasses::Register<SkinBonuses, SkinBonusToTextColourApplier, UICustomizationMetaLabel>();
   ComponentClasses::Register<UICurrency, UICurrencyItem, DrawFeatureCurrencySwitcher>();
   ComponentClasses::Register<SimpleTooltipActivator, OneLineFlexibleTooltipActivator>();

@@ -24,8 +24,8 @@
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
 #include "ui/items/unit_stats.h"
-#include "ui/tooltips/tooltip_models.h"
 #include "ui/testing/test_interface.h"
+#include "ui/tooltips/tooltip_models.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 

@@ -66,8 +66,8 @@ void UIRewardCardSlot::Visit(Fields& fields) {
   fields("_animationController", _animationController, ".");
 }
 
-void UIRewardCardSlot::SetCard(std::shared_ptr<const Item> item, GoToState onGoToNewUnitSkinState, GoToState onGoToNewUnitState,
-                               bool isSpecialReward) {
+void UIRewardCardSlot::SetCard(std::shared_ptr<const Item> item, GoToState onGoToNewUnitSkinState,
+                               GoToState onGoToNewUnitState, bool isSpecialReward) {
   _onGoToNewUnitSkinState = std::move(onGoToNewUnitSkinState);
   _onGoToNewUnitState = std::move(onGoToNewUnitState);
   if (isSpecialReward) _card->SetModel({.showSpecialReward = true});

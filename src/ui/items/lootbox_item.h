@@ -53,7 +53,8 @@ class UIRewardCardSlot final : public Component {
  public:
   using GoToState = std::function<Task<>(std::string id)>;
 
-  void SetCard(std::shared_ptr<const Item> item, GoToState onGoToNewUnitSkinState, GoToState onGoToNewUnitState, bool isSpecialReward);
+  void SetCard(std::shared_ptr<const Item> item, GoToState onGoToNewUnitSkinState, GoToState onGoToNewUnitState,
+               bool isSpecialReward);
   void Show() { _animationController->ShowAnimated(); }
   void Hide() { _animationController->HideAnimated(); }
   void SetActive(bool isActive);
@@ -79,7 +80,15 @@ class UIRewardCardSlot final : public Component {
 };
 
 enum class LootBoxSoundEvent : std::uint8_t {
-  CardAppear, FallLarge, FallMedium, FallSmall, OpenLarge, OpenMedium, OpenSmall, AllRewards, AllRewardsCardAppear,
+  CardAppear,
+  FallLarge,
+  FallMedium,
+  FallSmall,
+  OpenLarge,
+  OpenMedium,
+  OpenSmall,
+  AllRewards,
+  AllRewardsCardAppear,
 };
 
 // An asset: the sound of each moment of a reveal.

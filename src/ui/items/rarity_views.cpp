@@ -8,7 +8,9 @@ namespace {
 
 using protomodel::cards::Rarity;
 
-const RaritySettings& LookOf(Rarity rarity) { return VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity); }
+const RaritySettings& LookOf(Rarity rarity) {
+  return VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity);
+}
 
 // A rarity without a picture of its own colours the image's box.
 void ShowPicture(Image& image, Ref<Sprite> picture, const RaritySettings& look) {
@@ -41,7 +43,9 @@ void UISpriteRarityView::Setup(Rarity rarity) {
   ShowPicture(*_image, _type == Types::Fill ? look.fill : look.background, look);
 }
 
-void UITextRarityView::Setup(Rarity rarity) { _label->SetText(Translate(RarityResolver::GetRarityLabelLocKeyByCustomization(rarity))); }
+void UITextRarityView::Setup(Rarity rarity) {
+  _label->SetText(Translate(RarityResolver::GetRarityLabelLocKeyByCustomization(rarity)));
+}
 
 void RarityBackgroundView::SetRarity(Rarity rarity) {
   const auto& look = LookOf(rarity);

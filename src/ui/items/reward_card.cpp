@@ -7,8 +7,8 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
-#include "meta/server/profile_observer.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -41,7 +41,9 @@ bool IsAny(const Item& item) {
   return (item.As<Kinds>() || ...);
 }
 
-const RewardResource* RewardLookOf(const Item& item) { return VisualConfigProvider::RewardResourcesConfig().TryGetResource(item.Id); }
+const RewardResource* RewardLookOf(const Item& item) {
+  return VisualConfigProvider::RewardResourcesConfig().TryGetResource(item.Id);
+}
 
 std::string ResourceTermOr(const Item& item, const std::string& defaultTerm) {
   const auto* const look = RewardLookOf(item);
@@ -79,7 +81,8 @@ Rarity RarityOf(const Item& item) {
 }
 
 AmountIcon FooterIconOf(const Item& item) {
-  if (const auto* const currency = item.As<CurrencyItem>()) return VisualConfigUtils::CurrencyIdToAmountIcon(currency->currencyId);
+  if (const auto* const currency = item.As<CurrencyItem>())
+    return VisualConfigUtils::CurrencyIdToAmountIcon(currency->currencyId);
   if (item.As<GeneralItem>()) return AmountIcon::GeneralShards;
   if (item.As<MasteryPointItem>()) return AmountIcon::MasteryPoints;
   if (item.As<JokerItem>()) return AmountIcon::Jokers;
@@ -88,15 +91,18 @@ AmountIcon FooterIconOf(const Item& item) {
   return AmountIcon::Shards;
 }
 
-std::int64_t ContentCountOf(const Item& list) { return MetaServer::Config()->itemsLists.Get(list.Id).OrEmpty().contentCount; }
+std::int64_t ContentCountOf(const Item& list) {
+  return MetaServer::Config()->itemsLists.Get(list.Id).OrEmpty().contentCount;
+}
 
 // The term of the kind of customisation; absent for a skin without a configuration or a look.
 std::optional<std::string> SkinTermOf(const Item& item) {
   const auto& skin = MetaServer::Config()->unitSkins.Get(item.Id);
   if (!skin) return std::nullopt;
-  const auto* const look =
-      VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(skin->cardId, skin->id);
-  const auto* const category = look ? VisualConfigProvider::CustomizationCategoryVisualConfig().TryGetItem(look->customType) : nullptr;
+  const auto* const look = VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(
+      skin->cardId, skin->id);
+  const auto* const category =
+      look ? VisualConfigProvider::CustomizationCategoryVisualConfig().TryGetItem(look->customType) : nullptr;
   return category ? std::optional(category->customShortName) : std::nullopt;
 }
 
@@ -112,7 +118,8 @@ std::string FooterTermOf(const Item& item, bool showGeneralShards) {
   if (item.As<ProfileAvatarItem>()) return ResourceTermOr(item, "ProfileWidget/AVATAR_REWARD_Name");
   if (item.As<ProfileFrameItem>()) return ResourceTermOr(item, "ProfileWidget/FRAME_REWARD_Name");
   if (item.As<EventPassItem>()) return ResourceTermOr(item, "EventPass/REWARD_TITLE");
-  if (item.As<LootboxItem>() || (item.As<ListItem>() && ContentCountOf(item) <= 0)) return ResourceTermOr(item, "ShopItems/LOOTBOX");
+  if (item.As<LootboxItem>() || (item.As<ListItem>() && ContentCountOf(item) <= 0))
+    return ResourceTermOr(item, "ShopItems/LOOTBOX");
   if (IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item)) return ResourceTermOr(item, "");
   return "";
 }
@@ -293,8 +300,9 @@ void UIRewardCard::SetupRarity(Rarity rarity) {
 }
 
 Footer UIRewardCard::GetFooterLayout(const Item& item, bool showGeneralShards) const {
-  const bool hasIcon = IsAny<CardShardItem, CurrencyItem, MasteryPointItem, JokerItem, MasteryJokerItem, PassPointsItem>(item) ||
-                       (item.As<GeneralItem>() && showGeneralShards) || (item.As<ListItem>() && ContentCountOf(item) > 0);
+  const bool hasIcon =
+      IsAny<CardShardItem, CurrencyItem, MasteryPointItem, JokerItem, MasteryJokerItem, PassPointsItem>(item) ||
+      (item.As<GeneralItem>() && showGeneralShards) || (item.As<ListItem>() && ContentCountOf(item) > 0);
   return hasIcon ? Footer::IconText : Footer::TextOnly;
 }
 
@@ -319,7 +327,8 @@ void UIRewardCard::SetupFooterText(const Item& item, bool showGeneralShards) {
   } else if (item.As<LootboxItem>() && IsCoinsLootbox(item)) {
     if (const auto coins = CoinsIn(item)) SetFooterValue(ToShortString(coins->Amount));
   } else if (auto term = FooterTermOf(item, showGeneralShards); !term.empty()) {
-    SetFooterTerm(std::move(term), IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item) ? std::optional(amount) : std::nullopt);
+    SetFooterTerm(std::move(term),
+                  IsAny<BattlePassPremiumItem, BattlePassLevelItem>(item) ? std::optional(amount) : std::nullopt);
   } else {
     SetFooterValue(amount);
   }
@@ -350,7 +359,8 @@ Task<> UIRewardCard::SetupPortrait(std::shared_ptr<const Item> item) {
   SetVisible(_iconImage, false);
   SetVisible(_loadingObj, true);
   const auto* const map = item->As<MapItem>();
-  const auto sprite = co_await (map ? VisualConfigUtils::GetMapSprite(*map, _isWide) : VisualConfigUtils::GetSprite(item, _assetProvider.Get(), -1));
+  const auto sprite = co_await (map ? VisualConfigUtils::GetMapSprite(*map, _isWide)
+                                    : VisualConfigUtils::GetSprite(item, _assetProvider.Get(), -1));
   if (!load.IsCancelled()) ShowPortrait(sprite);
 }
 
@@ -370,7 +380,8 @@ void UIRewardCard::OnEnable() {
   _whileEnabled = {};
   _button->ClickedAsync.Subscribe(this, &UIRewardCard::OnClick);
   _subscriptions.push_back(Localisation::LanguageChanges().Subscribe([this] { TryUpdateTextLocalization(); }));
-  _subscriptions.push_back(SubscribeToMeta<NewUnitsReceivedEvent>(this, [this](const auto& event) { OnNewUnitsReceived(event); }));
+  _subscriptions.push_back(
+      SubscribeToMeta<NewUnitsReceivedEvent>(this, [this](const auto& event) { OnNewUnitsReceived(event); }));
 }
 
 void UIRewardCard::OnDisable() {
@@ -391,8 +402,10 @@ Task<> UIRewardCard::OnClick() {
 
 void UIRewardCard::ShowTooltip() {
   if (!_item) return;
-  TooltipExtensions::ShowTooltip(*_item, GetTransform()->Position(),
-      {.chance = _chance, .onShowDetailsClicked = ConfiguratorOf(*_item)->GetShowDetailsCallback(_whileEnabled.Token())});
+  TooltipExtensions::ShowTooltip(
+      *_item, GetTransform()->Position(),
+      {.chance = _chance,
+       .onShowDetailsClicked = ConfiguratorOf(*_item)->GetShowDetailsCallback(_whileEnabled.Token())});
 }
 
 void UiGameOverRewardCard::Visit(Fields& fields) {

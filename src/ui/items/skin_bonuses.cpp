@@ -12,7 +12,9 @@ namespace {
 
 using protomodel::cards::Rarity;
 
-const GlowSettings& GlowOf(Rarity rarity) { return VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings; }
+const GlowSettings& GlowOf(Rarity rarity) {
+  return VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings;
+}
 
 CustomizationItemConfigContainer* LookOf(const std::string& cardId, const std::string& skinId) {
   return VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(cardId, skinId);
@@ -73,7 +75,9 @@ void SkinBonusToTextColourApplier::OnWake() {
   Apply();
 }
 
-void SkinBonusToTextColourApplier::Apply() { _text->SetColor(_skinBonuses->HasBonus() ? _skinBonuses->BonusColor() : _defaultColor); }
+void SkinBonusToTextColourApplier::Apply() {
+  _text->SetColor(_skinBonuses->HasBonus() ? _skinBonuses->BonusColor() : _defaultColor);
+}
 
 void UICustomizationMetaLabel::Visit(Fields& fields) {
   fields("_name", _name);

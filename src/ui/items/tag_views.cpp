@@ -65,7 +65,8 @@ Task<> MetaTagView::Init(std::string title, std::string description, std::string
 }
 
 void MetaTagView::OnClick() {
-  TooltipExtensions::ShowSimpleTooltip({.title = _titleText, .description = _descriptionText, .titleColor = _titleColor}, GetTransform()->Position());
+  TooltipExtensions::ShowSimpleTooltip(
+      {.title = _titleText, .description = _descriptionText, .titleColor = _titleColor}, GetTransform()->Position());
 }
 
 int UnitInfoTagView::CompareTagPriority(EntityTag x, EntityTag y) { return LookOf(y).priority - LookOf(x).priority; }

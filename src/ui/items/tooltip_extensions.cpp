@@ -37,16 +37,19 @@ void TooltipExtensions::ShowTooltip(const Item& item, const Vector3& position, I
   values.chance = extras.chance;
   values.requireText = std::move(extras.requireText);
   values.warnText = std::move(extras.warnText);
-  if (extras.onShowDetailsClicked && !item.As<UnitSkinItem>()) values.itemsPreviewCallback = std::move(extras.onShowDetailsClicked);
+  if (extras.onShowDetailsClicked && !item.As<UnitSkinItem>())
+    values.itemsPreviewCallback = std::move(extras.onShowDetailsClicked);
   // Some kinds of items have no texts, and an empty tooltip would only swallow the next tap.
-  const bool saysAnything = values.chance || HasValue(values.title + values.description + values.requireText + values.warnText);
+  const bool saysAnything =
+      values.chance || HasValue(values.title + values.description + values.requireText + values.warnText);
   if (saysAnything) ShowSimpleTooltip(std::move(values), position);
 }
 
 void TooltipExtensions::ShowBattlePassTooltip(const Item& item, const Vector3& position, bool withBattlePassText) {
   if (item.As<CardShardItem>()) return ShowCardTooltip(item, position, std::nullopt);
   auto values = Describe(item, std::nullopt);
-  if (item.As<JokerItem>()) values.itemsPreviewCallback = New<JokerRewardCardConfigurator>(System())->GetShowDetailsCallback({});
+  if (item.As<JokerItem>())
+    values.itemsPreviewCallback = New<JokerRewardCardConfigurator>(System())->GetShowDetailsCallback({});
   ShowBattlePassTooltip({.title = std::move(values.title),
                          .description = std::move(values.description),
                          .needBattlePass = withBattlePassText,
@@ -62,7 +65,8 @@ void TooltipExtensions::ShowCardTooltip(const std::string& id, int level, int su
   Show<CardTooltip>(CardTooltipValues{id, level, sublevel}, position);
 }
 
-void TooltipExtensions::ShowSimpleTooltip(SimpleTooltipValues values, const Vector3& position, bool enableRaycasts, bool withDelay) {
+void TooltipExtensions::ShowSimpleTooltip(SimpleTooltipValues values, const Vector3& position, bool enableRaycasts,
+                                          bool withDelay) {
   Show<SimpleTooltip>(std::move(values), position, enableRaycasts, withDelay);
 }
 
@@ -74,7 +78,8 @@ void TooltipExtensions::ShowOneLineFlexibleTooltip(OneLineFlexibleTooltipValues 
   Show<OneLineFlexibleTooltip>(std::move(values), position);
 }
 
-void TooltipExtensions::ShowMasteryParameterTooltip(const MasteryParameterTooltipValues& values, const Vector3& position) {
+void TooltipExtensions::ShowMasteryParameterTooltip(const MasteryParameterTooltipValues& values,
+                                                    const Vector3& position) {
   Show<MasteryParameterTooltipPresenter>(values, position);
 }
 
@@ -83,8 +88,9 @@ void TooltipExtensions::HideTooltips() {
 }
 
 SimpleTooltipValues TooltipExtensions::GetLootboxData(const Item& item) {
-  auto [title, description] = IsCoinsLootbox(item) ? VisualConfigUtils::GetCurrencyLocalizedStrings(protomodel::common::CurrencyId::Coins)
-                                                   : VisualConfigUtils::GetTitleAndDescription(item);
+  auto [title, description] =
+      IsCoinsLootbox(item) ? VisualConfigUtils::GetCurrencyLocalizedStrings(protomodel::common::CurrencyId::Coins)
+                           : VisualConfigUtils::GetTitleAndDescription(item);
   SimpleTooltipValues values{std::move(title), std::move(description)};
   if (HasItemsForPreview(item) && FindService<ILootboxContentsWindow>())
     values.itemsPreviewCallback = [id = item.Id] { ShowLootboxItems(id); };
@@ -108,7 +114,8 @@ void SimpleTooltipActivator::Visit(Fields& fields) {
   fields("_containerWidth", _containerWidth);
 }
 
-void SimpleTooltipActivator::Init(std::string title, std::string description, bool requiresLocalization, std::function<void()> onClick) {
+void SimpleTooltipActivator::Init(std::string title, std::string description, bool requiresLocalization,
+                                  std::function<void()> onClick) {
   _title = std::move(title);
   _description = std::move(description);
   _requiresLocalization = requiresLocalization;
@@ -138,11 +145,12 @@ void OneLineFlexibleTooltipActivator::Init(std::string text, bool requiresLocali
 }
 
 void OneLineFlexibleTooltipActivator::OnPointerClick(PointerEvent& /*event*/) {
-  TooltipExtensions::ShowOneLineFlexibleTooltip({.text = _requiresLocalization ? Translate(_text) : _text,
-                                                 .textColor = _color == Color{0, 0, 0, 0} ? std::nullopt : std::optional(_color),
-                                                 .maxContainerWidth = WidthOrDefault(_maxContainerWidth),
-                                                 .textAlignmentOptions = _alignmentOptions},
-                                                GetTransform()->Position());
+  TooltipExtensions::ShowOneLineFlexibleTooltip(
+      {.text = _requiresLocalization ? Translate(_text) : _text,
+       .textColor = _color == Color{0, 0, 0, 0} ? std::nullopt : std::optional(_color),
+       .maxContainerWidth = WidthOrDefault(_maxContainerWidth),
+       .textAlignmentOptions = _alignmentOptions},
+      GetTransform()->Position());
   if (_onClick) _onClick();
 }
 

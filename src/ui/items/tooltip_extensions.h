@@ -33,7 +33,8 @@ class TooltipExtensions {
   static void ShowCardTooltip(const Item& item, const Vector3& position, std::optional<double> chance);
   static void ShowCardTooltip(const std::string& id, int level, int sublevel, const Vector3& position);
   static void ShowCardTooltip(const std::string& id, const Vector3& position) { ShowCardTooltip(id, 1, 1, position); }
-  static void ShowSimpleTooltip(SimpleTooltipValues values, const Vector3& position, bool enableRaycasts = true, bool withDelay = false);
+  static void ShowSimpleTooltip(SimpleTooltipValues values, const Vector3& position, bool enableRaycasts = true,
+                                bool withDelay = false);
   static void ShowBattlePassTooltip(BattlePassTooltipValues values, const Vector3& position);
   static void ShowOneLineFlexibleTooltip(OneLineFlexibleTooltipValues values, const Vector3& position);
   static void ShowMasteryParameterTooltip(const MasteryParameterTooltipValues& values, const Vector3& position);
@@ -63,7 +64,8 @@ class TooltipExtensions {
 // A click on its object opens a simple tooltip.
 class SimpleTooltipActivator final : public Component, public Implements<IPointerClickHandler> {
  public:
-  void Init(std::string title, std::string description, bool requiresLocalization, std::function<void()> onClick = nullptr);
+  void Init(std::string title, std::string description, bool requiresLocalization,
+            std::function<void()> onClick = nullptr);
   void OnPointerClick(PointerEvent& event) override;
   void Visit(Fields& fields) override;
 

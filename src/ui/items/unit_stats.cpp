@@ -75,14 +75,16 @@ void FillFromPrototype(const EntityPrototype& unit, CombatValues& values) {
       values.MovementSpeed = values.RotationSpeed = ToDouble(data->forwardMovement.moveMaxSpeed);
   if (const auto* const damageable = unit.Get<simulation::Damageable>())
     UnitStatsUtils::FillDamageableData(damageable->assetRef, values);
-  if (const auto* const sight = unit.Get<simulation::ViewRange>()) UnitStatsUtils::FillViewRangeData(sight->assetRef, values);
+  if (const auto* const sight = unit.Get<simulation::ViewRange>())
+    UnitStatsUtils::FillViewRangeData(sight->assetRef, values);
   if (const auto* const repairer = unit.Get<simulation::Repairer>()) {
     if (const auto* const data = Find(repairer->assetConfig)) {
       values.RepairValue = ToDouble(data->repairEffect.value);
       values.RepairRange = ToDouble(data->repairRadius);
     }
   }
-  if (const auto* const zone = unit.Get<simulation::BuffZone>()) UnitStatsUtils::FillBuffZoneData(zone->assetConf, values);
+  if (const auto* const zone = unit.Get<simulation::BuffZone>())
+    UnitStatsUtils::FillBuffZoneData(zone->assetConf, values);
   if (const auto* const damager = unit.Get<simulation::Damager>())
     if (const auto spawns = unit.Resolve(damager->weaponSpawns); spawns.Count() > 0)
       UnitStatsUtils::FillWeaponData(spawns[0].weaponAssetConf, values);
@@ -173,7 +175,8 @@ void UnitStatsUtils::FillBuffZoneData(AssetRef<simulation::BuffZoneData> asset, 
 }
 
 double UnitStatsUtils::CalculateMasteryParameter(double baseValue, UnitParameter type,
-                                                 const protomodel::cards::CardConfig& cardConfig, int cardMasteryLevel) {
+                                                 const protomodel::cards::CardConfig& cardConfig,
+                                                 int cardMasteryLevel) {
   const auto& levels = cardConfig.unitParameters.OrEmpty().bonusesByMasteryLevel;
   if (cardMasteryLevel >= std::ssize(levels)) return baseValue;
   return baseValue + CalculateMasteryParameterBonus(baseValue, type, levels.Get(cardMasteryLevel).OrEmpty());

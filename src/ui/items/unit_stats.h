@@ -38,8 +38,8 @@ class UnitStatsUtils {
   // With the bonus of that mastery level, if the card has one.
   static double CalculateMasteryParameter(double baseValue, UnitParameter type,
                                           const protomodel::cards::CardConfig& cardConfig, int cardMasteryLevel);
-  static double CalculateMasteryParameterBonus(double baseValue, UnitParameter type,
-                                               const protomodel::mastery::UnitMasteryLevelParameterBonusesConfig& bonuses);
+  static double CalculateMasteryParameterBonus(
+      double baseValue, UnitParameter type, const protomodel::mastery::UnitMasteryLevelParameterBonusesConfig& bonuses);
 };
 
 }  // namespace game

@@ -6,7 +6,8 @@ namespace game {
 
 Task<> RunNotificationEnableRequestState(ILegacyControllerRunner& runner, std::shared_ptr<Resolver> resolver,
                                          NotificationEnableRequestTrigger trigger) {
-  return runner.RunControllerToDispose(GoTo<INotificationEnableRequestState>(std::move(resolver), trigger)->IgnoreInHistory());
+  return runner.RunControllerToDispose(
+      GoTo<INotificationEnableRequestState>(std::move(resolver), trigger)->IgnoreInHistory());
 }
 
 }  // namespace game

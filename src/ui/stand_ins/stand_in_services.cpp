@@ -158,10 +158,12 @@ class StandInNotificationPermission final : public Implements<INotificationPermi
   static constexpr auto kKey = "StandInNotificationPermission";
 
   Task<> Ask() {
-    const auto refusal = Status() == PermissionStatus::Denied ? PermissionStatus::DeniedDontAskAgain : PermissionStatus::Denied;
+    const auto refusal =
+        Status() == PermissionStatus::Denied ? PermissionStatus::DeniedDontAskAgain : PermissionStatus::Denied;
     _isAsking = true;
     const Subscription done([this] { _isAsking = false; });
-    const bool isAllowed = co_await Agrees("Notifications", "May the game send you notifications?", "Don't allow", "Allow");
+    const bool isAllowed =
+        co_await Agrees("Notifications", "May the game send you notifications?", "Don't allow", "Allow");
     PlayerPrefs::SetInt(kKey, static_cast<int>(isAllowed ? PermissionStatus::Allowed : refusal));
   }
 

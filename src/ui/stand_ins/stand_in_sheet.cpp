@@ -25,7 +25,8 @@ void StandInSheet::Fill(const Request& request) {
     _buttons[i]->GetGameObject()->SetActive(i < request.buttons.size());
     if (i >= request.buttons.size()) continue;
     _buttons[i]->GetComponentInChildren<Label>()->SetText(request.buttons[i]);
-    _clicks.push_back(_buttons[i]->Clicked.Subscribe([this, i] { _answer.TrySetResult(Answer{i, _field->GetText()}); }));
+    _clicks.push_back(
+        _buttons[i]->Clicked.Subscribe([this, i] { _answer.TrySetResult(Answer{i, _field->GetText()}); }));
   }
 }
 

@@ -146,7 +146,9 @@ struct EffectModel {
   game::Color Color;
   std::function<bool(simulation::EffectType)> IsConditionalEffectApplied;
 
-  bool IsActive() const { return HasDuration ? Timer(EffectType) != TimeSpan() : IsConditionalEffectApplied(EffectType); }
+  bool IsActive() const {
+    return HasDuration ? Timer(EffectType) != TimeSpan() : IsConditionalEffectApplied(EffectType);
+  }
 };
 
 struct UnitBuffsTooltipValues {

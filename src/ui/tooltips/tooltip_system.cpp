@@ -9,9 +9,9 @@
 #include "framework/scene/timer.h"
 #include "framework/services/platform_utils.h"
 #include "framework/utils/display_text.h"
-#include "platform/ui/label.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/ui/label.h"
 #include "platform/ui/screen.h"
 
 namespace game {
@@ -87,7 +87,9 @@ void TooltipPresenter::Hide() {
 
 }  // namespace detail
 
-void TooltipPresenters::Add(const Kind& kind) { PresenterKinds().insert_or_assign(std::string(kind.type.Name()), kind); }
+void TooltipPresenters::Add(const Kind& kind) {
+  PresenterKinds().insert_or_assign(std::string(kind.type.Name()), kind);
+}
 
 const TooltipPresenters::Kind& TooltipPresenters::Get(const std::string& name) {
   const auto found = PresenterKinds().find(name);
@@ -179,7 +181,8 @@ Task<bool> TooltipSystem::Show(TooltipRequest request) {
 Task<bool> TooltipSystem::ShowNow(std::shared_ptr<ITooltipPresenter> presenter, TooltipRequest request) {
   _latestShow.Cancel();
   _latestShow = {};
-  const bool isShown = co_await presenter->TryShow(request.model, request.metaConfig, request.position, _latestShow.Token());
+  const bool isShown =
+      co_await presenter->TryShow(request.model, request.metaConfig, request.position, _latestShow.Token());
   if (isShown) _raycaster->SetEnabled(request.enableRaycast);
   co_return isShown;
 }
@@ -197,7 +200,8 @@ Task<> TooltipSystemInitializer::Initialize() {
     s_log.Error("Tried to initialize tooltip system, but it's already initialized");
     co_return;
   }
-  std::string address = New<PlatformUtils>()->IsStandalone() ? "TooltipSystemStandalone" : "TooltipSystemMobileRedesign";
+  std::string address =
+      New<PlatformUtils>()->IsStandalone() ? "TooltipSystemStandalone" : "TooltipSystemMobileRedesign";
   if (Assets::Find(address).empty()) address = "TooltipSystemMobile";
   const auto original = co_await _assetProvider->LoadAsync<GameObject>(address);
   const auto system = Instantiate(original)->GetComponent<TooltipSystem>();

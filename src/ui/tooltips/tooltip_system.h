@@ -158,7 +158,9 @@ class TooltipSystem final : public Component, public Implements<ITooltipSystem, 
   void Initialize(std::shared_ptr<TooltipModelKeeper> tooltipModelKeeper) { _keeper = std::move(tooltipModelKeeper); }
 
   void HideTooltips() override;
-  Subscription OnTooltipsHidden(std::function<void()> handler) override { return _hidden.Subscribe(std::move(handler)); }
+  Subscription OnTooltipsHidden(std::function<void()> handler) override {
+    return _hidden.Subscribe(std::move(handler));
+  }
   void OnPointerDown(PointerEvent& /*event*/) override { HideTooltips(); }
 
   void Visit(Fields& fields) override;
@@ -195,8 +197,8 @@ class TooltipSystem final : public Component, public Implements<ITooltipSystem, 
 // Loads the template that suits the device, and hands its system to the wrapper.
 class TooltipSystemInitializer final : public Object {
  public:
-  TooltipSystemInitializer(std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<ITooltipSystemWrapper> wrapper,
-                           std::shared_ptr<TooltipModelKeeper> keeper)
+  TooltipSystemInitializer(std::shared_ptr<IAssetProvider> assetProvider,
+                           std::shared_ptr<ITooltipSystemWrapper> wrapper, std::shared_ptr<TooltipModelKeeper> keeper)
       : _assetProvider(std::move(assetProvider)), _wrapper(std::move(wrapper)), _keeper(std::move(keeper)) {}
 
   Task<> Initialize();

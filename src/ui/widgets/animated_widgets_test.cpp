@@ -51,7 +51,8 @@ TEST_F(AnimatedWidgetsTest, BarsStayWithinTheirRoom) {
     int value, max;
     float width;
     std::string text;
-  } cases[] = {{12500, 20000, 125, "12.5K/20.0K"}, {150, 100, 200, "150/100"}, {-5, 100, 0, "-5/100"}, {3, 0, 0, "3/0"}};
+  } cases[] = {
+      {12500, 20000, 125, "12.5K/20.0K"}, {150, 100, 200, "150/100"}, {-5, 100, 0, "-5/100"}, {3, 0, 0, "3/0"}};
   for (const auto& one : cases) {
     bar->Set(one.value, one.max);
     EXPECT_EQ(bar->GetTransform()->Find("FillRect")->As<RectTransform>()->Size().x, one.width) << one.text;
@@ -85,7 +86,8 @@ TEST_F(AnimatedWidgetsTest, AFlightArrivesByItsWaypointUnlessItIsCancelled) {
 TEST_F(AnimatedWidgetsTest, AResultIsToldOnceAlsoWithoutStates) {
   const auto result = Load<EquipmentAnimationController>(R"({ "Animator": {}, "EquipmentAnimationController": {} })");
   std::string log;
-  const auto onResult = result->OnResultShownEvent.Subscribe([&](bool isSuccess) { log += isSuccess ? "yes " : "no "; });
+  const auto onResult =
+      result->OnResultShownEvent.Subscribe([&](bool isSuccess) { log += isSuccess ? "yes " : "no "; });
   const auto onEnd = result->OnAnimationEnd.Subscribe([&] { log += "end "; });
   for (const bool isSuccess : {true, false}) {
     result->ShowResult(isSuccess);

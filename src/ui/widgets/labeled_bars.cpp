@@ -19,7 +19,9 @@ void UILabeledBar::Visit(Fields& fields) {
 }
 
 void UILabeledBar::Set(int value, int max) {
-  const auto text = [this](std::int64_t number) { return _shortString ? ToShortString(number) : std::to_string(number); };
+  const auto text = [this](std::int64_t number) {
+    return _shortString ? ToShortString(number) : std::to_string(number);
+  };
   Show(FormatOrEmpty(_labelFormat, text(value), text(max)), static_cast<float>(value), static_cast<float>(max));
 }
 
@@ -67,7 +69,8 @@ void UILabeledRectBar::Set(const std::string& text) {
 
 void UILabeledRectBar::ShowPart(float part) {
   InitializeSize();
-  if (_fillRect) _fillRect->SetSizeDelta({std::clamp(part, 0.0f, 1.0f) * _sizeDeltaDefault.x, _fillRect->SizeDelta().y});
+  if (_fillRect)
+    _fillRect->SetSizeDelta({std::clamp(part, 0.0f, 1.0f) * _sizeDeltaDefault.x, _fillRect->SizeDelta().y});
 }
 
 void UILabeledSliderBar::Visit(Fields& fields) {

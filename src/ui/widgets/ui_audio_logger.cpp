@@ -14,8 +14,9 @@ namespace game {
 namespace {
 
 constexpr int kMostLines = 50;
-constexpr std::array kThemes = {"UsaTheme",  "MainTheme", "FightTheme",        "DangerTheme",       "PreloaderTheme",
-                                "GerTheme",  "UssrTheme", "USSR_Sniper_theme", "GER_Goliath_theme", "USA_M1_Antitank_theme"};
+constexpr std::array kThemes = {
+    "UsaTheme", "MainTheme", "FightTheme",        "DangerTheme",       "PreloaderTheme",
+    "GerTheme", "UssrTheme", "USSR_Sniper_theme", "GER_Goliath_theme", "USA_M1_Antitank_theme"};
 
 Ref<UIAudioLogger> s_instance;
 int s_musicCache = -1;  // the number of the theme that was mentioned last

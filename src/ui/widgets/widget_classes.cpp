@@ -9,28 +9,28 @@
 #include "ui/effects/fun_image.h"
 #include "ui/effects/popup_tween_animation.h"
 #include "ui/effects/tweeners.h"
-#include "ui/widgets/animated_value_text.h"
 #include "ui/widgets/animated_texts.h"
-#include "ui/widgets/labeled_bars.h"
-#include "ui/widgets/layout_helpers.h"
-#include "ui/widgets/switcher.h"
+#include "ui/widgets/animated_value_text.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/button_sound.h"
 #include "ui/widgets/dropdown_list.h"
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/image_view.h"
 #include "ui/widgets/infinite_scroll.h"
+#include "ui/widgets/labeled_bars.h"
+#include "ui/widgets/layout_helpers.h"
 #include "ui/widgets/paginator.h"
 #include "ui/widgets/pointer_events.h"
 #include "ui/widgets/progress_bars.h"
 #include "ui/widgets/random_text_looper.h"
 #include "ui/widgets/rect_followers.h"
+#include "ui/widgets/switcher.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/text_view.h"
 #include "ui/widgets/toggle_buttons.h"
+#include "ui/widgets/ui_audio_logger.h"
 #include "ui/widgets/web_links.h"
 #include "ui/widgets/number_views.h"
-#include "ui/widgets/ui_audio_logger.h"
 
 namespace game {
 namespace {
@@ -110,9 +110,12 @@ void RegisterWidgetClasses() {
                              SnappedScrollView>();
   ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, RaisingNamedParameterView,
                              ImageView, ImageSelectableView>();
-  ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar, StatsProgressBarView>();
-  ComponentClasses::Register<SafeAreaController, LayoutElementPreferedWidthSetter, DestroyOnAwake, UILayoutRebuilder, UICloseButton, UIHomeButton, UISwitcher>();
-  ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents, AsyncAnimator, EquipmentAnimationController>();
+  ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar,
+                             StatsProgressBarView>();
+  ComponentClasses::Register<SafeAreaController, LayoutElementPreferedWidthSetter, DestroyOnAwake, UILayoutRebuilder,
+                             UICloseButton, UIHomeButton, UISwitcher>();
+  ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents,
+                             AsyncAnimator, EquipmentAnimationController>();
 
   PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeBar<ImageProgressBar>);
   PlainLooks::Set(Type::Of<EasyProgressBar>(), &MakeBar<EasyProgressBar>);

@@ -25,7 +25,8 @@ std::optional<std::int32_t> CurrentCostOf(int tier, const IBattleFacts::LocalPla
   if (!construction) return std::nullopt;
   if (tier < 2) return 0;
   const auto index = static_cast<std::size_t>(tier - 2);
-  return index < construction->tiers.size() ? std::optional(construction->tiers[index].GetPrice(battle.frame)) : std::nullopt;
+  return index < construction->tiers.size() ? std::optional(construction->tiers[index].GetPrice(battle.frame))
+                                            : std::nullopt;
 }
 
 }  // namespace

@@ -61,7 +61,8 @@ void CardTooltipView::SetCard(const std::string& id, const protomodel::cards::Ca
   _title->SetText(look ? Translate(look->nameLocKey) : "");
   _callSign->SetText(TranslateWith("Common/CALLSIGN", look ? Translate(look->shieldNameLocKey) : ""));
   _description->SetText(RarityResolver::GetRarityTranslationByUnitType(card.rarity, card.type));
-  _description->SetColor(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.color);
+  _description->SetColor(
+      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.color);
   _cardType->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(card.type).icon);
   _tier->SetTier(card.combatParameters.OrEmpty().tier);
   SetTags(static_cast<EntityTag>(card.visibleTags));
@@ -105,7 +106,8 @@ void CardTooltipView::SetLimited(bool isLimited, const std::function<void()>& on
 }
 
 // The shared model may be filled for another card during the wait, so this request keeps a copy.
-Task<bool> CardTooltip::TryShow(std::shared_ptr<ITooltipModel> model, ConfigPtr metaConfig, Vector3 position, CancellationToken token) {
+Task<bool> CardTooltip::TryShow(std::shared_ptr<ITooltipModel> model, ConfigPtr metaConfig, Vector3 position,
+                                CancellationToken token) {
   if (!IsProperModel(model.get())) {
     s_log.Error("Tried to call tooltip with wrong model");
     co_return false;
@@ -114,7 +116,8 @@ Task<bool> CardTooltip::TryShow(std::shared_ptr<ITooltipModel> model, ConfigPtr 
   const auto base = co_await UnitStatsUtils::GetBaseParameters(request.id);
   if (token.IsCancelled()) co_return false;
   Show(request, *metaConfig);
-  _view->SetStatistics(UnitStatsUtils::CalculateParameters(base, request.id, request.level, request.sublevel, request.masteryLevel));
+  _view->SetStatistics(
+      UnitStatsUtils::CalculateParameters(base, request.id, request.level, request.sublevel, request.masteryLevel));
   co_return co_await FadeIn(position, std::move(token));
 }
 

@@ -53,10 +53,13 @@ class CardTooltip final : public TooltipPresenterBase<CardTooltipView, CardToolt
   using TooltipPresenterBase::TooltipPresenterBase;
 
   // Fetches the unit's numbers first.
-  Task<bool> TryShow(std::shared_ptr<ITooltipModel> model, ConfigPtr metaConfig, Vector3 position, CancellationToken token) override;
+  Task<bool> TryShow(std::shared_ptr<ITooltipModel> model, ConfigPtr metaConfig, Vector3 position,
+                     CancellationToken token) override;
 
  private:
-  void SetData(const CardTooltipModel& model, const protomodel::config::Config* metaConfig) override { Show(model, *metaConfig); }
+  void SetData(const CardTooltipModel& model, const protomodel::config::Config* metaConfig) override {
+    Show(model, *metaConfig);
+  }
   void Show(const CardTooltipValues& request, const protomodel::config::Config& config);
 };
 

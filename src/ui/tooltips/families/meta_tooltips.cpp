@@ -139,7 +139,8 @@ void CardStatisticsViewTooltip::Visit(Fields& fields) {
 void CardStatisticsViewTooltip::Setup(const CardStatisticsTooltipValues& values) {
   constexpr double kRoundingError = 1e-9;  // without it 0.29 would be 28%
   for (const auto& [type, icon, label] : _statisticsTexts) {
-    if (auto* const sprite = VisualConfigProvider::PlayerStatisticsWindowVisualConfig().TryGetIconRef(type)) icon->SetSprite(sprite->Load());
+    if (auto* const sprite = VisualConfigProvider::PlayerStatisticsWindowVisualConfig().TryGetIconRef(type))
+      icon->SetSprite(sprite->Load());
     const bool isPercentage = type == protomodel::match::PlayerMatchStatisticsType::Efficiency;
     auto value = values.cardStatistics ? values.cardStatistics->statistics.Get(type).OrEmpty().value : 0;
     if (isPercentage) value = value * 100 + std::copysign(kRoundingError, value);

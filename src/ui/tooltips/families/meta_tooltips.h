@@ -109,7 +109,8 @@ class MasteryParameterTooltipView final : public TooltipViewBase {
   std::vector<Ref<GameObject>> _disableOnMaxLevel;
 };
 
-class MasteryParameterTooltipPresenter final : public PassingTooltipPresenter<MasteryParameterTooltipView, MasteryParameterTooltipModel> {
+class MasteryParameterTooltipPresenter final
+    : public PassingTooltipPresenter<MasteryParameterTooltipView, MasteryParameterTooltipModel> {
   using PassingTooltipPresenter::PassingTooltipPresenter;
 };
 
@@ -130,7 +131,8 @@ class CardStatisticsViewTooltip final : public TooltipViewBase {
   std::vector<StatisticsText> _statisticsTexts;
 };
 
-class CardStatisticsTooltip final : public PassingTooltipPresenter<CardStatisticsViewTooltip, CardStatisticsTooltipModel> {
+class CardStatisticsTooltip final
+    : public PassingTooltipPresenter<CardStatisticsViewTooltip, CardStatisticsTooltipModel> {
   using PassingTooltipPresenter::PassingTooltipPresenter;
 };
 

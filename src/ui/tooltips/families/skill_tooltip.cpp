@@ -41,20 +41,24 @@ SkillTooltipView::Content ContentOfGeneralSkill(const SkillTooltipValues& skill)
   SkillTooltipView::Content content{
       .title = Translate(look.nameLoc),
       .description = DescriptionOf(look.descExtLoc, skill.DescriptionArgs, looks.tooltipParamsColor),
-      .level = skill.Level ? Format("{0} {1}", Translate(looks.levelLoc), std::max(*skill.Level, 1)) : Translate(looks.levelUnavailableLoc),
+      .level = skill.Level ? Format("{0} {1}", Translate(looks.levelLoc), std::max(*skill.Level, 1))
+                           : Translate(looks.levelUnavailableLoc),
       .isPassive = skill.IsPassiveSkill,
       .cost = skill.Cost.value_or(0),
       .cooldown = skill.Cooldown.value_or(0)};
   if (HasValue(skill.NextLevelInfoArgs))
-    content.nextLevelInfo = Format("{0}\n{1} {2}", Translate(looks.nextLevelInfoLoc), Translate(look.upgradeParameterLoc),
-                                   ToBoldWithColor(skill.NextLevelInfoArgs, looks.tooltipUpgradeColor));
-  if (skill.AvailableAtLevel) content.availabilityInfo = Format("{0} {1}", Translate(looks.availabilityLoc), *skill.AvailableAtLevel);
+    content.nextLevelInfo =
+        Format("{0}\n{1} {2}", Translate(looks.nextLevelInfoLoc), Translate(look.upgradeParameterLoc),
+               ToBoldWithColor(skill.NextLevelInfoArgs, looks.tooltipUpgradeColor));
+  if (skill.AvailableAtLevel)
+    content.availabilityInfo = Format("{0} {1}", Translate(looks.availabilityLoc), *skill.AvailableAtLevel);
   return content;
 }
 
 }  // namespace
 
-void SkillTooltipValues::SetupActiveSkill(const std::string& skillId, int generalLevel, const simulation::SkillData& skillData) {
+void SkillTooltipValues::SetupActiveSkill(const std::string& skillId, int generalLevel,
+                                          const simulation::SkillData& skillData) {
   Id = skillId;
   IdHashCode = skillData.id.idHashcode;
   IsPassiveSkill = IsSquadSkill = false;
@@ -68,7 +72,8 @@ void SkillTooltipValues::SetupActiveSkill(const std::string& skillId, int genera
     NextLevelInfoArgs = descriptions->GetNextLevelBonusArgs(skillData, generalLevel);
 }
 
-void SkillTooltipValues::SetupPassiveSkill(const std::string& skillId, int generalLevel, const simulation::SkillPassiveData& passiveSkillData) {
+void SkillTooltipValues::SetupPassiveSkill(const std::string& skillId, int generalLevel,
+                                           const simulation::SkillPassiveData& passiveSkillData) {
   const auto first = GeneralLookups::GetFirstModifiedPassiveSkillLevel(skillId);
   const auto next = GeneralLookups::GetNextPassiveUnlockedLevel(skillId, generalLevel);
   const bool isUnlocked = first.isFound && first.level <= generalLevel;
@@ -78,9 +83,11 @@ void SkillTooltipValues::SetupPassiveSkill(const std::string& skillId, int gener
   IsPassiveSkill = true;
   IsSquadSkill = false;
   Level = isUnlocked ? std::optional(generalLevel) : std::nullopt;
-  if (descriptions) DescriptionArgs = descriptions->GetSkillDescriptionParams(passiveSkillData, Level.value_or(first.level));
+  if (descriptions)
+    DescriptionArgs = descriptions->GetSkillDescriptionParams(passiveSkillData, Level.value_or(first.level));
   if (IsBattleRun()) return;
-  if (descriptions && isUnlocked && next.isFound) NextLevelInfoArgs = descriptions->GetNextLevelBonusArgs(passiveSkillData, generalLevel, next.level);
+  if (descriptions && isUnlocked && next.isFound)
+    NextLevelInfoArgs = descriptions->GetNextLevelBonusArgs(passiveSkillData, generalLevel, next.level);
   if (generalLevel < first.level)
     AvailableAtLevel = first.level;
   else if (next.level >= first.level)
@@ -133,7 +140,8 @@ void SkillTooltip::SetData(const SkillTooltipModel& model, const protomodel::con
 void SkillTooltip::LateTick() {
   const auto facts = _watchedSkill ? FindService<IBattleFacts>() : nullptr;
   if (const auto battle = facts ? facts->RunningBattle() : std::nullopt)
-    _view->SetActiveNotEnoughBattlePoints(!simulation::HasEnoughBPToUseSkill(battle->frame, battle->player, *_watchedSkill));
+    _view->SetActiveNotEnoughBattlePoints(
+        !simulation::HasEnoughBPToUseSkill(battle->frame, battle->player, *_watchedSkill));
 }
 
 }  // namespace game

@@ -34,7 +34,8 @@ struct SkillTooltipValues {
   bool StatusTooltip = false;  // the skill is running, so its price doesn't matter
 
   void SetupActiveSkill(const std::string& skillId, int generalLevel, const simulation::SkillData& skillData);
-  void SetupPassiveSkill(const std::string& skillId, int generalLevel, const simulation::SkillPassiveData& passiveSkillData);
+  void SetupPassiveSkill(const std::string& skillId, int generalLevel,
+                         const simulation::SkillPassiveData& passiveSkillData);
   void SetupSquadSkill(std::string nameLoc, std::string descLoc, int cooldown);
 };
 using SkillTooltipModel = TooltipModel<SkillTooltipValues>;

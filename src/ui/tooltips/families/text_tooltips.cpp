@@ -25,7 +25,8 @@ void TooltipWithItemsPreview::Initialize() {
   _defaultContainerWidth = GetRect()->SizeDelta().x;
 }
 
-void TooltipWithItemsPreview::SetTexts(const std::string& title, const std::optional<Color>& titleColor, const std::string& description) {
+void TooltipWithItemsPreview::SetTexts(const std::string& title, const std::optional<Color>& titleColor,
+                                       const std::string& description) {
   SetLine(_title, title);
   _title->SetColor(titleColor.value_or(_defaultTitleColor));
   SetLine(_description, description);

@@ -83,7 +83,8 @@ class OneLineFlexibleTooltipView final : public TooltipViewBase {
   LatestLoad _layoutPass;
 };
 
-class OneLineFlexibleTooltip final : public PassingTooltipPresenter<OneLineFlexibleTooltipView, OneLineFlexibleTooltipModel> {
+class OneLineFlexibleTooltip final
+    : public PassingTooltipPresenter<OneLineFlexibleTooltipView, OneLineFlexibleTooltipModel> {
   using PassingTooltipPresenter::PassingTooltipPresenter;
 };
 

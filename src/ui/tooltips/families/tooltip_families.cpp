@@ -27,9 +27,9 @@ void RegisterTooltips(ContainerBuilder& builder) {
   builder.Register<TooltipSystemWrapper>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<TooltipModelKeeper>(Lifetime::Singleton);
   builder.Register<RarityModelCreator>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterFamilies<MasteryParameterTooltipPresenter, BattlePassTooltip, CardTooltip, LeagueInfoTooltip, OneLineFlexibleTooltip,
-                   RankedMatchTooltip, SimpleTooltip, SkillTooltip, TierTooltip, UnitLevelTooltip, UnitSkillTooltip,
-                   UnitBuffsTooltip, CardStatisticsTooltip>(builder);
+  RegisterFamilies<MasteryParameterTooltipPresenter, BattlePassTooltip, CardTooltip, LeagueInfoTooltip,
+                   OneLineFlexibleTooltip, RankedMatchTooltip, SimpleTooltip, SkillTooltip, TierTooltip,
+                   UnitLevelTooltip, UnitSkillTooltip, UnitBuffsTooltip, CardStatisticsTooltip>(builder);
 }
 
 }  // namespace game

@@ -1,6 +1,6 @@
-// The lists of fields of this folder's records.
-#include "platform/core/fields.h"
 #include "simulation/model/markers.h"
+
+#include "platform/core/fields.h"
 
 namespace game::simulation {
 

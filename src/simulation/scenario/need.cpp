@@ -1,7 +1,6 @@
-// The lists of fields of this folder's records.
-#include "platform/core/fields.h"
 #include "simulation/scenario/need.h"
-#include "simulation/scenario/tags.h"
+
+#include "platform/core/fields.h"
 
 namespace game::simulation {
 
@@ -39,14 +38,6 @@ void Need::Visit(Fields& fields) {
   fields("stringValue", stringValue);
   fields("tutorialId", tutorialId);
   fields("vector2", vector2);
-}
-
-void TutorialStringTag::Visit(Fields& fields) { fields("tag", tag); }
-
-void TaggedSpawnPoint::Visit(Fields& fields) {
-  fields("squadAsset", squadAsset);
-  fields("tag", tag);
-  fields("TeamType", TeamType);
 }
 
 }  // namespace game::simulation

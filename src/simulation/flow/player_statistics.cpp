@@ -1,43 +1,9 @@
-// The lists of fields of this folder's records, and the collections that components begin with.
+#include "simulation/flow/player_statistics.h"
+
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
-#include "simulation/flow/globals.h"
-#include "simulation/flow/player_statistics.h"
-#include "simulation/flow/players.h"
 
 namespace game::simulation {
-
-void TeamPlayerSlot::Visit(Fields& fields) {
-  fields("player", player);
-  fields("filled", filled);
-}
-
-void TeamState::Visit(Fields& fields) {
-  fields("initialVictoryPoints", initialVictoryPoints);
-  fields("victoryPoints", victoryPoints);
-  fields("headquartersRef", headquartersRef);
-}
-
-void Team::Visit(Fields& fields) {
-  fields("index", index);
-  fields("slots", slots);
-  fields("state", state);
-}
-
-void Globals::Visit(Fields& fields) {
-  fields("teams", teams);
-  fields("playerAvatarRefs", playerAvatarRefs);
-  fields("timestampSeconds", timestampSeconds);
-  fields("distanceBetweenHQs", distanceBetweenHQs);
-  fields("neutralBuildingModifiers", neutralBuildingModifiers);
-  fields("destroyedProps", destroyedProps);
-  fields("gameState", gameState);
-  fields("gameStartFrame", gameStartFrame);
-  fields("killedSquadsCount", killedSquadsCount);
-  fields("freezeBotLogic", freezeBotLogic);
-  fields("freezeVictoryPoints", freezeVictoryPoints);
-  fields("minSpeedForGroupDisabled", minSpeedForGroupDisabled);
-}
 
 void SupplySpendData::Visit(Fields& fields) {
   fields("pillbox", pillbox);
@@ -110,20 +76,6 @@ void PlayerStatistics::Visit(Fields& fields) {
   fields("buildingsDestroyedByType", buildingsDestroyedByType);
   fields("ownBuildingsDestroyedByType", ownBuildingsDestroyedByType);
   fields("specializedBuildingsByType", specializedBuildingsByType);
-}
-
-void PlayerAvatar::Visit(Fields& fields) {
-  fields("initialized", initialized);
-  fields("isReady", isReady);
-}
-
-void PlayerComponent::Visit(Fields& fields) { fields("value", value); }
-
-void TeamComponent::Visit(Fields& fields) { fields("index", index); }
-
-void TeamPlayerSpawnSpot::Visit(Fields& fields) {
-  fields("index", index);
-  fields("spawned", spawned);
 }
 
 void PlayerStatistics::Prepare(Frame& frame) {
