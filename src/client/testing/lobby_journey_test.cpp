@@ -4,6 +4,7 @@
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
@@ -16,7 +17,6 @@
 #include "ui/routes/reward_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
-#include "framework/locators/global_services.h"
 
 namespace game {
 namespace {
@@ -82,7 +82,9 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
     }
-    StartInMenu({.player = player, .config = std::string("{") + kPollAtLogin + R"(, "features": {)" + entries + "}}", .hasPopups = true});
+    StartInMenu({.player = player,
+                 .config = std::string("{") + kPollAtLogin + R"(, "features": {)" + entries + "}}",
+                 .hasPopups = true});
   }
 
   void ExpectQuietMenu() {
@@ -129,9 +131,12 @@ TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
   Expect(kMenu);
   auto& services = *GlobalServices::Get<Resolver>();
   const std::pair<std::string, bool> buttons[] = {
-      {"BattleButton", HasRoute<IBattleManagerState>(services)}, {"TroopsButton", HasRoute<IMetaCardsState>(services)},
-      {"ShopButton", HasRoute<IShopState>(services)},            {"EventsButton", HasRoute<IInGameEventsState>(services)},
-      {"RatingRoadButton", HasRoute<IRatingRewardState>(services)}, {"SettingsButton", HasRoute<ISettingsState>(services)},
+      {"BattleButton", HasRoute<IBattleManagerState>(services)},
+      {"TroopsButton", HasRoute<IMetaCardsState>(services)},
+      {"ShopButton", HasRoute<IShopState>(services)},
+      {"EventsButton", HasRoute<IInGameEventsState>(services)},
+      {"RatingRoadButton", HasRoute<IRatingRewardState>(services)},
+      {"SettingsButton", HasRoute<ISettingsState>(services)},
   };
   for (const auto& [button, hasScreen] : buttons) EXPECT_EQ(static_cast<bool>(Find(button)), hasScreen) << button;
 }

@@ -1,14 +1,13 @@
 // What the lobby lends to other screens: views, and the ways to where a configured button leads.
 #include <gmock/gmock.h>
 
-
 #include "client/testing/journey.h"
 #include "features/lobby/custom_popup/window_switcher.h"
 #include "framework/locators/global_services.h"
+#include "platform/assets/assets.h"
 #include "platform/device/application.h"
 #include "services/app/quality_preset_controller.h"
 #include "ui/items/meta_tooltips.h"
-#include "platform/assets/assets.h"
 
 namespace game {
 namespace {
@@ -30,8 +29,7 @@ class LobbyViews : public Journey {
 
 TEST_F(LobbyViews, ATooltipOpensTheBodyOfItsStateAndClosesAtATouchBesideIt) {
   using enum MetaUnitCardTooltipActivator::TooltipState;
-  const auto activator = Show("Previews/MetaTooltips")
-                             ->GetComponentInChildren<MetaUnitCardTooltipActivator>();
+  const auto activator = Show("Previews/MetaTooltips")->GetComponentInChildren<MetaUnitCardTooltipActivator>();
   activator->ApplyTitle("Coins");
   activator->ApplyDescription("They pay for training.");
   activator->CardInfoBody()->SetUp("usa_infantry");
@@ -39,8 +37,8 @@ TEST_F(LobbyViews, ATooltipOpensTheBodyOfItsStateAndClosesAtATouchBesideIt) {
     MetaUnitCardTooltipActivator::TooltipState state;
     bool canActivate;
     std::string opened;
-  } cases[] = {{None, true, ""}, {Default, true, "Plain"}, {UnitInfo, true, "Card"}, {Default, false, ""},
-               {UnitInfo, false, ""}, {Default, true, "Plain"}};
+  } cases[] = {{None, true, ""},     {Default, true, "Plain"}, {UnitInfo, true, "Card"},
+               {Default, false, ""}, {UnitInfo, false, ""},    {Default, true, "Plain"}};
   for (const auto& [state, canActivate, opened] : cases) {
     activator->SetState(state);
     activator->canActivate = canActivate;

@@ -147,7 +147,8 @@ bool CheckSquadSelected(const Need& need, const NeedParam* param) {
   };
   if (param) {
     const auto* const card = frame.Get<simulation::MetaInfo>(param->entityRef);
-    const bool matches = hasUnitType ? MatchesUnitType(need, param->value) : !card || MatchesCard(need, card->idHashcode);
+    const bool matches =
+        hasUnitType ? MatchesUnitType(need, param->value) : !card || MatchesCard(need, card->idHashcode);
     return battle->IsMeant(need, param->playerRef) && matches && passesFilters(param->entityRef);
   }
   const auto input = BattleInput();

@@ -17,6 +17,7 @@
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_step_data.h"
+#include "services/integrations/web_pages.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
@@ -27,7 +28,6 @@
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
 #include "ui/windows/ui_service.h"
-#include "services/integrations/web_pages.h"
 
 namespace game::lobby {
 namespace {

@@ -9,8 +9,8 @@
 
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
-#include "platform/device/monitor.h"
 #include "platform/device/application.h"
+#include "platform/device/monitor.h"
 #include "platform/input/cursor.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"

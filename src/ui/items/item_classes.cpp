@@ -7,6 +7,8 @@
 #include "ui/items/currency_views.h"
 #include "ui/items/limited_card_group_view.h"
 #include "ui/items/lootbox_item.h"
+#include "ui/items/meta_tooltips.h"
+#include "ui/items/newbie_reward_state_view.h"
 #include "ui/items/rarity_views.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
@@ -14,8 +16,6 @@
 #include "ui/items/tag_views.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/items/training_progress_bar_view.h"
-#include "ui/items/meta_tooltips.h"
-#include "ui/items/newbie_reward_state_view.h"
 
 namespace game {
 

@@ -58,7 +58,8 @@ void MetaUnitCardInfoBody::FillData(const protomodel::cards::CardConfig& card) {
     s_log.Error("Card {0} resource is null", card.id);
   }
   ApplyDescription(RarityResolver::GetRarityTranslationByUnitType(card.rarity, card.type));
-  ApplyDescriptionColor(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.color);
+  ApplyDescriptionColor(
+      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.color);
   _tier->SetTier(card.combatParameters.OrEmpty().tier);
   _conquerorMarker->SetActive(HasAny(static_cast<EntityTag>(card.visibleTags), EntityTag::Conqueror));
   SetTags(static_cast<std::uint64_t>(card.visibleTags));

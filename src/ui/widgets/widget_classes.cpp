@@ -19,6 +19,7 @@
 #include "ui/widgets/infinite_scroll.h"
 #include "ui/widgets/labeled_bars.h"
 #include "ui/widgets/layout_helpers.h"
+#include "ui/widgets/number_views.h"
 #include "ui/widgets/paginator.h"
 #include "ui/widgets/pointer_events.h"
 #include "ui/widgets/progress_bars.h"
@@ -30,7 +31,6 @@
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/widgets/ui_audio_logger.h"
 #include "ui/widgets/web_links.h"
-#include "ui/widgets/number_views.h"
 
 namespace game {
 namespace {

@@ -7,8 +7,8 @@
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
-#include "ui/widgets/web_links.h"
 #include "ui/items/currency_views.h"
+#include "ui/widgets/web_links.h"
 
 namespace game::lobby {
 

@@ -11,7 +11,7 @@
 namespace game {
 struct CompanyWebLinks;
 class UICurrencyItem;
-}
+}  // namespace game
 
 namespace game::lobby {
 
