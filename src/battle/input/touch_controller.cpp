@@ -62,7 +62,7 @@ void TouchController::OnFingerUpdate(Finger& finger) {
   }
 }
 
-// Of fingers that leave together, only the last of the list is judged.
+// When several fingers leave together, only the last one in the list is judged.
 void TouchController::OnFingerUp(Finger& finger) {
   const auto& fingers = Touches::Fingers();
   if (!std::ranges::all_of(fingers, &Finger::Up) || &finger != fingers.back().get()) return;

@@ -100,7 +100,7 @@ class DeckPlan {
     for (const auto& group : groups) AddCardFromMergeResult(group.search);
   }
 
-  // Of several candidates the last one is never drawn.
+  // When there are several candidates, the last one is never drawn.
   void AddCardFromMergeResult(const BuildOrderDataMerger::SearchResult& wanted) {
     if (std::ssize(_availableCards) >= _maxCards) return;
     auto candidates = _cardsForNation;

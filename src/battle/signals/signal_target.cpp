@@ -38,7 +38,7 @@ std::vector<SignalTarget> SuitableTargets(const lockstep::Frame& frame, lockstep
   return targets;
 }
 
-// Of equally near ones the first.
+// When several are equally near, the first one is taken.
 template <class Measure>
 std::optional<SignalTarget> Nearest(const std::vector<SignalTarget>& targets, float radius, Measure distanceTo) {
   std::optional<SignalTarget> nearest;

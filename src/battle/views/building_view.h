@@ -32,7 +32,7 @@ class BuildingView final : public GameplayObjectView, public IPooledView {
  public:
   BuildingView() : GameplayObjectView(Disposal::Manual) {}
 
-  // Of the building that stands there now; null before the first entity.
+  // Returns the data of the building that stands there now, or null before the first entity.
   const simulation::BuildingData* BuildingData() const { return _buildingData; }
 
   bool IsAlive() const override;

@@ -75,7 +75,7 @@ class GameAppearance {
   static Color GetCapturePointColor(battle::OwnerType type) { return Instance()._capturePoints.GetColorByOwner(type); }
   static Color NeutralUnitColor() { return GetOwnerColor(battle::OwnerType::None); }
   static Color NeutralUiColor() { return GetOwnerTypeUiColor(battle::OwnerType::None); }
-  // Of a capture ring: allies capture in the player's own colour.
+  // A capture ring shows allies in the player's own colour.
   static Color GetCaptureRingColor(battle::OwnerType type);
 
   static Color LevelUpColor() { return Instance()._levelUpColor; }

@@ -86,7 +86,7 @@ class ViewLoader final : public detail::PoolViewLoader<TViewPrefab, TViewInterfa
   std::string _assetKey;
 };
 
-// Of windows: the catalogue is asked each time, because it may be filled later.
+// Loads windows. The catalogue is asked each time, because it may be filled later.
 template <class TViewPrefab, class TViewInterface>
 class ViewLoaderLightUIWindow final : public detail::PoolViewLoader<TViewPrefab, TViewInterface> {
  public:

@@ -63,7 +63,7 @@ struct NetworkResult {
 
   bool HasServerError() const { return Error && Error->ServerError; }
   bool HasHttpErrorCode(int errorHttpCode) const;
-  // Of that very class, not of one derived from it.
+  // Only that very class counts, not one derived from it.
   template <class T>
   bool IsClientException() const {
     return Error && IsExactly<T>(Error->ClientError);

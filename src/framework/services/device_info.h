@@ -21,7 +21,7 @@ struct OsVersion {
 
 class OsVersionParser {
  public:
-  // Of a text like "8.1.0". What is missing or no number is 0.
+  // Reads a text like "8.1.0". A part that is missing or isn't a number becomes 0.
   static OsVersion Parse(std::string_view version);
 };
 

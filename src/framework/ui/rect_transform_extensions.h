@@ -8,7 +8,7 @@ namespace game {
 // None when it doesn't stand on a rectangle.
 Ref<RectTransform> GetRectTransform(Ref<Component> element);
 
-// Of the box around its corners, in world units.
+// Returns the size of the box around the rectangle's corners, in world units.
 Vector2 GetSize(Ref<RectTransform> rect);
 // With the anchors as they are.
 void SetWidth(Ref<RectTransform> source, float width);

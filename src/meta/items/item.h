@@ -36,7 +36,7 @@ class Item : public IItem {
     return dynamic_cast<const Kind*>(this);
   }
 
-  // Of one kind, with the same id and amount.
+  // Items are equal when they have the same kind, id and amount.
   bool operator==(const Item& other) const;
   std::size_t Hash() const;
 

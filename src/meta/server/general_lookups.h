@@ -30,7 +30,7 @@ class GeneralLookups {
   static FoundLevel GetFirstModifiedPassiveSkillLevel(std::string_view id);
   static FoundLevel GetNextPassiveUnlockedLevel(std::string_view id, int currentLevel);  // where the modifier rises
 
-  // Of the selected deck, unless the general is named; of the own profile, unless one is given.
+  // Returns the selected deck's general unless one is named. It reads the player's own profile unless one is given.
   static simulation::General GetGeneral(std::shared_ptr<protomodel::player::Profile> overrideProfile = nullptr,
                                         const std::string& overrideGeneralCardId = {});
 };

@@ -25,7 +25,7 @@ template <class Message, class Value>
 Value ValueOf(Value Message::*);
 }  // namespace detail
 
-// Of a field of a message.
+// The type of the value that a message's field takes.
 template <auto Field>
 using FieldValue = decltype(detail::ValueOf(Field));
 

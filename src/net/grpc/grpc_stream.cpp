@@ -220,7 +220,7 @@ class GrpcCall final : public std::enable_shared_from_this<GrpcCall> {
   std::unique_ptr<grpc::GenericClientAsyncReaderWriter> _stream;
   grpc::Status _status;
 
-  // Of the queue's thread
+  // Only the queue's thread uses these.
   grpc::ByteBuffer _incoming;
   bool _isReading = false;
 

@@ -14,7 +14,7 @@ namespace game {
 class IAndroidBridge : public virtual Object {
  public:
   virtual std::string StaticString(std::string_view className, std::string_view field) = 0;
-  // Of a class of settings, through the current activity's content resolver. Empty when it isn't set.
+  // Reads a system setting through the current activity's content resolver. It is empty when it isn't set.
   virtual std::string Setting(std::string_view className, std::string_view name) = 0;
 
   virtual std::int64_t ElapsedRealtime() = 0;  // of the system clock

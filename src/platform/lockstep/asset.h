@@ -117,7 +117,7 @@ class AssetDatabase {
     std::uint64_t id;
     std::string wantedType;
   };
-  // Of a loaded asset, once all others are there.
+  // Checks the references of a loaded asset. Call it once all other assets are there.
   std::vector<BrokenReference> FindBrokenReferences(const Asset& asset) const;
 
  private:

@@ -15,7 +15,7 @@
 
 namespace game::lockstep {
 
-// Of a record or a command that a peer sends.
+// This is the largest record or command that a peer may send.
 inline constexpr std::size_t kMostRecordBytes = 8192;
 
 class BitStream {

@@ -48,7 +48,7 @@ void ParseKey(std::string_view text, void* key, const FieldType& type) {
   std::memcpy(key, &number, type.size);
 }
 
-// Of the collections that a value names itself, not of those within them.
+// Adds the handles of the collections that a value names itself, but not of those within them.
 void AddHandles(const FieldType& type, void* value, std::vector<CollectionHandle>& handles) {
   if (IsCollection(type)) return handles.push_back(HandleIn(value));
   ForEachPart(type, value, [&](const FieldType& part, void* field) { AddHandles(part, field, handles); });

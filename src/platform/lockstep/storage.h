@@ -34,7 +34,7 @@ struct CollectionHandle {
 };
 
 std::uint32_t HashOf(const void* key, std::size_t size);
-// Of the bytes of a storage, wherever they lie.
+// Returns the checksum of a storage's bytes, which doesn't depend on their address.
 std::uint64_t ChecksumOf(std::span<const std::byte> bytes, std::int32_t seed);
 
 class Storage {
@@ -158,7 +158,7 @@ class Storage {
   Scratch<Detached, 4096> _detached;
   Scratch<Block, 4096> _discarded;
 
-  // Of the walks under way, nested ones behind outer ones: the entities that they set out to visit.
+  // Holds the entities that the running walks set out to visit; those of a nested walk follow the outer one's.
   mutable Scratch<std::uint64_t> _walks;
   mutable std::int32_t _walkCount = 0;
   std::uint32_t _changes = 0;  // of what walks match, and of the place of tables

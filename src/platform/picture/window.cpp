@@ -103,7 +103,7 @@ bool IsDuplicateTouch(const SDL_Event& event) {
   }
 }
 
-// Of moves in a row only the last one counts: every move looks for what it hits.
+// Only the last of several moves in a row is handled, because every move costs a hit test.
 bool IsOvertaken(const SDL_Event& event) {
   SDL_Event next;
   return event.type == SDL_MOUSEMOTION && SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1 &&

@@ -20,7 +20,7 @@ std::shared_ptr<SceneObject> EndLife(InstanceId id);
 SceneObject* ObjectOf(AnyRef ref);
 std::vector<SceneObject*> AllObjects();
 
-// Of any component, seen as Component.
+// Describes the fields of any component through its base class.
 const FieldType& ComponentFields();
 // A copy that doesn't stand anywhere yet.
 GameObject& CopyTree(const GameObject& original);

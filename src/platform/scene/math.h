@@ -51,7 +51,7 @@ inline float Length(const Vector3& v) { return std::sqrt(Dot(v, v)); }
 inline Vector3 Cross(const Vector3& a, const Vector3& b) {
   return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-// Of length 1; zero stays zero.
+// Scales the vector to length 1. The zero vector stays zero.
 Vector3 Normalized(const Vector3& v);
 
 inline Vector2 Lerp(Vector2 from, Vector2 to, float part) { return from + (to - from) * part; }
@@ -86,7 +86,7 @@ struct Matrix4 {
   Vector3 Column(int index) const { return {columns[index][0], columns[index][1], columns[index][2]}; }
   Vector3 TransformPoint(const Vector3& point) const;
   Vector3 TransformVector(const Vector3& v) const;
-  // Of a matrix that places things in space; none when it flattens them.
+  // Inverts a matrix that places things in space. Returns nothing when it flattens them.
   std::optional<Matrix4> InversePlacement() const;
   bool operator==(const Matrix4&) const = default;
 };

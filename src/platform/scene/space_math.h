@@ -38,7 +38,7 @@ inline Vector3& operator-=(Vector3& a, const Vector3& b) { return a = a - b; }
 inline Vector3 Scaled(const Vector3& v, const Vector3& by) { return {v.x * by.x, v.y * by.y, v.z * by.z}; }
 inline float Distance(Vector2 a, Vector2 b) { return Length(a - b); }
 inline float Distance(const Vector3& a, const Vector3& b) { return Length(a - b); }
-// Of length 1, or zero for a vector that is too short to have a direction.
+// Returns a vector of length 1, or zero for one that is too short to have a direction.
 inline Vector3 DirectionOf(const Vector3& v) { return Length(v) > 1e-5f ? Normalized(v) : Vector3(); }
 Vector3 MoveTowards(const Vector3& from, const Vector3& to, float step);
 

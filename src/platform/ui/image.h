@@ -32,7 +32,7 @@ class Image : public Graphic {
   bool PreservesAspect() const { return _preservesAspect; }
   void SetPreservesAspect(bool preservesAspect);
 
-  // Of a filled image: 0 shows nothing, 1 all. It grows from the left, the bottom, or clockwise from the top; `origin`
+  // In a filled image 0 shows nothing, 1 all. It grows from the left, the bottom, or clockwise from the top; `origin`
   // counts on from there, to the right and the top or by quarter turns.
   float FillAmount() const { return _fillAmount; }
   void SetFillAmount(float amount);

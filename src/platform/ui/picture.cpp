@@ -201,7 +201,7 @@ Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
   return isInside && clip.sides.empty() ? Visibility::Whole : Visibility::Part;
 }
 
-// Of the quads from `first` on.
+// Clips the quads from `first` on.
 void CutQuads(std::vector<UIVertex>& vertices, std::size_t first, const Clip& clip) {
   const auto begin = vertices.begin() + static_cast<std::ptrdiff_t>(first);
   const std::vector<UIVertex> all(begin, vertices.end());

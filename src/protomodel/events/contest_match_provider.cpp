@@ -13,7 +13,7 @@ Contest FindFirst(const std::vector<Contest>& contests, bool (ContestConfig::*is
   return found == contests.end() ? nullptr : *found;
 }
 
-// Of equal times the last one wins.
+// When times are equal, the last one wins.
 template <class Time>
 Contest FindEarliest(const std::vector<Contest>& contests, bool (ContestConfig::*is)() const, Time timeOf) {
   Contest earliest;

@@ -73,7 +73,7 @@ class Part {
   std::uintptr_t Copy() const;
   void Release();
 
-  // Of a message with the count of its owners behind it; plus kHeld, of a shared pointer that was assigned.
+  // Points to a message with the count of its owners behind it, or, with kHeld added, to an assigned shared pointer.
   std::uintptr_t _address = 0;
 };
 

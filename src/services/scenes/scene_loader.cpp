@@ -120,7 +120,7 @@ Task<> SceneLoader::Unload(Step step) {
   const auto& name = step.sceneName;
   _sourceOfBusy = "Unload " + name;
   std::erase(_remoteScenes, nullptr);
-  // Of several the last.
+  // When several entries match, the last one counts.
   const auto remote = std::find_if(_remoteScenes.rbegin(), _remoteScenes.rend(),
                                    [&name](const Ref<GameObject>& scene) { return scene->Name() == name; });
   const auto scene = remote == _remoteScenes.rend() ? Scenes::Find(name) : *remote;

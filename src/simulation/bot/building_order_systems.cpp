@@ -41,7 +41,7 @@ AssetRef<BuildingOrderData> GetDrawnOrder(const Frame& frame,
   return order ? order : variant.buildingsOrderRef;
 }
 
-// Of the first variant that applies now; otherwise the one for all cases.
+// Returns the order of the first variant that applies now, or else the default order.
 const BuildingOrderData* GetBuildingOrderData(const Frame& frame, EntityBuildingManager& manager, const Bot& bot,
                                               PlayerRef player) {
   const auto* config = bot.isReplacingPlayer ? frame.Find(manager.playerReplacingBuildingOrder) : nullptr;

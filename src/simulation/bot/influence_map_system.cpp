@@ -110,7 +110,7 @@ class Observer {
     return value;
   }
 
-  // Of all that shoots and counts.
+  // Takes in everything that shoots and that `Counts` accepts.
   template <class Counts>
   void SumPower(InfluenceGrid& grid, const Counts& counts) const {
     grid.fill(0);

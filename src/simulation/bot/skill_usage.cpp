@@ -48,7 +48,7 @@ std::optional<SkillInput> BattlingPlayerSquadsVariant::FindTarget(const Frame& f
 
 std::optional<SkillInput> OneCapturePointAttackVariant::FindTarget(const Frame& frame, PlayerRef player) const {
   std::optional<SkillInput> target;
-  // Of as many squads the healthier ones, of equals those where one was found first.
+  // With equal numbers of squads the healthier ones win, and after that those that were found first.
   std::tuple<std::int32_t, FP, std::int32_t> most;
   for (const auto [point, component, transform] : frame.Filter<CapturePoint, Transform3D>()) {
     std::int32_t count = 0;

@@ -112,7 +112,7 @@ class TroopAllocation {
     }
   }
 
-  // Of the first matchings for the region, the earliest with the highest value. Says how many it has looked at.
+  // Adds the earliest best one among the region's first matchings, and returns how many it has looked at.
   std::size_t AddBestMatching(std::int32_t region, std::int32_t rank, const RegionNeed& need, std::size_t limit) {
     const auto distances = GetDistances(region);
     const auto strategic = ValueAt(_map.strategicValueMap, region);
@@ -143,7 +143,7 @@ class TroopAllocation {
     return distances;
   }
 
-  // Of the matching's squads; 0 to 255 for up to the way between the headquarters.
+  // Returns the mean distance of the matching's squads, where 255 is the way between the headquarters.
   FP GetMidDistance(const SquadsMatching& matching, const Distances& distances) const {
     FP sum;
     for (std::int32_t i = 0; i < matching.length; ++i) sum += distances[matching[i]];

@@ -17,7 +17,7 @@ constexpr std::size_t kPageSize = 1 << 16;
 // One report will do, whatever the battle and however often it happens.
 std::atomic<bool> s_capacityLogsSent = false;
 
-// Of one list, the effects of a type that count now.
+// Walks over one list's effects of a type that count now.
 class Values {
  public:
   Values(const Frame& frame, ListRef<Buff> buffs, EffectType type, std::optional<bool> isSkill)

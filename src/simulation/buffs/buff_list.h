@@ -41,7 +41,7 @@ struct BuffImmunityList {
   void Visit(Fields& fields);
 };
 
-// Of the entity's buffs; where it has no list of them, the other value.
+// Returns the effect's value among the entity's buffs, or `otherwise` when the entity has no list of buffs.
 FP GetEffectValue(const Frame& frame, EntityRef entity, EffectType type, FP otherwise);
 
 // Whether a buff of the list has such an effect, also one that doesn't count yet.

@@ -56,7 +56,7 @@ void RemoveBuilding(Frame& frame, EntityRef building, bool canceledConstruction)
 
 // The first strategic point of another team or, without one, the last of the own.
 EntityRef GetStrategicPoint(const Frame& frame, std::int32_t myTeamIdx);
-// Of the team and of the other one; zero where there is none.
+// Returns the positions of the team's and of the enemy's headquarters; a missing one is zero.
 std::pair<FPVector3, FPVector3> GetCommandCentersPositions(const Frame& frame, std::int32_t teamIdx);
 // The team's headquarters itself; none before it stands.
 EntityRef GetHeadquarterPosition(const Frame& frame, std::int32_t teamIdx);

@@ -133,7 +133,7 @@ void ProcessSquadHit(Frame& frame, CustomHit hit) {
   OnDealingDamage(frame, hit);
 }
 
-// Of something that is no unit. Answers the damage.
+// Applies a hit whose source isn't a unit, and returns the damage.
 FP ProcessSingleHit(Frame& frame, CustomHit hit) {
   auto* const damageable = frame.Get<Damageable>(hit.victimRef);
   if (!damageable) return 0;

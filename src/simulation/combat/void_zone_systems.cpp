@@ -77,7 +77,7 @@ bool IsThereAnyNearbyZone(const Frame& frame, FPVector3 position, const VoidZone
   return false;
 }
 
-// Of these components it sets those that the prototype has.
+// Sets only those of these components that the prototype has.
 EntityRef CreateZoneEntity(Frame& frame, AssetRef<EntityPrototype> prototype, PlayerRef player, FPVector3 position,
                            FP radius) {
   const auto entity = frame.Create(prototype);

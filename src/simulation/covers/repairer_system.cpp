@@ -142,7 +142,7 @@ EntityRef SearchRepairTarget(const Frame& frame, EntityRef self, const RepairTar
 
     if (squaredDistance < nearest.squaredDistance) nearest = candidate;
     if (candidate.priority < best.priority) continue;
-    // Of the first ones, two within reach are enough to look at.
+    // Among the candidates of top priority it is enough to look at two within reach.
     const bool isLast = candidate.priority == topPriority && best.squaredDistance <= squaredRange;
     if (isLast || squaredDistance < best.squaredDistance ||
         (candidate.priority > best.priority && squaredDistance <= squaredRange))

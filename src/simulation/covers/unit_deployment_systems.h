@@ -36,7 +36,7 @@ void StartSquadDeployment(Frame& frame, EntityRef squad, bool deployed);
 bool IsUnitReadyForDeploy(const Frame& frame, EntityRef unit);
 bool IsSquadReadyForDeploy(const Frame& frame, EntityRef squad);  // at least one of its units
 
-// Of the squad's units that can deploy: whether there are any, and all are so.
+// These are true when the squad has units that can deploy and all of them are in that state.
 bool IsSquadDeployedOrDeploying(const Frame& frame, const Squad& squad);
 bool IsSquadDeploying(const Frame& frame, const Squad& squad);
 bool IsSquadDeployed(const Frame& frame, const Squad& squad);

@@ -52,7 +52,7 @@ FP GetIncome(const BattlePointsData& data, FP elapsed) {
   return step == data.battlePointsPerTime.end() ? 0 : step->points;
 }
 
-// Of the squad's card among those that the player recruits; 0 for none.
+// Returns the tier of the squad's card among those that the player recruits, or 0 when it isn't one of them.
 std::int32_t GetTier(const Frame& frame, EntityRef squad, PlayerRef player) {
   const auto* const component = frame.Get<Squad>(squad);
   const auto* const data = component ? frame.Find(component->assetConf) : nullptr;

@@ -13,7 +13,7 @@
 namespace game::simulation {
 namespace {
 
-// Of the entity itself or, where it has none, of the squad that it belongs to.
+// Returns the entity's own component or, when it has none, that of its squad.
 template <class T, class AnyFrame>
 auto* GetOrOfSquad(AnyFrame& frame, EntityRef entity) {
   auto* const own = frame.template Get<T>(entity);

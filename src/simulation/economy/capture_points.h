@@ -14,11 +14,11 @@ EntityRef GetConqueringTarget(const Frame& frame, const Conqueror& conqueror);
 // A share of the radius within which the place is captured; 0 of one that isn't round.
 FP GetCaptureRadius(const Frame& frame, EntityRef target, FP percent);
 
-// Of a unit or squad within a place. Whoever is in cover captures nothing.
+// Tells whether a unit or squad within a place is in cover, from where it captures nothing.
 bool IsTriggeredEntityInCover(const Frame& frame, EntityRef entity);
 Conqueror* TryGetConqueror(Frame& frame, EntityRef entity);
 
-// Of the players who were counted in this tick.
+// Judges by the players who were counted in this tick.
 ConquerState GetConquerState(const Frame& frame, ListRef<PlayerRef> inside);
 
 // By how much progress changes in a tick.

@@ -43,7 +43,7 @@ void FindFirstSpawnTimeStamp(const Frame& frame, ResourcePackagePointsManager& m
   }
 }
 
-// Of the checkpoints that are due, the last one counts for all.
+// When several checkpoints are due, the last one counts for all.
 void FindNextSpawnTimeStamp(const Frame& frame, ResourcePackagePointsManager& manager,
                             const ResourcePackagePointsManagerConfig& config) {
   const auto due = std::exchange(manager.nextSpawnTimestampSeconds, kNever);

@@ -68,11 +68,11 @@ inline bool TrySubtractSupply(Frame& frame, FP cost, PlayerRef player) {
 // The last stage that the player's squads have reached; before the first one, a stage that costs nothing.
 DebuffStagesData::DebuffStage GetDebuffStage(const Frame& frame, const ResourceGenerator& generator, PlayerRef player);
 
-// Of one generator, after what the player's squads cost.
+// Returns the income of one generator, less the upkeep of the player's squads.
 FP GetSupplyPerSecond(const ResourceGenerator& generator, const DebuffStagesData::DebuffStage& stage);
 FP GetSupplyPerSecond(const Frame& frame, const ResourceGenerator& generator, PlayerRef player);
 
-// Of all that the player owns: before and after what his squads cost.
+// Returns the income of all that the player owns, before and after the upkeep of his squads.
 std::pair<PlayerResources, PlayerResources> CalculateResourcesByPlayer(const Frame& frame, PlayerRef player);
 
 }  // namespace game::simulation

@@ -25,7 +25,7 @@ FPVector3 FindFreeSpawnPoint(const Frame& frame, FPVector3 startPosition);
 // One of several points that are spread evenly on a circle.
 FPVector3 GetPointInRadius(std::int32_t pointIndex, std::int32_t totalPointsCount, FPVector3 center, FP radius);
 
-// Of the collider, in its entity's space.
+// Returns the collider's closest point, in its entity's space.
 FPVector3 ClosestPoint(const Frame& frame, const Collider3D& collider, FPVector3 point);
 
 // Middle and radius of the first zone that isn't of the player's team; no radius without one.

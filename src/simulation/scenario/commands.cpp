@@ -24,7 +24,7 @@
 namespace game::simulation {
 namespace {
 
-// Of a place for allies or enemies, the first player of that side; the sender where there is nobody.
+// A place for allies or enemies belongs to the first player of that side, or to the sender when it has none.
 PlayerRef PlayerFor(const Frame& frame, SpawnTeamType type, PlayerRef sender) {
   if (type != SpawnTeamType::Ally && type != SpawnTeamType::Enemy) return sender;
   const std::int32_t ownTeam = GetPlayerTeamIdx(frame, sender);

@@ -192,7 +192,7 @@ bool IsMatchingBuilding(const Frame& frame, const Need& need, EntityRef entity) 
          need.entityType == EntityType::Building;
 }
 
-// Of a unit, its squad's.
+// For a unit this is the health of its squad.
 std::int32_t HealthPercent(const Frame& frame, EntityRef entity, const Damageable& damageable) {
   const auto* const unit = frame.Get<Unit>(entity);
   const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;

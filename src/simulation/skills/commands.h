@@ -6,7 +6,7 @@
 
 namespace game::simulation {
 
-// Of the player's general.
+// Uses a skill of the player's general.
 struct ActivateSkillCommand : IExecutableCommand {
   std::int32_t skillHashCode = 0;
   SkillInput skillInput;

@@ -9,7 +9,7 @@
 
 namespace game::simulation {
 
-// Of one number. The default changes nothing.
+// Modifies one number. The default changes nothing.
 struct ParamModifier {
   FP Multiplier;  // the share that is added
   FP Additive;
@@ -47,7 +47,7 @@ struct MetaModifiers {
   std::int32_t idHashcode = 0;
   std::int32_t rarity = 0;
 
-  // Of a card without levels: changes nothing.
+  // A card without levels has these modifiers, which change nothing.
   static MetaModifiers Default() { return {.totalDamage = 1, .health = 1, .experienceModifier = 1, .rarity = 1}; }
   void Visit(Fields& fields);
 };

@@ -57,7 +57,7 @@ struct SkillBuffsData : Asset {
   void Visit(Fields& fields);
 };
 
-// Of a general or a squad. What the numbers mean depends on the type.
+// A skill of a general or a squad. What the numbers mean depends on the type.
 struct SkillData : Asset {
   enum class TargetType : std::int32_t { None, Aim, CapturePointsSelectableAll, CarpetBombing };
   struct UnitInfo {
@@ -149,7 +149,7 @@ struct SkillsContainer : Asset {
   std::vector<SkillInfo> info;
   std::vector<PassiveSkillInfo> passiveSkillInfo;
 
-  // Of the first entry with this hash of an id; none without one.
+  // Returns the data of the first entry with this id hash, or an empty reference.
   AssetRef<SkillData> TryGetSkillData(std::int32_t idHashcode) const;
   AssetRef<SkillPassiveData> TryGetPassiveSkillData(std::int32_t idHashcode) const;
   void Visit(Fields& fields);

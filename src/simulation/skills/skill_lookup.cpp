@@ -21,7 +21,7 @@ FP CooldownOf(const Frame& frame, const SkillData& data) {
       NumericModifierKey::GeneralSkillCooldownModifier, data.cooldown);
 }
 
-// Of so many seconds from the last activation on.
+// Returns what is left of so many seconds since the last activation.
 std::optional<FP> TimeLeft(const Frame& frame, const SkillState& state, FP seconds) {
   if (state.activateTime == FP::kMin) return std::nullopt;
   const auto end = state.activateTime + seconds;

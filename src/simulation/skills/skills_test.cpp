@@ -741,7 +741,7 @@ TEST(SkillTest, DoesAtOnceWhatItsTypeSays) {
     Measure measure;
     FP change;
   };
-  // Of the first player, a squad stands where it is aimed and one 20 behind it; an enemy is near.
+  // One squad of the first player stands where the skill is aimed and one 20 behind it; an enemy is near.
   const Case cases[] = {
       {"squads", R"({"skillType": "SpawnSquads", "units": [{"metaConnector": {"id": "rifles"}, "amount": 2},
           {"metaConnector": {"id": "nobody"}, "amount": 1}]})",

@@ -34,7 +34,7 @@ struct SquadSpawn {
 
 // Every squad is made here. None without such a prototype; one that isn't of a squad is only put into its place.
 EntityRef InstantiateUnitSquad(Frame& frame, AssetRef<EntityPrototype> prototype, const SquadSpawn& spawn);
-// Of these, only the place, the player and whether a skill brings it count.
+// Reads only the spawn's place, its player and whether a skill brings it.
 EntityRef InstantiateUnit(Frame& frame, AssetRef<EntityPrototype> prototype, const SquadSpawn& spawn);
 
 struct Recruitment {

@@ -28,7 +28,7 @@ void CancelCurrentCommand(Frame& frame, EntityRef squad);
 // Ends the squad with its units, without a fight.
 void Disband(Frame& frame, EntityRef squad);
 
-// Of what a device sent, leaves the player's own squads, each once. The rest becomes none.
+// Keeps the player's own squads in a list that a device sent, each once, and clears the other entries.
 void ValidateSelected(const Frame& frame, PlayerRef player, std::span<EntityRef> selected);
 
 // To the player's place for it; nothing happens without one.

@@ -155,7 +155,7 @@ class Field {
   void Send(std::int32_t player, const Command& command) {
     Advance({{.player = PlayerRef(player), .bytes = _rules->commands.Write(command)}});
   }
-  // Of this class, in the last tick.
+  // Returns the last tick's events of this class.
   template <class E>
   int Count() {
     int count = 0;

@@ -180,7 +180,7 @@ class FiringRange {
   }
   List<EntityRef> Units(EntityRef squad) { return frame.Resolve(frame.Get<Squad>(squad)->units); }
   FP HealthOf(EntityRef entity) { return frame.Get<Damageable>(entity)->health; }
-  // Of the player's squads.
+  // Returns the modifiers of the player's squads.
   MetaModifiers& CardOf(std::int32_t player) {
     const auto& deck = *frame.Get<PlayerMetaModifiers>(TryGetPlayerAvatarRef(frame, PlayerRef(player)));
     return *frame.Resolve(deck.byHashcode).Find(IdHash("rifles"));

@@ -22,7 +22,7 @@ namespace {
 
 constexpr FP kMaxSpeed = 215;  // of which the fourth power still fits
 
-// Of units. All else counts as terrain.
+// Only units have a tag of their own. All else counts as terrain.
 ColliderTag TagOf(const Frame& frame, EntityRef entity) {
   const auto* const unit = frame.Get<Unit>(entity);
   const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;

@@ -13,7 +13,7 @@ namespace game::simulation {
 bool IsValidTarget(const Frame& frame, EntityRef target);
 // Whether the checker's team sees the target, however far away it is.
 bool IsInViewRange(const Frame& frame, EntityRef checker, EntityRef target);
-// Of a unit in a cover, the cover's.
+// A unit in a cover is aimed at where the cover stands.
 FPVector3 GetTargetPosition(const Frame& frame, EntityRef target);
 // Both ways, what blocks the view counts. The check goes from the target, or straight from the start.
 bool IsInLineOfSight(const Frame& frame, FPVector3 start, FPVector3 target, bool straightCheck, EntityRef ignored = {});

@@ -122,7 +122,7 @@ struct FlamethrowerData : SmallArmsData {
   void SpawnFireAtTarget(Frame& frame, const Weapon& weapon) const;
 };
 
-// Of weapons whose shots come down with a blast.
+// Describes weapons whose shots come down with a blast.
 class IArtilleryData {
  public:
   virtual ~IArtilleryData() = default;

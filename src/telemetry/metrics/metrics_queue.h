@@ -17,8 +17,8 @@ struct MetricsQueueSettings {
   std::string url;
   std::string scope;
   std::chrono::seconds publishPeriod{10};
-  // Of 32 characters, for the asset with the service account's credentials; both are no part of this repository. The
-  // environment variable GAME_METRICS_KEY sets it.
+  // The key of 32 characters for the asset with the service account's credentials; both are no part of this repository.
+  // The environment variable GAME_METRICS_KEY sets it.
   std::string credentialsKey;
 
   static MetricsQueueSettings FromEnvironment();

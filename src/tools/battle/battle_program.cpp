@@ -96,7 +96,7 @@ Matchup ReadMatchup(const Options& options) {
   return matchup;
 }
 
-// Of the processor: the machine may be busy with more than this battle.
+// Measures processor time, because the machine may be busy with more than this battle.
 double SecondsOfProcessor() {
   timespec time{};
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);

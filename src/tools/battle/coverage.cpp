@@ -28,13 +28,13 @@ constexpr const char* kWeapons[] = {"RifleData",        "MachinegunData",     "S
                                     "FlamethrowerData", "CannonData",         "ArtilleryCannonData",
                                     "MortarData",       "RocketLauncherData", "DisbandWeaponData"};
 constexpr const char* kCommands[] = {
-    // Of players
+    // Players send these.
     "AttackOnArea", "AttackUnit", "MoveCommand", "StopCommand", "RetreatCommand", "DisbandCommand", "InCoverCommand",
     "OutOfCoverCommand", "RecruitSquadCommand", "RecruitAndMoveSquadCommand", "TargetedRecruitSquadCommand",
     "SurrenderCommand", "SetRallyPointCommand", "RepairSquad", "SwitchDeploymentModeCommand",
     "ActivateSquadSkillCommand", "GatherIntoCarrierCommand", "ConstructBuildingByIdCommand",
     "CancelConstructBuildingCommand", "TierUpgradeCommand", "TierUpgradeCancelCommand", "ActivateSkillCommand",
-    // Of scenarios
+    // Scenarios send these.
     "FreezeBotLogicCommand", "FreezeVictoryPointsCommand", "SetMinSpeedForGroupCommand",
     "ActivateUnitSpawnPointCommand", "ActivateDetectionPropsSpawnPointCommand", "DestroyDetectionPropsCommand",
     "SetInvulnerabilityThresholdCommand", "SetDamagerTagRestrictionCommand", "MoveSquadWithTagCommand",

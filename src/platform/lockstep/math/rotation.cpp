@@ -35,7 +35,7 @@ struct Way {
   }
 };
 
-// Of the rotation whose axes these are.
+// Returns the rotation that has these axes.
 FPQuaternion FromAxes(FPVector3 right, FPVector3 up, FPVector3 forward) {
   // Twice the largest part comes from a root, the others by dividing by it: no small number is divided by.
   const auto from = [](FP square, auto make) {

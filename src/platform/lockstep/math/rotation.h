@@ -30,7 +30,7 @@ struct FPQuaternion {
   // First the right one, then the left one.
   friend FPQuaternion operator*(FPQuaternion a, FPQuaternion b);
   friend FPVector3 operator*(FPQuaternion rotation, FPVector3 vector);
-  // Of the numbers, not of the rotations: q and -q differ.
+  // Compares the numbers and not the rotations, so q and -q differ.
   friend constexpr bool operator==(const FPQuaternion&, const FPQuaternion&) = default;
 };
 

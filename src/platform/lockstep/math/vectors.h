@@ -17,7 +17,7 @@ struct FPVector2 {
   // A squared length is the sum of squares that were each rounded down; a length keeps all places.
   constexpr FP SquaredLength() const { return x * x + y * y; }
   FP Length() const;
-  // Of length 1; zero stays zero.
+  // Scales the vector to length 1. The zero vector stays zero.
   FPVector2 Normalized() const;
   // Turned from x towards y.
   FPVector2 Rotated(FP radians) const;

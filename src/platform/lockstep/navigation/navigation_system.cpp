@@ -9,7 +9,7 @@
 namespace game::lockstep {
 namespace {
 
-// Of all searches together in one tick, at about a third of a microsecond each. Who comes too late waits.
+// All searches of one tick share these steps, of about a third of a microsecond each. Later searches wait.
 constexpr int kMostSteps = 10'000;
 
 // Units can stand a little beside the mesh, and be sent there.

@@ -131,7 +131,7 @@ class NavigationSystem : public System {
 
   EntityRef _state;  // who has the NavigationState; looked up in each step
 
-  // Of this tick
+  // These lists last for one tick.
   Scratch<EntityRef> _waiting;
   Scratch<RoundObstacle> _obstacles;
   Scratch<EntityRef> _obstacleParties;  // who has none is one by himself

@@ -14,7 +14,7 @@
 
 namespace game::lockstep {
 
-// Of a shape that consists of several ones, `shape` says so and holds its place; `parts` are the shapes.
+// For a compound collider, `shape` says that it is one and holds its place, and `parts` are its shapes.
 struct Collider3D {
   Shape3D shape;
   ListRef<Shape3D> parts;
