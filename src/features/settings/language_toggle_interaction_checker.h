@@ -4,7 +4,7 @@
 
 namespace game::settings {
 
-// Of the toggle buttons below it, hides those whose parameter names no language that the player can choose.
+// Hides the toggle buttons below it whose parameter names no language that the player can choose.
 class LanguageToggleInteractionChecker final : public Component {
  protected:
   void OnFirstFrame() override;

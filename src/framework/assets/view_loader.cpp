@@ -19,6 +19,69 @@ std::shared_ptr<Loader> Get(Resolver& resolver, Type view) {
 
 }  // namespace
 
+namespace detail {
+
+// Keeps the template loaded and the pool filled until it is disposed.
+class ViewPool::Share final : public Implements<IDisposable> {
+ public:
+  Share(Subscription hold, std::shared_ptr<PrefabsPoolCore> pool) : views(std::move(pool)), _hold(std::move(hold)) {}
+
+  void Dispose() override {
+    _hold.End();
+    views.Dispose();
+  }
+
+  PoolShare views;
+
+ private:
+  Subscription _hold;
+};
+
+ViewPool::ViewPool(Resolver& services, Type viewClass, FindView findView, std::string key)
+    : _viewClass(viewClass),
+      _findView(findView),
+      _key(std::move(key)),
+      _windows(_key.empty() ? services.Resolve<IWindowCatalogue>() : nullptr),
+      _assets(New<PoolAssets>(*services.Resolve<AssetProviderFactory>())),
+      _pool(New<PrefabsPoolCore>(
+          viewClass, services.Resolve<ICreatePoolStrategy>(), services.Resolve<IGetPoolStrategy>(),
+          services.Resolve<IReturnPoolStrategy>(),
+          (*services.Resolve<std::function<std::shared_ptr<ILogger>(Type)>>())(Type::Of<ViewPool>()))) {}
+
+Task<std::shared_ptr<ViewPool::Share>> ViewPool::TakeShare(int size, CancellationToken token) {
+  const auto key = _windows ? _windows->KeyOf(_viewClass) : _key;
+  auto hold = _assets->Hold();
+  const auto prefab = _findView(*co_await _assets->LoadTemplate(key, token));
+  if (!prefab)
+    throw AssetsPrefabsPoolProviderException(
+        Format("LoadAsync returned prefab without {0} component for ${1}", _viewClass.Name(), key));
+  token.ThrowIfCancelled();
+  _pool->AddReference(prefab, size);
+  co_return New<Share>(std::move(hold), _pool);
+}
+
+Task<> ViewPool::Prewarm(ResourcesPtr resources, CancellationToken token, int size) {
+  resources->Attach(co_await TakeShare(size, std::move(token)));
+}
+
+Task<Ref<Component>> ViewPool::Get(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) {
+  const auto share = co_await TakeShare(1, std::move(token));
+  Ref<Component> view;
+  try {
+    view = share->views.Get(parent);
+  } catch (...) {
+    share->Dispose();
+    throw;
+  }
+  resources->Attach([share, view] {
+    share->views.Return(view);
+    share->Dispose();
+  });
+  co_return view;
+}
+
+}  // namespace detail
+
 Task<AnyRef> ViewLoaderManager::Load(Type view, ResourcesPtr resources, CancellationToken token,
                                      Ref<Transform> parent) {
   return Get<IViewLoaderBase>(*_resolver, view)->LoadDefault(std::move(resources), std::move(token), parent);

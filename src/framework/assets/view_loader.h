@@ -53,50 +53,49 @@ class IWindowCatalogue : public virtual Object {
 
 namespace detail {
 
-template <class TViewPrefab, class TViewInterface>
-class PoolViewLoader : public Implements<IViewLoader<TViewInterface>> {
+// What a view loader does whatever its view is. It isn't a template, so that a screen doesn't compile it again.
+class ViewPool final : public Object {
  public:
-  Task<> Prewarm(ResourcesPtr resources, CancellationToken token, int size) override {
-    return game::Prewarm(_pool, AssetKey(), size, std::move(resources), std::move(token));
-  }
-  Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
-    co_return co_await Get(_pool, AssetKey(), std::move(resources), std::move(token), parent);
-  }
+  using FindView = Ref<Component> (*)(GameObject& object);
 
- protected:
-  explicit PoolViewLoader(std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> pool) : _pool(std::move(pool)) {}
+  // Without a key the view is a window. Its catalogue is asked at each load, because it may be filled later.
+  ViewPool(Resolver& services, Type viewClass, FindView findView, std::string key);
+
+  Task<> Prewarm(ResourcesPtr resources, CancellationToken token, int size);
+  Task<Ref<Component>> Get(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent);
 
  private:
-  virtual std::string AssetKey() const = 0;
+  class Share;
+  Task<std::shared_ptr<Share>> TakeShare(int size, CancellationToken token);
 
-  const std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> _pool;
+  const Type _viewClass;
+  const FindView _findView;
+  const std::string _key;
+  const std::shared_ptr<IWindowCatalogue> _windows;
+  const std::shared_ptr<PoolAssets> _assets;
+  const std::shared_ptr<PrefabsPoolCore> _pool;
 };
 
 }  // namespace detail
 
 template <class TViewPrefab, class TViewInterface>
-class ViewLoader final : public detail::PoolViewLoader<TViewPrefab, TViewInterface> {
+class ViewLoader final : public Implements<IViewLoader<TViewInterface>> {
  public:
-  explicit ViewLoader(std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> pool, std::string key = {})
-      : detail::PoolViewLoader<TViewPrefab, TViewInterface>(std::move(pool)), _assetKey(std::move(key)) {}
-  void SetupAssetKey(std::string key) { _assetKey = std::move(key); }
+  ViewLoader(Resolver& services, std::string key)
+      : _pool(New<detail::ViewPool>(services, Type::Of<TViewPrefab>(), &FindView, std::move(key))) {}
+
+  Task<> Prewarm(ResourcesPtr resources, CancellationToken token, int size) override {
+    return _pool->Prewarm(std::move(resources), std::move(token), size);
+  }
+  Task<Ref<TViewInterface>> Load(ResourcesPtr resources, CancellationToken token, Ref<Transform> parent) override {
+    const auto view = co_await _pool->Get(std::move(resources), std::move(token), parent);
+    co_return Ref<TViewPrefab>(static_cast<TViewPrefab*>(view.Get()));
+  }
 
  private:
-  std::string AssetKey() const override { return _assetKey; }
-  std::string _assetKey;
-};
+  static Ref<Component> FindView(GameObject& object) { return object.GetComponent<TViewPrefab>(); }
 
-// Loads windows. The catalogue is asked each time, because it may be filled later.
-template <class TViewPrefab, class TViewInterface>
-class ViewLoaderLightUIWindow final : public detail::PoolViewLoader<TViewPrefab, TViewInterface> {
- public:
-  ViewLoaderLightUIWindow(std::shared_ptr<IAssetPrefabsPool<TViewPrefab>> pool,
-                          std::shared_ptr<IWindowCatalogue> windows)
-      : detail::PoolViewLoader<TViewPrefab, TViewInterface>(std::move(pool)), _windows(std::move(windows)) {}
-
- private:
-  std::string AssetKey() const override { return _windows->KeyOf(Type::Of<TViewPrefab>()); }
-  const std::shared_ptr<IWindowCatalogue> _windows;
+  const std::shared_ptr<detail::ViewPool> _pool;
 };
 
 // One view for all who hold it: it is loaded for the first, stands where the first wanted it, and goes with the last.
@@ -187,29 +186,15 @@ void RegisterShared(ContainerBuilder& builder) {
 
 // Without a key the view is a window, whose template the window catalogue knows.
 template <class TViewPrefab, class TViewInterface>
-void RegisterViewLoader(ContainerBuilder& builder) {
-  AssetPrefabsInstaller::RegisterAssetPool<TViewPrefab>(builder);
-  builder.Register<ViewLoaderLightUIWindow<TViewPrefab, TViewInterface>>(Lifetime::Singleton)
-      .template As<IViewLoader<TViewInterface>>();
+void RegisterViewLoader(ContainerBuilder& builder, std::string key = {}) {
+  builder.RegisterFactory<IViewLoader<TViewInterface>>(Lifetime::Singleton, [key = std::move(key)](Resolver& services) {
+    return New<ViewLoader<TViewPrefab, TViewInterface>>(services, key);
+  });
   detail::Link<IViewLoaderBase, IViewLoader<TViewInterface>, TViewInterface>(builder);
 }
 
 template <class TViewPrefab, class TViewInterface>
-void RegisterViewLoader(ContainerBuilder& builder, std::string key) {
-  AssetPrefabsInstaller::RegisterAssetPool<TViewPrefab>(builder);
-  builder.Register<ViewLoader<TViewPrefab, TViewInterface>>(Lifetime::Singleton, std::move(key))
-      .template As<IViewLoader<TViewInterface>>();
-  detail::Link<IViewLoaderBase, IViewLoader<TViewInterface>, TViewInterface>(builder);
-}
-
-template <class TViewPrefab, class TViewInterface>
-void RegisterSharedViewLoader(ContainerBuilder& builder) {
-  RegisterViewLoader<TViewPrefab, TViewInterface>(builder);
-  detail::RegisterShared<TViewInterface>(builder);
-}
-
-template <class TViewPrefab, class TViewInterface>
-void RegisterSharedViewLoader(ContainerBuilder& builder, std::string key) {
+void RegisterSharedViewLoader(ContainerBuilder& builder, std::string key = {}) {
   RegisterViewLoader<TViewPrefab, TViewInterface>(builder, std::move(key));
   detail::RegisterShared<TViewInterface>(builder);
 }

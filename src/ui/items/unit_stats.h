@@ -23,7 +23,7 @@ class UnitStatsUtils {
   using CombatValues = protomodel::cards::CombatValues;
   using UnitParameter = protomodel::mastery::UnitParameter;
 
-  // Of a building, or of the first unit of a squad. All are 0, with an error in the log, for a card that has neither.
+  // Reads a building, or the first unit of a squad. A card that has neither logs an error and gives zeros.
   static Task<CombatValues> GetBaseParameters(std::string unitId);
   // With the card's level, which counts for damage and health, and its mastery, which counts for all others.
   static CombatValues CalculateParameters(const CombatValues& origin, const std::string& id, int level, int subLevel,
