@@ -215,8 +215,11 @@ void Animator::Update(float seconds) {
     Advance(track, seconds * _speed);
   }
   if (_requests.empty() || rebinds != _rebinds) return;
-  for (const auto& request : std::exchange(_requests, {}))
+  auto requests = std::exchange(_requests, {});
+  for (const auto& request : requests)
     if (rebinds == _rebinds) Take(request);
+  requests.clear();
+  if (_requests.empty()) _requests.swap(requests);  // keeps the room
 }
 
 void Animator::Take(const Request& request) {
