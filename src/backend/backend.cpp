@@ -11,6 +11,9 @@
 #include "protomodel/rpc/rpcBase.proto.h"
 
 namespace game {
+
+using protomodel::grpc::Frame;
+
 namespace {
 
 using namespace protomodel::rpc;
@@ -66,10 +69,17 @@ Backend::Backend(const Options& options)
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
       }),
       _answers(MakeAnswers()),
+      _relay(options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }),
       _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                .ended = [this](const auto& client) { Forget(client); },
                .get = [this](const std::string& path) { return _web.Get(path); }},
               options.grpcPort, options.webPort) {}
+
+std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
+  const std::lock_guard lock(_mutex);
+  const auto* const player = _players.Find(playerId);
+  return player ? std::optional(player->secret) : std::nullopt;
+}
 
 Answers Backend::MakeAnswers() {
   Answers answers(_players);

@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <random>
 #include <string>
 #include <string_view>
@@ -16,6 +17,7 @@
 #include "backend/answers.h"
 #include "backend/config_web.h"
 #include "backend/players.h"
+#include "backend/relay/udp_relay.h"
 #include "backend/starting_player.h"
 #include "net/server/frame_server.h"
 #include "protomodel/rpc/rpc.proto.h"
@@ -29,6 +31,7 @@ class Backend final {
     std::filesystem::path content = GameContentFolder();
     int grpcPort = 0;                            // free ports where none are given
     int webPort = 0;                             // of the websocket and of HTTP
+    int relayPort = 0;                           // UDP
     std::chrono::milliseconds searchTime{3000};  // until an opponent is found
     int oldestVersion = 0;                       // of clients that are let in
     std::string newPlayers = "recruit";          // the starting player that a sign-up becomes
@@ -37,6 +40,7 @@ class Backend final {
 
   int GrpcPort() const { return _server.GrpcPort(); }
   int WebPort() const { return _server.WebPort(); }
+  int RelayPort() const { return _relay.Port(); }
 
   // For tests, and from any thread. In maintenance every call is refused.
   void SetStatus(ServerStatus status) { _web.SetStatus(status); }
@@ -56,14 +60,15 @@ class Backend final {
  private:
   Answers MakeAnswers();
 
-  void Receive(const ClientConnection& client, Frame frame);
+  void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
   void Forget(const ClientConnection& client);
-  void Reply(const ClientConnection& client, const Frame& frame);
+  void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; none when that is gone
+  std::optional<std::string> SecretOf(const std::string& playerId);
   Player& PlayerOf(const ClientConnection& client);
 
   const std::chrono::milliseconds _searchTime;
@@ -78,11 +83,13 @@ class Backend final {
   Players _players;
   std::map<ClientConnection, Player*> _clients;
   std::map<const Player*, ClientConnection> _latest;
-  std::vector<std::pair<ClientConnection, Frame>> _events;  // follow the answer to the call that has raised them
+  std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>>
+      _events;  // follow the answer to the call that has raised them
   Trouble _trouble = Trouble::None;
-  std::vector<std::pair<ClientConnection, Frame>> _late;
+  std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;
   const Answers _answers;
+  relay::UdpRelay _relay;
   FrameServer _server;  // ends first: the others are used on its thread
 };
 

@@ -3,8 +3,9 @@
 //   game_backend [--data FOLDER] [--port PORT] [--new-players NAME] [--maintenance MINUTES]
 //                [--oldest-version VERSION] [--while-locked FILE]
 //
-// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one. New accounts begin as
-// the starting player of that name. With a file, it ends when nobody has that locked any more.
+// Accounts are kept in the folder. gRPC is on the port, websocket and HTTP are on the next one, the relay on the one
+// after that. New accounts begin as the starting player of that name. With a file, it ends when nobody has that locked
+// any more.
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -42,8 +43,10 @@ int main(int count, char** arguments) {
   sigaddset(&signals, SIGTERM);
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);  // for the server's threads too
   try {
-    game::Backend::Options options{
-        .players = game::Application::PersistentDataFolder() / "Backend", .grpcPort = 7350, .webPort = 7351};
+    game::Backend::Options options{.players = game::Application::PersistentDataFolder() / "Backend",
+                                   .grpcPort = 7350,
+                                   .webPort = 7351,
+                                   .relayPort = 7352};
     game::ServerStatus status;
     std::string lockedFile;
     for (int i = 1; i < count; i += 2) {
@@ -55,6 +58,7 @@ int main(int count, char** arguments) {
       } else if (name == "--port") {
         options.grpcPort = std::stoi(value);
         options.webPort = options.grpcPort + 1;
+        options.relayPort = options.grpcPort + 2;
       } else if (name == "--new-players") {
         options.newPlayers = value;
       } else if (name == "--maintenance") {
@@ -71,8 +75,9 @@ int main(int count, char** arguments) {
     game::Backend backend(options);
     backend.SetStatus(status);
     if (!lockedFile.empty()) EndWhenUnlocked(lockedFile);
-    std::cout << "gRPC on port " << backend.GrpcPort() << ", websocket and HTTP on port " << backend.WebPort()
-              << ", accounts in " << options.players.string() << '\n'
+    std::cout << "The relay is on UDP port " << backend.RelayPort() << ", gRPC on port " << backend.GrpcPort()
+              << ", websocket and HTTP on port " << backend.WebPort() << ", accounts in " << options.players.string()
+              << '\n'
               << std::flush;
     int signal = 0;
     sigwait(&signals, &signal);

@@ -3,6 +3,9 @@
 
 #include <fstream>
 
+#include "battle/effects/effect_projectile_controller.h"
+#include "battle/effects/ignition.h"
+#include "battle/effects/precipitation_manager.h"
 #include "battle/land/land_layout.h"
 #include "battle/land/testing/stage.h"
 #include "platform/assets/drawn_pictures.h"
@@ -187,6 +190,50 @@ TEST_F(WorldPictureTest, EveryEffectShowsSomething) {
     ++index;
   }
   Save(*sheet, "effects");
+}
+
+TEST_F(WorldPictureTest, WeatherGlowsRibbonsAndZonesEachChangeThePicture) {
+  Stage stage("RiverPort");
+  const auto eye = stage.Look({-20, 0}, 60).GetTransform()->Position();
+  const auto tank = stage.Put("usa_tank", {-20, 0}, 120);
+  const auto weather = [&](const std::string& name) {
+    const auto cell = [](float coordinate) { return static_cast<int>(std::floor(coordinate / 24)); };
+    stage.Effect(name, {})->GetComponent<effects::GridHandler>()->onPlayerGridChange.Raise(
+        {cell(eye.x), cell(eye.y), cell(eye.z)});
+  };
+  const std::pair<const char*, std::function<void()>> additions[] = {
+      {"coat", [&] { tank->SetProperty(PropertyId("_CoatColor"), Color{0.8f, 0.7f, 0.45f, 1}); }},
+      {"ribbon",
+       [&] {
+         stage.Effect("FlyingSpark", {-26, 1, 10})
+             ->GetComponentInChildren<effects::EffectProjectileController>()
+             ->PlayAnimation({}, {});
+       }},
+      {"glow",
+       [&] {
+         const auto glow = stage.Effect("Ignition", {})->GetComponent<effects::Ignition>();
+         glow->SetTarget(stage.Put("germany_tank", {-28, 6})->GetTransform());
+         glow->Play();
+       }},
+      {"zone and path",
+       [&] {
+         Instantiate(LoadTemplate("Signs", R"({"position": [-30, 0, -4], "rotation": [0, 30, 0],
+           "GroundMark": {"shape": "Rectangle", "size": [6, 12], "color": [1, 0.3, 0.2], "insideAlpha": 0.2},
+           "LineRenderer": {"positions": [[-18, 0.2, -3], [-12, 0.2, -8], [-4, 0.2, -2]], "flat": true, "dashLength": 1.5}})"));
+       }},
+      {"rain", [&] { weather("Weather/Rain"); }},
+      {"snow", [&] { weather("Weather/Snow"); }}};
+  for (const auto& [name, add] : additions) {
+    const auto before = Take("additions");
+    add();
+    Frames(1, std::chrono::milliseconds(200));
+    Frames(1, std::chrono::milliseconds(1));
+    const auto after = Take("additions");
+    int changed = 0;
+    for (std::size_t i = 0; i < after->Pixels().size(); ++i)
+      changed += std::abs(Brightness(after->Pixels()[i]) - Brightness(before->Pixels()[i])) > 110;
+    EXPECT_GT(changed, 100) << name;
+  }
 }
 
 TEST_F(WorldPictureTest, EveryModelHasAPictureWithAClearGroundAroundIt) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "net/relay/relay_messages.h"
 #include "platform/core/format.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
@@ -68,6 +69,8 @@ void Authenticator::ChangeAuthenticationData(const std::string& playerId, const 
   _secret.held = secret;
   Store({{KeyOf(_playerId), playerId}, {KeyOf(_secret), secret}});
 }
+
+std::string Authenticator::Prove(std::string_view challenge) { return relay::ProofOf(Read(_secret), challenge); }
 
 void Authenticator::Reset() {
   Store({{KeyOf(_playerId), ""}, {KeyOf(_secret), ""}});

@@ -51,6 +51,8 @@ class Authenticator final : public Object {
 
   std::string PlayerId();  // empty when none is known
   void ChangeAuthenticationData(const std::string& playerId, const std::string& secret);
+  // Answers the relay's challenge, which only the owner of the account's secret can.
+  std::string Prove(std::string_view challenge);
   void Reset();  // forgets the stored credentials
 
   // The networks that the player is signed in to on this device, in the order in which they are tried.

@@ -1,0 +1,462 @@
+#include "backend/relay/relay_server.h"
+
+#include <openssl/crypto.h>
+#include <openssl/rand.h>
+
+#include <algorithm>
+#include <set>
+#include <utility>
+
+#include "backend/relay/relay_battle.h"
+
+namespace game::relay {
+namespace {
+
+using namespace std::chrono_literals;
+using lockstep::InputKind;
+using Time = RelayServer::Time;
+
+constexpr Time kPlaceIsKept = 300s;
+constexpr Time kLongestHello = 10s;
+constexpr Time kLongestCatchUp = 1s;  // After a longer pause of the relay itself, battles don't make up for the rest.
+constexpr std::size_t kLargestCommand = 1 << 10;
+constexpr std::size_t kLargestSetup = 8 << 10;
+constexpr std::size_t kLargestProperty = kLargestMessage - 64;
+constexpr std::size_t kMostPropertyBytes = 256 << 10;
+constexpr std::size_t kLongestName = 64;
+constexpr std::size_t kMostListedRooms = 900;  // Their names fit into one message.
+constexpr std::size_t kMostMembers = 8;
+
+// A client has done what no sound one does.
+class Violation : public Exception {
+  using Exception::Exception;
+};
+
+void Require(bool isSo, const char* reason) {
+  if (!isSo) throw Violation(reason);
+}
+
+// Allows so much a second, and saves up what isn't used to a limit.
+class Allowance {
+ public:
+  Allowance(double perSecond, double atOnce) : _perSecond(perSecond), _atOnce(atOnce), _left(atOnce) {}
+
+  bool Spend(std::size_t amount, Time now) {
+    const std::chrono::duration<double> elapsed = now - std::exchange(_spent, now);
+    _left = std::min(_atOnce, _left + elapsed.count() * _perSecond) - static_cast<double>(amount);
+    return _left >= 0;
+  }
+
+ private:
+  double _perSecond;
+  double _atOnce;
+  double _left;
+  Time _spent{};
+};
+
+std::string NewChallenge() {
+  std::string bytes(16, 0);
+  if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(bytes.size())) != 1)
+    throw InvalidOperationException("There are no random numbers for a challenge.");
+  return bytes;
+}
+
+}  // namespace
+
+struct RelayServer::Client {
+  Line line;
+  std::string challenge = NewChallenge();
+  std::string userId;  // Empty until it is proven.
+  std::string version;
+  Time connected{}, heard{}, spoken{};
+  bool isInLobby = false;
+  std::optional<std::string> goodbye;  // Once it is set, the client is only waiting to be removed.
+
+  Room* room = nullptr;
+  std::int32_t actor = 0;
+  std::optional<AskSeats> seatRequest;  // It waits until the battle has started.
+  bool isPlaying = false;
+  std::int32_t nextOrder = 0;
+
+  Allowance traffic{64 << 10, 1 << 20};
+  Allowance events{10, 10};
+
+  void Send(const Message& message, Delivery delivery = Delivery::Reliable) const {
+    if (!goodbye) line.send(Encode(message), delivery);
+  }
+};
+
+struct RelayServer::Member {
+  std::string userId;
+  RelayProperties properties;
+  Client* client = nullptr;      // Null while the member is inactive.
+  std::int64_t activeSince = 0;  // The members' order of arrival.
+  Time left{};
+  std::vector<std::int32_t> seats;
+  Allowance orderBytes{2 << 10, 16 << 10};
+};
+
+struct RelayServer::Room {
+  std::string name;
+  RoomOptions options;
+  RelayProperties properties;
+  std::string version;
+  std::map<std::int32_t, Member> members;  // By actor.
+  std::int32_t lastActor = 0;
+  std::int64_t arrivals = 0;
+  std::int32_t master = 0;
+
+  // Only the rooms of the backend have these.
+  std::vector<std::string> invited;
+  std::set<std::string> fixedKeys;
+  Time opened{};
+
+  std::optional<RelayBattle> battle;
+  Time sinceBeat{};
+  bool isMidTick = true;
+
+  bool IsMatchmade() const { return !invited.empty(); }
+
+  auto Find(const std::string& userId) {
+    return std::ranges::find_if(members, [&](const auto& member) { return member.second.userId == userId; });
+  }
+
+  void Broadcast(const Message& message, const Client* except = nullptr) const {
+    for (const auto& [actor, member] : members)
+      if (member.client && member.client != except) member.client->Send(message);
+  }
+
+  void SendToPlayers(const Inputs& inputs, Delivery delivery) const {
+    for (const auto& [actor, member] : members)
+      if (member.client && member.client->isPlaying) member.client->Send(inputs, delivery);
+  }
+
+  std::size_t PropertyBytes() const {
+    auto bytes = SizeOf(properties);
+    for (const auto& [actor, member] : members) bytes += SizeOf(member.properties);
+    return bytes;
+  }
+
+  std::optional<JoinCode> RefusalOf(const Client& client, EnterMode mode) {
+    if (mode == EnterMode::Create) return JoinCode::RoomExists;
+    if (!version.empty() && version != client.version) return JoinCode::NoSuchRoom;
+    if (const auto member = Find(client.userId); member != members.end())
+      return member->second.client && mode != EnterMode::Rejoin ? std::optional(JoinCode::AlreadyActive) : std::nullopt;
+    // The first rejoin of an invited player counts as his join.
+    if (IsMatchmade() && std::ranges::count(invited, client.userId) == 0) return JoinCode::NoSuchRoom;
+    if (!IsMatchmade() && mode == EnterMode::Rejoin) return JoinCode::NotAmongInactive;
+    if (!options.isOpen) return JoinCode::RoomClosed;
+    const auto most = options.maxPlayers > 0 ? std::min<std::size_t>(options.maxPlayers, kMostMembers) : kMostMembers;
+    return members.size() >= most ? std::optional(JoinCode::RoomFull) : std::nullopt;
+  }
+};
+
+RelayServer::RelayServer(FindSecret findSecret) : _findSecret(std::move(findSecret)) {}
+
+RelayServer::~RelayServer() = default;
+
+RelayServer::ClientId RelayServer::Connect(Line line) {
+  auto& client = *(_clients[++_lastClient] = std::make_unique<Client>(Client{.line = std::move(line)}));
+  client.connected = client.heard = client.spoken = _now;
+  client.Send(Challenge{client.challenge});
+  return _lastClient;
+}
+
+void RelayServer::Receive(ClientId id, std::string_view bytes) {
+  constexpr std::size_t kCostOfAMessage = 64;
+  const auto found = _clients.find(id);
+  if (found == _clients.end()) return;
+  auto& client = *found->second;
+  client.heard = _now;
+  try {
+    Require(client.traffic.Spend(kCostOfAMessage + bytes.size(), _now), "Too much was sent.");
+    if (bytes.empty()) return;
+    std::visit(
+        [&]<class M>(M&& message) {
+          if constexpr (requires { On(client, std::move(message)); }) {
+            Require(!client.userId.empty() || std::is_same_v<M, Hello> || std::is_same_v<M, Ping>,
+                    "The hello is missing.");
+            On(client, std::move(message));
+          } else {
+            throw Violation("Only the relay sends this message.");
+          }
+        },
+        Decode(bytes));
+  } catch (const Violation& violation) {
+    SendAway(client, violation.what());
+  } catch (const FormatException& error) {
+    SendAway(client, error.what());
+  }
+  SweepClients();
+}
+
+void RelayServer::Disconnect(ClientId id) {
+  const auto found = _clients.find(id);
+  if (found == _clients.end()) return;
+  SendAway(*found->second, "The line has ended.");
+  SweepClients();
+}
+
+void RelayServer::OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties) {
+  if (_rooms.contains(name)) throw ArgumentException("The room exists already.", name);
+  auto& room = *(_rooms[name] = std::make_unique<Room>());
+  room.name = name;
+  room.options.isVisible = false;
+  room.invited = std::move(userIds);
+  for (const auto& [key, value] : properties) room.fixedKeys.insert(key);
+  room.properties = std::move(properties);
+  room.opened = _now;
+}
+
+void RelayServer::Update(Time now) {
+  const auto elapsed = std::min(now - std::exchange(_lastUpdate, now).value_or(now), kLongestCatchUp);
+  _now += elapsed;
+  for (const auto& [id, client] : _clients) {
+    if (_now - client->heard > kLongestSilence) SendAway(*client, "The line is silent.");
+    if (client->userId.empty() && _now - client->connected > kLongestHello) SendAway(*client, "The hello is missing.");
+    if (client->goodbye || _now - client->spoken < kKeepAlivePeriod) continue;
+    client->line.send("", Delivery::Unreliable);
+    client->spoken = _now;
+  }
+  SweepClients();
+  for (const auto& [name, room] : _rooms) Advance(*room, elapsed);
+  SweepRooms();
+}
+
+// Clients
+
+void RelayServer::On(Client& client, Hello hello) {
+  Require(client.userId.empty(), "The hello came twice.");
+  const auto secret = hello.userId.empty() ? std::nullopt : _findSecret(hello.userId);
+  const auto proof = ProofOf(secret.value_or(""), client.challenge);
+  const bool isProven = secret && proof.size() == hello.proof.size() &&
+                        CRYPTO_memcmp(proof.data(), hello.proof.data(), proof.size()) == 0;
+  Require(isProven, "The identity isn't proven.");
+  client.userId = std::move(hello.userId);
+  client.version = std::move(hello.version);
+  client.Send(Welcome());
+}
+
+void RelayServer::On(Client& client, Ping ping) { client.Send(ping); }
+
+void RelayServer::On(Client& client, JoinLobby) {
+  Require(!client.room, "The client is in a room.");
+  if (!std::exchange(client.isInLobby, true)) client.Send(RoomList{_listedRooms});
+}
+
+// It only marks the client, because the caller may be walking over clients or members.
+void RelayServer::SendAway(Client& client, std::string reason) {
+  client.Send(Goodbye{reason});
+  if (!client.goodbye) client.goodbye = std::move(reason);
+}
+
+// A departure can make the room send another client away.
+void RelayServer::SweepClients() {
+  const auto isLeaving = [](const auto& client) { return client.second->goodbye.has_value(); };
+  for (auto next = std::ranges::find_if(_clients, isLeaving); next != _clients.end();
+       next = std::ranges::find_if(_clients, isLeaving)) {
+    Depart(*next->second, true);
+    next->second->line.close();
+    _clients.erase(next);
+  }
+}
+
+// Rooms
+
+void RelayServer::On(Client& client, Enter request) {
+  Require(!client.room, "The client is in a room.");
+  Require(!request.room.empty() && request.room.size() <= kLongestName, "No room can have this name.");
+  client.isInLobby = false;
+  if (const auto found = _rooms.find(request.room); found != _rooms.end()) {
+    const auto refusal = found->second->RefusalOf(client, request.mode);
+    return refusal ? client.Send(EnterFailed{*refusal}) : Admit(client, *found->second, false);
+  }
+  if (request.mode != EnterMode::Create && request.mode != EnterMode::JoinOrCreate)
+    return client.Send(EnterFailed{JoinCode::NoSuchRoom});
+  auto& room = *(_rooms[request.room] = std::make_unique<Room>());
+  room.name = std::move(request.room);
+  room.options = request.options;
+  Admit(client, room, true);
+}
+
+void RelayServer::Admit(Client& client, Room& room, bool isCreated) {
+  const auto known = room.Find(client.userId);
+  client.actor = known == room.members.end() ? ++room.lastActor : known->first;
+  client.room = &room;
+  room.version = client.version;
+  auto& member = room.members[client.actor];
+  member.userId = client.userId;
+  // A proven rejoin takes the place of a connection that the relay still takes for alive.
+  if (auto* const replaced = std::exchange(member.client, &client)) {
+    replaced->room = nullptr;
+    SendAway(*replaced, "The player has connected again.");
+  } else {
+    member.activeSince = ++room.arrivals;
+    room.Broadcast(MemberChanged{client.actor, client.userId, Presence::Active}, &client);
+  }
+  if (room.master == 0) room.master = client.actor;
+
+  // All properties together may not fit into one message.
+  const auto sendProperties = [&](std::int32_t actor, const RelayProperties& properties) {
+    for (const auto& property : properties) client.Send(SetProperties{actor, {property}});
+  };
+  client.Send(Entered{room.name, room.options, client.actor, room.master, isCreated});
+  sendProperties(0, room.properties);
+  for (const auto& [actor, other] : room.members) {
+    client.Send(MemberChanged{actor, other.userId, other.client ? Presence::Active : Presence::Inactive});
+    sendProperties(actor, other.properties);
+  }
+  client.Send(Arrived());
+}
+
+void RelayServer::On(Client& client, Leave request) {
+  Require(client.room, "The client is in no room.");
+  Depart(client, request.keepsPlace);
+  client.Send(Left());
+}
+
+void RelayServer::Depart(Client& client, bool keepsPlace) {
+  auto* const room = std::exchange(client.room, nullptr);
+  if (!room) return;
+  client.seatRequest.reset();
+  client.isPlaying = false;
+  auto& member = room->members.at(client.actor);
+  member.client = nullptr;
+  member.left = _now;
+  if (!member.seats.empty()) room->battle->Add(member.seats.front(), InputKind::Disconnected);
+
+  // In a room that the players have made themselves, a place is worth keeping only once the battle has started.
+  const bool stays = keepsPlace && (room->IsMatchmade() || room->battle);
+  if (!stays) room->members.erase(client.actor);
+  room->Broadcast(MemberChanged{client.actor, client.userId, stays ? Presence::Inactive : Presence::Gone});
+  if (room->master == client.actor) ChooseMaster(*room);
+}
+
+void RelayServer::ChooseMaster(Room& room) {
+  room.master = 0;
+  for (const auto& [actor, member] : room.members)
+    if (member.client && (room.master == 0 || member.activeSince < room.members.at(room.master).activeSince))
+      room.master = actor;
+  if (room.master == 0) return;
+  room.Broadcast(MasterChanged{room.master});
+  SeatMembers(room);
+}
+
+void RelayServer::On(Client& client, SetProperties request) {
+  Require(client.room, "The client is in no room.");
+  auto& room = *client.room;
+  if (request.actor != 0 && !room.members.contains(request.actor)) return;  // He has left meanwhile.
+  Require(!room.IsMatchmade() || request.actor == 0 || request.actor == client.actor,
+          "These properties are another player's.");
+  for (const auto& [key, value] : request.changes) {
+    Require(request.actor != 0 || !room.fixedKeys.contains(key), "This property is the backend's.");
+    Require(key.size() + value.Size() <= kLargestProperty, "The property is too large.");
+  }
+  auto& properties = request.actor == 0 ? room.properties : room.members.at(request.actor).properties;
+  auto changed = properties;
+  Apply(request.changes, changed);
+  Require(room.PropertyBytes() - SizeOf(properties) + SizeOf(changed) <= kMostPropertyBytes,
+          "The room has too many properties.");
+  properties = std::move(changed);
+  room.Broadcast(request);
+}
+
+void RelayServer::On(Client& client, SetOptions request) {
+  Require(client.room, "The client is in no room.");
+  client.room->options = request.options;
+  client.room->Broadcast(request);
+}
+
+void RelayServer::On(Client& client, RoomEvent event) {
+  Require(client.room, "The client is in no room.");
+  Require(client.events.Spend(1, _now) && event.content.Size() <= kLargestSetup, "Too many events were sent.");
+  event.sender = client.actor;
+  client.room->Broadcast(event);
+}
+
+void RelayServer::SweepRooms() {
+  std::vector<std::string> listed;
+  std::erase_if(_rooms, [&](const auto& entry) {
+    auto& room = *entry.second;
+    std::erase_if(room.members, [&](const auto& member) {
+      const bool isOver = !member.second.client && _now - member.second.left > kPlaceIsKept;
+      if (isOver) room.Broadcast(MemberChanged{member.first, member.second.userId, Presence::Gone});
+      return isOver;
+    });
+    const bool isAwaited = room.IsMatchmade() && !room.battle && _now - room.opened <= kPlaceIsKept;
+    if (room.members.empty() && !isAwaited) return true;
+    if (room.options.isVisible && !room.IsMatchmade() && listed.size() < kMostListedRooms) listed.push_back(room.name);
+    return false;
+  });
+  if (listed == _listedRooms) return;
+  _listedRooms = std::move(listed);
+  for (const auto& [id, client] : _clients)
+    if (client->isInLobby) client->Send(RoomList{_listedRooms});
+}
+
+// Battles
+
+void RelayServer::On(Client& client, AskSeats request) {
+  Require(client.room && !client.seatRequest && !client.isPlaying, "The client can't ask for seats now.");
+  Require(request.seats >= 1 && request.seats <= request.playerCount &&
+              request.playerCount <= RelayBattle::kMostPlayers && request.setup.size() <= kLargestSetup,
+          "No battle can begin like this.");
+  client.seatRequest = std::move(request);
+  SeatMembers(*client.room);
+}
+
+void RelayServer::SeatMembers(Room& room) {
+  const auto seat = [&](Member& member) {
+    if (!member.client || !member.client->seatRequest) return;
+    auto& client = *member.client;
+    const auto count = client.actor == room.master ? client.seatRequest->seats : 1;
+    client.seatRequest.reset();
+    if (member.seats.empty())
+      member.seats = room.battle->TakeSeats(count);
+    else
+      room.battle->Add(member.seats.front(), InputKind::Connected);
+    if (member.seats.empty()) return SendAway(client, "The battle has begun without this player.");
+    client.isPlaying = true;
+    client.nextOrder = 0;
+    client.Send(room.battle->StartFor(member.seats));
+    for (const auto& part : room.battle->History()) client.Send(part, Delivery::History);
+  };
+
+  auto& master = room.members.at(room.master);
+  if (!room.battle) {
+    const auto& request = master.client->seatRequest;
+    if (!request) return;
+    room.battle.emplace(request->playerCount, request->setup);
+  }
+  seat(master);
+  for (auto& [actor, member] : room.members) seat(member);
+}
+
+void RelayServer::On(Client& client, Orders orders) {
+  if (!client.isPlaying) return;  // An unreliable repeat may come after the client has left.
+  auto& member = client.room->members.at(client.actor);
+  for (std::int64_t number = orders.first; auto& order : orders.orders) {
+    if (number++ != client.nextOrder) continue;  // It is known already, or one before it is still on its way.
+    ++client.nextOrder;
+    Require(std::ranges::count(member.seats, order.seat) > 0, "This seat is another player's.");
+    Require(order.bytes.size() <= (order.isPlayerData ? kLargestSetup : kLargestCommand), "The order is too large.");
+    // A master sends the records of all his seats at once.
+    const auto cost = order.isPlayerData ? order.bytes.size() / member.seats.size() : order.bytes.size();
+    Require(member.orderBytes.Spend(cost, _now) && client.room->battle->Add(client.actor, std::move(order)),
+            "Too many orders were sent.");
+  }
+}
+
+// The clock stands still while no member is active.
+void RelayServer::Advance(Room& room, Time elapsed) {
+  if (!room.battle || room.master == 0) return;
+  for (room.sinceBeat += elapsed; room.sinceBeat >= RelayBattle::kTick / 2; room.sinceBeat -= RelayBattle::kTick / 2) {
+    room.isMidTick = !room.isMidTick;
+    if (!room.isMidTick)
+      if (const auto inputs = room.battle->Decide(); !inputs.inputs.empty())
+        room.SendToPlayers(inputs, Delivery::Reliable);
+    room.SendToPlayers(room.battle->Beat(), Delivery::Unreliable);
+  }
+}
+
+}  // namespace game::relay

@@ -1,0 +1,81 @@
+// The relay: rooms in which players meet, and the clock of their battles. It has no sockets and no thread, and knows
+// nothing of the game. Whoever breaks one of its rules or limits is sent away, and the others play on.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "net/relay/relay_messages.h"
+
+namespace game::relay {
+
+class RelayServer {
+ public:
+  using Time = std::chrono::nanoseconds;  // Of any steady clock.
+  using ClientId = std::uint64_t;
+  using FindSecret = std::function<std::optional<std::string>(const std::string& userId)>;
+
+  // The way to one client. Neither function may call back into the server.
+  struct Line {
+    std::function<void(const std::string& message, Delivery delivery)> send;
+    std::function<void()> close;  // What was sent before is still delivered.
+  };
+
+  explicit RelayServer(FindSecret findSecret);
+  RelayServer(const RelayServer&) = delete;
+  ~RelayServer();
+
+  ClientId Connect(Line line);
+  // Both ignore a client that has been sent away.
+  void Receive(ClientId id, std::string_view bytes);
+  void Disconnect(ClientId id);
+
+  // Runs the battles' clocks and ends what has waited too long. It should be called every few milliseconds.
+  void Update(Time now);
+
+  // Makes the room of a match that the backend has found. It admits only these players, and nobody can change these
+  // properties.
+  void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
+  std::size_t RoomCount() const { return _rooms.size(); }
+
+ private:
+  struct Client;
+  struct Member;
+  struct Room;
+
+  void On(Client& client, Hello hello);
+  void On(Client& client, Ping ping);
+  void On(Client& client, JoinLobby request);
+  void On(Client& client, Enter request);
+  void On(Client& client, Leave request);
+  void On(Client& client, SetProperties request);
+  void On(Client& client, SetOptions request);
+  void On(Client& client, RoomEvent event);
+  void On(Client& client, AskSeats request);
+  void On(Client& client, Orders orders);
+
+  void Admit(Client& client, Room& room, bool isCreated);
+  void Depart(Client& client, bool keepsPlace);
+  void ChooseMaster(Room& room);
+  void SeatMembers(Room& room);
+  void Advance(Room& room, Time elapsed);
+  void SendAway(Client& client, std::string reason);
+  void SweepClients();
+  void SweepRooms();
+
+  const FindSecret _findSecret;
+  std::map<ClientId, std::unique_ptr<Client>> _clients;
+  std::map<std::string, std::unique_ptr<Room>> _rooms;
+  std::vector<std::string> _listedRooms;
+  ClientId _lastClient = 0;
+  std::optional<Time> _lastUpdate;
+  Time _now{};  // It counts from the first update.
+};
+
+}  // namespace game::relay

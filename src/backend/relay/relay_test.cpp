@@ -1,0 +1,303 @@
+#include <gmock/gmock.h>
+
+#include <deque>
+#include <thread>
+
+#include "backend/relay/udp_relay.h"
+#include "backend/testing/memory_relay.h"
+#include "net/relay/relay_client.h"
+#include "platform/core/format.h"
+#include "platform/core/subscription.h"
+
+namespace game::relay {
+namespace {
+
+using namespace std::chrono_literals;
+using lockstep::Input;
+using lockstep::InputKind;
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using Time = MemoryRelay::Time;
+
+std::optional<std::string> SecretOf(const std::string& userId) { return "secret of " + userId; }
+
+RelayClient::Identity IdentityOf(const std::string& userId, const std::string& owner, std::string version = "1") {
+  return {userId, std::move(version),
+          [owner](std::string_view challenge) { return ProofOf(*SecretOf(owner), challenge); }};
+}
+
+struct Player {
+  Player(MemoryRelay& relay, RelayClient::Identity identity) : client(relay.Opener(weather), std::move(identity)) {
+    subscriptions.push_back(client.JoinRoomFailed.Subscribe([this](JoinCode code) { refusal = code; }));
+    subscriptions.push_back(client.Disconnected.Subscribe([this](DisconnectCause why) { cause = why; }));
+  }
+
+  void Send(InputKind kind, const std::string& text, std::size_t seat = 0) const {
+    battle->Send({0, battle->LocalPlayers().at(seat), kind, 0, {text.begin(), text.end()}});
+  }
+
+  // The battle as far as this client knows it.
+  std::vector<std::string> Story() const {
+    std::vector<std::string> story;
+    for (const auto& input : battle->Record().inputs)
+      story.push_back(
+          Format("{0} {1} {2}", input.player.Index(), input.kind, std::string(input.bytes.begin(), input.bytes.end())));
+    return story;
+  }
+
+  MemoryRelay::Weather weather;
+  RelayClient client;
+  std::shared_ptr<RelayInputSource> battle;
+  std::optional<JoinCode> refusal;
+  std::optional<DisconnectCause> cause;
+  std::vector<Subscription> subscriptions;
+};
+
+class RelayTest : public ::testing::Test {
+ protected:
+  void Run(Time duration, const std::function<void()>& eachStep = [] {}) {
+    for (const auto end = _relay.Now() + duration; _relay.Now() < end; eachStep()) {
+      _relay.Advance(5ms);
+      for (auto& player : _players) player.client.Service(_relay.Now());
+    }
+  }
+
+  Player& Connect(RelayClient::Identity identity) {
+    auto& player = _players.emplace_back(_relay, std::move(identity));
+    player.client.Connect();
+    Run(50ms);
+    return player;
+  }
+  Player& Connect(const std::string& userId) { return Connect(IdentityOf(userId, userId)); }
+
+  // Anna and Boris, with their setup records in. Anna also decides for the third player.
+  std::pair<Player&, Player&> Fight() {
+    _relay.Server.OpenRoom("match", {"anna", "boris", "carl"}, {{"map", "Coastlane"}});
+    auto& anna = Connect("anna");
+    anna.client.RejoinRoom("match");
+    auto& boris = Connect("boris");
+    boris.client.JoinRoom("match");
+    Run(50ms);
+    boris.battle = boris.client.JoinBattle(1, {3, {'B'}});
+    Run(50ms);
+    anna.battle = anna.client.JoinBattle(2, {3, {'A'}});
+    Run(50ms);
+    anna.Send(InputKind::PlayerData, "tanks");
+    boris.Send(InputKind::PlayerData, "guns");
+    Run(100ms);
+    return {anna, boris};
+  }
+
+  MemoryRelay _relay{&SecretOf};
+  std::deque<Player> _players;
+};
+
+TEST_F(RelayTest, ARoomAdmitsOnlyWhomItShould) {
+  const auto [anna, boris] = Fight();
+  auto& host = Connect("host");
+  host.client.CreateRoom("full", {.maxPlayers = 1});
+  Connect("hermit").client.CreateRoom("closed", {.isOpen = false});
+  const struct {
+    RelayClient::Identity identity;
+    bool (RelayClient::*enter)(std::string);
+    std::string room;
+    std::optional<JoinCode> refusal;
+  } cases[] = {
+      {IdentityOf("dora", "dora"), &RelayClient::JoinRoom, "match", JoinCode::NoSuchRoom},
+      {IdentityOf("dora", "dora"), &RelayClient::JoinRoom, "nowhere", JoinCode::NoSuchRoom},
+      {IdentityOf("dora", "dora"), &RelayClient::JoinRoom, "full", JoinCode::RoomFull},
+      {IdentityOf("dora", "dora"), &RelayClient::JoinRoom, "closed", JoinCode::RoomClosed},
+      {IdentityOf("dora", "dora"), &RelayClient::RejoinRoom, "full", JoinCode::NotAmongInactive},
+      {IdentityOf("carl", "carl", "2"), &RelayClient::JoinRoom, "match", JoinCode::NoSuchRoom},
+      {IdentityOf("boris", "boris"), &RelayClient::JoinRoom, "match", JoinCode::AlreadyActive},
+      {IdentityOf("boris", "boris"), &RelayClient::RejoinRoom, "match", std::nullopt},
+  };
+  for (const auto& [identity, enter, room, refusal] : cases) {
+    auto& player = Connect(identity);
+    (player.client.*enter)(room);
+    Run(50ms);
+    EXPECT_EQ(player.refusal, refusal) << identity.userId << " in " << room;
+    EXPECT_EQ(player.client.CurrentRoom() == nullptr, refusal.has_value());
+  }
+  EXPECT_EQ(boris.cause, DisconnectCause::ByServerLogic);  // His rejoin has replaced this connection.
+  EXPECT_EQ(Connect(IdentityOf("anna", "boris")).cause, DisconnectCause::ByServerLogic);
+  EXPECT_TRUE(anna.client.IsMaster());
+}
+
+TEST_F(RelayTest, ACustomRoomSharesItsPropertiesAndOutlastsItsHost) {
+  auto& guest = Connect("guest");
+  std::vector<std::string> rooms{"none yet"};
+  const auto listing = guest.client.RoomListUpdated.Subscribe([&](const auto& names) { rooms = names; });
+  guest.client.JoinLobby();
+  auto& host = Connect("host");
+  EXPECT_THAT(rooms, ElementsAre());
+  const auto creating =
+      host.client.CreatedRoom.Subscribe([&] { host.client.SetRoomProperties({{"mode", 3}, {"map", "A"}}); });
+  host.client.JoinOrCreateRoom("1234");
+  Run(50ms);
+  EXPECT_THAT(rooms, ElementsAre("1234"));
+
+  guest.client.JoinRoom("1234");
+  Run(50ms);
+  host.client.SetPlayerProperties(guest.client.LocalPlayer()->actor, {{"ready", true}});
+  host.client.SetRoomProperties({{"map", {}}});
+  host.client.Disconnect();
+  Run(50ms);
+  EXPECT_EQ(guest.client.CurrentRoom()->properties, (RelayProperties{{"mode", 3}}));
+  EXPECT_EQ(guest.client.LocalPlayer()->properties.at("ready").AsBool(), true);
+  EXPECT_TRUE(guest.client.IsMaster());
+  EXPECT_EQ(guest.client.CurrentRoom()->players.size(), 1);
+
+  guest.client.LeaveRoom(true);
+  Run(50ms);
+  EXPECT_EQ(_relay.Server.RoomCount(), 0);
+}
+
+TEST_F(RelayTest, OrdersArriveSoonOnceAndInOrderOverABadLine) {
+  const auto [anna, boris] = Fight();
+  EXPECT_THAT(boris.battle->Start().setup, ElementsAre('A'));
+  anna.weather = boris.weather = {.delay = 40ms, .jitter = 20ms, .loss = 0.05};
+  auto expected = anna.Story();
+  std::vector<Time> delays;
+  for (int i = 0; i < 300; ++i) {
+    anna.Send(InputKind::Command, std::to_string(i), 1);
+    expected.push_back(Format("1 Command {0}", i));
+    const auto sent = _relay.Now();
+    Run(485ms, [&] {
+      const auto& record = boris.battle->Record();
+      if (std::ssize(delays) == i && record.inputs.size() == expected.size() &&
+          record.inputs.back().tick <= record.lastTick)
+        delays.push_back(_relay.Now() - sent);
+    });
+  }
+  EXPECT_EQ(anna.Story(), expected);
+  EXPECT_EQ(boris.Story(), expected);
+  ASSERT_EQ(delays.size(), 300);
+  std::ranges::sort(delays);
+  EXPECT_LT(delays[296], 220ms);  // Without the repeats one in ten would wait for the reliable channel.
+}
+
+TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
+  const auto [anna, boris] = Fight();
+  boris.weather.isCut = true;
+  Run(3s);
+  boris.weather.isCut = false;
+  Run(1s);
+  EXPECT_FALSE(boris.cause);
+
+  boris.weather.isCut = true;
+  for (int i = 0; i < 100; ++i) {  // The history grows beyond one message.
+    anna.Send(InputKind::Command, std::string(1000, 'x'));
+    Run(600ms);
+  }
+  EXPECT_EQ(boris.cause, DisconnectCause::ClientTimeout);
+  boris.Send(InputKind::Command, "into nothing");
+  EXPECT_THAT(anna.Story(), Contains("2 Disconnected "));
+
+  anna.client.SetRoomOptions({.isOpen = false});
+  boris.weather.isCut = false;
+  ASSERT_TRUE(boris.client.ReconnectAndRejoin());
+  Run(50ms);
+  boris.battle = boris.client.JoinBattle(1, {3, {}});
+  Run(50ms);
+  boris.Send(InputKind::PlayerData, "another army");
+  Run(200ms);
+  const auto story = boris.Story();
+  EXPECT_EQ(story, anna.Story());
+  EXPECT_THAT(std::span(story).last(2), ElementsAre("2 Connected ", "2 PlayerData guns"));
+
+  // While nobody is there the clock stands, and after five minutes the room is gone.
+  const auto tick = anna.battle->LastTick();
+  anna.client.Disconnect();
+  boris.client.Disconnect();
+  Run(60s);
+  anna.client.ReconnectAndRejoin();
+  Run(50ms);
+  anna.battle = anna.client.JoinBattle(1, {3, {}});
+  Run(100ms);
+  EXPECT_NEAR(anna.battle->LastTick(), tick, 5);
+  EXPECT_EQ(anna.battle->LocalPlayers().size(), 2);
+  anna.client.Disconnect();
+  Run(301s);
+  EXPECT_EQ(_relay.Server.RoomCount(), 0);
+}
+
+class HostileMemberTest : public RelayTest,
+                          public ::testing::WithParamInterface<std::pair<const char*, void (*)(Player&)>> {};
+
+TEST_P(HostileMemberTest, IsSentAwayWhileTheOthersPlayOn) {
+  const auto [anna, boris] = Fight();
+  GetParam().second(boris);
+  Run(200ms);
+  EXPECT_THAT(boris.client.GoodbyeReason(), HasSubstr(GetParam().first));
+  anna.Send(InputKind::Command, "on");
+  Run(200ms);
+  EXPECT_EQ(anna.Story().back(), "0 Command on");
+  EXPECT_EQ(anna.client.CurrentRoom()->properties.at("map"), RelayValue("Coastlane"));
+}
+
+const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
+    {"Too many orders",
+     [](Player& player) {
+       for (int i = 0; i < 200; ++i) player.Send(InputKind::Command, "x");
+     }},
+    {"Too many events",
+     [](Player& player) {
+       for (int i = 0; i < 11; ++i) player.client.RaiseEvent(1, true);
+     }},
+    {"order is too large", [](Player& player) { player.Send(InputKind::Command, std::string(1025, 'x')); }},
+    {"seat is another",
+     [](Player& player) { player.battle->Send({0, lockstep::PlayerRef(0), InputKind::Command, 0, {}}); }},
+    {"the backend's", [](Player& player) { player.client.SetRoomProperties({{"map", "Mine"}}); }},
+    {"another player's", [](Player& player) { player.client.SetPlayerProperties(1, {{"profile", 0}}); }},
+    {"too many properties",
+     [](Player& player) {
+       for (int i = 0; i < 6; ++i) player.client.SetRoomProperties({{std::to_string(i), std::string(50'000, 'x')}});
+     }},
+};
+INSTANTIATE_TEST_SUITE_P(Attacks, HostileMemberTest, ::testing::ValuesIn(kAttacks));
+
+TEST_F(RelayTest, WhoComesAfterAllSeatsAreTakenIsSentAway) {
+  Fight();
+  auto& carl = Connect("carl");
+  carl.client.JoinRoom("match");
+  Run(50ms);
+  carl.client.JoinBattle(1, {3, {}});
+  Run(50ms);
+  EXPECT_THAT(carl.client.GoodbyeReason(), HasSubstr("without this player"));
+}
+
+TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
+  UdpRelay relay(0, &SecretOf);
+  relay.Post([](RelayServer& server) { server.OpenRoom("match", {"anna", "boris"}, {}); });
+  const auto open = [&] { return OpenUdpLine("127.0.0.1", relay.Port()); };
+  RelayClient anna(open, IdentityOf("anna", "anna"));
+  RelayClient boris(open, IdentityOf("boris", "boris"));
+  const auto waitFor = [&](const std::function<bool()>& isSo) {
+    for (const auto end = std::chrono::steady_clock::now() + 30s; !isSo(); std::this_thread::sleep_for(1ms)) {
+      const auto now = std::chrono::steady_clock::now();
+      if (now > end) return false;
+      anna.Service(now.time_since_epoch());
+      boris.Service(now.time_since_epoch());
+    }
+    return true;
+  };
+  for (auto* const client : {&anna, &boris}) {
+    client->Connect();
+    ASSERT_TRUE(waitFor([&] { return client->JoinRoom("match"); }));
+    ASSERT_TRUE(waitFor([&] { return client->CurrentRoom() != nullptr; }));
+  }
+  const auto first = anna.JoinBattle(1, {2, {}});
+  const auto second = boris.JoinBattle(1, {2, {}});
+  ASSERT_TRUE(waitFor([&] { return first->HasStarted() && second->HasStarted(); }));
+  first->Send({0, first->LocalPlayers().at(0), InputKind::PlayerData, 0, std::vector<std::uint8_t>(5000, 7)});
+  ASSERT_TRUE(waitFor([&] { return !second->Record().inputs.empty(); }));
+  EXPECT_EQ(second->InputsOf(second->Record().inputs[0].tick)->front().bytes.size(), 5000);
+
+  anna.Disconnect();  // It reaches the relay without another call of hers.
+  EXPECT_TRUE(waitFor([&] { return boris.IsMaster(); }));
+}
+
+}  // namespace
+}  // namespace game::relay

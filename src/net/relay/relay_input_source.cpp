@@ -1,0 +1,69 @@
+#include "net/relay/relay_input_source.h"
+
+#include <algorithm>
+#include <ranges>
+
+namespace game::relay {
+namespace {
+
+using lockstep::Input;
+using lockstep::InputKind;
+using lockstep::PlayerRef;
+
+constexpr std::chrono::milliseconds kRepeatTime{60};
+constexpr std::int32_t kMostPlayers = 4;
+
+void Require(bool isSo) {
+  if (!isSo) throw FormatException("The relay's inputs don't fit the battle.");
+}
+
+}  // namespace
+
+std::optional<std::span<const Input>> RelayInputSource::InputsOf(std::int32_t tick) {
+  if (tick > _recording.lastTick) return std::nullopt;
+  return std::span<const Input>(std::ranges::equal_range(_recording.inputs, tick, {}, &Input::tick));
+}
+
+void RelayInputSource::Send(Input input) {
+  if (!_send) return;
+  const Order order{
+      input.player.Index(), input.kind == InputKind::PlayerData, {input.bytes.begin(), input.bytes.end()}};
+  _send(Orders{_orderCount++, {order}}, Delivery::Reliable);
+  // A setup record is large, and nobody feels its delay. Orders before it can't be repeated without it.
+  if (order.isPlayerData)
+    _recentOrders.clear();
+  else
+    _recentOrders.push_back({order, _now});
+}
+
+// A lost order would otherwise wait for the reliable channel's timeout.
+void RelayInputSource::RepeatOrders(std::chrono::nanoseconds now) {
+  _now = now;
+  while (!_recentOrders.empty() && now - _recentOrders.front().time > kRepeatTime) _recentOrders.pop_front();
+  if (_recentOrders.empty()) return;
+  Orders repeats{_orderCount - static_cast<std::int32_t>(_recentOrders.size()), {}};
+  for (const auto& sent : _recentOrders) repeats.orders.push_back(sent.order);
+  _send(repeats, Delivery::Unreliable);
+}
+
+void RelayInputSource::Take(const Started& started) {
+  const auto isSeat = [&](std::int32_t seat) { return seat >= 0 && seat < started.playerCount; };
+  Require(!HasStarted() && started.playerCount <= kMostPlayers && std::ranges::all_of(started.seats, isSeat));
+  _recording.start = {started.playerCount, {started.setup.begin(), started.setup.end()}};
+  for (const auto seat : started.seats) _localPlayers.push_back(PlayerRef(seat));
+}
+
+// Messages overtake and repeat each other. Only what follows the inputs held so far is new.
+void RelayInputSource::Take(const Inputs& inputs) {
+  auto& held = _recording.inputs;
+  if (!HasStarted() || inputs.first < 0 || inputs.first > std::ssize(held)) return;
+  for (const auto& input : inputs.inputs | std::views::drop(std::ssize(held) - inputs.first)) {
+    Require(input.tick > _recording.lastTick && (held.empty() || input.tick >= held.back().tick));
+    Require(input.seat >= 0 && input.seat < _recording.start.playerCount && input.kind <= InputKind::Disconnected);
+    held.push_back(
+        {input.tick, PlayerRef(input.seat), input.kind, input.actor, {input.bytes.begin(), input.bytes.end()}});
+  }
+  if (inputs.count <= std::ssize(held)) _recording.lastTick = std::max(_recording.lastTick, inputs.lastTick);
+}
+
+}  // namespace game::relay
