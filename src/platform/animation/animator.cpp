@@ -359,7 +359,11 @@ void Animator::CallUntimedEvents(Track& track) {
     const auto next = _states.find(state->next);
     state = next == _states.end() ? nullptr : &next->second;
   }
-  for (const auto& cause : std::exchange(track.causes, {})) AnimationEvents::Call(*this, cause, timed);
+  const auto rebinds = _rebinds;
+  auto causes = std::exchange(track.causes, {});
+  for (const auto& cause : causes) AnimationEvents::Call(*this, cause, timed);
+  causes.clear();
+  if (rebinds == _rebinds && track.causes.empty()) track.causes.swap(causes);  // keeps the room
 }
 
 PosedObject& Animator::Posed(Ref<GameObject> object) {
