@@ -82,9 +82,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterVisuals(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
-  views::RegisterViews(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
