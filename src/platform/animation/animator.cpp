@@ -13,6 +13,7 @@ namespace game {
 namespace {
 
 constexpr float kUsualGlide = 0.2f;  // seconds, where neither the pose nor its state has a time
+constexpr std::size_t kUsualRequests = 8;  // in one frame
 
 template <class Values>
 auto* ValueIn(Values& values, AnimationId id) {
@@ -188,6 +189,7 @@ void Animator::OnFrame() { Update(GameTime::Delta()); }
 // Shows the look of the beginning without calling anybody.
 void Animator::Begin() {
   _hasBegun = true;
+  _requests.reserve(kUsualRequests);
   const auto firstValue = [this](const std::string& name) {
     const auto found = _firstValues.find(name);
     return found == _firstValues.end() ? 0 : found->second.number;
@@ -272,7 +274,11 @@ const Animator::Track* Animator::FindTrack(AnimationId layer) const {
 Animator::Track& Animator::TrackOf(AnimationId layer) { return *std::ranges::find(_tracks, layer, &Track::layer); }
 
 void Animator::Load(Track& track, AnimationId id, const AnimatorState* state) {
-  track = {track.layer, id, state};
+  auto former = std::exchange(track, {track.layer, id, state});
+  former.glides.clear();
+  former.causes.clear();
+  track.glides.swap(former.glides);  // their room is kept
+  track.causes.swap(former.causes);
   if (!state) return;
   track.hasEnded = false;
   for (const auto& pose : state->poses) {

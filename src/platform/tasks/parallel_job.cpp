@@ -47,15 +47,16 @@ ParallelJob::~ParallelJob() { Complete(); }
 
 void ParallelJob::Schedule(int count, int batchSize) {
   Complete();
+  int missing = 0;
   {
     const std::lock_guard lock(_state->mutex);
     _state->next = 0;
     _state->count = count;
     _state->batchSize = std::max(batchSize, 1);
-    _state->expected += kHelpers;
+    missing = kHelpers - std::exchange(_state->expected, kHelpers);
     _state->self = _state;
   }
-  for (int i = 0; i < kHelpers; ++i)
+  for (int i = 0; i < missing; ++i)
     detail::RunOnWorker([state = _state.get()] {  // a plain pointer fits into the function without an allocation
       std::shared_ptr<State> last;
       std::unique_lock lock(state->mutex);
