@@ -1,6 +1,7 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
+#include "battle/facts/battle_facts.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
@@ -48,6 +49,7 @@
 #include "ui/screens/screens.h"
 #include "ui/states/background.h"
 #include "ui/states/child_states.h"
+#include "ui/tooltips/families/tooltip_families.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
@@ -80,6 +82,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
+  RegisterTooltips(builder);
+  facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
   views::RegisterViews(builder);

@@ -52,6 +52,7 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
+#include "ui/tooltips/tooltip_system.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
@@ -200,7 +201,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
-       {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>}, {"tooltips"}}},
+       {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>},
+        {"tooltips", &S::Await<&TooltipSystemInitializer::Initialize>}}},
       {AfterLoadVisualConfigs, {{"needs", &S::Call<&NeedEventSender::Initialize>}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},
