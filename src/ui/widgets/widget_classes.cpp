@@ -28,6 +28,7 @@
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/text_view.h"
 #include "ui/widgets/toggle_buttons.h"
+#include "ui/widgets/ui_audio_logger.h"
 #include "ui/widgets/web_links.h"
 
 namespace game {
@@ -97,7 +98,7 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
   ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
-                             TextParentLayoutRebuilder, RandomTextLooper>();
+                             TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();
   ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
   ComponentClasses::Register<UITweener, UIFadeTweener, UIPositionTweener, UIRectSizeDeltaTweener, UIScaleTweener,
                              UITweenPlayer, PopupTweenAnimation, UIElementsFadeInAnimator>();
