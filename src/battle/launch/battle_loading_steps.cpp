@@ -23,6 +23,8 @@
 #include "services/scenes/map_visuals.h"
 #include "services/scenes/scene_loader.h"
 #include "simulation/model/map.h"
+#include "battle/land/map_land.h"
+#include "platform/world/camera.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
 
@@ -34,6 +36,7 @@ using battle::EngineDB;
 using battle::IBattleLoadingScreen;
 
 constexpr std::chrono::seconds kLongestStateSwitch{5};
+constexpr std::chrono::seconds kLongestPainting{30};
 
 Ref<GameObject> RequireScene(const std::string& name) {
   if (const auto scene = Scenes::Find(name)) return scene;
@@ -77,6 +80,12 @@ Task<> LoadBattleScenes(BattleScenes scenes) {
   MapVisualHelper::loadedVisualSceneName = scenes.skinScene.empty() ? scenes.scene : scenes.skinScene;
   co_await loader.SetActiveScene(scenes.isActiveSkinScene ? scenes.skinScene : scenes.scene).Execute();
   RequireScene(scenes.scene);
+
+  // The ground is painted in the background, and only where it is drawn.
+  const auto land = Scenes::FindComponent<land::MapLand>();
+  const auto latest = GameTime::RealSinceStart() + kLongestPainting;
+  if (Camera::IsDrawn())
+    co_await WaitUntil([&] { return !land || land->IsPainted() || GameTime::RealSinceStart() > latest; });
 }
 
 void EnterMap(const BattleScenes& scenes) {
