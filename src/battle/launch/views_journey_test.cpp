@@ -3,6 +3,7 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/views/construction_visuals.h"
+#include "battle/views/skill_aim.h"
 #include "battle/views/unit_path.h"
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
@@ -74,6 +75,21 @@ TEST_F(ViewsJourney, AnOrderDrawsALineFromEachSelectedSquadForAWhile) {
   Until([] { return Scenes::FindComponents<UnitPath>().empty(); }, "the lines to go");
 }
 
+TEST_F(ViewsJourney, ALandingIsMarkedUntilTheSquadIsDown) {
+  Begin();
+  const Vector3 field{24, 0, -34};
+  camera::HomeCameraController::Instance()->LookAt(field, true, true);
+  ASSERT_TRUE(TryRecruitUnit(Stage(), {.player = Me(),
+                                       .creator = TryGetRecruiterRef(Frame(), Me()),
+                                       .squadHash = IdHash("usa_machine_gun"),
+                                       .cheat = true,
+                                       .spawnPoint = FPVector3{ToFP(field.x), 0, ToFP(field.z)}}));
+  Until([] { return !!Scenes::FindComponent<SkillAim>(); }, "the mark");
+  Wait(1500ms);
+  Picture("views_landing");
+  Until([] { return !Scenes::FindComponent<SkillAim>(); }, "the mark to go");
+}
+
 TEST_F(ViewsJourney, ABuildingGrowsInItsScaffolding) {
   Begin();
   EntityRef site;
@@ -86,7 +102,6 @@ TEST_F(ViewsJourney, ABuildingGrowsInItsScaffolding) {
   const auto place = ToVector3(Frame().Get<Transform3D>(site)->position);
   camera::HomeCameraController::Instance()->LookAt(place, true, true);
   AddSquad("usa_anti_tank_gun", place + Vector3{-10, 0, -6});
-  AddSquad("usa_machine_gun", place + Vector3{0, 0, -10});
   AddSquad("usa_carrier", place + Vector3{10, 0, -6});
   Until([] { return !!Scenes::FindComponent<ScaffoldingPoolObject>(); }, "the scaffolding");
   Wait(5s);
