@@ -16,8 +16,11 @@
 #include "protomodel/all_messages.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/commands.h"
+#include "simulation/economy/resource_system.h"
+#include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
+#include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 
 namespace game::views {
@@ -76,14 +79,16 @@ TEST_F(ViewsJourney, AnOrderDrawsALineFromEachSelectedSquadForAWhile) {
 }
 
 TEST_F(ViewsJourney, ALandingIsMarkedUntilTheSquadIsDown) {
+  Start({.player = "veteran"});
   Begin();
   const Vector3 field{24, 0, -34};
   camera::HomeCameraController::Instance()->LookAt(field, true, true);
-  ASSERT_TRUE(TryRecruitUnit(Stage(), {.player = Me(),
-                                       .creator = TryGetRecruiterRef(Frame(), Me()),
-                                       .squadHash = IdHash("usa_machine_gun"),
-                                       .cheat = true,
-                                       .spawnPoint = FPVector3{ToFP(field.x), 0, ToFP(field.z)}}));
+  TryGetPlayerState(Stage(), Me())->supply = 1000;
+  TargetedRecruitSquadCommand command;
+  command.creatorRef = TryGetRecruiterRef(Frame(), Me());
+  command.squadHash = IdHash("usa_machine_gun");
+  command.target = {ToFP(field.x), 0, ToFP(field.z)};
+  Game().SendCommand(command);
   Until([] { return !!Scenes::FindComponent<SkillAim>(); }, "the mark");
   Wait(1500ms);
   Picture("views_landing");
