@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "backend/backend.h"
-#include "client/testing/journey.h"
+#include "client/testing/battle_journey.h"
 #include "framework/locators/global_services.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
@@ -24,6 +24,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/stand_ins/stand_in_sheet.h"
+#include "telemetry/analytics/battle_analytics.h"
 
 namespace game {
 namespace {
@@ -32,7 +33,7 @@ using namespace std::chrono_literals;
 using namespace ::testing;
 using Json = nlohmann::ordered_json;
 
-class OutsideServicesTest : public Journey {
+class OutsideServicesTest : public BattleJourney {
  protected:
   // The values of a key in the records that a service has received.
   std::vector<std::string> Received(const std::string& service, const std::string& key) {
@@ -78,6 +79,19 @@ TEST_F(OutsideServicesTest, MusicPlaysAndAVolumeActsAtOnceAndSurvivesARestart) {
   EXPECT_FLOAT_EQ(Mixer::BusVolume("Music"), 0.3f);
   EXPECT_FLOAT_EQ(Mixer::BusVolume("VFX"), 1);
   EXPECT_FLOAT_EQ(SettingsController::MousePanModifier(), 0.01f);
+}
+
+TEST_F(OutsideServicesTest, ABattleHasItsMusicAndFillsItsRecord) {
+  std::vector<std::string> sounds;
+  const auto starts = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { sounds.push_back(path); });
+  Start({.player = "veteran"});
+  StartBattle();
+  Wait(2s);
+  EXPECT_THAT(sounds, Contains("event:/MUSIC/Coastlane"));
+  const auto& record = BattleAnalytics::BattleStats();
+  for (const auto& card : MetaServer::Profile()->GetCurrentDeckCards()) EXPECT_TRUE(record.deck.contains(card)) << card;
+  EXPECT_GT(record.avgZoom, 0);
+  LeaveBattle();
 }
 
 // Sends events as soon as it is made, which start-up does before the login.
