@@ -19,12 +19,12 @@
 #include "services/notifications/device_notifications.h"
 #include "services/notifications/notification_controller.h"
 #include "services/settings/settings_controller.h"
+#include "telemetry/analytics/battle_analytics.h"
 #include "telemetry/analytics/payment_records.h"
 #include "telemetry/analytics/purchase_analytics.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/stand_ins/stand_in_sheet.h"
-#include "telemetry/analytics/battle_analytics.h"
 
 namespace game {
 namespace {
@@ -83,7 +83,8 @@ TEST_F(OutsideServicesTest, MusicPlaysAndAVolumeActsAtOnceAndSurvivesARestart) {
 
 TEST_F(OutsideServicesTest, ABattleHasItsMusicAndFillsItsRecord) {
   std::vector<std::string> sounds;
-  const auto starts = Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { sounds.push_back(path); });
+  const auto starts =
+      Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { sounds.push_back(path); });
   Start({.player = "veteran"});
   StartBattle();
   Wait(2s);
