@@ -194,8 +194,9 @@ INSTANTIATE_TEST_SUITE_P(Cards, ReusedView,
 TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {
   WatchedBattle battle({});
   StartFighting(battle);
-  const auto squad = InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/usa_tank/Squad")},
-                                          {.player = PlayerRef(0), .position = {24, 0, -60}, .destination = {24, 0, -20}});
+  const auto squad =
+      InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/usa_tank/Squad")},
+                           {.player = PlayerRef(0), .position = {24, 0, -60}, .destination = {24, 0, -20}});
   battle.RunFor(3, 7ms);
   const auto tank = LeaderOf(battle, squad)->GetTransform();
   std::vector<float> steps;

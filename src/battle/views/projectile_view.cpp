@@ -4,11 +4,11 @@
 #include "battle/views/view_helpers.h"
 #include "platform/audio/sound.h"
 #include "platform/world/line_renderer.h"
+#include "services/app/taptic_manager.h"
 #include "simulation/flow/players.h"
 #include "simulation/weapons/projectile.h"
 #include "simulation/weapons/weapon.h"
 #include "simulation/weapons/weapon_data.h"
-#include "services/app/taptic_manager.h"
 
 namespace game::views {
 

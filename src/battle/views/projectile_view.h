@@ -7,8 +7,8 @@
 #include "battle/views/battle_entity_view.h"
 #include "battle/views/view_contracts.h"
 #include "framework/pools/game_object_pool.h"
-#include "simulation/combat/events.h"
 #include "services/app/taptic_config.h"
+#include "simulation/combat/events.h"
 
 namespace game {
 class SoundEmitter;

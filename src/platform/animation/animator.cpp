@@ -12,7 +12,7 @@
 namespace game {
 namespace {
 
-constexpr float kUsualGlide = 0.2f;  // seconds, where neither the pose nor its state has a time
+constexpr float kUsualGlide = 0.2f;        // seconds, where neither the pose nor its state has a time
 constexpr std::size_t kUsualRequests = 8;  // in one frame
 
 template <class Values>

@@ -68,8 +68,9 @@ class WatchedBattle::Inputs final : public IInputSource {
 
  private:
   // It listens before the views do.
-  const Subscription _tickEnds =
-      SessionRunner::Events()->advanced.Subscribe([this](Session&) { if (afterTick) afterTick(); });
+  const Subscription _tickEnds = SessionRunner::Events()->advanced.Subscribe([this](Session&) {
+    if (afterTick) afterTick();
+  });
 };
 
 WatchedBattle::WatchedBattle(const Options& options) : _inputs(std::make_shared<Inputs>(options.matchup)) {
