@@ -6,6 +6,7 @@
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
 #include "features/lobby/lobby.h"
+#include "features/reveals/reveals.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "framework/assets/asset_load_tracking.h"
@@ -93,6 +94,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
