@@ -6,6 +6,7 @@
 #include "battle/effects/effect_classes.h"
 #include "battle/input/input_controller.h"
 #include "battle/land/map_land.h"
+#include "features/settings/settings_views.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "framework/services/company_web_links.h"
@@ -16,6 +17,8 @@
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "platform/world/world_classes.h"
+#include "services/app/quality_preset_controller.h"
+#include "services/app/scene_tools.h"
 #include "services/audio/entity_audio.h"
 #include "services/scenes/map_visuals.h"
 #include "services/scenes/scene_names.h"
@@ -47,12 +50,16 @@ void RegisterClientClasses() {
   RegisterWindowClasses();
   RegisterItemClasses();
   RegisterProfileClasses();
+  settings::RegisterSettingsViews();
   RegisterSceneObjects();
+  SceneGraphicTierPropsLoader::SetTier(&QualityPresetController::CurrentTier);
   camera::RegisterCameraClasses();
   input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              ReconnectMetaWidget>();
   RegisterAudioClasses();
+  ComponentClasses::Register<QualityPresetController, ObjectPriorityGroup, ObjectSnap, ParticleStarter>();
+  AssetTypes::Register<QualityPresetContainer>();
   effects::RegisterEffectClasses();
   land::RegisterLandClasses();
   AssetTypes::Register<CompanyWebLinks>();

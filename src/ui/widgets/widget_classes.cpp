@@ -19,6 +19,7 @@
 #include "ui/widgets/infinite_scroll.h"
 #include "ui/widgets/labeled_bars.h"
 #include "ui/widgets/layout_helpers.h"
+#include "ui/widgets/number_views.h"
 #include "ui/widgets/paginator.h"
 #include "ui/widgets/pointer_events.h"
 #include "ui/widgets/progress_bars.h"
@@ -28,6 +29,7 @@
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/text_view.h"
 #include "ui/widgets/toggle_buttons.h"
+#include "ui/widgets/ui_audio_logger.h"
 #include "ui/widgets/web_links.h"
 
 namespace game {
@@ -96,8 +98,9 @@ void RegisterWidgetClasses() {
                              TabToggle, TabGroup>();
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
   ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
+  ComponentClasses::Register<CurrencyRewardBlockView, AnimatedRaisingParameterView>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
-                             TextParentLayoutRebuilder, RandomTextLooper>();
+                             TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();
   ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
   ComponentClasses::Register<UITweener, UIFadeTweener, UIPositionTweener, UIRectSizeDeltaTweener, UIScaleTweener,
                              UITweenPlayer, PopupTweenAnimation, UIElementsFadeInAnimator>();
