@@ -49,7 +49,7 @@ void CardView::SetUp(const protomodel::cards::Card& card, const MatchUnitStatist
     SetVisible(_statisticsViews[i], i < std::size(kListedTypes));
     if (i < std::size(kListedTypes)) _statisticsViews[i]->SetUp(kListedTypes[i], ValueOf(statistics, kListedTypes[i])).Forget();
   }
-  CARD_SETUP
+  (void)card;
 }
 
 void CardView::OnWake() { _button->Clicked.Subscribe(this, &CardView::ShowTooltip); }
@@ -60,7 +60,6 @@ void CardView::ShowTooltip() {
 }
 
 void CardView::Visit(Fields& fields) {
-  fields("_cardView", _cardView);
   fields("_statisticsViews", _statisticsViews);
   fields("_efficiency", _efficiency);
   fields("_mvpStatus", _mvpStatus);

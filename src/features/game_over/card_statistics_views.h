@@ -39,7 +39,6 @@ class CardView final : public Component {
  private:
   void ShowTooltip();
 
-  Ref<team_hub::UIBattleLoadingUnitCard> _cardView;
   std::vector<Ref<CardStatisticsView>> _statisticsViews;
   Ref<Label> _efficiency;
   Ref<GameObject> _mvpStatus;

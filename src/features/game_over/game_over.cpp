@@ -1,5 +1,6 @@
 #include "features/game_over/game_over.h"
 
+#include "battle/contracts/battle_profile_holder.h"
 #include "battle/session/session_context.h"
 #include "features/game_over/card_statistics_views.h"
 #include "features/game_over/game_over_analytics_handler.h"
@@ -12,14 +13,27 @@
 #include "features/game_over/units_statistics_state.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/battle_services.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "services/ads/ads_manager.h"
+#include "services/integrations/achievements_checker.h"
 #include "ui/input/ui_input_actions.h"
 
 namespace game::game_over {
 namespace {
 
-class GameOverObserver final : public Implements<IGameOverObserver> {};
+void CheckAchievements(const MatchData& match) {
+  const auto profiles = BattleServices::Get<battle::BattleProfileHolder>();
+  const auto player = profiles->PlayerProfile();
+  std::vector<AchievementsChecker::CardLevels> enemies;
+  for (const auto& profile : profiles->CachedBattleProfiles())
+    if (profile->teamIdx != player->teamIdx) enemies.push_back(profile->cardLevels);
+  GlobalServices::Get<AchievementsChecker>()->OnGameOver(!match.isDefeat, player->cardLevels, enemies);
+}
+
+class GameOverObserver final : public Implements<IGameOverObserver> {
+  const Subscription _achievements = OnGameOver.Subscribe(&CheckAchievements);
+};
 
 }  // namespace
 
@@ -28,7 +42,7 @@ void RegisterGameOver(ContainerBuilder& builder) {
                              UIGameOverRewardCardView, UIGameOverRewardCardPool, UIWatchAdCard, ProgressionListView,
                              ProgressionView, ProgressionViewPool, MVPOfferView>();
   ComponentClasses::Register<PlayerBlocksView, PlayerBlockView, SocialActionView, SocialActionViewWithTooltip,
-                             SocialActionSelectorView, SocialActionSelectorViewDivided>();
+                             SocialActionSelectorViewBase, SocialActionSelectorView, SocialActionSelectorViewDivided>();
   ComponentClasses::Register<PlayersStatisticsWindow, PlayerSelectorView, CardsListView, CardView, CardStatisticsView>();
   ComponentClasses::Register<GameOverGraphsWindow, Chart, TimelineRow, TimelineMark>();
   ComponentClasses::Register<UIGameOverBattleStatistics, PlayerInfoBlock, TutorialSlotView>();

@@ -62,7 +62,7 @@ void UIWatchAdCard::Visit(Fields& fields) {
 void GameOverRewardView::Initialize(Items addedItems, int ratingDelta, protomodel::cards::Nation nation) {
   Unload();
   _haveEntered = false;
-  std::ranges::stable_partition(addedItems, [](const auto& item) { return !item->template As<CurrencyItem>(); });
+  std::ranges::partition(addedItems, [](const auto& item) { return !item->template As<CurrencyItem>(); });
   for (const auto& item : addedItems) {
     const int behindRatingAndItems = static_cast<int>(_itemCards.size()) + 1;
     _itemCards.emplace_back(_rewardCardPool->GetOrCreate(_rewardsTransform, behindRatingAndItems))->Initialize(item);

@@ -12,6 +12,7 @@
 #include "framework/locators/battle_services.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/call_safely.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
@@ -72,7 +73,7 @@ Task<> GameOverState::Open(CancellationToken token) {
   const auto players = New<MatchPlayers>(match);
   Current() = {match, players};
   _resolver->Resolve<session::ISessionContextProvider>()->IncrementBattlesCounter();
-  _resolver->Resolve<IGameOverObserver>()->FireGameOver(*match);
+  CallSafely([&] { _resolver->Resolve<IGameOverObserver>()->FireGameOver(*match); });
   {
     const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     auto outcome = co_await GameOverUtils::ProcessMatchResult(match);
@@ -190,12 +191,12 @@ void GameOverState::OnWatchAdClick() {
 void GameOverState::LeaveForSubScreen(InstructionPtr instruction) {
   Unsubscribe();
   Current().wasSubscriptionActive = IsSubscriptionActive();
-  _exit.TrySetResult({std::move(instruction)});
+  _exit.TrySetResult(Exit{std::move(instruction)});
 }
 
 void GameOverState::LeaveForLobby(InstructionPtr firstScreen) {
   Unsubscribe();
-  _exit.TrySetResult({GoTo<IRootLobbyState>(_resolver, {std::move(firstScreen)}), true});
+  _exit.TrySetResult(Exit{GoTo<IRootLobbyState>(_resolver, {std::move(firstScreen)}), true});
 }
 
 Task<InstructionPtr> GameOverState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {

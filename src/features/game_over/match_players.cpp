@@ -9,6 +9,7 @@
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/moderation/player_report_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
 #include "ui/routes/friends.h"
@@ -37,7 +38,7 @@ bool ShowsSubscription(const std::string& id) {
 MatchPlayers::MatchPlayers(std::shared_ptr<const MatchData> match)
     : _match(std::move(match)),
       _friends(FindService<IFriendsController>()),
-      _reports(FindService<IPlayerReportController>()),
+      _reports(GlobalServices::Get<IPlayerReportController>()),
       _windows(FindService<IPlayerWindows>()) {}
 
 Task<> MatchPlayers::LoadInvitations() {

@@ -26,8 +26,8 @@ class MatchPlayers final : public Object {
 
   explicit MatchPlayers(std::shared_ptr<const MatchData> match);
 
-  // Whether the client has friends and reports. Without them players can only be liked.
-  bool HasSocialServices() const { return _friends && _reports && _windows; }
+  // Whether the client has friends and the windows about players. Without them players can only be liked.
+  bool HasSocialServices() const { return _friends && _windows; }
 
   // Forgets the invitations of the last match, and asks the backend for those that are open.
   Task<> LoadInvitations();

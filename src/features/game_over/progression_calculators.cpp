@@ -99,7 +99,7 @@ std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureCo
   for (const auto& event : profiles.now.eventsCollection.OrEmpty().activeEvents)
     if (const auto& sprint = profiles.config.sprintEvents.Get(event->id).OrEmpty(); sprint.isBattleSprint)
       progressions.push_back(SprintProgression(profiles, *event, sprint));
-  std::ranges::stable_sort(progressions, std::greater(), &Progression::rewardsAmount);
+  std::ranges::sort(progressions, std::greater(), &Progression::rewardsAmount);
   return progressions;
 }
 

@@ -5,6 +5,7 @@
 #include "features/game_over/card_statistics_views.h"
 #include "features/game_over/game_over_analytics_handler.h"
 #include "features/game_over/mvp_offer.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/localisation/localisation.h"

@@ -14,7 +14,7 @@ constexpr float kSoftEdge = 1.25f;  // over which a line fades out, so that slop
 
 UIVertex Vertex(Vector2 position, Color color, float alpha) {
   color.a *= alpha;
-  return {.position = position, .color = Color32(color)};
+  return {.position = position, .color = Color32::From(color)};
 }
 
 void AddSegment(UIMesh& mesh, Vector2 from, Vector2 to, float thickness, const Color& color) {

@@ -1,4 +1,4 @@
-// Friends, reports and the windows about other players, as other screens know them. A client may lack all three
+// Friends and the windows about other players, as other screens know them. A client may lack both
 // services, and then screens don't offer what needs them.
 #pragma once
 
@@ -28,11 +28,6 @@ class IFriendsController : public virtual Object {
   virtual Task<bool> IsInvitedToFriends(std::string id) = 0;  // asks the backend
   virtual bool IsPlayersFriends(const protomodel::player::Profile& first, const std::string& secondId) = 0;
   virtual Task<> UpdateOutgoingInvites() = 0;
-};
-
-class IPlayerReportController : public virtual Object {
- public:
-  virtual bool IsOnCooldown(const std::string& playerId) = 0;
 };
 
 enum class FriendsPopupState : std::uint8_t {
