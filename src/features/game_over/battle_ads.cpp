@@ -44,7 +44,9 @@ void MatchRewardMultiplierWithAdController::Attach(BattleMode battleMode, Ref<IA
   _onAvailability = _ads->AvailabilityUpdated.Subscribe(updateButton);
 }
 
-bool MatchRewardMultiplierWithAdController::IsAdsAvailable() const { return _ads->IsAdAvailable(AdsType::RewardedVideo); }
+bool MatchRewardMultiplierWithAdController::IsAdsAvailable() const {
+  return _ads->IsAdAvailable(AdsType::RewardedVideo);
+}
 
 bool MatchRewardMultiplierWithAdController::IsRewardMultiplyAvailable() const {
   const auto ad = FindAd(_configId);
@@ -105,7 +107,8 @@ bool AfterBattleAdController::IsDue() const {
   if (!_featureFlags->IsActive("feature_after_battle_ads")) return spare("ff is disabled");
   if (const int battles = gameInfo.battlesWon + gameInfo.battlesLost; battles < common.minBattlesForAd)
     return spare(Format("too less battles: {0}. Requires: {1}", battles, common.minBattlesForAd));
-  if (common.afterBattleAdPeriod == 0 || _sessionContext->BattlesCount() % common.afterBattleAdPeriod != 0) return false;
+  if (common.afterBattleAdPeriod == 0 || _sessionContext->BattlesCount() % common.afterBattleAdPeriod != 0)
+    return false;
   if (IsSubscriptionActive()) return spare("subscription is active");
   if (gameInfo.priceOfPurchases > 0) return spare("the player has purchases");
   return true;

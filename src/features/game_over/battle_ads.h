@@ -34,7 +34,8 @@ class MatchRewardMultiplierWithAdController final : public Object {
       : _ads(std::move(ads)), _featureFlags(std::move(featureFlags)), _legacyRunner(std::move(legacyRunner)) {}
 
   // Keeps the view's button up to date until Unload. The function says whether the match itself qualifies.
-  void Attach(protomodel::requests::BattleMode battleMode, Ref<IAdAndRewardsView> view, std::function<bool()> qualifies);
+  void Attach(protomodel::requests::BattleMode battleMode, Ref<IAdAndRewardsView> view,
+              std::function<bool()> qualifies);
   void Unload() { _onAvailability.End(); }
 
   bool IsAdsAvailable() const;

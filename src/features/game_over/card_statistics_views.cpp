@@ -47,7 +47,8 @@ void CardView::SetUp(const protomodel::cards::Card& card, const MatchUnitStatist
   if (_statisticsViews.size() < std::size(kListedTypes)) s_log.Error("Add more statistics views");
   for (std::size_t i = 0; i < _statisticsViews.size(); ++i) {
     SetVisible(_statisticsViews[i], i < std::size(kListedTypes));
-    if (i < std::size(kListedTypes)) _statisticsViews[i]->SetUp(kListedTypes[i], ValueOf(statistics, kListedTypes[i])).Forget();
+    if (i < std::size(kListedTypes))
+      _statisticsViews[i]->SetUp(kListedTypes[i], ValueOf(statistics, kListedTypes[i])).Forget();
   }
   (void)card;
 }

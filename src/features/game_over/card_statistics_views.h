@@ -30,7 +30,8 @@ class CardStatisticsView final : public Component {
 // A click explains the numbers.
 class CardView final : public Component {
  public:
-  void SetUp(const protomodel::cards::Card& card, const protomodel::match::MatchUnitStatistics& statistics, bool isMostValuable);
+  void SetUp(const protomodel::cards::Card& card, const protomodel::match::MatchUnitStatistics& statistics,
+             bool isMostValuable);
   void Visit(Fields& fields) override;
 
  protected:
@@ -48,7 +49,8 @@ class CardView final : public Component {
 
 class CardsListView final : public BaseLocalPoolExtended<CardView> {
  public:
-  void SetUp(const protomodel::match::PlayerProfileSnapshot& player, const protomodel::match::MatchUnitsStatistics& statistics);
+  void SetUp(const protomodel::match::PlayerProfileSnapshot& player,
+             const protomodel::match::MatchUnitsStatistics& statistics);
 };
 
 }  // namespace game::game_over

@@ -38,12 +38,13 @@ class GameOverObserver final : public Implements<IGameOverObserver> {
 }  // namespace
 
 void RegisterGameOver(ContainerBuilder& builder) {
-  ComponentClasses::Register<AnimatedGameOverUIView, GameOverWindowAnimator, GameOverRewardView, UIGameOverRatingRewardCard,
-                             UIGameOverRewardCardView, UIGameOverRewardCardPool, UIWatchAdCard, ProgressionListView,
-                             ProgressionView, ProgressionViewPool, MVPOfferView>();
+  ComponentClasses::Register<AnimatedGameOverUIView, GameOverWindowAnimator, GameOverRewardView,
+                             UIGameOverRatingRewardCard, UIGameOverRewardCardView, UIGameOverRewardCardPool,
+                             UIWatchAdCard, ProgressionListView, ProgressionView, ProgressionViewPool, MVPOfferView>();
   ComponentClasses::Register<PlayerBlocksView, PlayerBlockView, SocialActionView, SocialActionViewWithTooltip,
                              SocialActionSelectorViewBase, SocialActionSelectorView, SocialActionSelectorViewDivided>();
-  ComponentClasses::Register<PlayersStatisticsWindow, PlayerSelectorView, CardsListView, CardView, CardStatisticsView>();
+  ComponentClasses::Register<PlayersStatisticsWindow, PlayerSelectorView, CardsListView, CardView,
+                             CardStatisticsView>();
   ComponentClasses::Register<GameOverGraphsWindow, Chart, TimelineRow, TimelineMark>();
   ComponentClasses::Register<UIGameOverBattleStatistics, PlayerInfoBlock, TutorialSlotView>();
 

@@ -17,14 +17,16 @@ Chart::Line Samples(const GameOverGraphUtils::Series& series) {
 }
 
 // Each sample's value is the index of the player who upgraded.
-std::vector<TimelineEvent> GetTierUpgradePoints(const MatchData& match, const std::string& playerTeam, int localPlayerRef) {
+std::vector<TimelineEvent> GetTierUpgradePoints(const MatchData& match, const std::string& playerTeam,
+                                                int localPlayerRef) {
   std::vector<TimelineEvent> upgrades;
   std::set<int> haveUpgraded;
   for (const auto& [id, units] : match.matchStatistics.matchStatistics.OrEmpty().unitsStatisticsByPlayer) {
     const auto side = match.matchState.playerStates.Get(id).OrEmpty().teamId == playerTeam ? Side::Ally : Side::Enemy;
     for (const auto [time, value] : Samples(units->tierUpgradeStatistics.OrEmpty())) {
       const int player = static_cast<int>(value);
-      upgrades.push_back({time, player == localPlayerRef ? Side::Player : side, haveUpgraded.insert(player).second ? 2 : 3});
+      upgrades.push_back(
+          {time, player == localPlayerRef ? Side::Player : side, haveUpgraded.insert(player).second ? 2 : 3});
     }
   }
   return upgrades;
@@ -42,7 +44,8 @@ std::vector<StrategicPointHistory> GetStrategicPoints(const protomodel::match::C
 
 }  // namespace
 
-GameOverGraphsWindowModel GameOverGraphUtils::MakeModel(const MatchData& match, const std::string& playerId, int localPlayerRef) {
+GameOverGraphsWindowModel GameOverGraphUtils::MakeModel(const MatchData& match, const std::string& playerId,
+                                                        int localPlayerRef) {
   const auto& statistics = match.matchStatistics.matchStatistics.OrEmpty();
   const auto& battle = statistics.battleStatistics.OrEmpty();
   const std::string playerTeam = match.matchState.playerStates.Get(playerId).OrEmpty().teamId;
@@ -76,7 +79,9 @@ Chart::Line GameOverGraphUtils::GetTeamTroopsPoints(const Series& series) {
 
 TeamLines GameOverGraphUtils::GetSupplyDiffPoints(const Series& series) {
   TeamLines lines;
-  const auto leader = [&](Vector2 sample) { return sample.y > 0 ? &lines.player : sample.y < 0 ? &lines.enemy : nullptr; };
+  const auto leader = [&](Vector2 sample) {
+    return sample.y > 0 ? &lines.player : sample.y < 0 ? &lines.enemy : nullptr;
+  };
   Vector2 previous;
   for (const auto sample : Samples(series)) {
     auto* const before = leader(previous);

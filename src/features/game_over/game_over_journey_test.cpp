@@ -37,7 +37,9 @@ class Friends final : public Implements<IFriendsController, IPlayerWindows> {
  public:
   void Clear() override { _invited.clear(); }
   void AddIdToCached(const std::string& id) override { _invited.insert(id); }
-  Task<bool> SendInviteToFriends(std::string, std::string) override { throw InvalidOperationException("Bots get no invitation."); }
+  Task<bool> SendInviteToFriends(std::string, std::string) override {
+    throw InvalidOperationException("Bots get no invitation.");
+  }
   bool CanSendInvite(const Profile&, const std::string& id) override { return !_invited.contains(id); }
   bool IsInvitedToFriendsCached(const std::string& id) override { return _invited.contains(id); }
   Task<bool> IsInvitedToFriends(std::string) override { return FromResult(false); }
@@ -131,7 +133,8 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   EXPECT_EQ(Account(), after);
 }
 
-INSTANTIATE_TEST_SUITE_P(, GameOverOnEachDevice, ::testing::Bool(), [](const auto& info) { return info.param ? "Phone" : "Desktop"; });
+INSTANTIATE_TEST_SUITE_P(, GameOverOnEachDevice, ::testing::Bool(),
+                         [](const auto& info) { return info.param ? "Phone" : "Desktop"; });
 
 class GameOverOnABadLine : public GameOverJourney, public ::testing::WithParamInterface<Backend::Trouble> {};
 
@@ -155,7 +158,8 @@ TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
 }
 
 INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
-                         ::testing::Values(Backend::Trouble::Late, Backend::Trouble::Silent, Backend::Trouble::Cut, Backend::Trouble::Refused),
+                         ::testing::Values(Backend::Trouble::Late, Backend::Trouble::Silent, Backend::Trouble::Cut,
+                                           Backend::Trouble::Refused),
                          [](const auto& info) { return Format("{0}", info.param); });
 
 TEST_F(GameOverJourney, AnAdDoublesTheRewardOfAWinOnceAndIsNotOfferedAfterADefeat) {
@@ -185,7 +189,8 @@ TEST_F(GameOverJourney, AnAdDoublesTheRewardOfAWinOnceAndIsNotOfferedAfterADefea
 }
 
 TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
-  Start({.player = "climber", .services = [](ContainerBuilder& builder) { RegisterController<BuysSubscription>(builder); }});
+  Start({.player = "climber",
+         .services = [](ContainerBuilder& builder) { RegisterController<BuysSubscription>(builder); }});
   const Account before;
   StartBattle(BattleMode::PvpMode1X1);
   Win();

@@ -56,7 +56,8 @@ Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, Childr
   _payload = std::move(payload);
   try {
     co_await (Current().match == _payload.MatchData ? Reopen() : Open(token));
-    _rewardMultiplier->Attach(_payload.MatchData->matchState.battleMode, _view, [this] { return IsDoubleRewardAvailable(); });
+    _rewardMultiplier->Attach(_payload.MatchData->matchState.battleMode, _view,
+                              [this] { return IsDoubleRewardAvailable(); });
     ListenToWindow();
     ListenToSubScreenButtons();
     ListenToProfile();
@@ -111,7 +112,8 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .allies = players.Allies(outcome.playerRatingDelta),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
       .offersOnlyLikes = !players.HasSocialServices(),
-      .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(), *_resolver->Resolve<IFeatureControlSystem>()),
+      .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),
+                                            *_resolver->Resolve<IFeatureControlSystem>()),
       .addedItems = std::move(outcome.items),
       .ratingDelta = outcome.playerRatingDelta,
   };
@@ -151,7 +153,8 @@ void GameOverState::ListenToSubScreenButtons() {
            [this] { LeaveForSubScreen(GoTo<IBattlePassWindowState>(_resolver, {.OpenOnQuestsPage = true})); });
   Listen(_view->OnMvpOfferClick, [this] {
     LeaveForSubScreen(GoTo<IOffersState>(
-        _resolver, {.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<AnimatedGameOverUIView>(), .AwaitOfferHide = false}));
+        _resolver,
+        {.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<AnimatedGameOverUIView>(), .AwaitOfferHide = false}));
   });
   _view->UpdateOfferedButtons();
   _view->SetGraphsNewMarkVisibility(_graphsViewIsNew.Value());
@@ -169,7 +172,8 @@ void GameOverState::ListenToProfile() {
 
 void GameOverState::UpdateViewWithNewProfile() {
   _view->SetCompletedQuestsCount(CalculateCompletedQuestCount());
-  _mvpOffers->RefreshMvpOffer(MetaServer::Profile()->Id(), _payload.MatchData->matchStatistics.matchStatistics.OrEmpty());
+  _mvpOffers->RefreshMvpOffer(MetaServer::Profile()->Id(),
+                              _payload.MatchData->matchStatistics.matchStatistics.OrEmpty());
 }
 
 bool GameOverState::IsDoubleRewardAvailable() const {

@@ -33,7 +33,8 @@ class GameOverSession final : public Object {
   Visit Current;
 };
 
-// The battle stays loaded until the player leaves for the lobby. Whatever fails on the way to the window leads there too.
+// The battle stays loaded until the player leaves for the lobby. Whatever fails on the way to the window leads there
+// too.
 class GameOverState final : public Implements<IGameOverState> {
  public:
   GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,

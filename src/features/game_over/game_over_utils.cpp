@@ -95,7 +95,8 @@ void ProcessStatistics(const MatchData& match) {
   BattleFinishData finish{.reason = match.reason};
   for (const auto* const team : {&match.playerTeamData, &match.enemyTeamData})
     for (const auto& [player, data, statistics] : *team) {
-      finish.players.push_back({unitsByPlayer.Get(data.id).OrEmpty().MostValuableCardId, data.team, player == localPlayer});
+      finish.players.push_back(
+          {unitsByPlayer.Get(data.id).OrEmpty().MostValuableCardId, data.team, player == localPlayer});
       if (player != localPlayer) continue;
       record.supplyGain.supplyGainTotal += statistics.supplyCollected.ToInt();
       record.supplySpend = statistics.supplySpend;
@@ -130,8 +131,7 @@ std::string GameOverUtils::GetReasonText(const MatchData& match) {
       return Translate(lost ? "GameOver/REASON_LOSE_BUILDINGS" : "GameOver/REASON_WIN_BUILDINGS");
     case DefeatReason::Surrender:
       return Translate(lost ? "GameOver/REASON_LOSE_SURRENDER" : "GameOver/REASON_WIN_SURRENDER");
-    default:
-      return Translate("GameOver/REASON_NONE");
+    default: return Translate("GameOver/REASON_NONE");
   }
 }
 
@@ -140,6 +140,8 @@ bool GameOverUtils::IsHardTutorialBattle() {
   return battle->IsTutorialBattle() && !battle->IsSoftTutorial;
 }
 
-bool IsSubscriptionActive() { return MetaServer::Profile()->GetSubscriptionStatus(protomodel::SynchronizedNow(), false); }
+bool IsSubscriptionActive() {
+  return MetaServer::Profile()->GetSubscriptionStatus(protomodel::SynchronizedNow(), false);
+}
 
 }  // namespace game::game_over

@@ -112,7 +112,9 @@ void AnimatedGameOverUIView::TryShowGameOverState() {
   if (_page == Page::Rewards && _rewardsPage->IsShown()) SwitchState(Page::Result).Forget();
 }
 
-void AnimatedGameOverUIView::UpdateRewardsView(const Items& addedItems) { _gameOverRewardView->UpdateAddedItems(addedItems); }
+void AnimatedGameOverUIView::UpdateRewardsView(const Items& addedItems) {
+  _gameOverRewardView->UpdateAddedItems(addedItems);
+}
 
 void AnimatedGameOverUIView::UpdateAdButtonState(bool isShown) { _gameOverRewardView->SetAdButtonActiveState(isShown); }
 

@@ -59,7 +59,8 @@ struct GameOverModel {
   int ratingDelta = 0;
 };
 
-class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView>, public Implements<IAdAndRewardsView> {
+class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView>,
+                                     public Implements<IAdAndRewardsView> {
  public:
   enum class Page : std::uint8_t { Result, Rewards };
 

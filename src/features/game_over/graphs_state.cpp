@@ -8,7 +8,8 @@
 namespace game::game_over {
 
 void GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload, ChildrenPtr) {
-  Window->Initialize(GameOverGraphUtils::MakeModel(*payload.Match, MetaServer::Profile()->Id(), payload.LocalPlayerRef));
+  Window->Initialize(
+      GameOverGraphUtils::MakeModel(*payload.Match, MetaServer::Profile()->Id(), payload.LocalPlayerRef));
   Subscriptions.push_back(Window->Tabs().onTabSwitched.Subscribe([this](const std::string& tab, bool isSelected) {
     if (isSelected) _analytics->SendGameOverGraphsShow(tab);
   }));

@@ -16,7 +16,8 @@ struct GameOverGraphsStatePayload {
 
 class GameOverGraphsState final : public SubScreenState<GameOverGraphsWindow, GameOverGraphsStatePayload> {
  public:
-  explicit GameOverGraphsState(std::shared_ptr<GameOverAnalyticsHandler> analytics) : _analytics(std::move(analytics)) {}
+  explicit GameOverGraphsState(std::shared_ptr<GameOverAnalyticsHandler> analytics)
+      : _analytics(std::move(analytics)) {}
 
  private:
   void Prepare(GameOverGraphsStatePayload payload, ChildrenPtr) override;

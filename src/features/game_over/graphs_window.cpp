@@ -97,7 +97,8 @@ void GameOverGraphsWindow::Initialize(const GameOverGraphsWindowModel& model) {
   SetVisible(_tiersGraph, model.isSoloMode);
   _tiersGraph->ShowEvents(model.tierUpgrades, duration);
 
-  Draw(*_victoryPointGraph, model.victoryPoints, fromZero(model.victoryPoints, kVictoryPoints), _victoryPointsVerticalValues);
+  Draw(*_victoryPointGraph, model.victoryPoints, fromZero(model.victoryPoints, kVictoryPoints),
+       _victoryPointsVerticalValues);
   for (std::size_t i = 0; i < _strategicPointGraphViews.size(); ++i) {
     SetVisible(_strategicPointGraphViews[i], i < model.strategicPoints.size());
     if (i < model.strategicPoints.size()) _strategicPointGraphViews[i]->ShowOwners(model.strategicPoints[i], duration);
@@ -105,7 +106,8 @@ void GameOverGraphsWindow::Initialize(const GameOverGraphsWindowModel& model) {
 
   const float lead = std::max(kSupplyLead, LargestValue(model.supplyLead));
   const int mark = static_cast<int>(lead);
-  Draw(*_supplyPointsDiffPointGraph, model.supplyLead, {0, -lead * kHeadroom, duration, 2 * lead * kHeadroom}, {-mark, 0, mark});
+  Draw(*_supplyPointsDiffPointGraph, model.supplyLead, {0, -lead * kHeadroom, duration, 2 * lead * kHeadroom},
+       {-mark, 0, mark});
   _airdrops->ShowEvents(model.airdrops, duration);
   _playerTotalSupplyText->SetText(std::to_string(model.playerTotalSupply));
   _enemyTotalSupplyText->SetText(std::to_string(model.enemyTotalSupply));

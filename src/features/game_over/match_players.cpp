@@ -92,7 +92,8 @@ bool MatchPlayers::IsAvailable(SocialActionType type, const std::string& id) con
   if (IsLocal(id)) return false;
   if (type == SocialActionType::Like) return !_liked.contains(id);
   if (!HasSocialServices()) return false;
-  return type == SocialActionType::Report ? !_reports->IsOnCooldown(id) : _friends->CanSendInvite(*MetaServer::Profile(), id);
+  return type == SocialActionType::Report ? !_reports->IsOnCooldown(id)
+                                          : _friends->CanSendInvite(*MetaServer::Profile(), id);
 }
 
 void MatchPlayers::OfferAction(SocialActionType type) {
@@ -124,9 +125,7 @@ Task<> MatchPlayers::OnClickSocialAction(SocialActionType type, std::string id) 
         self->ShowAvailability(type, id, self->IsAvailable(type, id), true);
       });
       break;
-    case SocialActionType::AddToFriends:
-      co_await TryAddToFriends(id);
-      break;
+    case SocialActionType::AddToFriends: co_await TryAddToFriends(id); break;
   }
 }
 
@@ -164,7 +163,8 @@ void MatchPlayers::OpenProfile(const std::string& id) {
 Task<> MatchPlayers::OpenBotProfile(const simulation::RuntimePlayer& bot) {
   auto& profile = s_botProfiles[bot.id];
   if (!profile) profile = std::make_shared<Profile>(launch::BotProfileCreator::CreateFakeProfileForBot(bot));
-  const auto state = _friends->IsInvitedToFriendsCached(bot.id) ? FriendsPopupState::InvitedBot : FriendsPopupState::Bot;
+  const auto state =
+      _friends->IsInvitedToFriendsCached(bot.id) ? FriendsPopupState::InvitedBot : FriendsPopupState::Bot;
   return _windows->OpenProfile({profile, state, protomodel::player::PlayerStatus::Online});
 }
 

@@ -32,8 +32,12 @@ class MatchPlayers final : public Object {
   // Forgets the invitations of the last match, and asks the backend for those that are open.
   Task<> LoadInvitations();
   // The local player comes first.
-  std::vector<PlayerBlockViewModel> Allies(int ratingDelta) { return Team(_match->playerTeamData, !_match->isDefeat, ratingDelta); }
-  std::vector<PlayerBlockViewModel> Enemies(int ratingDelta) { return Team(_match->enemyTeamData, _match->isDefeat, ratingDelta); }
+  std::vector<PlayerBlockViewModel> Allies(int ratingDelta) {
+    return Team(_match->playerTeamData, !_match->isDefeat, ratingDelta);
+  }
+  std::vector<PlayerBlockViewModel> Enemies(int ratingDelta) {
+    return Team(_match->enemyTeamData, _match->isDefeat, ratingDelta);
+  }
   int OwnWinStreak() const;
 
   void SetBlocks(PlayerBlocksById blocks) { _blocks = std::move(blocks); }

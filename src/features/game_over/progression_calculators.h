@@ -49,6 +49,7 @@ Progress BattlePassProgress(const protomodel::battlepass::BattlePass& pass,
 Progress SprintProgress(int points, const protomodel::events::SprintConfig& sprint);
 
 // From the given profile to the current one, with the most rewards waiting first.
-std::vector<Progression> CalculateProgressions(const protomodel::player::Profile& before, IFeatureControlSystem& features);
+std::vector<Progression> CalculateProgressions(const protomodel::player::Profile& before,
+                                               IFeatureControlSystem& features);
 
 }  // namespace game::game_over

@@ -52,7 +52,8 @@ void ProgressionView::Animate(float delay, float duration) {
     if (_now.value >= _before.value)
       run.Append(FillTo(_progressAfter, onOldScale, duration));
     else
-      run.AppendCallback([this] { _progressAfter->SetFillAmount(0); }).Append(FillTo(_progressBefore, onOldScale, duration));
+      run.AppendCallback([this] { _progressAfter->SetFillAmount(0); })
+          .Append(FillTo(_progressBefore, onOldScale, duration));
     if (_now.maximum < _before.maximum)
       run.AppendCallback([=] { beginNewScale(1); }).Append(FillTo(_progressBefore, onNewScale, duration));
   }

@@ -66,18 +66,11 @@ void TutorialSlotView::Init(State state) {
   SetVisible(_completedState, state == State::Completed);
   SetVisible(_currentCompletedState, false);
   switch (state) {
-    case State::NotCompleted:
-      return _progressSlider->SetValue(0);
-    case State::CurrentCompleted:
-      return _animator->SetTrigger("CurrentComplete");
-    case State::Completed:
-      _progressSlider->SetValue(1);
-      return _animator->SetTrigger("Completed");
-    case State::Failed:
-      _progressSlider->SetValue(0);
-      return _animator->SetTrigger("Failed");
-    default:
-      throw ArgumentOutOfRangeException("state");
+    case State::NotCompleted: return _progressSlider->SetValue(0);
+    case State::CurrentCompleted: return _animator->SetTrigger("CurrentComplete");
+    case State::Completed: _progressSlider->SetValue(1); return _animator->SetTrigger("Completed");
+    case State::Failed: _progressSlider->SetValue(0); return _animator->SetTrigger("Failed");
+    default: throw ArgumentOutOfRangeException("state");
   }
 }
 

@@ -45,7 +45,8 @@ void SocialActionView::SetActiveState(bool isAvailable, bool isAnimated) {
 Task<> SocialActionView::LoadSprite() {
   const auto load = _spriteLoad.Begin(DestroyToken());
   auto& looks = VisualConfigProvider::SocialInteractionVisualConfig();
-  const auto sprite = co_await Choose(_socialActionType, looks.LikeSprite, looks.ReportSprite, looks.FriendsSprite).LoadAsync();
+  const auto sprite =
+      co_await Choose(_socialActionType, looks.LikeSprite, looks.ReportSprite, looks.FriendsSprite).LoadAsync();
   if (load.IsCancelled()) co_return;
   _activeImage->SetSprite(sprite);
   _inactiveImage->SetSprite(sprite);
@@ -78,7 +79,8 @@ void SocialActionViewWithTooltip::Visit(Fields& fields) {
 }
 
 void SocialActionSelectorView::SetCurrentSocialActionType(SocialActionType type) {
-  if (const auto index = IndexOf(_socialActions, type); index < _socialActions.size() && index != _current) Select(index);
+  if (const auto index = IndexOf(_socialActions, type); index < _socialActions.size() && index != _current)
+    Select(index);
 }
 
 void SocialActionSelectorView::Select(std::size_t index) {

@@ -22,7 +22,8 @@ const LoggerOf<UnitsStatisticsState> s_log;
 
 }  // namespace
 
-UnitsStatisticsState::UnitsStatisticsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<MvpOfferProvider> mvpOffers,
+UnitsStatisticsState::UnitsStatisticsState(std::shared_ptr<Resolver> resolver,
+                                           std::shared_ptr<MvpOfferProvider> mvpOffers,
                                            std::shared_ptr<GameOverAnalyticsHandler> analytics,
                                            std::shared_ptr<IUIInputActions> inputActions)
     : _resolver(std::move(resolver)),
@@ -68,8 +69,9 @@ void UnitsStatisticsState::ListParticipants() {
       _participants.push_back({id, Translate(look.AllyTextLocale), "ally"});
     } else {
       const int number = ++enemies;
-      _participants.push_back({id, isSolo ? Translate(look.Enemy1X1TextLocale) : TranslateWith(look.EnemyTextLocale, number),
-                               Format("enemy{0}", number)});
+      _participants.push_back(
+          {id, isSolo ? Translate(look.Enemy1X1TextLocale) : TranslateWith(look.EnemyTextLocale, number),
+           Format("enemy{0}", number)});
     }
   }
 }
@@ -92,7 +94,8 @@ void UnitsStatisticsState::Select(std::size_t index) {
       .WinStreak = _selectedPlayerId == MetaServer::Profile()->Id() ? _payload.Players->OwnWinStreak() : 0,
       .OnOpenProfileAction = [players = _payload.Players](const std::string& id) { players->OpenProfile(id); },
   });
-  Window->Cards().SetUp(player, match.matchStatistics.matchStatistics.OrEmpty().unitsStatisticsByPlayer.Get(_selectedPlayerId).OrEmpty());
+  Window->Cards().SetUp(
+      player, match.matchStatistics.matchStatistics.OrEmpty().unitsStatisticsByPlayer.Get(_selectedPlayerId).OrEmpty());
   ShowFriendship().Forget();
   RefreshOffer();
   _analytics->SendGameOverStatisticWindowShow(_participants[index].analyticsTab);
@@ -115,7 +118,8 @@ void UnitsStatisticsState::RefreshOffer() {
 
 void UnitsStatisticsState::ShowOffer() {
   RunToDispose(Create<IOffersState>(_children.lock(), _resolver),
-               OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()}, CancellationToken())
+               OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()},
+               CancellationToken())
       .Forget();
 }
 

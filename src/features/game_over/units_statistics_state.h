@@ -26,7 +26,8 @@ struct UnitsStatisticsStatePayload {
 class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow, UnitsStatisticsStatePayload> {
  public:
   UnitsStatisticsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<MvpOfferProvider> mvpOffers,
-                       std::shared_ptr<GameOverAnalyticsHandler> analytics, std::shared_ptr<IUIInputActions> inputActions);
+                       std::shared_ptr<GameOverAnalyticsHandler> analytics,
+                       std::shared_ptr<IUIInputActions> inputActions);
 
  private:
   struct Participant {

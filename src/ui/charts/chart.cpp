@@ -28,8 +28,9 @@ void AddSegment(UIMesh& mesh, Vector2 from, Vector2 to, float thickness, const C
   from = from - along * (half / 2);
   to = to + along * (half / 2);
   const auto addBand = [&](float inner, float outer, float outerAlpha) {
-    mesh.AddConvex(nullptr, {Vertex(from + across * inner, color, 1), Vertex(to + across * inner, color, 1),
-                             Vertex(to + across * outer, color, outerAlpha), Vertex(from + across * outer, color, outerAlpha)});
+    mesh.AddConvex(nullptr,
+                   {Vertex(from + across * inner, color, 1), Vertex(to + across * inner, color, 1),
+                    Vertex(to + across * outer, color, outerAlpha), Vertex(from + across * outer, color, outerAlpha)});
   };
   addBand(-half, half, 1);
   addBand(half, half + kSoftEdge, 0);
@@ -83,7 +84,8 @@ void Chart::AddArea(UIMesh& mesh, Vector2 from, Vector2 to, const Color& color) 
 // The graphic's own colour is that of the grid.
 void Chart::BuildMesh(UIMesh& mesh) {
   for (const float division : _divisions)
-    AddSegment(mesh, ToLocal({_view.x, division}), ToLocal({_view.x + _view.width, division}), kGridThickness, GetColor());
+    AddSegment(mesh, ToLocal({_view.x, division}), ToLocal({_view.x + _view.width, division}), kGridThickness,
+               GetColor());
 
   for (const auto& category : _categories) {
     const Color fill{category.color.r, category.color.g, category.color.b, category.fillAlpha};
