@@ -6,6 +6,7 @@
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
 #include "features/lobby/lobby.h"
+#include "features/team_hub/team_hub.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "framework/assets/asset_load_tracking.h"
@@ -96,6 +97,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
+  team_hub::RegisterTeamHub(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
