@@ -36,12 +36,12 @@ INSTANTIATE_TEST_SUITE_P(, HubJourney, ::testing::Bool(), [](auto run) { return 
 
 TEST_P(HubJourney, ARecruitChoosesAMapAndFightsOnIt) {
   StartAtModes({});
-  Expect("TwoAgainstTwo/Unavailable", "0/200");
+  Expect("TwoAgainstTwo/Unavailable", "50/200");
   EXPECT_FALSE(Find("Ranked"));
   Click("OneAgainstOne/Available");
   Expect("PreferredMapName", "Random map");
   Click("MapSelectionButton");
-  Expect("NeededRatingForReward", "0/150");
+  Expect("NeededRatingForReward", "50/150");
   Click("MapElement/Deselected");
   Picture("MapSelection");
   Close();

@@ -7,6 +7,7 @@
 #include "features/team_hub/optional_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/format.h"
@@ -45,10 +46,10 @@ std::vector<std::shared_ptr<const MapConfig>> MapsOf(BattleMode mode, const Prof
       maps.push_back(map.Hold());
 
   enum class Group : std::uint8_t { Owned, Reward, Unobtainable };
-  std::ranges::sort(maps, {}, [&](const auto& map) -> std::tuple<Group, std::int64_t, std::string> {
-    if (const auto place = PlaceInInventory(map->id, profile)) return {Group::Owned, *place, map->id};
-    if (const auto* const reward = RewardOf(map->id, config)) return {Group::Reward, reward->points, map->id};
-    return {Group::Unobtainable, 0, map->id};
+  StableSortBy(maps, [&](const auto& map) -> std::pair<Group, std::int64_t> {
+    if (const auto place = PlaceInInventory(map->id, profile)) return {Group::Owned, *place};
+    if (const auto* const reward = RewardOf(map->id, config)) return {Group::Reward, reward->points};
+    return {Group::Unobtainable, 0};
   });
   return maps;
 }

@@ -36,6 +36,7 @@
 #include "protomodel/events/contest_match_provider.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
+#include "services/guidance/tutorial_step_data.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "battle/launch/battle_modifiers_config.h"
+#include "framework/assets/asset_references.h"
 #include "framework/pools/local_pool.h"
 #include "platform/core/cancellation.h"
 #include "platform/scene/component.h"
