@@ -29,7 +29,9 @@ class HubJourney : public BattleJourney, public ::testing::WithParamInterface<bo
     EXPECT_EQ(Battle()->BattleMode, mode);
   }
 
-  static std::shared_ptr<battle::IBattleModeProvider> Battle() { return BattleServices::Get<battle::IBattleModeProvider>(); }
+  static std::shared_ptr<battle::IBattleModeProvider> Battle() {
+    return BattleServices::Get<battle::IBattleModeProvider>();
+  }
 };
 
 INSTANTIATE_TEST_SUITE_P(, HubJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });

@@ -36,7 +36,8 @@ class WrongDeckPopupStateRunner final : public Implements<IWrongDeckPopupStateRu
                                    .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
                                    .AcceptButton = {Translate("Common/CLOSE")}};
     if (CanGoTo<IMetaCardsState>())
-      popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT", [this] { _result = GoTo<IMetaCardsState>(_resolver); });
+      popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT",
+                                            [this] { _result = GoTo<IMetaCardsState>(_resolver); });
     co_await RunToDispose(Create<ConfirmationState>(children, _resolver), std::move(popup), token);
     co_return _result;
   }
@@ -48,10 +49,13 @@ class WrongDeckPopupStateRunner final : public Implements<IWrongDeckPopupStateRu
 
 class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoughRankedTicketsPopupStateRunner> {
  public:
-  NotEnoughRankedTicketsPopupStateRunner(std::shared_ptr<IAdsManager> adsManager, std::shared_ptr<IContestMatchModelProvider> models,
+  NotEnoughRankedTicketsPopupStateRunner(std::shared_ptr<IAdsManager> adsManager,
+                                         std::shared_ptr<IContestMatchModelProvider> models,
                                          std::shared_ptr<Resolver> resolver, std::shared_ptr<RankedEntry> entry)
-      : _adsManager(std::move(adsManager)), _ranked(models->GetContestMatchModel(ContestMode::Ranked)),
-        _resolver(std::move(resolver)), _entry(std::move(entry)) {}
+      : _adsManager(std::move(adsManager)),
+        _ranked(models->GetContestMatchModel(ContestMode::Ranked)),
+        _resolver(std::move(resolver)),
+        _entry(std::move(entry)) {}
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
     ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_TITLE"),
@@ -63,7 +67,8 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
       });
     if (_adsManager->IsAdAvailable(AdsType::RewardedVideo) && _ranked->CanPlayForAds())
       popup.CancelButton = {Translate("BattlesManager/BTN_WATCH_AD"),
-                            [this, parent = std::weak_ptr(children), token] { return WatchAd(parent.lock(), token); }, ButtonStyle::Ads};
+                            [this, parent = std::weak_ptr(children), token] { return WatchAd(parent.lock(), token); },
+                            ButtonStyle::Ads};
     co_await RunToDispose(Create<ConfirmationState>(children, _resolver), std::move(popup), token);
     co_return _result;
   }
@@ -87,7 +92,8 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
     const auto rewards = FindService<IRewardStateResolver>();
     if (!rewards) return StateMachineInstruction::None;
     return rewards->Show({.addedItems = {ItemParser::CreateItem("standardtickets", 1, *MetaServer::Config())},
-                          .sourceWidget = Type::Of<BattlesManagerUIWindow>(), .obtainSource = ObtainSource::BattlePass});
+                          .sourceWidget = Type::Of<BattlesManagerUIWindow>(),
+                          .obtainSource = ObtainSource::BattlePass});
   }
 
   const std::shared_ptr<IAdsManager> _adsManager;
@@ -99,7 +105,8 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
 
 }  // namespace
 
-Task<InstructionPtr> RankedEntry::Check(ChildrenPtr children, std::shared_ptr<Resolver> resolver, CancellationToken token) {
+Task<InstructionPtr> RankedEntry::Check(ChildrenPtr children, std::shared_ptr<Resolver> resolver,
+                                        CancellationToken token) {
   const auto ranked = _models->GetContestMatchModel(ContestMode::Ranked);
   if (std::ssize(MetaServer::Profile()->GetCurrentDeckCards()) < ranked->RequiredCardsInDeckCount())
     return RunToDispose(Create<IWrongDeckPopupStateRunner>(children, resolver), {}, token);

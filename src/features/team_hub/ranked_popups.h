@@ -20,7 +20,8 @@ class INotEnoughRankedTicketsPopupStateRunner : public Implements<IStateControll
 // There is one for the whole client.
 class RankedEntry final : public Object {
  public:
-  explicit RankedEntry(std::shared_ptr<protomodel::events::IContestMatchModelProvider> models) : _models(std::move(models)) {}
+  explicit RankedEntry(std::shared_ptr<protomodel::events::IContestMatchModelProvider> models)
+      : _models(std::move(models)) {}
 
   bool adsWatchedForPlay = false;  // Lets one ranked battle start without a ticket.
 

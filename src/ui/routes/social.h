@@ -14,10 +14,25 @@
 namespace game {
 
 enum class WarningPopupType : std::uint8_t {
-  IDCopied, InviteSent, YouHaveTooManyFriends, PlayerHaveTooManyFriends, IdNotFounds, AllyLeftTheGroup, AllyCancelSearch,
-  TeamInvitationReceiverAlreadyInvited, TeamInvitationReceiverIsInMatch, TeamInvitationReceiverOffline, UniversalError,
-  AlreadyFriends, YouAreInTeam, YouAreInMatch, YouAlreadySentFriendInvite, PlayerDeclinedTeamInvitation,
-  PlayerDeletedFromFriendList, MismatchedSimVersion, None,
+  IDCopied,
+  InviteSent,
+  YouHaveTooManyFriends,
+  PlayerHaveTooManyFriends,
+  IdNotFounds,
+  AllyLeftTheGroup,
+  AllyCancelSearch,
+  TeamInvitationReceiverAlreadyInvited,
+  TeamInvitationReceiverIsInMatch,
+  TeamInvitationReceiverOffline,
+  UniversalError,
+  AlreadyFriends,
+  YouAreInTeam,
+  YouAreInMatch,
+  YouAlreadySentFriendInvite,
+  PlayerDeclinedTeamInvitation,
+  PlayerDeletedFromFriendList,
+  MismatchedSimVersion,
+  None,
 };
 
 struct RecommendedPlayer {

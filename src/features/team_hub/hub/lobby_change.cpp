@@ -16,7 +16,8 @@ const protomodel::lobbymember::Member* FindMember(const Lobby& lobby, const std:
 
 LobbyChange CompareLobbies(const Lobby& before, const Lobby& now, const std::string& ownId) {
   if (now.modified == before.modified) return LobbyChange::Stale;
-  if (now.status != before.status && now.status == protomodel::lobby::LobbyStatus::Ready) return LobbyChange::BecameReady;
+  if (now.status != before.status && now.status == protomodel::lobby::LobbyStatus::Ready)
+    return LobbyChange::BecameReady;
   if (now.members.size() < before.members.size()) return LobbyChange::PartnerLeft;
 
   auto change = LobbyChange::Other;
@@ -25,7 +26,9 @@ LobbyChange CompareLobbies(const Lobby& before, const Lobby& now, const std::str
     if (!earlier) return LobbyChange::PartnerJoined;
     if (earlier->status == member->status) continue;
     const auto edited = member->id == ownId ? LobbyChange::OwnDeckEdited : LobbyChange::PartnerEditedDeck;
-    change = std::min(change, earlier->status == protomodel::lobbymember::LobbyMemberStatus::EditsDeck ? edited : LobbyChange::Readiness);
+    change = std::min(change, earlier->status == protomodel::lobbymember::LobbyMemberStatus::EditsDeck
+                                  ? edited
+                                  : LobbyChange::Readiness);
   }
   return change;
 }

@@ -8,10 +8,21 @@
 namespace game::team_hub {
 
 // What has happened to a team. Where several things have, the earliest of these counts.
-enum class LobbyChange : std::uint8_t { Stale, BecameReady, PartnerLeft, PartnerJoined, PartnerEditedDeck, OwnDeckEdited, Readiness, Other };
+enum class LobbyChange : std::uint8_t {
+  Stale,
+  BecameReady,
+  PartnerLeft,
+  PartnerJoined,
+  PartnerEditedDeck,
+  OwnDeckEdited,
+  Readiness,
+  Other
+};
 
-LobbyChange CompareLobbies(const protomodel::lobby::Lobby& before, const protomodel::lobby::Lobby& now, const std::string& ownId);
+LobbyChange CompareLobbies(const protomodel::lobby::Lobby& before, const protomodel::lobby::Lobby& now,
+                           const std::string& ownId);
 
-const protomodel::lobbymember::Member* FindMember(const protomodel::lobby::Lobby& lobby, const std::string& id);  // or null
+const protomodel::lobbymember::Member* FindMember(const protomodel::lobby::Lobby& lobby,
+                                                  const std::string& id);  // or null
 
 }  // namespace game::team_hub

@@ -24,7 +24,8 @@ void TeamHubPlayerView::Visit(Fields& fields) {
 
 void TeamHubPlayerView::OnWake() { _openProfileButton->ClickedAsync.Subscribe(this, &TeamHubPlayerView::OpenProfile); }
 
-Task<> TeamHubPlayerView::SetUp(protomodel::requests::BattleMode battleMode, std::shared_ptr<protomodel::player::Profile> profile, bool isPartyLeader) {
+Task<> TeamHubPlayerView::SetUp(protomodel::requests::BattleMode battleMode,
+                                std::shared_ptr<protomodel::player::Profile> profile, bool isPartyLeader) {
   _profile = std::move(profile);
   SetVisible(_statusContainer, battleMode == protomodel::requests::BattleMode::PvpMode2X2);
   SetVisible(_hostFlag, isPartyLeader);
@@ -48,7 +49,8 @@ void TeamHubPlayerView::SetStatus(LobbyMemberStatus readiness) {
 Task<> TeamHubPlayerView::OpenProfile() {
   const auto windows = FindService<ISocialWindows>();
   if (!windows || !_profile) return CompletedTask();
-  return _profile->Id() == MetaServer::Profile()->Id() ? windows->OpenOwnProfile() : windows->OpenTeammateProfile(_profile);
+  return _profile->Id() == MetaServer::Profile()->Id() ? windows->OpenOwnProfile()
+                                                       : windows->OpenTeammateProfile(_profile);
 }
 
 void RecommendedPlayerView::SetUp(const protomodel::player::ProfilePreview& profile, bool isFriend) {

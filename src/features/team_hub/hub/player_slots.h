@@ -24,7 +24,8 @@ using protomodel::lobbymember::LobbyMemberStatus;
 class TeamHubPlayerView final : public PlayerViewBase {
  public:
   // Ends when the deck's pictures are there.
-  Task<> SetUp(protomodel::requests::BattleMode battleMode, std::shared_ptr<protomodel::player::Profile> profile, bool isPartyLeader);
+  Task<> SetUp(protomodel::requests::BattleMode battleMode, std::shared_ptr<protomodel::player::Profile> profile,
+               bool isPartyLeader);
   void SetStatus(LobbyMemberStatus readiness);
   void Visit(Fields& fields) override;
 

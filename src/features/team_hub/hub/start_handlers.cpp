@@ -41,7 +41,9 @@ template <Mode kMode>
 class StartHandler : public Implements<IStartBattleHandler> {
  public:
   Mode BattleMode() const final { return kMode; }
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override { return FromResult(StateMachineInstruction::None); }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    return FromResult(StateMachineInstruction::None);
+  }
 
  protected:
   struct Terms {
@@ -127,8 +129,9 @@ class StartTrainingHandler final : public StartHandler<Mode::AiMode1X1> {
  public:
   Task<> OnStart(StartBattlePayload, ResourcesPtr, ChildrenPtr, CancellationToken) override {
     if (TryShowFirstTrainingHint()) return CompletedTask();
-    NeedEventSender::SendNeedEvent(simulation::NeedType::ButtonClicked,
-                                   NeedParam{.value = static_cast<std::int32_t>(UIElementId::BattlesManager_PvpModeButton)});
+    NeedEventSender::SendNeedEvent(
+        simulation::NeedType::ButtonClicked,
+        NeedParam{.value = static_cast<std::int32_t>(UIElementId::BattlesManager_PvpModeButton)});
     return Launch({});
   }
 };

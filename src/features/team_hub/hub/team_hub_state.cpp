@@ -55,16 +55,16 @@ std::string GetStartButtonTextByMode(BattleMode mode) {
     case BattleMode::CommunityTournaments: return Translate("BattlesManager/START_BUTTON_COMMUNITY_TOURNAMENTS");
     case BattleMode::RankedMatches: return Translate("BattlesManager/START_BUTTON_RANKED");
     case BattleMode::WhatIf: return Translate("BattlesManager/START_BUTTON_WHAT_IF");
-    default:
-      s_log.Error("There is no start button text for {0}", mode);
-      return "START";
+    default: s_log.Error("There is no start button text for {0}", mode); return "START";
   }
 }
 
 // A team forms when the player accepts an invitation, and when somebody accepts his.
-void ListenToNewTeams(ILegacyStateSwitcherObserver& requests, std::vector<Subscription>& subscriptions, const std::function<void(LobbyPtr)>& handler) {
+void ListenToNewTeams(ILegacyStateSwitcherObserver& requests, std::vector<Subscription>& subscriptions,
+                      const std::function<void(LobbyPtr)>& handler) {
   subscriptions.push_back(requests.OnTeamHubRequested.Subscribe(handler));
-  if (const auto invitations = FindService<ISocialInvitations>()) subscriptions.push_back(invitations->OnInviteApplied.Subscribe(handler));
+  if (const auto invitations = FindService<ISocialInvitations>())
+    subscriptions.push_back(invitations->OnInviteApplied.Subscribe(handler));
 }
 
 Task<> CloseRewardWindow() {
@@ -75,10 +75,15 @@ Task<> CloseRewardWindow() {
 class TeamHubState final : public Implements<ITeamHubState> {
  public:
   TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-               std::shared_ptr<ChildStates> troops, std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
-      : _resolver(std::move(resolver)), _requests(std::move(requests)), _troops(std::move(troops)), _startBattleHandlers(std::move(startBattleHandlers)) {}
+               std::shared_ptr<ChildStates> troops,
+               std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
+      : _resolver(std::move(resolver)),
+        _requests(std::move(requests)),
+        _troops(std::move(troops)),
+        _startBattleHandlers(std::move(startBattleHandlers)) {}
 
-  Task<> OnStart(TeamHubPayload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+  Task<> OnStart(TeamHubPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
     _payload = std::move(payload);
     _resources = resources;
     _children = children;
@@ -92,7 +97,8 @@ class TeamHubState final : public Implements<ITeamHubState> {
     co_await OpenWindow();
     ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) { UpdateTeamHubState(std::move(lobby)); });
     for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
-      _subscriptions.push_back(requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
+      _subscriptions.push_back(
+          requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
   }
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
@@ -124,7 +130,8 @@ class TeamHubState final : public Implements<ITeamHubState> {
     SetupWindow();
     _windowSubscriptions.clear();
     _windowSubscriptions.push_back(_window->OnGoToLobby.Subscribe([this] { Leave(GoTo<ILobbyIdleState>(_resolver)); }));
-    _windowSubscriptions.push_back(_window->OnGoToMetaCards.Subscribe([this](LobbyPtr lobby) { EditDeck(std::move(lobby)).Forget(); }));
+    _windowSubscriptions.push_back(
+        _window->OnGoToMetaCards.Subscribe([this](LobbyPtr lobby) { EditDeck(std::move(lobby)).Forget(); }));
     co_await UIService::OpenWindow<TeamHubUIWindows>(true);
   }
 
@@ -191,7 +198,8 @@ class TeamHubState final : public Implements<ITeamHubState> {
     co_await handler.OnStart(payload, resources, children, _token);
     log.Step("Handler started");
     const auto instruction = co_await handler.Execute(resources, children, _token);
-    log.Step("Handler executed, instruction: {0}", instruction->NextStateFactory() ? instruction->GetTypeOfState().Name() : "None");
+    log.Step("Handler executed, instruction: {0}",
+             instruction->NextStateFactory() ? instruction->GetTypeOfState().Name() : "None");
     co_await handler.OnStop(_token);
     log.Step("Handler stopped");
     co_await handler.OnDispose(_token);
@@ -225,19 +233,23 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
   HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests)
       : _resolver(std::move(resolver)), _requests(std::move(requests)) {}
 
-  Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr, CancellationToken) override {
+  Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr,
+                 CancellationToken) override {
     _machine = machine;
     ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) {
       Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, std::move(lobby)});
     });
     if (const auto invitations = FindService<ISocialInvitations>())
-      _subscriptions.push_back(invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
-        Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
-      }));
+      _subscriptions.push_back(
+          invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
+            Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
+          }));
     return CompletedTask();
   }
 
-  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override { return FromResult(EmptyPayloadType()); }
+  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    return FromResult(EmptyPayloadType());
+  }
 
   Task<> OnStop(CancellationToken) override {
     _subscriptions.clear();
@@ -269,7 +281,8 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
 }  // namespace
 
 void RegisterTeamHubState(ContainerBuilder& builder) {
-  ComponentClasses::Register<TeamHubUIWindows, TeamHubPlayerView, RecommendedPlayerView, EditDeckButton, TeammateSearchView>();
+  ComponentClasses::Register<TeamHubUIWindows, TeamHubPlayerView, RecommendedPlayerView, EditDeckButton,
+                             TeammateSearchView>();
   RegisterController<TeamHubState>(builder);
   RegisterController<HubOpenDecorator>(builder);
 }

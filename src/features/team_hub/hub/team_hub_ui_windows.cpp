@@ -86,7 +86,8 @@ void TeamHubUIWindows::OnAwake() {
   _notReadyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetNotReadyStatus);
   _mapSelectionButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::ShowMapSelection);
   _mapSelectionPopup->MapSelectionChanged.Subscribe(this, &TeamHubUIWindows::OnMapSelected);
-  for (const auto& button : {_editUpPlayerDeck, _editDownPlayerDeck}) button->Clicked().Subscribe(this, &TeamHubUIWindows::OpenCardCollectionScreen);
+  for (const auto& button : {_editUpPlayerDeck, _editDownPlayerDeck})
+    button->Clicked().Subscribe(this, &TeamHubUIWindows::OpenCardCollectionScreen);
 }
 
 void TeamHubUIWindows::Setup(TeamHubUIModel model, LobbyPtr lobby) {
@@ -101,7 +102,8 @@ bool TeamHubUIWindows::IsTeamLeader() const { return _lobby && _lobby->masterId 
 // It listens before it fetches the partner, so that no change of the lobby passes unseen.
 Task<> TeamHubUIWindows::Initialize() {
   if (std::exchange(_isInitialized, true)) return CompletedTask();
-  _subscriptions.push_back(SubscribeToMeta<LobbyChangedEvent>(this, [this](const auto& event) { OnLobbyChanged(event.lobby); }));
+  _subscriptions.push_back(
+      SubscribeToMeta<LobbyChangedEvent>(this, [this](const auto& event) { OnLobbyChanged(event.lobby); }));
   _subscriptions.push_back(SubscribeToMeta<LobbyRemovedEvent>(this, [this](const auto&) {
     _teamMemberProfile = nullptr;
     OnBackClick();
@@ -150,13 +152,16 @@ Task<> TeamHubUIWindows::OnStartBattleClicked() {
 Task<bool> TeamHubUIWindows::UpdateLobbyStatus() {
   const auto destroyed = DestroyToken();
   const auto answer = co_await MetaServer::GetLobbyInfo();  // The lobby arrives as an event too.
-  if (answer.result != rpc::GetLobbyInfoResponse::Result::Success || AreTeammatesReady(answer.lobby.OrEmpty(), OwnId())) co_return true;
+  if (answer.result != rpc::GetLobbyInfoResponse::Result::Success || AreTeammatesReady(answer.lobby.OrEmpty(), OwnId()))
+    co_return true;
   if (_isInitialized && !destroyed.IsCancelled()) UpdateView();
   s_log.Warning("[StartMatchmaking] One of the member changed it status. Canceled 2v2 starting");
   co_return false;
 }
 
-void TeamHubUIWindows::OnBackClick() { (_mapSelectionPopup->IsActive() ? _mapSelectionPopup->Hide() : Leave()).Forget(); }
+void TeamHubUIWindows::OnBackClick() {
+  (_mapSelectionPopup->IsActive() ? _mapSelectionPopup->Hide() : Leave()).Forget();
+}
 
 Task<> TeamHubUIWindows::Leave() {
   const auto turn = _leaving.TryEnter();
@@ -202,7 +207,8 @@ void TeamHubUIWindows::ShowSolo() {
 
 void TeamHubUIWindows::ShowTeam() {
   const auto mode = _model.BattleMode;
-  MapSelectionExt::SetSelectedMapId(MapSelectionExt::GetMapIdBySceneNameAndBattleMode(_lobby->mapId, mode, *MetaServer::Config()), mode);
+  MapSelectionExt::SetSelectedMapId(
+      MapSelectionExt::GetMapIdBySceneNameAndBattleMode(_lobby->mapId, mode, *MetaServer::Config()), mode);
   UpdateMapInfo(_lobby->mapId);
   ReportInHub().Forget();
   ShowReadiness();
@@ -233,7 +239,8 @@ void TeamHubUIWindows::ShowReadiness() {
 }
 
 void TeamHubUIWindows::UpdateMapInfo(const std::string& sceneName) {
-  const auto* const look = sceneName.empty() ? nullptr : VisualConfigProvider::MapResourcesConfig().GetResource(sceneName);
+  const auto* const look =
+      sceneName.empty() ? nullptr : VisualConfigProvider::MapResourcesConfig().GetResource(sceneName);
   if (!look && !sceneName.empty()) return;
   _preferredMapName->SetText(Translate(look ? look->nameLocKey : "Maps/RANDOM_MAP_NAME"));
   SetVisible(_randomMap, !look);
@@ -264,18 +271,12 @@ void TeamHubUIWindows::OnLobbyChanged(LobbyPtr lobby) {
 
   switch (CompareLobbies(*before, *lobby, OwnId())) {
     case LobbyChange::Stale: return;
-    case LobbyChange::BecameReady:
-      ShowReadiness();
-      return Start(this, _model.OnStartButtonClickedAsync).Forget();
+    case LobbyChange::BecameReady: ShowReadiness(); return Start(this, _model.OnStartButtonClickedAsync).Forget();
     case LobbyChange::PartnerLeft: return MetaServer::RemoveLobbyMember(lobby->id, OwnId()).Forget();
     case LobbyChange::PartnerJoined:
     case LobbyChange::PartnerEditedDeck: return RefreshPartner().Forget();
-    case LobbyChange::OwnDeckEdited:
-      ShowPlayers();
-      [[fallthrough]];
-    case LobbyChange::Readiness:
-      ShowReadiness();
-      break;
+    case LobbyChange::OwnDeckEdited: ShowPlayers(); [[fallthrough]];
+    case LobbyChange::Readiness: ShowReadiness(); break;
     case LobbyChange::Other: break;
   }
   if (lobby->masterId != before->masterId)

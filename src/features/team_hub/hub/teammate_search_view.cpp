@@ -27,9 +27,7 @@ WarningPopupType WarningFor(rpc::SendTeamInviteResponse::Result result) {
     case ReceiverInSearch: return WarningPopupType::TeamInvitationReceiverIsInMatch;
     case ReceiverOffline:
     case IncorrectSenderOnlineStatus: return WarningPopupType::TeamInvitationReceiverOffline;
-    default:
-      s_log.Error("Unkniwn invitation result: {0}", static_cast<int>(result));
-      return WarningPopupType::None;
+    default: s_log.Error("Unkniwn invitation result: {0}", static_cast<int>(result)); return WarningPopupType::None;
   }
 }
 
@@ -52,7 +50,8 @@ void TeammateSearchView::OnWake() {
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OpenFriendsWindowAsync);
     SetVisible(button, CanGoTo<ISocialWindows>());
   }
-  for (const auto& button : {_teamUpButton, _teamUpButtonLocked}) button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);
+  for (const auto& button : {_teamUpButton, _teamUpButtonLocked})
+    button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);
   if (const auto friends = FindService<IFriendsListCacher>())
     _onStatuses = friends->FriendsStatusUpdated.Subscribe([self = Ref(this)] {
       if (self) self->UpdateOnlineFriends();

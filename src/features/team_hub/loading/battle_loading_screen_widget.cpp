@@ -41,7 +41,9 @@ Subscription HoldBattle() {
 
 class BattleLoadingScreen final : public Implements<battle::IBattleLoadingScreen> {
  public:
-  Task<> Show(bool isAnimated) override { return UIServiceCritical::Show(Type::Of<LoadingScreenUIWindow>(), isAnimated); }
+  Task<> Show(bool isAnimated) override {
+    return UIServiceCritical::Show(Type::Of<LoadingScreenUIWindow>(), isAnimated);
+  }
   Task<> Hide(bool isAnimated) override { return UIServiceCritical::Hide<LoadingScreenUIWindow>(isAnimated); }
 
   void Setup(bool isTutorial, battle::BattleMode battleMode, bool matchmakingPoolWasSplit, int searchSeconds) override {
@@ -49,9 +51,12 @@ class BattleLoadingScreen final : public Implements<battle::IBattleLoadingScreen
   }
   void Setup(int searchSeconds) override { Logic()->Setup(searchSeconds); }
   void EnableCancelButton(bool isEnabled) override { Logic()->EnableCancelButton(isEnabled); }
-  void SetOnClickCancel(std::function<Task<>()> onClickCancel) override { Logic()->onClickCancel = std::move(onClickCancel); }
+  void SetOnClickCancel(std::function<Task<>()> onClickCancel) override {
+    Logic()->onClickCancel = std::move(onClickCancel);
+  }
 
-  Task<> ShowOpponents(std::string mapName, battle::BattleProfiles players, int localPlayerIndex, battle::BattleMode battleMode) override {
+  Task<> ShowOpponents(std::string mapName, battle::BattleProfiles players, int localPlayerIndex,
+                       battle::BattleMode battleMode) override {
     return Logic()->ShowOpponents(std::move(mapName), std::move(players), localPlayerIndex, battleMode);
   }
   Task<> ShowMapTutorial(float timeBeforeVersusScreen, CancellationToken token) override {
@@ -64,9 +69,12 @@ class BattleLoadingScreen final : public Implements<battle::IBattleLoadingScreen
 
 class SplitMatchmakingPoolNotification final : public Implements<battle::ISplitMatchmakingPoolNotification> {
  public:
-  explicit SplitMatchmakingPoolNotification(std::shared_ptr<IFeatureFlags> featureFlags) : _featureFlags(std::move(featureFlags)) {}
+  explicit SplitMatchmakingPoolNotification(std::shared_ptr<IFeatureFlags> featureFlags)
+      : _featureFlags(std::move(featureFlags)) {}
 
-  bool PoolWasSplited() const override { return _featureFlags->IsActive("feature_splitMatchmakingPoolNotification_enabled"); }
+  bool PoolWasSplited() const override {
+    return _featureFlags->IsActive("feature_splitMatchmakingPoolNotification_enabled");
+  }
 
  private:
   const std::shared_ptr<IFeatureFlags> _featureFlags;
@@ -119,7 +127,8 @@ void BattleLoadingScreenWidget::OnDestroy() {
   if (_mapKit) Destroy(_mapKit->GetGameObject());
 }
 
-void BattleLoadingScreenWidget::Setup(bool isTutorial, battle::BattleMode battleMode, bool matchmakingPoolWasSplit, int searchSeconds) {
+void BattleLoadingScreenWidget::Setup(bool isTutorial, battle::BattleMode battleMode, bool matchmakingPoolWasSplit,
+                                      int searchSeconds) {
   SetVisible(this, true);
   _skipSearch = searchSeconds == 0 || isTutorial;
   _isTutorial = isTutorial;
@@ -137,8 +146,9 @@ void BattleLoadingScreenWidget::TryCancel() {
 
 void BattleLoadingScreenWidget::ClearStage() {
   _lastStage = nullptr;
-  for (const auto& part : std::initializer_list<Ref<SceneObject>>{_stageView_Search, _stageView_Found, _stageView_Opponents,
-        _stageView_MapTutorial, _mapView, _mapWidget, _mapRenderImage, _mapStaticImage})
+  for (const auto& part : std::initializer_list<Ref<SceneObject>>{
+           _stageView_Search, _stageView_Found, _stageView_Opponents, _stageView_MapTutorial, _mapView, _mapWidget,
+           _mapRenderImage, _mapStaticImage})
     SetVisible(part, false);
 }
 
@@ -158,8 +168,8 @@ Task<> BattleLoadingScreenWidget::FadeOut(Ref<ScreenStageView> stage, float dura
   SetVisible(stage, stage == _lastStage);
 }
 
-Task<> BattleLoadingScreenWidget::ShowOpponents(std::string mapName, battle::BattleProfiles players, int localPlayerIndex,
-                                                battle::BattleMode battleMode) {
+Task<> BattleLoadingScreenWidget::ShowOpponents(std::string mapName, battle::BattleProfiles players,
+                                                int localPlayerIndex, battle::BattleMode battleMode) {
   const auto destroyed = DestroyToken();
   if (!_skipSearch) {
     SwitchStage(_stageView_Found, _switchDuration);
@@ -180,7 +190,8 @@ Task<> BattleLoadingScreenWidget::ShowMap(const MapResource* look, bool is2X2, b
   const bool usesStaticArt = GlobalServices::Get<IFeatureFlags>()->IsActive(kStaticArtFeatureFlag);
   co_await _mapKit->Setup(*look, !usesStaticArt && !is2X2, flipSides);
   if (usesStaticArt) {
-    const auto art = co_await _assetProvider.Get()->LoadAsync<Sprite>(look->MapLoaderFullScreenStaticArtForOptimization.Reference());
+    const auto art =
+        co_await _assetProvider.Get()->LoadAsync<Sprite>(look->MapLoaderFullScreenStaticArtForOptimization.Reference());
     _mapStaticImage->SetSprite(art);
   }
   _mapRenderImage->SetTexture(_mapKit->RenderTexture());
@@ -226,17 +237,20 @@ void LoadingScreenUIWindow::Visit(Fields& fields) {
 }
 
 // A hidden window's objects stay active, so the widget is switched with it.
-void LoadingScreenUIWindow::OnAwake() { GetComponent<UIWindowAnimationBase>()->OnHide.Subscribe(this, &LoadingScreenUIWindow::OnHidden); }
+void LoadingScreenUIWindow::OnAwake() {
+  GetComponent<UIWindowAnimationBase>()->OnHide.Subscribe(this, &LoadingScreenUIWindow::OnHidden);
+}
 
 void LoadingScreenUIWindow::OnShow() { SetVisible(_logic, true); }
 
 void LoadingScreenUIWindow::OnHidden() { SetVisible(_logic, false); }
 
 void RegisterBattleLoadingScreen(ContainerBuilder& builder) {
-  ComponentClasses::Register<LoadingScreenUIWindow, BattleLoadingScreenWidget, ScreenStageView, MapView, MapTutorialView,
-      SearchView, SearchModeElement, SearchTimerController, SearchRadarController, FoundView, NationRatingElement,
-      OpponentsView, VersusScreenPlayerInfoView, VersusScreenUnitContainer, UIBattleLoadingUnitCardSlot,
-      UIBattleLoadingUnitCard, UIBattleLoadingGeneralCard, HintsController, NewHintsRandomizer>();
+  ComponentClasses::Register<
+      LoadingScreenUIWindow, BattleLoadingScreenWidget, ScreenStageView, MapView, MapTutorialView, SearchView,
+      SearchModeElement, SearchTimerController, SearchRadarController, FoundView, NationRatingElement, OpponentsView,
+      VersusScreenPlayerInfoView, VersusScreenUnitContainer, UIBattleLoadingUnitCardSlot, UIBattleLoadingUnitCard,
+      UIBattleLoadingGeneralCard, HintsController, NewHintsRandomizer>();
   builder.Register<BattleLoadingScreen>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<SplitMatchmakingPoolNotification>(Lifetime::Singleton).AsImplementedInterfaces();
 }

@@ -38,7 +38,8 @@ class BattleLoadingScreenWidget final : public Component {
   void EnableCancelButton(bool isEnabled);
   void TryCancel();  // Does nothing while the button is hidden.
 
-  Task<> ShowOpponents(std::string mapName, battle::BattleProfiles players, int localPlayerIndex, battle::BattleMode battleMode);
+  Task<> ShowOpponents(std::string mapName, battle::BattleProfiles players, int localPlayerIndex,
+                       battle::BattleMode battleMode);
   Task<> ShowMapTutorial(float timeBeforeVersusScreen, CancellationToken token);
   void Visit(Fields& fields) override;
 

@@ -20,7 +20,8 @@ namespace {
 const LoggerOf<UIBattleLoadingUnitCard> s_log;
 
 Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, const std::string& skinId) {
-  if (auto* const skin = VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(cardId, skinId))
+  if (auto* const skin =
+          VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(cardId, skinId))
     return skin->LoadUnitIconSpriteAsync(cardId);
   if (auto* const squad = VisualConfigProvider::SquadResourcesConfig().TryGetResource(cardId))
     return squad->LoadSquadPortrait();
@@ -50,7 +51,9 @@ void UIBattleLoadingUnitCard::Visit(Fields& fields) {
   fields("_skillsWidget", _skillsWidget, "");
 }
 
-void UIBattleLoadingUnitCard::OnWake() { _tooltipButton->Clicked.Subscribe(this, &UIBattleLoadingUnitCard::ShowTooltip); }
+void UIBattleLoadingUnitCard::OnWake() {
+  _tooltipButton->Clicked.Subscribe(this, &UIBattleLoadingUnitCard::ShowTooltip);
+}
 
 void UIBattleLoadingUnitCard::OnDisable() { TooltipExtensions::HideTooltips(); }
 
@@ -75,7 +78,8 @@ Task<> UIBattleLoadingUnitCard::SetUp(std::string unitId, std::string skinId, in
   if (!load.IsCancelled()) ShowPortrait(_portraitImage, portrait);
 }
 
-void UIBattleLoadingUnitCard::ApplyCardData(const protomodel::cards::CardConfig& card, int masteryLevel, int skillsCount) {
+void UIBattleLoadingUnitCard::ApplyCardData(const protomodel::cards::CardConfig& card, int masteryLevel,
+                                            int skillsCount) {
   const auto& combat = card.combatParameters.OrEmpty();
   _tierWidget->SetTier(combat.tier);
   _masteryWidget->SetLevel(masteryLevel);
@@ -87,7 +91,8 @@ void UIBattleLoadingUnitCard::ApplyCardData(const protomodel::cards::CardConfig&
 }
 
 void UIBattleLoadingUnitCard::ShowTooltip() {
-  if (!_unitId.empty()) TooltipExtensions::ShowCardTooltip(_unitId, _levelValue, _subLevelValue, GetTransform()->Position());
+  if (!_unitId.empty())
+    TooltipExtensions::ShowCardTooltip(_unitId, _levelValue, _subLevelValue, GetTransform()->Position());
 }
 
 void UIBattleLoadingUnitCardSlot::Visit(Fields& fields) {
@@ -122,14 +127,16 @@ void VersusScreenUnitContainer::Visit(Fields& fields) {
 Task<> VersusScreenUnitContainer::Setup(const battle::IBattleProfileData& profile) {
   const auto count = profile.IsConsistent() ? profile.cards.size() : 0;
   if (count > _slots.size())
-    LoggerOf<VersusScreenUnitContainer>().Warning("There are more items than slots! Cards count: {0}, slots count: {1}", count, _slots.size());
+    LoggerOf<VersusScreenUnitContainer>().Warning("There are more items than slots! Cards count: {0}, slots count: {1}",
+                                                  count, _slots.size());
 
   std::vector loads{_generalCard->Setup(profile.generalId, profile.generalLevel)};
   for (std::size_t i = 0; i < _slots.size(); ++i) {
     _slots[i]->SetState(i >= count);
     if (i < count)
-      loads.push_back(_slots[i]->Card()->SetUp(profile.cards[i], profile.skins[i], profile.cardLevels[i], profile.cardSubLevels[i],
-                                               profile.cardMasteryLevels[i], static_cast<int>(profile.cardSkills[i].size())));
+      loads.push_back(_slots[i]->Card()->SetUp(profile.cards[i], profile.skins[i], profile.cardLevels[i],
+                                               profile.cardSubLevels[i], profile.cardMasteryLevels[i],
+                                               static_cast<int>(profile.cardSkills[i].size())));
   }
   return WhenAll(std::move(loads));
 }

@@ -33,7 +33,8 @@ constexpr int kRadarVariants = 5;
 float ExpectedSearchSeconds() {
   if (std::shared_ptr<battle::IBattleModeProvider> running; BattleServices::TryGet(running))
     return running->SearchOpponentSec;
-  LoggerOf<SearchRadarController>().Error("Attempt to get searchTime from {0} but it hasn't ready yet.", "IBattleModeProvider");
+  LoggerOf<SearchRadarController>().Error("Attempt to get searchTime from {0} but it hasn't ready yet.",
+                                          "IBattleModeProvider");
   const auto tier = MetaServer::Config()->FindMatchmakingByModeConfig(
       static_cast<float>(MetaServer::Profile()->CurrentRating()), protomodel::requests::BattleMode::AiMode1X1);
   return tier ? static_cast<float>(tier->searchTime.OrEmpty().searchSeconds) : 0;
@@ -64,14 +65,17 @@ void MapView::SetNameAlpha(float alpha) {
   _nameGroup->SetAlpha(alpha);
 }
 
-void MapView::AnimateHideName(float duration) { _nameGroupTween = FadeTo(_nameGroup, 0, duration).SetEase(_nameFadeEase); }
+void MapView::AnimateHideName(float duration) {
+  _nameGroupTween = FadeTo(_nameGroup, 0, duration).SetEase(_nameFadeEase);
+}
 
 void MapTutorialView::Visit(Fields& fields) { fields("animator", _animator, "."); }
 
 void MapTutorialView::AnimateShow(float /*duration*/) {
   SetupShown();
   _animator->Setup(false);
-  _animator->Animate(false, GlobalServices::Get<IFeatureFlags>()->IsActive("feature-short-tutorial-cake-animation-enabled"));
+  _animator->Animate(false,
+                     GlobalServices::Get<IFeatureFlags>()->IsActive("feature-short-tutorial-cake-animation-enabled"));
 }
 
 void MapTutorialView::AnimateHide(float /*duration*/) {

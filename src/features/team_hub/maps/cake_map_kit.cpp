@@ -111,7 +111,8 @@ Task<> CakeMapVisuals::PlayGroups(PinAnimationSetting timing, bool hasStrategyPo
   for (const auto& group : _pinsGroups) {
     const auto delay = group == _pinsGroups.front() ? timing.CommonDelay : timing.GroupDelay;
     if (delay > 0) co_await DelaySeconds(delay, disabled);
-    if (group->GetGameObject()->IsActive() && (hasStrategyPoints || group->Type() != CakeMapPinGroupType::StrategyPoints))
+    if (group->GetGameObject()->IsActive() &&
+        (hasStrategyPoints || group->Type() != CakeMapPinGroupType::StrategyPoints))
       group->Animate(timing.ItemDelay).Forget();
   }
 }
@@ -175,7 +176,8 @@ void CakeMapKit::ResetCamera() {
 void CakeMapKit::AnimateCamera(Ref<Transform> target, float duration) {
   _cameraTween.Kill();
   const auto camera = _camera->GetTransform();
-  const auto glide = [camera, target, position = camera->LocalPosition(), rotation = camera->LocalRotation()](float part) {
+  const auto glide = [camera, target, position = camera->LocalPosition(),
+                      rotation = camera->LocalRotation()](float part) {
     camera->SetLocalPosition(Lerp(position, target->LocalPosition(), part));
     camera->SetLocalRotation(Slerp(rotation, target->LocalRotation(), part));
   };

@@ -26,8 +26,8 @@ namespace game::team_hub {
 using protomodel::maps::MapConfig;
 using protomodel::requests::BattleMode;
 
-// The configuration's maps for a mode: the player's own in the order in which he won them, then the others by the rating
-// that unlocks them. Training also uses the maps of one against one.
+// The configuration's maps for a mode: the player's own in the order in which he won them, then the others by the
+// rating that unlocks them. Training also uses the maps of one against one.
 std::vector<std::shared_ptr<const MapConfig>> MapsOf(BattleMode mode, const protomodel::player::Profile& profile,
                                                      const protomodel::config::Config& config);
 

@@ -56,7 +56,8 @@ std::array<std::pair<BattleMode, Ref<UIToggleButton>>, 3> MapSelectionPopup::Tab
 void MapSelectionPopup::OnAwake() {
   _animationEvents->onHidden.Subscribe(this, &MapSelectionPopup::Deactivate);
   for (const auto& button : _backButtons) button->Clicked.Subscribe(this, &MapSelectionPopup::OnBack);
-  for (const auto& [mode, tab] : Tabs()) tab->OnToggleButtonClickEvent.Subscribe(this, &MapSelectionPopup::OnTabClicked);
+  for (const auto& [mode, tab] : Tabs())
+    tab->OnToggleButtonClickEvent.Subscribe(this, &MapSelectionPopup::OnTabClicked);
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
     if (IsActive()) Refresh().Forget();
   });

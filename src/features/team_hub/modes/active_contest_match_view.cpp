@@ -40,7 +40,8 @@ void ActiveContestMatchView::OnEnable() {
 
 void ActiveContestMatchView::RefreshState() {
   const auto contests = GlobalServices::Get<protomodel::events::IContestMatchProvider>();
-  if (const auto ready = contests->TryFindReadyToPlayContest(_contestMode)) return ShowRunning(ready->GetPlayableEndTimeMilli());
+  if (const auto ready = contests->TryFindReadyToPlayContest(_contestMode))
+    return ShowRunning(ready->GetPlayableEndTimeMilli());
 
   const auto active = contests->TryFindNearestActiveContest(_contestMode);
   const auto featured = contests->TryFindFeatureContest(_contestMode);
@@ -52,9 +53,11 @@ void ActiveContestMatchView::RefreshState() {
 
 void ActiveContestMatchView::ShowRunning(std::int64_t endTime) {
   ShowCountdown(true, endTime);
-  const auto terms = GlobalServices::Get<protomodel::events::IContestMatchModelProvider>()->GetContestMatchModel(_contestMode);
+  const auto terms =
+      GlobalServices::Get<protomodel::events::IContestMatchModelProvider>()->GetContestMatchModel(_contestMode);
   const bool hasTickets = terms->IsEnoughTicketsForPlay();
-  SetVisible(_adsPlacement, !hasTickets && GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo) && terms->CanPlayForAds());
+  SetVisible(_adsPlacement, !hasTickets && GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo) &&
+                                terms->CanPlayForAds());
   SetText(_eventPriceText, terms->MatchTicketsPrice());
   _eventPriceText->SetColor(hasTickets ? _enoughTicketsColor : _notEnoughTicketsColor);
   _ticketImage->SetColor(hasTickets ? _enoughTicketsColor : _notEnoughTicketsColor);

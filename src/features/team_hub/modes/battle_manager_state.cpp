@@ -54,20 +54,29 @@ const LoggerOf<BattleManagerState> s_log;
 class BattleManagerState final : public Implements<IBattleManagerState> {
  public:
   BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
-                     std::shared_ptr<INewTutorialFacade> tutorials, std::shared_ptr<protomodel::events::IContestMatchProvider> contests,
-                     std::shared_ptr<ILegacyControllerRunner> legacyRunner, std::shared_ptr<IAssetProvider> assetProvider,
-                     std::shared_ptr<IFeatureFlags> featureFlags, StartPreparationHandlers preparations)
-      : _resolver(std::move(resolver)), _requests(std::move(requests)), _tutorials(std::move(tutorials)), _contests(std::move(contests)),
-        _legacyRunner(std::move(legacyRunner)), _assetProvider(std::move(assetProvider)), _featureFlags(std::move(featureFlags)),
+                     std::shared_ptr<INewTutorialFacade> tutorials,
+                     std::shared_ptr<protomodel::events::IContestMatchProvider> contests,
+                     std::shared_ptr<ILegacyControllerRunner> legacyRunner,
+                     std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<IFeatureFlags> featureFlags,
+                     StartPreparationHandlers preparations)
+      : _resolver(std::move(resolver)),
+        _requests(std::move(requests)),
+        _tutorials(std::move(tutorials)),
+        _contests(std::move(contests)),
+        _legacyRunner(std::move(legacyRunner)),
+        _assetProvider(std::move(assetProvider)),
+        _featureFlags(std::move(featureFlags)),
         _preparations(std::move(preparations)) {}
 
-  Task<> OnStart(BattleManagerStatePayload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+  Task<> OnStart(BattleManagerStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
     _resources = resources;
     _children = children;
     _token = token;
     resources->Attach(_assetProvider);
     for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
-      _subscriptions.push_back(requests->Subscribe([this](InstructionPtr instruction) { _stateResult.TrySetResult(instruction); }));
+      _subscriptions.push_back(
+          requests->Subscribe([this](InstructionPtr instruction) { _stateResult.TrySetResult(instruction); }));
 
     const auto status = co_await _tutorials->GetNewTutorialRunStatus();
     const bool prefersBootcamp = co_await _tutorials->IsSwitchToBootcampOnBattlesManagerOpen(MetaServer::Profile());
@@ -113,7 +122,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     const bool hasBootcamp = bootcamp && (status.IsNewFtueEnabled || status.IsBootcampEnabled);
     _window->SetBootcampTabEnabled(hasBootcamp);
     if (hasBootcamp && !ForceOpenBattleTabForTutorial() &&
-        (payload.OpenSpecificTab ? payload.SelectedTab == BattleManagerStatePayload::Tab::Bootcamp : prefersBootcamp || bootcamp->HasNotifications()))
+        (payload.OpenSpecificTab ? payload.SelectedTab == BattleManagerStatePayload::Tab::Bootcamp
+                                 : prefersBootcamp || bootcamp->HasNotifications()))
       _window->SelectBootcampTab();
     else
       _window->SelectBattlesTab();
@@ -121,7 +131,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
 
   bool ForceOpenBattleTabForTutorial() const {
     using enum simulation::TutorialId;
-    if (_tutorials->IsMetaTutorialInProgress(BuyCards) || _tutorials->IsMetaTutorialInProgress(CardTraining)) return true;
+    if (_tutorials->IsMetaTutorialInProgress(BuyCards) || _tutorials->IsMetaTutorialInProgress(CardTraining))
+      return true;
     const auto current = TutorialController::Instance()->CurrentTutorial;
     return current && (current->id == FTUE2 || current->id == BuyCards || current->id == CardTraining);
   }
@@ -129,16 +140,19 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   void OfferToAnnounceRankedMatches() {
     if (MetaServer::Profile()->IsBattleModeAvailable(BattleMode::RankedMatches, *MetaServer::Config()) &&
         !_contests->HasReadyToPlay(protomodel::events::ContestMode::Ranked))
-      RunNotificationEnableRequestState(*_legacyRunner, _resolver, NotificationEnableRequestTrigger::OpenBattleManagerWithUnavailableRankedMatch).Forget();
+      RunNotificationEnableRequestState(*_legacyRunner, _resolver,
+                                        NotificationEnableRequestTrigger::OpenBattleManagerWithUnavailableRankedMatch)
+          .Forget();
   }
 
   Task<> OnBattleModeClicked(BattleMode mode) {
     const auto turn = _choice.TryEnter();
     if (!turn || _hasStopped) co_return;
     // A client without custom matches has only training to offer there.
-    const auto choice = mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
-                            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _token)
-                            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _token);
+    const auto choice =
+        mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
+            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _token)
+            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _token);
     Leave(co_await choice);
   }
 
@@ -148,8 +162,9 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
     if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
     if (_hasStopped) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
-    Leave(_resolver->Resolve<IRewardStateResolver>()->Show(
-        {.addedItems = added, .sourceWidget = Type::Of<IBootcampWidget>(), .obtainSource = ObtainSource::OneTimeReward}));
+    Leave(_resolver->Resolve<IRewardStateResolver>()->Show({.addedItems = added,
+                                                            .sourceWidget = Type::Of<IBootcampWidget>(),
+                                                            .obtainSource = ObtainSource::OneTimeReward}));
   }
 
   void Leave(InstructionPtr instruction) {
@@ -178,8 +193,9 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
 }  // namespace
 
 void RegisterBattleManager(ContainerBuilder& builder) {
-  ComponentClasses::Register<BattlesManagerUIWindow, BootcampTab, UIBattlesManagerWidget, BattleModeButton, BattleModeRulesPopup,
-                             WhatIfModeRuleView, RuleItem, RuleItemPool, ActiveContestMatchView>();
+  ComponentClasses::Register<BattlesManagerUIWindow, BootcampTab, UIBattlesManagerWidget, BattleModeButton,
+                             BattleModeRulesPopup, WhatIfModeRuleView, RuleItem, RuleItemPool,
+                             ActiveContestMatchView>();
   RegisterController<BattleManagerState>(builder);
 }
 

@@ -43,7 +43,8 @@ void BattleModeRulesPopup::Visit(Fields& fields) {
 }
 
 void BattleModeRulesPopup::OnWake() {
-  for (const auto& button : {_uiBackButton, _uiBackgroundButton}) button->ClickedAsync.Subscribe(this, &BattleModeRulesPopup::Hide);
+  for (const auto& button : {_uiBackButton, _uiBackgroundButton})
+    button->ClickedAsync.Subscribe(this, &BattleModeRulesPopup::Hide);
   _animationEvents->onHidden.Subscribe(this, &BattleModeRulesPopup::Deactivate);
 }
 
@@ -79,7 +80,8 @@ void WhatIfModeRuleView::Visit(Fields& fields) {
 Task<> WhatIfModeRuleView::ListRules(CancellationToken token) {
   _itemPool->ReleaseAllActive();
   _scrollRect->SetVerticalNormalizedPosition(1);
-  const auto contest = GlobalServices::Get<protomodel::events::IContestMatchProvider>()->TryFindReadyToPlayContest(protomodel::events::ContestMode::WhatIf);
+  const auto contest = GlobalServices::Get<protomodel::events::IContestMatchProvider>()->TryFindReadyToPlayContest(
+      protomodel::events::ContestMode::WhatIf);
   SetVisible(_modeUnavailable, !contest);
   SetActiveFast(_modeAvailable, contest != nullptr);
   if (!contest) co_return;

@@ -12,7 +12,8 @@ void BootcampTab::Visit(Fields& fields) { fields("_bootcampTabNotifier", _bootca
 Task<> BootcampTab::Initialize(BattlesManagerModel model) {
   const auto widget = Widget();
   if (!widget) co_return;
-  _onNotification = widget->NotificationStatusUpdate.Subscribe([notifier = _bootcampTabNotifier](bool hasNews) { SetVisible(notifier, hasNews); });
+  _onNotification = widget->NotificationStatusUpdate.Subscribe(
+      [notifier = _bootcampTabNotifier](bool hasNews) { SetVisible(notifier, hasNews); });
   co_await widget->Initialize(MetaServer::Profile(), std::move(model));
   SetVisible(_bootcampTabNotifier, widget && widget->HasNotifications());
 }
@@ -70,7 +71,8 @@ void BattlesManagerUIWindow::SwitchTab() {
 }
 
 Task<> BattlesManagerUIWindow::CloseAsync() {
-  const auto shut = _battleManagerTabHeader->IsSelected() ? _uiBattlesManagerWidget->TryHidePopup() : Bootcamp()->TryHideContent();
+  const auto shut =
+      _battleManagerTabHeader->IsSelected() ? _uiBattlesManagerWidget->TryHidePopup() : Bootcamp()->TryHideContent();
   if (!co_await shut) OnBackClicked.Raise();
 }
 

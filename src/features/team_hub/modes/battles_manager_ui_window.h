@@ -30,7 +30,8 @@ class BootcampTab final : public Component {
   Subscription _onNotification;
 };
 
-class BattlesManagerUIWindow final : public LightUIWindow<BattlesManagerUIWindow>, public Implements<IUIWindowInputSwitchTab> {
+class BattlesManagerUIWindow final : public LightUIWindow<BattlesManagerUIWindow>,
+                                     public Implements<IUIWindowInputSwitchTab> {
  public:
   Event<> OnBackClicked;  // A close has found no popup or chapter to shut.
 

@@ -23,13 +23,16 @@ using protomodel::events::IContestMatchProvider;
 
 class StartRankedMatchPreparationHandler final : public Implements<IStartBattlePreparationHandler> {
  public:
-  StartRankedMatchPreparationHandler(std::shared_ptr<Resolver> resolver, std::shared_ptr<IContestMatchProvider> contests, std::shared_ptr<RankedEntry> entry)
+  StartRankedMatchPreparationHandler(std::shared_ptr<Resolver> resolver,
+                                     std::shared_ptr<IContestMatchProvider> contests,
+                                     std::shared_ptr<RankedEntry> entry)
       : _resolver(std::move(resolver)), _contests(std::move(contests)), _entry(std::move(entry)) {}
 
   Mode BattleMode() const override { return Mode::RankedMatches; }
 
   Task<StartPreparation> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    if (!_contests->HasReadyToPlay(ContestMode::Ranked) || !MetaServer::Profile()->IsBattleModeAvailable(BattleMode(), *MetaServer::Config()))
+    if (!_contests->HasReadyToPlay(ContestMode::Ranked) ||
+        !MetaServer::Profile()->IsBattleModeAvailable(BattleMode(), *MetaServer::Config()))
       co_return StartPreparation();
     const auto refusal = co_await _entry->Check(children, _resolver, token);
     co_return refusal ? StartPreparation{.instruction = refusal} : StartPreparation{.canPrepare = true};
@@ -54,7 +57,8 @@ class StartTrainingPreparationHandler final : public Implements<IStartBattlePrep
 
 class StartWhatIfPreparationHandler final : public Implements<IStartBattlePreparationHandler> {
  public:
-  explicit StartWhatIfPreparationHandler(std::shared_ptr<IContestMatchProvider> contests) : _contests(std::move(contests)) {}
+  explicit StartWhatIfPreparationHandler(std::shared_ptr<IContestMatchProvider> contests)
+      : _contests(std::move(contests)) {}
 
   Mode BattleMode() const override { return Mode::WhatIf; }
 
@@ -68,7 +72,8 @@ class StartWhatIfPreparationHandler final : public Implements<IStartBattlePrepar
 
 }  // namespace
 
-Task<InstructionPtr> PrepareStart(Mode mode, StartPreparationHandlers handlers, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) {
+Task<InstructionPtr> PrepareStart(Mode mode, StartPreparationHandlers handlers, ResourcesPtr resources,
+                                  ChildrenPtr children, CancellationToken token) {
   for (const auto& handler : handlers) {
     if (handler->BattleMode() != mode) continue;
     co_await handler->OnInitialize(resources, token);
@@ -76,7 +81,8 @@ Task<InstructionPtr> PrepareStart(Mode mode, StartPreparationHandlers handlers, 
     const auto preparation = co_await handler->Execute(resources, children, token);
     co_await handler->OnStop(token);
     co_await handler->OnDispose(token);
-    if (preparation.instruction != StateMachineInstruction::None || !preparation.canPrepare) co_return preparation.instruction;
+    if (preparation.instruction != StateMachineInstruction::None || !preparation.canPrepare)
+      co_return preparation.instruction;
   }
   co_return GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {mode})->DontAwaitStopAndDispose();
 }
@@ -84,7 +90,8 @@ Task<InstructionPtr> PrepareStart(Mode mode, StartPreparationHandlers handlers, 
 bool TryShowFirstTrainingHint() {
   if (MetaServer::Profile()->clientInfo.OrEmpty().battleManagerAiClicked) return false;
   MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.battleManagerAiClicked = true; });
-  TutorialController::Instance()->TryShowTutorialWidget(AssetReferenceAdapter<TutorialStepData>("Hub/FirstTrainingStep").Load(), nullptr);
+  TutorialController::Instance()->TryShowTutorialWidget(
+      AssetReferenceAdapter<TutorialStepData>("Hub/FirstTrainingStep").Load(), nullptr);
   return true;
 }
 

@@ -26,8 +26,8 @@ class IStartBattlePreparationHandler : public Implements<IControllerWitResult<St
 using StartPreparationHandlers = std::vector<std::shared_ptr<IStartBattlePreparationHandler>>;
 
 // Runs the mode's handlers and says where to go: to the mode's hub, to where a handler leads, or None to stay.
-Task<InstructionPtr> PrepareStart(protomodel::requests::BattleMode mode, StartPreparationHandlers handlers, ResourcesPtr resources,
-                                  ChildrenPtr children, CancellationToken token);
+Task<InstructionPtr> PrepareStart(protomodel::requests::BattleMode mode, StartPreparationHandlers handlers,
+                                  ResourcesPtr resources, ChildrenPtr children, CancellationToken token);
 
 // A player's very first choice of training only explains it. Says whether this was that time.
 bool TryShowFirstTrainingHint();

@@ -32,7 +32,8 @@ bool CanLoadArt(BattleMode mode, std::string_view field, const std::string& addr
   if (address.empty())
     s_log.Error("{1} is empty for battle mode [{0}] at BattleModeUnlockConditions", mode, field);
   else if (std::ranges::count(assets.GetAllKeys(), address) == 0)
-    s_log.Error("{2} [{1}] not found in bundles for battle mode [{0}] at BattleModeUnlockConditions", mode, address, field);
+    s_log.Error("{2} [{1}] not found in bundles for battle mode [{0}] at BattleModeUnlockConditions", mode, address,
+                field);
   else
     return true;
   return false;
@@ -93,7 +94,9 @@ void BattleModeButton::UpdateSelectedMapName(const std::string& mapName) {
   if (_mapNameText) _mapNameText->SetText(mapName);
 }
 
-void BattleModeButton::OnUnlockClicked() { GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, ""); }
+void BattleModeButton::OnUnlockClicked() {
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
+}
 
 void UIBattlesManagerWidget::ModeButton::Visit(Fields& fields) {
   fields("_battleMode", battleMode);
@@ -108,19 +111,24 @@ void UIBattlesManagerWidget::Visit(Fields& fields) {
   fields("_battleModeRulesButton", _battleModeRulesButton);
 }
 
-Task<> UIBattlesManagerWidget::Initialize(const BattlesManagerModel& model, const std::shared_ptr<IAssetProvider>& assetProvider) {
+Task<> UIBattlesManagerWidget::Initialize(const BattlesManagerModel& model,
+                                          const std::shared_ptr<IAssetProvider>& assetProvider) {
   std::vector<Task<>> arts;
   for (const auto& mode : _startBattleButtons) {
     const auto standing = StandingIn(mode.battleMode);
-    for (const auto& button : mode.buttons) button->Initialize(standing, std::bind_front(model.OnBattleModeChoosed, mode.battleMode));
+    for (const auto& button : mode.buttons)
+      button->Initialize(standing, std::bind_front(model.OnBattleModeChoosed, mode.battleMode));
     if (model.IsLoadingArtFeatureActive) arts.push_back(LoadArt(mode, assetProvider));
   }
   UpdateMapNames();
 
   _subscriptions.clear();
-  for (const auto& button : _mapSelectionButtons) _subscriptions.push_back(button->ClickedAsync.Subscribe([this] { return ShowMapSelection(); }));
-  _subscriptions.push_back(_mapSelectionPopup->MapSelectionChanged.Subscribe([this](const std::string&) { UpdateMapNames(); }));
-  _subscriptions.push_back(_battleModeRulesButton->ClickedAsync.Subscribe([this] { return _battleModeRulesPopup->Show(); }));
+  for (const auto& button : _mapSelectionButtons)
+    _subscriptions.push_back(button->ClickedAsync.Subscribe([this] { return ShowMapSelection(); }));
+  _subscriptions.push_back(
+      _mapSelectionPopup->MapSelectionChanged.Subscribe([this](const std::string&) { UpdateMapNames(); }));
+  _subscriptions.push_back(
+      _battleModeRulesButton->ClickedAsync.Subscribe([this] { return _battleModeRulesPopup->Show(); }));
   return WhenAll(std::move(arts));
 }
 
@@ -131,15 +139,18 @@ void UIBattlesManagerWidget::Deinitialize() {
 }
 
 Task<> UIBattlesManagerWidget::LoadArt(ModeButton mode, std::shared_ptr<IAssetProvider> assetProvider) {
-  const auto condition = MetaServer::Config()->battleModeUnlockConditions.Get(static_cast<std::int32_t>(mode.battleMode)).Hold();
+  const auto condition =
+      MetaServer::Config()->battleModeUnlockConditions.Get(static_cast<std::int32_t>(mode.battleMode)).Hold();
   if (!condition) {
     s_log.Error("Unable to find battle mode [{0}] at BattleModeUnlockConditions", mode.battleMode);
     return CompletedTask();
   }
   if (!CanLoadArt(mode.battleMode, "SpriteAddress", condition->spriteAddress, *assetProvider)) return CompletedTask();
-  std::vector loads{ShowArt(mode.buttons, false, assetProvider->LoadAsync<Sprite>(std::string(condition->spriteAddress)))};
+  std::vector loads{
+      ShowArt(mode.buttons, false, assetProvider->LoadAsync<Sprite>(std::string(condition->spriteAddress)))};
   if (CanLoadArt(mode.battleMode, "SmallSpriteAddress", condition->smallSpriteAddress, *assetProvider))
-    loads.push_back(ShowArt(mode.buttons, true, assetProvider->LoadAsync<Sprite>(std::string(condition->smallSpriteAddress))));
+    loads.push_back(
+        ShowArt(mode.buttons, true, assetProvider->LoadAsync<Sprite>(std::string(condition->smallSpriteAddress))));
   return WhenAll(std::move(loads));
 }
 
@@ -151,7 +162,8 @@ void UIBattlesManagerWidget::UpdateMapNames() {
 }
 
 Task<> UIBattlesManagerWidget::ShowMapSelection() {
-  _mapSelectionPopup->SetModel({StandingIn(BattleMode::PvpMode1X1).isAvailable, StandingIn(BattleMode::PvpMode2X2).isAvailable,
+  _mapSelectionPopup->SetModel({StandingIn(BattleMode::PvpMode1X1).isAvailable,
+                                StandingIn(BattleMode::PvpMode2X2).isAvailable,
                                 StandingIn(BattleMode::AiMode1X1).isAvailable});
   return _mapSelectionPopup->Show();
 }
