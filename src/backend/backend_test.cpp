@@ -643,7 +643,8 @@ TEST_F(BackendTest, ExchangesAndGeneralsCostWhatTheRulesSayOrNothing) {
     return [=, &client] { return ToString(client.Ask(calls::ExchangeCurrency, from, to, amount)->result); };
   };
   const auto promote = [&](int levels) {
-    return [=, &client] { return ToString(client.Ask(calls::BatchLevelUpGeneral, "usa_general_scout", levels)->result); };
+    return
+        [=, &client] { return ToString(client.Ask(calls::BatchLevelUpGeneral, "usa_general_scout", levels)->result); };
   };
   const struct {
     std::function<std::string()> call;

@@ -107,8 +107,7 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
     return true;
   });
   answers.On(calls::SetNation, [](Player& player, const auto& request, const auto&) {
-    if (!HasDecks(request.nation, player.profile))
-      return SetNationResponse::Result::NoSuchNation;
+    if (!HasDecks(request.nation, player.profile)) return SetNationResponse::Result::NoSuchNation;
     player.profile.SetSelectedNation(request.nation);
     return SetNationResponse::Result::Success;
   });

@@ -72,11 +72,8 @@ TEST_F(CollectionsTest, AGeneralNeverRisesAboveTheLevelOfHisNation) {
     int level, levelAfter;
     std::int64_t cost;
   } cases[] = {
-      {R"({"1": 9})", 1, 1, 5},
-      {R"({"3": 3})", 2, 3, 10},
-      {R"({"3": 2})", 2, 2, 10},
-      {R"({"3": 2})", 3, 3, 0},
-      {R"({"3": 9})", 3, 4, 0},  // The table of costs doesn't bound him.
+      {R"({"1": 9})", 1, 1, 5}, {R"({"3": 3})", 2, 3, 10}, {R"({"3": 2})", 2, 2, 10},
+      {R"({"3": 2})", 3, 3, 0}, {R"({"3": 9})", 3, 4, 0},  // The table of costs doesn't bound him.
   };
   for (const auto& [nationLevels, level, levelAfter, cost] : cases) {
     SCOPED_TRACE(Format("level {0} with {1}", level, nationLevels));
