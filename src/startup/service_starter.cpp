@@ -6,6 +6,7 @@
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
 #include "features/game_over/game_over.h"
+#include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
 #include "features/reveals/reveals.h"
 #include "features/purchases/mail.h"
@@ -96,6 +97,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);

@@ -57,6 +57,7 @@
 #include "ui/input/cursor_manager.h"
 #include "ui/input/finger_setup.h"
 #include "ui/popups/critical_popups.h"
+#include "ui/routes/lobby_scene.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
@@ -263,7 +264,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"older tutorials"},
         {"facts for the profile", &S::TellProfileOfDevice},
         {"video playback", &S::InitializeVideoPlayback},
-        {"hangar"}}},
+        {"hangar", &S::Call<&ILobbyHangar::SetHangar>}}},
       {RemoteAssetsLoadingStarted},
       {StartLoadAllRemoteAssets,
        {{"end of the preload", &S::WaitForRemoteAssets}, {"root controller", &S::CreateRoot}, {"tutorial battle"}}},

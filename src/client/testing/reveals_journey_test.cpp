@@ -1,21 +1,27 @@
-// What the player is shown when he gains something. Parcels bring the goods, since they may hold anything.
+// What the player is shown when he gains something.
 #include <gmock/gmock.h>
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
+#include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/profile_observer.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
 #include "platform/world/camera.h"
+#include "platform/world/model.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
 
 namespace game {
 namespace {
 
 using namespace std::chrono_literals;
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::IsSupersetOf;
 
@@ -28,18 +34,35 @@ class RevealsJourney : public Journey, public ::testing::WithParamInterface<bool
   void StartInMenu(std::string player) {
     Start({.player = std::move(player), .isPhone = GetParam()});
     Expect(kMenu);
+    Until([] { return static_cast<bool>(Camera::Main()); }, "the camp");
   }
 
   static Items ItemsOf(const std::string& text) { return ItemParser::Parse(text, *MetaServer::Config()); }
   static void Show(const GainedRewards& rewards) { GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(rewards, false); }
 
-  void SendParcel(const std::string& items) {
-    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
-      auto& parcel = profile.mailbox.Set().new_[items].Set();
-      parcel.id = items;
-      parcel.type = protomodel::player::mail::ParcelType::AdminMessage;
-      parcel.items = items;
+  // The backend gives the items, so that the client finds out by itself what is new.
+  Items Gain(const std::string& text) {
+    const auto before = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    const auto items = ItemsOf(text);
+    Items added;
+    StandIn().EditProfile(before->Id(), [&](Profile& profile) {
+      for (const auto& item : items) AddToProfile(item, profile, *config, added);
     });
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+    return items;
+  }
+
+  void Continue(const std::string& window) {
+    Click(window + "/ContinueButton");
+    ExpectGone(window);
+  }
+
+  static std::vector<std::string> ModelsInSight() {
+    std::vector<std::string> names;
+    for (const auto& model : Camera::Main()->GetTransform()->Root()->GetComponentsInChildren<Model>())
+      names.push_back(model->ModelName());
+    return names;
   }
 
   void TapAnywhere() {
@@ -123,6 +146,105 @@ TEST_P(RevealsJourney, ALootboxGivesItsCardsOneByOneOrAllAtOnce) {
   Expect("FinalButton");
   EXPECT_FALSE(Find("Counter") || Find("SkipButton"));
   leave();
+}
+
+TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
+  StartInMenu("recruit");
+  const auto camp = Camera::Main();
+  EXPECT_THAT(ModelsInSight(), IsSupersetOf({"camp", "usa_infantry"}));
+  Look("Camp", 500ms);
+
+  Show({.addedItems = Gain("usa_heavy_tank#1")});
+  Expect("NewUnitUIView");
+  EXPECT_FALSE(Find(kPopup));
+  Look("NewUnit", 5s);
+  EXPECT_THAT(ModelsInSight(), ElementsAre("hangar_floor", "hangar_props", "usa_heavy_tank"));
+  const auto turntable = Camera::Main()->GetTransform()->Root()->Find("Spin/Turntable");
+  Mouse::Move({600, 400});
+  Mouse::Press();
+  for (float x = 620; x < 800; x += 20) {
+    Wait(20ms);
+    Mouse::Move({x, 400});
+  }
+  Mouse::Release();
+  Wait(100ms);
+  EXPECT_LT(DeltaAngle(0, turntable->LocalAngles().y), -5);
+  Continue("NewUnitUIView");
+  Expect(kMenu);
+  EXPECT_EQ(Camera::Main(), camp);
+
+  // Out of a lootbox the unit has its screen in between, and no card after it is passed over.
+  Show({.reward = "lootbox_small", .addedItems = Gain("usa_super_heavy_tank#1,usa_infantry#2")});
+  Expect("NewUnitUIView", "Colossus");
+  Continue("NewUnitUIView");
+  Wait(1s);
+  EXPECT_THAT(ModelsInSight(), Contains("lootbox_small"));
+  TapAnywhere();
+  Expect("CurrentReward", "Rifles");
+  Click("SkipButton");
+  Click("FinalButton");
+  ExpectGone(kLootbox);
+  EXPECT_EQ(Camera::Main(), camp);
+}
+
+TEST_P(RevealsJourney, SkinsGeneralsAndMapsHaveScreensOfTheirOwn) {
+  StartInMenu("recruit");
+  Show({.addedItems = Gain("usa_tank_winter")});
+  Expect("NewUnitSkinView");
+  Look("NewSkin", 3s);
+  Click("DetailsButton");
+  Expect("NewUnitUIView", "Tank");
+  Look("Details");
+  Click("NewUnitUIView/Back");
+  Expect(kMenu);
+
+  Show({.addedItems = Gain("Coins#5,usa_general_air#1")});
+  Expect(kPopup);
+  Wait(1s);
+  TapAnywhere();
+  Expect("NewGeneralView");
+  Look("NewGeneral");
+  Continue("NewGeneralView");
+  Expect(kMenu);
+
+  Show({.addedItems = Gain("ThreeBridges")});
+  Expect("NewGameModeView");
+  Look("NewMode");
+  Continue("NewGameModeView");
+  Expect("NewMapView", "Three Bridges");
+  Look("NewMap");
+  Continue("NewMapView");
+  Expect(kMenu);
+}
+
+TEST_P(RevealsJourney, MasteryIsIntroducedOnce) {
+  StartInMenu("veteran");
+  for (const bool isFirst : {true, false}) {
+    Show({.addedItems = ItemsOf("mp_usa_infantry#15")});
+    Expect(kPopup);
+    Wait(1s);
+    TapAnywhere();
+    if (isFirst) Click("UIMasteryOnboardingPopup/CloseButton");
+    ExpectGone("UIMasteryOnboardingPopup");
+    Expect(kMenu);
+  }
+}
+
+TEST_P(RevealsJourney, ANewLeagueShowsWhatItUnlocks) {
+  StartInMenu("climber");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.SetCurrentRating(profile.CurrentRating() + 30);
+    profile.ratingTotalMax = profile.RatingTotalCurrent();
+  });
+  Until([] { return ProfileObserver::PreviousLeagueIdx() >= 0; }, "the promotion");
+  for (const auto& feature : GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>())
+    if (feature->FeatureName() == FeatureNames::newLeague)
+      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
+  Click("NewLeagueUIWindow/SkipButton");
+  Look("NewLeague");
+  EXPECT_THAT(Texts("SomeUnitsContainer"), Contains("Germany"));
+  Continue("NewLeagueUIWindow");
+  EXPECT_EQ(ProfileObserver::PreviousLeagueIdx(), -1);
 }
 
 INSTANTIATE_TEST_SUITE_P(, RevealsJourney, ::testing::Bool(),

@@ -27,4 +27,6 @@ class MasteryOnboardingController final : public Object {
   std::string _masteryRewardCardId;
 };
 
+void RegisterMasteryOnboarding(ContainerBuilder& builder);
+
 }  // namespace game::reveals

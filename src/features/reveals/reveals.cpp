@@ -2,6 +2,7 @@
 
 #include "features/reveals/lootbox_model.h"
 #include "features/reveals/mastery_onboarding.h"
+#include "features/reveals/reveal_screen.h"
 #include "features/reveals/reward_state_resolver.h"
 #include "features/reveals/reward_states.h"
 #include "features/reveals/reward_windows.h"
@@ -16,9 +17,14 @@ void RegisterReveals(ContainerBuilder& builder) {
                              Lootbox, LootBoxAnimationsEvents>();
   builder.Register<RewardStateResolver>(Lifetime::Transient).As<IRewardStateResolver>();
   builder.Register<LegacyRewardsDisplayer>(Lifetime::Singleton).As<ILegacyRewardsDisplayer>();
-  builder.Register<MasteryOnboardingController>(Lifetime::Transient);
   RegisterController<LootboxRewardState>(builder);
   RegisterController<PopupRewardState>(builder);
+
+  RegisterUnitReveals(builder);
+  RegisterGeneralReveal(builder);
+  RegisterMapReveals(builder);
+  RegisterLeagueReveal(builder);
+  RegisterMasteryOnboarding(builder);
 }
 
 }  // namespace game::reveals

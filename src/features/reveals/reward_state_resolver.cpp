@@ -9,7 +9,6 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_states.h"
 
 namespace game::reveals {
 namespace {
@@ -57,7 +56,7 @@ InstructionPtr RewardStateResolver::Show(const GainedRewards& rewards) {
 
 InstructionPtr RewardStateResolver::TryCreateGeneralState(const Items& addedItems) const {
   const auto* const general = FirstOfKind<GeneralItem>(addedItems);
-  if (!general || !ProfileObserver::IsNewGeneral(general->Id) || !HasRoute<INewGeneralState>(*_objectResolver))
+  if (!general || !ProfileObserver::IsNewGeneral(general->Id))
     return nullptr;
   WasClosedForTakeReward = true;
   return GoTo<INewGeneralState>(_objectResolver, {general->Id, NewGeneralViewStage::NewGeneral});
@@ -79,11 +78,11 @@ InstructionPtr RewardStateResolver::CreateReveal(const GainedRewards& rewards, b
       data.specialRewardIds = rewards.specialRewardIds;
       return GoTo<LootboxRewardState>(_objectResolver, {data})->IgnoreInHistory();
     }
-    if (item->As<UnitSkinItem>() && HasRoute<INewUnitSkinState>(*_objectResolver)) {
+    if (item->As<UnitSkinItem>()) {
       WasClosedForTakeReward = true;
       return GoTo<INewUnitSkinState>(_objectResolver, {.SkinId = item->Id})->IgnoreInHistory();
     }
-    if (item->As<MapItem>() && HasRoute<INewMapState>(*_objectResolver))
+    if (item->As<MapItem>())
       return CreateMapOrModeState(*item->As<MapItem>());
   }
   if (data.showMode == ShowMode::Popup) return GoTo<PopupRewardState>(_objectResolver, {data})->IgnoreInHistory();

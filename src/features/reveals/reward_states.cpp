@@ -34,12 +34,10 @@ void RewardStateBase::Connect(RewardScreenData& data) {
     const auto self = weak.lock();
     return !self || !self->_childStates->IsRunning();
   };
-  if (HasRoute<INewUnitState>(*_resolver))
     data.onGoToNewUnitState = [weak](std::string cardId) {
       const auto self = weak.lock();
       return self ? self->RunChild(GoTo<INewUnitState>(self->_resolver, {.CardId = cardId})) : CompletedTask();
     };
-  if (HasRoute<INewUnitSkinState>(*_resolver))
     data.onGoToNewUnitSkinState = [weak](std::string skinId) {
       const auto self = weak.lock();
       return self ? self->RunChild(GoTo<INewUnitSkinState>(self->_resolver, {.SkinId = skinId})) : CompletedTask();
