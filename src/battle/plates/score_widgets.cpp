@@ -45,7 +45,7 @@ void SetSide(std::pair<int, int>& points, const Session& game, int teamIdx, lock
 }
 
 void Explain(std::string_view titleTerm, std::string_view descriptionTerm, const Vector3& position) {
-  ShowSimpleTooltip(Translate(titleTerm), Translate(descriptionTerm), position);
+  TooltipExtensions::ShowSimpleTooltip({.title = Translate(titleTerm), .description = Translate(descriptionTerm)}, position);
 }
 
 class VictoryPointsUpdater final : public IVictoryConditionChangeUpdater {

@@ -8,7 +8,6 @@
 #include "battle/plates/plate_indicators.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
-#include "framework/locators/global_services.h"
 #include "framework/ui/ui_element_id.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/localisation/localisation.h"
@@ -21,7 +20,6 @@
 #include "simulation/skills/general.h"
 #include "simulation/squads/squad.h"
 #include "ui/items/tooltip_extensions.h"
-#include "ui/tooltips/tooltips.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/progress_bars.h"
 
@@ -127,15 +125,10 @@ void SwitchDeploymentModeButton::OnInactiveEnter() {
 
 void SwitchDeploymentModeButton::ShowTooltip(const std::string& titleTerm, const std::string& descriptionTerm) const {
   if (!HasTranslation(titleTerm) || !HasTranslation(descriptionTerm)) return;
-  SimpleTooltipValues values;
-  values.title = Translate(titleTerm);
-  values.description = Translate(descriptionTerm);
-  TooltipExtensions::Show<SimpleTooltip>(values, GetTransform()->Position() + _tooltipOffset, false, true);
+  TooltipExtensions::ShowSimpleTooltip({.title = Translate(titleTerm), .description = Translate(descriptionTerm)}, GetTransform()->Position() + _tooltipOffset, false, true);
 }
 
-void SwitchDeploymentModeButton::HideTooltip() {
-  if (std::shared_ptr<ITooltipSystem> tooltips; GlobalServices::TryGet(tooltips)) tooltips->HideTooltips();
-}
+void SwitchDeploymentModeButton::HideTooltip() { TooltipExtensions::HideTooltips(); }
 
 // The control
 
