@@ -11,6 +11,9 @@
 #include "protomodel/rpc/rpcBase.proto.h"
 
 namespace game {
+
+using protomodel::grpc::Frame;
+
 namespace {
 
 using namespace protomodel::rpc;

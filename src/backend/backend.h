@@ -60,9 +60,9 @@ class Backend final {
  private:
   Answers MakeAnswers();
 
-  void Receive(const ClientConnection& client, Frame frame);
+  void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
   void Forget(const ClientConnection& client);
-  void Reply(const ClientConnection& client, const Frame& frame);
+  void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
   protomodel::Any AnswerPlayer(Player& player, RpcMethod method, std::string_view request);
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
@@ -83,9 +83,10 @@ class Backend final {
   Players _players;
   std::map<ClientConnection, Player*> _clients;
   std::map<const Player*, ClientConnection> _latest;
-  std::vector<std::pair<ClientConnection, Frame>> _events;  // follow the answer to the call that has raised them
+  std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>>
+      _events;  // follow the answer to the call that has raised them
   Trouble _trouble = Trouble::None;
-  std::vector<std::pair<ClientConnection, Frame>> _late;
+  std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;
   const Answers _answers;
   relay::UdpRelay _relay;

@@ -146,6 +146,13 @@ Task<> LeaveLobby() {
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToBattle();
 }
 
+Task<> WaitForBattleState() {
+  const auto observer = GlobalServices::Get<ILegacyStateSwitcherObserver>();
+  const auto latest = GameTime::RealSinceStart() + kLongestStateSwitch;
+  co_await WaitUntil(
+      [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::RealSinceStart() > latest; });
+}
+
 Task<> LoadMetaOnCancel() {
   BattleServices::DeInitialise();
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
@@ -159,12 +166,7 @@ Task<> LoadMetaOnCancel() {
 }
 
 Task<> AbandonBattle(battle::AssetRefMap map) {
-  // The lobby may still be closing, and only the battle's state hears the request to return.
-  const auto observer = GlobalServices::Get<ILegacyStateSwitcherObserver>();
-  const auto latest = GameTime::RealSinceStart() + kLongestStateSwitch;
-  co_await WaitUntil(
-      [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::RealSinceStart() > latest; });
-
+  co_await WaitForBattleState();  // only that state hears the request to return
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(battle::SceneNameOf(EngineDB::Assets(), map),
                                                                lockstep::SessionRunner::Default());
   co_await GlobalServices::Get<IBattleLoadingScreen>()->Hide(false);

@@ -54,6 +54,8 @@ protomodel::matchmaking::SearchTimeConfig FindSearchTime(battle::BattleMode mode
 Task<> OpenBattleLoadingScreen(bool isTutorial, battle::BattleMode mode, int searchSeconds);
 // Unloads the hangar, and switches the application to the battle's state.
 Task<> LeaveLobby();
+// The lobby takes some frames to close. The wait is bounded, since a request that no screen hears is lost.
+Task<> WaitForBattleState();
 
 // The ways back to the lobby from a launch that is given up: before LeaveLobby has ended, and after it. Both end the
 // battle's services.

@@ -107,6 +107,7 @@ Task<bool> BattleModeLauncher::StartLocalGame() {
   _battle.ThrowIfCancelled();
   co_await LeaveLobby();
   _hasLeftLobby = true;
+  co_await WaitForBattleState();
   co_await DelayFrames(2, _battle);
   co_return co_await New<SessionLocalGameLoadController>(_runtimeConfig, _provider)->StartLocalGame();
 }

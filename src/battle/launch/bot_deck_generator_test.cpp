@@ -15,6 +15,7 @@
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/cards/general.proto.h"
+#include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 
 namespace game::launch {
@@ -33,6 +34,7 @@ const Config& GameConfig() {
 }
 
 Profile Generate(Nation nation, const battle::BuildOrders& orders, int deckSize) {
+  const protomodel::StoppedClock clock(0);
   auto bot = LocalProfileManager::CreateProfile(GameConfig());
   bot.SetSelectedNation(nation);
   BotDeckGenerator::Generate(bot, GameConfig(), {orders, deckSize, 1});

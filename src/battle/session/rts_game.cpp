@@ -6,9 +6,11 @@
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_profile_holder.h"
 #include "battle/session/completed_tutorial_battles.h"
+#include "battle/session/game_over_effects_player.h"
 #include "battle/statistics/hashcode_cachers.h"
 #include "battle/statistics/match_data_utils.h"
 #include "battle/statistics/match_statistics_collector.h"
+#include "battle/views/pooled_entity_view_updater.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -142,11 +144,15 @@ Task<> RTSGame::ProcessDefeat(DefeatReason reason, std::uint8_t teamIdx) {
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToGameOverWindow(std::move(matchData), _player.Index());
 }
 
-Task<> RTSGame::ShowEnd([[maybe_unused]] DefeatReason reason, [[maybe_unused]] std::uint8_t teamIdx) {
+Task<> RTSGame::ShowEnd(DefeatReason reason, std::uint8_t teamIdx) {
   const auto battle = BattleServices::GetBattleCancellationToken();
   camera::HomeCameraController::Instance()->SetActiveInput(false);
   co_await UIService::UnloadAllWindows();
   co_await NextFrame(battle);
+  if (!_simGame) co_return;
+  const auto player =
+      New<GameOverEffectsPlayer>(*_endFightConfig, BattleServices::Get<views::PooledEntityViewUpdater>().get(), battle);
+  co_await player->Show(_simGame, reason, teamIdx);
 }
 
 void RTSGame::Visit(Fields& fields) { fields("_endFightConfig", _endFightConfig); }

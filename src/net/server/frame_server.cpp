@@ -14,6 +14,9 @@
 #include "platform/core/errors.h"
 
 namespace game {
+
+using protomodel::grpc::Frame;
+
 namespace {
 
 namespace http = beast::http;

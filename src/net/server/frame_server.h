@@ -10,13 +10,11 @@
 
 namespace game {
 
-using protomodel::grpc::Frame;
-
 // One connected client. What is sent to a client that has gone is dropped. From any thread.
 class IClientConnection {
  public:
   virtual ~IClientConnection() = default;
-  virtual void Send(const Frame& frame) = 0;
+  virtual void Send(const protomodel::grpc::Frame& frame) = 0;
   virtual void SendBytes(std::string message) = 0;  // whatever they are
   virtual void Close() = 0;                         // says goodbye behind what was sent
   virtual void Cut() = 0;                           // at once, as a failure
@@ -33,7 +31,7 @@ class FrameServer final {
   // Called one at a time on the server's thread.
   struct Handlers {
     // Payloads that came over a websocket name no type: Parse their value.
-    std::function<void(const ClientConnection& client, const Frame& frame)> received;
+    std::function<void(const ClientConnection& client, const protomodel::grpc::Frame& frame)> received;
     std::function<void(const ClientConnection& client)> ended = nullptr;
     std::function<WebAnswer(const std::string& path)> get = nullptr;  // of an HTTP request
   };

@@ -7,6 +7,9 @@
 #include "platform/core/json.h"
 
 namespace game {
+
+using protomodel::grpc::Frame;
+
 namespace {
 
 using namespace std::chrono_literals;

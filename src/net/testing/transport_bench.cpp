@@ -8,6 +8,9 @@
 #include "platform/core/json.h"
 
 namespace game {
+
+using protomodel::grpc::Frame;
+
 namespace {
 
 using namespace protomodel::rpc;

@@ -1,0 +1,325 @@
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "battle/content/engine_db.h"
+#include "battle/contracts/battle_hud_window.h"
+#include "battle/contracts/battle_loading_screen.h"
+#include "battle/contracts/rts_game.h"
+#include "battle/launch/battle_mode_launcher.h"
+#include "battle/launch/map_launch_settings.h"
+#include "battle/launch/runtime_config_map_utils.h"
+#include "battle/launch/session_local_game_load_controller.h"
+#include "battle/launch/session_replay_load_controller.h"
+#include "battle/session/battle_unload_tools.h"
+#include "battle/statistics/match_data.h"
+#include "client/testing/battle_journey.h"
+#include "meta/rules/card_collection.h"
+#include "meta/rules/map_selection.h"
+#include "meta/server/meta_server.h"
+#include "platform/assets/assets.h"
+#include "platform/core/id_hash.h"
+#include "platform/lockstep/math/floating.h"
+#include "platform/scene/scenes.h"
+#include "protomodel/all_messages.h"
+#include "simulation/flow/commands.h"
+#include "simulation/flow/globals.h"
+#include "simulation/flow/teams.h"
+#include "simulation/model/map.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
+
+namespace game::launch {
+namespace {
+
+using namespace std::chrono_literals;
+using battle::BattleMode;
+using lockstep::PlayerRef;
+using lockstep::ToDouble;
+using simulation::RuntimeConfig;
+using simulation::RuntimePlayer;
+using ::testing::ElementsAre;
+
+// Stands in for the loading screen and the HUD, and lets a test act at each call that the launch makes to them.
+class Screens final : public Implements<battle::IBattleLoadingScreen, battle::IBattleHudWindow> {
+ public:
+  static inline std::function<void()> OnCall;
+  static inline bool IsShown = false;
+
+  Task<> Show(bool) override {
+    IsShown = true;
+    return Call();
+  }
+  Task<> Hide(bool isAnimated) override {
+    IsShown = false;
+    return isAnimated ? Call() : CompletedTask();
+  }
+  Task<> ShowOpponents(std::string, battle::BattleProfiles, int, BattleMode) override { return Call(); }
+  Task<> ShowMapTutorial(float, CancellationToken) override { return Call(); }
+  Task<> Open() override { return Call(); }
+  void Init() override {}
+  void Setup(bool, BattleMode, bool, int) override {}
+  void Setup(int) override {}
+  void EnableCancelButton(bool) override {}
+  void SetOnClickCancel(std::function<Task<>()>) override {}
+
+ private:
+  static Task<> Call() {
+    co_await NextFrame();
+    if (OnCall) OnCall();
+  }
+};
+
+// Keeps the battle's result, and then goes to the lobby as the game-over screen does when it is closed.
+class KeepResult final : public Implements<IGameOverState> {
+ public:
+  static inline std::shared_ptr<MatchData> Result;
+
+  explicit KeepResult(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+  Task<> OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    Result = payload.MatchData;
+    return CompletedTask();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    co_await (Result->isDefeat ? MetaServer::LoseMatch(Result->matchStatistics, Result->matchState)
+                               : MetaServer::WinMatch(Result->matchStatistics, Result->matchState, false, 0));
+    co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(Result->matchState.mapId,
+                                                                 lockstep::SessionRunner::Default());
+    co_return GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default);
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+class LaunchTest : public BattleJourney {
+ protected:
+  void StartClient(std::string player = "veteran", bool watchesScreens = false) {
+    Screens::OnCall = nullptr;
+    Start({.player = std::move(player), .services = [watchesScreens](ContainerBuilder& builder) {
+             RegisterController<KeepResult>(builder);
+             if (watchesScreens) builder.Register<Screens>(Lifetime::Singleton).AsImplementedInterfaces();
+           }});
+  }
+
+  static const RuntimePlayer& Player(int index) { return *Frame().PlayerData<RuntimePlayer>(PlayerRef(index)); }
+  static std::string Map() { return Frame().Find(Frame().Setup<RuntimeConfig>().Map)->scene; }
+};
+
+TEST_F(LaunchTest, ThePlayerFightsWithWhatHeOwns) {
+  StartClient();
+  auto& inventory = *MetaServer::Profile()->inventory;
+  auto& tank = *inventory.cards.At("usa_tank");
+  tank.level = 5;
+  tank.subLevel = 1;
+  tank.masteryLevel = 2;
+  tank.skin = "usa_tank_winter";
+  auto& skill = tank.skillBySlot[0].Set();
+  skill.id = "unit_landing";
+  skill.rarity = skill.level = 1;
+  inventory.cards.At("usa_pillbox")->level = 4;
+  const auto deck = MetaServer::Profile()->GetCurrentDeckCards();
+  const auto config = MetaServer::Config();
+  StartBattle();
+
+  const auto& player = Player(0);
+  EXPECT_EQ(player.id, MetaServer::Profile()->Id());
+  EXPECT_FALSE(player.activateBot);
+  EXPECT_TRUE(Player(1).activateBot);
+  EXPECT_EQ(player.team + Player(1).team, 3);
+  EXPECT_EQ(player.defaultSquadIdHash, IdHash("usa_infantry"));
+  EXPECT_NEAR(ToDouble(player.buildingsModifiers.modifier), 1.25, 1e-4);
+  EXPECT_EQ(
+      std::ranges::find(player.buildingCards, IdHash("usa_pillbox"), &simulation::RuntimePlayerCard::idHash)->level, 4);
+
+  // The deck, and behind it the squad that the general's skill brings in at his level.
+  ASSERT_EQ(player.cards.size(), deck.size() + 1);
+  EXPECT_EQ(player.general.idHash, IdHash("usa_general_scout"));
+  EXPECT_EQ(player.cards.back().idModifierHash, IdHash("usa_infantry_gen"));
+  EXPECT_EQ(player.cards.back().level, 3);
+  EXPECT_NEAR(ToDouble(player.skillModifiers.at(0).modifier), 1.1, 1e-4);
+  EXPECT_NEAR(ToDouble(player.general.passiveSkills[0].modifier), 0.02, 1e-4);
+
+  const auto at = static_cast<std::size_t>(std::ranges::find(deck, "usa_tank") - deck.begin());
+  const auto& modifiers = player.modifiers.at(at);
+  const auto byLevel = CardCollection::FetchLevelModifier(5, 1, *CardCollection::GetCardsSettings("usa_tank", *config));
+  EXPECT_GT(byLevel, 1.1);
+  EXPECT_NEAR(ToDouble(modifiers.totalDamage), byLevel, 1e-4);
+  EXPECT_NEAR(ToDouble(modifiers.health), byLevel * 1.02, 1e-4);
+  EXPECT_NEAR(ToDouble(modifiers.fireRate.Multiplier), 0.04, 1e-4);
+  EXPECT_EQ(player.cards[at].skinIdHash, IdHash("usa_tank_winter"));
+  ASSERT_EQ(player.cards[at].skills.size(), 1u);
+  EXPECT_EQ(player.cards[at].skills[0].TriggerType, simulation::CardSkillTriggerType::AfterSpawn);
+  EXPECT_EQ(player.cards[at].skills[0].Effects.at(0).type, simulation::EffectType::MaxSpeed);
+}
+
+TEST_F(LaunchTest, TheResultTellsHowTheBattleWent) {
+  StartClient();
+  const int winsBefore = MetaServer::Profile()->gameInfo->battlesWon;
+  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges");
+  lockstep::SessionRunner::Default()->SetDeltaTimeType(lockstep::DeltaTimeType::Manual);
+  while (Frame().GameTime() < 100) lockstep::SessionRunner::Default()->Advance(300ms);
+  lockstep::SessionRunner::Default()->SetDeltaTimeType(lockstep::DeltaTimeType::Real);
+  const auto enemy = Player(Player(1).team == Player(0).team ? 2 : 1);
+  simulation::GetTeam(Stage(), enemy.team).state.victoryPoints = 1;
+  ExpectLobby();
+
+  const auto& result = *KeepResult::Result;
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesWon, winsBefore + 1);
+  EXPECT_FALSE(result.isDefeat);
+  EXPECT_EQ(result.reason, simulation::DefeatReason::OutOfPoints);
+  EXPECT_EQ(result.matchState.loseTeamId, std::to_string(enemy.team));
+  EXPECT_EQ(result.matchState.opponentRating, enemy.rating);
+  EXPECT_EQ(result.matchState.playerStates.size(), 4u);
+  EXPECT_NEAR(result.matchState.durationSec, 101, 2);
+  EXPECT_GE(result.matchStatistics.opponentVictoryPoints, 600);
+  EXPECT_EQ(
+      result.matchState.playerStates.At(MetaServer::Profile()->Id())->profileSnapshot->cards.At("usa_infantry")->level,
+      10);
+
+  const auto& all = *result.matchStatistics.matchStatistics;
+  const auto& team = *all.teamsStatistics.At(result.matchState.loseTeamId);
+  const auto& points = team.victoryPointsReductionStatistics->timeSeries;
+  EXPECT_GT(points.size(), 2u);
+  EXPECT_NEAR(points.At(0), 600, 1);
+  EXPECT_LE(points.At(result.matchState.durationSec), 0);
+  EXPECT_GT(team.troopLimitDynamicStatistics->timeSeries.At(result.matchState.durationSec), 8);
+  EXPECT_EQ(all.battleStatistics->strategicPointsOwnershipStatistics.size(), 3u);
+  EXPECT_GT(team.totalSupply, 200);
+  const auto& units = *all.unitsStatisticsByPlayer.At(enemy.id);
+  EXPECT_TRUE(units.tierUpgradeStatistics);
+  const auto& infantry = units.statisticsByCardId.At(enemy.nation == 1 ? "germany_infantry" : "usa_infantry");
+  EXPECT_GE(infantry->statistics.At(protomodel::match::PlayerMatchStatisticsType::SquadsCreated)->value, 2);
+}
+
+TEST_F(LaunchTest, TheMapIsTheChosenOneOrAnOwnedOne) {
+  using Mode = protomodel::requests::BattleMode;
+  const struct {
+    std::vector<protomodel::String> owned;
+    const char *selected, *priority, *expected;
+    bool keepsPriority;
+  } cases[] = {
+      {{"RiverPort"}, "", "", "RiverPort", false},
+      {{"Coastlane", "RiverPort"}, "RiverPort", "", "RiverPort", false},
+      {{"Coastlane", "RiverPort"}, "", "RiverPort", "RiverPort", false},
+      {{"Coastlane", "ThreeBridges"}, "RiverPort", "RiverPort", "Coastlane", true},
+      {{"Lost", "RiverPort"}, "ThreeBridges", "", "RiverPort", false},
+  };
+  StartClient();
+  AllowError("has no map Lost");
+  const auto& container = battle::RuntimeConfigContainerAsset::Of(battle::EngineDB::Assets());
+  for (const auto& [owned, selected, priority, expected, keepsPriority] : cases)
+    for (int draw = 0; draw < 8; ++draw) {
+      MetaServer::Profile()->inventory->maps = owned;
+      MapSelectionExt::SetSelectedMapId(selected, Mode::PvpMode1X1);
+      PriorityMapHelper::ClearPriorityMap(Mode::PvpMode1X1);
+      if (*priority) PriorityMapHelper::SetPriorityMap(*MetaServer::Config()->maps.At(priority));
+      EXPECT_EQ(RuntimeConfigMapUtils::GetAvailablePlayableMap(container, BattleMode::PvpMode1X1).sceneName, expected);
+      EXPECT_EQ(!PriorityMapHelper::GetPriorityMap(Mode::PvpMode1X1).empty(), keepsPriority);
+    }
+}
+
+TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
+  constexpr BattleMode kModes[] = {BattleMode::AiMode1X1,     BattleMode::PvpMode1X1, BattleMode::PvpMode2X2,
+                                   BattleMode::RankedMatches, BattleMode::WhatIf,     BattleMode::CommunityTournaments};
+  StartClient();
+  AllowError("CommunityTournaments");
+  int files = 0;
+  const auto loads = Assets::BundleEvents().Loaded.Subscribe([&](const std::string&) { ++files; });
+  const auto unloads = Assets::BundleEvents().Unloaded.Subscribe([&](const std::string&) { --files; });
+  std::optional<std::tuple<int, std::size_t, std::size_t>> afterFirstRound;
+  for (std::size_t i = 0; i < 20; ++i) {
+    const auto mode = kModes[i % std::size(kModes)];
+    SCOPED_TRACE(Format("battle {0}, {1}", i, mode));
+    StartBattle(mode, "");
+    EXPECT_EQ(Frame().PlayerCount(), mode == BattleMode::PvpMode2X2 ? 4 : 2);
+    const std::weak_ptr<Object> services[] = {
+        BattleServices::Get<battle::IRTSGame>(), BattleServices::Get<battle::IBattleModeProvider>(),
+        BattleServices::Get<battle::BattleProfileHolder>(), BattleServices::Get<LocalGameRecording>()};
+    Wait(1s);
+    i % 2 == 0 ? Win() : Lose();
+    ExpectLobby();
+    EXPECT_EQ(KeepResult::Result->isDefeat, i % 2 != 0);
+    Wait(3s);
+
+    for (const auto& service : services) EXPECT_TRUE(service.expired());
+    const std::tuple left{files, Scenes::FindComponents<Transform>(true).size(), Scenes::All().size()};
+    if (i + 1 >= std::size(kModes)) EXPECT_EQ(left, afterFirstRound = afterFirstRound.value_or(left));
+  }
+}
+
+TEST_F(LaunchTest, ALaunchThatFailsOrIsCancelledAnywhereLeadsBackToTheLobby) {
+  constexpr int kCallsOfALaunch = 5;
+  StartClient("recruit", true);
+  for (const bool isCancelled : {false, true})
+    for (int step = 1; step <= kCallsOfALaunch; ++step) {
+      SCOPED_TRACE(Format("step {0}, cancelled: {1}", step, isCancelled));
+      Screens::OnCall = [isCancelled, left = step]() mutable {
+        if (--left != 0) return;
+        if (!isCancelled) throw InvalidOperationException("The screen is broken.");
+        BattleServices::DeInitialise();
+      };
+      EXPECT_ANY_THROW(StartBattle());
+      ExpectLobby();
+      EXPECT_FALSE(Screens::IsShown);
+      EXPECT_FALSE(lockstep::SessionRunner::Default());
+    }
+
+  // Without tickets the backend refuses a ranked match.
+  Screens::OnCall = nullptr;
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) { profile.currencies.Clear(); });
+  AllowError("BeginMatch");
+  StartBattle(BattleMode::RankedMatches);
+  ExpectLobby();
+
+  StartBattle();
+  EXPECT_TRUE(BattleServices::Get<battle::IRTSGame>()->IsRunning());
+}
+
+TEST_F(LaunchTest, ARecordingReplaysAtAnySpeed) {
+  StartClient();
+  StartBattle();
+  Until([] { return Frame().Number() > 600; });
+  const auto checksum = Game().ChecksumAt(600);
+  const auto recording = Record();
+  LeaveBattle();
+
+  const auto controller = GameObject::Create("Replay")->AddComponent<RTSGameReplayController>();
+  for (const float speed : {4.0f, 1.0f}) {
+    controller->SetSimulationSpeedMultiplier(speed);
+    const auto runner = SessionReplayLoadController::StartReplayGameInternal(recording);
+    Wait(2s);
+    EXPECT_NEAR(ToDouble(Frame().GameTime()), 2 * speed, 0.2 * speed);
+    Until([] { return Frame().Number() > 600; });
+    EXPECT_EQ(Game().ChecksumAt(600), checksum);
+    runner->Shutdown();
+  }
+}
+
+TEST_F(LaunchTest, AScenarioBringsItsOwnSeatsAndDecks) {
+  StartClient("recruit");
+  LoadingSettings settings{.TutorialBattleId = protomodel::tutorial::TutorialBattle::Chapter1};
+  auto& map = settings.MapSettings;
+  map.Mode = BattleMode::PvpMode2X2;
+  map.PlayerTeam = 2;
+  map.PlayerDeck = {.Cards = {{"usa_rocket_team", 3}}};
+  map.PlayerState = decltype(map.PlayerState)::Parse("Battle/Rules/RichStart");
+  map.Enemy1Config = map.Enemy2Config =
+      map.AllyConfig = {.BotPrototype = battle::AssetRefEntityPrototype::Parse("Battle/Bot/Easy")};
+  map.Enemy1Config.BotNation = protomodel::cards::Nation::Germany;
+  map.Enemy1Config.CustomDeck = {.General = {"germany_general_sky", 7}};
+  const auto launch = New<BattleModeLauncher>(map.Mode)->StartAlternativeTutorial(settings);
+  Until([&] { return launch.IsDone(); });
+
+  ASSERT_EQ(launch.Status(), TaskStatus::Succeeded);
+  EXPECT_EQ(Map(), "ThreeBridges");
+  EXPECT_TRUE(Frame().Setup<RuntimeConfig>().isNewTutorial);
+  EXPECT_EQ(Frame().Setup<RuntimeConfig>().initialPlayerStateRef, map.PlayerState);
+  EXPECT_THAT((std::vector{Player(0).team, Player(1).team, Player(2).team, Player(3).team}), ElementsAre(2, 1, 2, 1));
+  EXPECT_EQ(Player(0).defaultSquadIdHash, IdHash("usa_rocket_team"));
+  EXPECT_EQ(Player(1).general.level, 7);
+  EXPECT_GT(Player(1).cards.size(), 1u);
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->chapterReplays.Get(settings.TutorialBattleId), 1);
+}
+
+}  // namespace
+}  // namespace game::launch
