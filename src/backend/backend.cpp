@@ -64,6 +64,7 @@ Backend::Backend(const Options& options)
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
       _web(_sections, IdentityOfAccounts(options.players)),
+      _outside(options.players / "Collected"),
       _players(options.players),
       _push([this](const Player& player, RpcMethod method, const Any& event) {
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
@@ -72,7 +73,11 @@ Backend::Backend(const Options& options)
       _relay(options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }),
       _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                .ended = [this](const auto& client) { Forget(client); },
-               .get = [this](const std::string& path) { return _web.Get(path); }},
+               .get =
+                   [this](const std::string& path) {
+                     return path.starts_with("/page/") ? OutsideServices::Page(path) : _web.Get(path);
+                   },
+               .post = [this](const WebPost& request) { return _outside.Post(request); }},
               options.grpcPort, options.webPort) {}
 
 std::optional<std::string> Backend::SecretOf(const std::string& playerId) {

@@ -16,6 +16,7 @@
 
 #include "backend/answers.h"
 #include "backend/config_web.h"
+#include "backend/outside_services.h"
 #include "backend/players.h"
 #include "backend/relay/udp_relay.h"
 #include "backend/starting_player.h"
@@ -53,6 +54,7 @@ class Backend final {
     Refused
   };
   void SetTrouble(Trouble trouble);
+  OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
   // Changes an account as the game's staff would, to send a parcel for example, and pushes its profile to the player.
   void EditProfile(const std::string& playerId, const std::function<void(Profile&)>& edit);
@@ -77,6 +79,7 @@ class Backend final {
   const StartingPlayer _newPlayers;
   const ConfigSections _sections;
   ConfigWeb _web;
+  OutsideServices _outside;
 
   std::mutex _mutex;                            // of all below
   std::mt19937 _seeds{std::random_device()()};  // for the generator of the thread that answers a call

@@ -28,6 +28,7 @@
 #include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
+#include "telemetry/crashes/crash_reporter.h"
 
 namespace game {
 namespace {
@@ -134,7 +135,7 @@ int Main(const Options& options) {
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
   const auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
   ChooseDataFolder(options);
-  LogManager::SetImplementation(New<FileLogManager>());
+  LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
   const auto backend = FindBackend(options.backend, localBackend);
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();

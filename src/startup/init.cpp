@@ -16,6 +16,8 @@
 #include "platform/ui/plain_looks.h"
 #include "platform/ui/ui_classes.h"
 #include "platform/world/world_classes.h"
+#include "services/app/quality_preset_controller.h"
+#include "services/app/scene_tools.h"
 #include "services/audio/entity_audio.h"
 #include "services/scenes/map_visuals.h"
 #include "services/scenes/scene_names.h"
@@ -48,11 +50,14 @@ void RegisterClientClasses() {
   RegisterItemClasses();
   RegisterProfileClasses();
   RegisterSceneObjects();
+  SceneGraphicTierPropsLoader::SetTier(&QualityPresetController::CurrentTier);
   camera::RegisterCameraClasses();
   input::RegisterInputClasses();
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              ReconnectMetaWidget>();
   RegisterAudioClasses();
+  ComponentClasses::Register<QualityPresetController, ObjectPriorityGroup, ObjectSnap, ParticleStarter>();
+  AssetTypes::Register<QualityPresetContainer>();
   effects::RegisterEffectClasses();
   land::RegisterLandClasses();
   AssetTypes::Register<CompanyWebLinks>();

@@ -1,11 +1,13 @@
 #include "startup/service_starter.h"
 
 #include "battle/contracts/input_events.h"
+#include "battle/facts/battle_facts.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
+#include "features/reminders/notification_enable_request_state.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -30,6 +32,9 @@
 #include "services/app/first_run.h"
 #include "services/audio/registration.h"
 #include "services/guidance/tutorial_facade.h"
+#include "services/integrations/registration.h"
+#include "services/moderation/player_report_controller.h"
+#include "services/notifications/registration.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
@@ -43,11 +48,15 @@
 #include "ui/effects/shader_time.h"
 #include "ui/guidance/ui_object_decorator.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/items/meta_voice_player.h"
 #include "ui/popups/popups.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screens.h"
+#include "ui/screens/service_hooks.h"
+#include "ui/stand_ins/stand_in_services.h"
 #include "ui/states/background.h"
 #include "ui/states/child_states.h"
+#include "ui/tooltips/families/tooltip_families.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
@@ -80,11 +89,13 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterGuidanceElements(builder);
   builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
+  RegisterTooltips(builder);
+  facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
-  views::RegisterViews(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
@@ -126,6 +137,13 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterProductAnalytics(builder);
   RegisterAudio(builder);
   RegisterNoVideoAds(builder);
+  RegisterNotifications(builder);
+  RegisterIntegrations(builder);
+  RegisterModeration(builder);
+  RegisterStandInServices(builder, *backend);
+  RegisterServiceHooks(builder);
+  builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
+  reminders::RegisterReminders(builder);
   RegisterEndToEndTests(builder);
   RegisterLoadingFunnel(builder);
   RegisterFirstRunServices(builder);

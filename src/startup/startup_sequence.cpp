@@ -25,13 +25,20 @@
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "platform/storage/player_prefs.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/runtime/json.h"
+#include "services/ads/ads_mediation_manager.h"
 #include "services/app/build_info.h"
 #include "services/app/end_to_end_tests.h"
 #include "services/app/platform_services.h"
+#include "services/app/taptic_manager.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/integrations/achievements_checker.h"
+#include "services/moderation/delayed_nickname_checker.h"
+#include "services/notifications/notification_scheduler.h"
+#include "services/notifications/registration.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
 #include "services/settings/settings_controller.h"
@@ -41,6 +48,7 @@
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
+#include "telemetry/crashes/crash_reporter.h"
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/message_queue_publisher.h"
 #include "telemetry/metrics/performance_metrics.h"
@@ -52,6 +60,7 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/mail.h"
+#include "ui/tooltips/tooltip_system.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
 #include "ui/windows/service_starter.h"
@@ -109,6 +118,8 @@ class StartupSequence final : public Object {
   Task<> ApplyVolumes();
   Task<> ApplySettings();
   Task<> StartAnalytics();
+  Task<> StartNicknameChecks();
+  Task<> ConfigureVibration();
   Task<> ShareFunnel();
   Task<> ReportOvertime();
   Task<> LoadMasterBanks();
@@ -161,7 +172,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {std::nullopt,
        {{"log upload of long starts", &S::WatchLoadingTime},
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
-        {"detection of hangs"},
+        {"crash reports and detection of hangs", &S::Use<&StartCrashReports>},
         {"loading stages", &S::ShareFunnel},
         {"pings of the regions"}}},
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
@@ -171,7 +182,6 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {BeforeLocalizationLoad,
        {{"intro", &S::BeginIntro},
         {"end-to-end tests", &S::Leave<&IEndToEndTestsInitialization::Initialize>},
-        {"desktop store"},
         {"analytics for all", &S::Call<&ZellAnalytics::SetupSingleton>},
         {"message queue", &S::Leave<&IMessageQueuePublisher::Initialize>},
         {"fingers", &S::Use<&SetUpFingers>},
@@ -200,7 +210,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"volumes", &S::ApplyVolumes},
         {"default sound banks", [](S& startup) { return startup._scene.audio->LoadDefaultContainer(); }}}},
       {LoadVisualConfigs,
-       {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>}, {"tooltips"}}},
+       {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>},
+        {"vibration", &S::ConfigureVibration},
+        {"tooltips", &S::Await<&TooltipSystemInitializer::Initialize>}}},
       {AfterLoadVisualConfigs, {{"needs", &S::Call<&NeedEventSender::Initialize>}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},
@@ -209,20 +221,20 @@ const std::vector<Stage>& StartupSequence::Stages() {
          [](S& startup) { return startup._scene.criticalWindows->PrewarmAllNotSpawnedWindows(); }}}},
       {AfterTutorialControllerInit,
        {{"play time", &S::CountPlayTime},
-        {"profanity filter"},
+        {"profanity filter", &S::StartNicknameChecks},
         {"tutorial finger"},
         {"feature control", &S::Call<&IFeatureControlSystem::Initialize>}}},
       {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
       {TermsOfService, {{"terms of service"}}},
       {AppTrackingInit},
-      {RequestAdvertisingId, {{"advertising id"}}},
+      {RequestAdvertisingId},
       {NotEnoughRamPopup, {{"memory warning", [](S&) { return NotEnoughRAMPopup::ShowWidget(); }}}},
       {SocialAuthentication},  // on phones
       {ConnectToServer,
        {{"progress", &S::ShowLoadingBar},
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
         {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
-        {"notifications"},
+        {"notifications", &S::Use<&StartLocalNotifications>},
         {"matchmaking notice"},
         {"preload of remote assets", &S::PreloadRemoteAssets},
         {"tutorial", &S::Await<&TutorialController::Initialize>},
@@ -230,25 +242,24 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in"}}},
       {SettingsInit, {{"settings", &S::ApplySettings}}},
-      {VideoAdsInit, {{"ads"}}},
+      {VideoAdsInit, {{"ads", &S::Use<&StartVideoAds>}}},
       {WasConnectedToServer, {{"friend recommendations"}}},
       {AnalyticsInit,
        {{"attribution", &S::Leave<&AttributionInitialize::Initialize>},
         {"attribution of links", &S::Call<&AttributionListener::StartListening>},
         {"next loading screen", &S::PreloadNextArt},
-        {"push messages"},
+        {"push messages", &S::Use<&StartPushMessaging>},
         {"analytics", &S::StartAnalytics}}},
       {AfterAnalyticsInit,
-       {{"scheduled notifications"},
+       {{"scheduled notifications", &S::Call<&NotificationScheduler::InitializeNotifications>},
         {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
         {"cursor", &S::Use<&StartCursorManager>},
         {"online services", &S::Use<&InitializeEngineServices>},
         {"purchases"},
-        {"achievements"},
+        {"achievements", &S::Call<&AchievementsChecker::Initialize>},
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
-        {"sharing"},
-        {"facts for crash reports"},
-        {"clicked notification"},
+        {"detection of hangs in the next run", &S::Use<&ConfigureHangTracking>},
+        {"notifications of the login", &S::Use<&ScheduleLoginNotifications>},
         {"older tutorials"},
         {"facts for the profile", &S::TellProfileOfDevice},
         {"video playback", &S::InitializeVideoPlayback},
@@ -346,7 +357,18 @@ Task<> StartupSequence::ApplySettings() {
 }
 
 Task<> StartupSequence::StartAnalytics() {
-  return _services->Resolve<ZellAnalytics>()->InitializeAndSendLoginEvent([](AnalyticsProperties&) {});
+  return _services->Resolve<ZellAnalytics>()->InitializeAndSendLoginEvent([services = _services](auto& properties) {
+    DescribeLaunch(*services, CrashReporter::LastSessionWasCrashed(), properties);
+  });
+}
+
+Task<> StartupSequence::StartNicknameChecks() {
+  return _services->Resolve<DelayedNicknameChecker>()->Initialize([] { return !lockstep::SessionRunner::Default(); });
+}
+
+Task<> StartupSequence::ConfigureVibration() {
+  TapticManager::SetConfig(VisualConfigProvider::TapticConfig());
+  return CompletedTask();
 }
 
 Task<> StartupSequence::ShareFunnel() {
@@ -376,6 +398,7 @@ Task<> StartupSequence::ConnectInAdvance() {
   auto& build = services->GetAuthenticator()->Build;
   build.simVersion = Application::Version();
   build.store = StoreInfo::GetCurrentStore();
+  build.crashedLastSession = CrashReporter::LastSessionWasCrashed();
   build.branch = DevSettingsProvider().GetBuildInfo().BranchName;
   const auto settings = _services->Resolve<ServerSettings>();
   if (settings->Server() == ServerType::Local && !IsBlank(settings->MasterServerUrl().value_or("")))

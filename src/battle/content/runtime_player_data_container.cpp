@@ -2,15 +2,14 @@
 
 #include <algorithm>
 #include <limits>
-#include <map>
 
 #include "battle/content/battle_content.h"
 #include "battle/content/card_types.h"
+#include "battle/content/log_json.h"
 #include "battle/content/runtime_config_container.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/card_collection.h"
 #include "platform/core/id_hash.h"
-#include "platform/core/json.h"
 #include "platform/lockstep/math/floating.h"
 #include "protomodel/cards/combat_parameters.h"
 #include "protomodel/cards/general.proto.h"
@@ -252,13 +251,21 @@ std::vector<MetaModifiers> RuntimePlayerDataContainer::GetDeckModifiers(const IB
 
 void RuntimePlayerDataContainer::PrintMasteryModifiers(const IBattleProfileData& profile, const Config& config) {
   const auto withMastery = GetDeckModifiers(profile, config);
-  std::map<std::string, MetaModifiers> before, after;
+  struct Entry {
+    std::string unitId;
+    MetaModifiers modifiers;
+    void Visit(Fields& fields) {
+      fields("unitId", unitId);
+      fields("modifiers", modifiers);
+    }
+  };
+  std::vector<Entry> before, after;
   for (std::size_t i = 0; i < profile.cards.size(); ++i) {
-    before[profile.cards[i]] = GetLevelModifiers(profile, i, config);
-    after[profile.cards[i]] = withMastery[i];
+    before.push_back({profile.cards[i], GetLevelModifiers(profile, i, config)});
+    after.push_back({profile.cards[i], withMastery[i]});
   }
-  s_log.Warning("Player {0} modifiers before mastery: {1}", profile.name, ToJson(before));
-  s_log.Warning("Player {0} modifiers after mastery: {1}", profile.name, ToJson(after));
+  s_log.Warning("Player {0} modifiers before mastery: {1}", profile.name, ToLogJson(before, "unitId"));
+  s_log.Warning("Player {0} modifiers after mastery: {1}", profile.name, ToLogJson(after, "unitId"));
 }
 
 void RuntimePlayerDataContainer::Visit(Fields& fields) {

@@ -82,8 +82,16 @@ void RTSGame::OnWake() {
   BattleServices::Register<IRTSGame>(SharedOf(this));
 }
 
+void RTSGame::OnFirstFrame() {
+  _statisticsTracker.emplace([] {
+    const auto camera = camera::HomeCameraController::Instance();
+    return camera ? camera->NormalizedZoom() : 0.0f;
+  });
+}
+
 // A task may keep the component's memory, and with it the subscriptions.
 void RTSGame::OnDestroy() {
+  _statisticsTracker.reset();
   BattleServices::Unregister<IRTSGame>();
   SessionRunner::Events()->started.Unsubscribe(this, &RTSGame::OnGameStart);
   _simGame = nullptr;

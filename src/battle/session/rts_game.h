@@ -4,12 +4,14 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "battle/contracts/rts_game.h"
 #include "platform/scene/component.h"
 #include "platform/tasks/task.h"
 #include "simulation/flow/game_state.h"
+#include "telemetry/analytics/battle_statistics_tracker.h"
 
 namespace game {
 struct EndFightConfig;
@@ -38,6 +40,7 @@ class RTSGame final : public Component, public Implements<battle::IRTSGame> {
 
  protected:
   void OnWake() override;
+  void OnFirstFrame() override;
   void OnDestroy() override;
 
  private:
@@ -51,6 +54,7 @@ class RTSGame final : public Component, public Implements<battle::IRTSGame> {
   Task<> ShowEnd(simulation::DefeatReason reason, std::uint8_t teamIdx);
 
   Ref<EndFightConfig> _endFightConfig;
+  std::optional<BattleStatisticsTracker> _statisticsTracker;
   lockstep::PlayerRef _player;
   lockstep::Session* _simGame = nullptr;
   bool _isReady = false;  // from the sending of the players' data to the first defeat

@@ -88,7 +88,7 @@ void TeamSignalizationButton::ShowCooldown(bool isCoolingDown) {
 
 void TeamSignalizationButton::UpdateCooldownText(float seconds) {
   const int whole = static_cast<int>(std::ceil(seconds));
-  _cooldownText->SetText(Format("{0}:{1:00}", whole / 60, whole % 60));
+  _cooldownText->SetText(Format("{0}:{1:D2}", whole / 60, whole % 60));
 }
 
 }  // namespace game::signals

@@ -158,6 +158,20 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   }
 }
 
+TEST_F(ProgramTest, ReportsACrashAtTheNextStart) {
+  const TemporaryFolder data;
+  const auto options = Format("--headless --data '{0}'{1}", data.Path().string(), _withBackend);
+  Program crashing("", options);
+  ASSERT_TRUE(crashing.Says("All loading funnel took")) << crashing.Output();
+  kill(crashing.Id(), SIGSEGV);
+  EXPECT_NE(crashing.ExitCode(), 0);
+
+  Program next("", options);
+  EXPECT_TRUE(next.Says("LastSessionWasCrashed: True")) << next.Output();
+  EXPECT_TRUE(Eventually([&] { return !_backend->Outside().Received("crashes").empty(); }));
+  EXPECT_THAT(_backend->Outside().Received("crashes"), HasSubstr(R"("mechanism":"signal")"));
+}
+
 TEST_F(ProgramTest, SaysWhyItCannotStart) {
   const TemporaryFolder damaged;
   copy(Application::ContentFolder(), damaged.Path(), std::filesystem::copy_options::recursive);

@@ -173,19 +173,30 @@ class WebConnection final : public IClientConnection, public std::enable_shared_
   std::deque<std::optional<std::string>> _outgoing;  // the first one is on its way; none closes
 };
 
+constexpr std::uint64_t kLargestPost = 8 << 20;
+
+WebAnswer AnswerTo(const http::request<http::string_body>& request, const FrameServer::Handlers& handlers) {
+  const std::string path(request.target());
+  if (request.method() != http::verb::post) return handlers.get ? handlers.get(path) : WebAnswer{404, ""};
+  if (!handlers.post || request.count(http::field::origin) > 0) return {403, ""};  // A web page may not post here.
+  return handlers.post({path, std::string(request[http::field::host]), std::string(request[http::field::authorization]),
+                        request.body()});
+}
+
 asio::awaitable<void> ServeWeb(Reports& reports, beast::tcp_stream stream) {
   try {
     beast::flat_buffer buffer;
-    http::request<http::string_body> request;
-    co_await http::async_read(stream, buffer, request, asio::use_awaitable);
+    http::request_parser<http::string_body> parser;
+    parser.body_limit(kLargestPost);
+    co_await http::async_read(stream, buffer, parser, asio::use_awaitable);
+    auto request = parser.release();
     if (websocket::is_upgrade(request)) {
       // Only browsers name an origin, and no web page has any business with a server on the player's machine.
       if (request.count(http::field::origin) > 0) co_return;
       const auto connection = std::make_shared<WebConnection>(reports, std::move(stream));
       co_await connection->Serve(std::move(request));
     } else {
-      const auto answer =
-          reports.handlers.get ? reports.handlers.get(std::string(request.target())) : WebAnswer{404, ""};
+      const auto answer = AnswerTo(request, reports.handlers);
       http::response<http::string_body> response(static_cast<http::status>(answer.status), request.version());
       response.keep_alive(false);
       response.body() = answer.body;

@@ -21,6 +21,13 @@ class IClientConnection {
 };
 using ClientConnection = std::shared_ptr<IClientConnection>;
 
+struct WebPost {
+  std::string path;
+  std::string host;  // with the port, as the client has named it
+  std::string authorization;
+  std::string body;
+};
+
 struct WebAnswer {
   int status = 200;
   std::string body;
@@ -34,6 +41,7 @@ class FrameServer final {
     std::function<void(const ClientConnection& client, const protomodel::grpc::Frame& frame)> received;
     std::function<void(const ClientConnection& client)> ended = nullptr;
     std::function<WebAnswer(const std::string& path)> get = nullptr;  // of an HTTP request
+    std::function<WebAnswer(const WebPost& request)> post = nullptr;
   };
 
   // Takes free ports where none are given.

@@ -14,6 +14,7 @@
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/graphics/texture.h"
 #include "platform/scene/component_classes.h"
@@ -270,9 +271,13 @@ std::string TextAt(const std::string& address) {
   return ReadFile(AssetDownloads::FileOf(*found.front()));
 }
 
-// For <sprite name="..."> in texts, where the name is an address or that of a drawing in the folder of icons.
+// For <sprite name="..."> in texts, where the name is an address or that of a drawing in the folder of icons, in any
+// letter case.
 Ref<Sprite> SpriteForText(const std::string& name) {
-  const auto address = name.find_first_of(":/") == std::string::npos ? Format("Icons/{0}.svg", name) : name;
+  auto address = name;
+  if (name.find_first_of(":/") == std::string::npos)
+    for (const auto& icon : Assets::Find("Icons"))
+      if (ToLower(icon) == ToLower(Format("Icons/{0}.svg", name))) address = icon;
   if (Assets::Find(address).empty()) return nullptr;
   const auto sprite = Assets::Load<Sprite>(address);
   sprite.Wait();

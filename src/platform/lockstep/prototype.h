@@ -39,6 +39,11 @@ class EntityPrototype : public Asset {
   const T* Get() const {
     return static_cast<const T*>(Find(detail::kTypeIndex<T>));
   }
+  // A list in one of its components.
+  template <class T>
+  List<const T> Resolve(ListRef<T> list) const {
+    return {_store->_storage, list.handle};
+  }
   template <class T>
   bool Has() const {
     return Get<T>() != nullptr;

@@ -3,6 +3,7 @@
 
 #include "platform/core/fields.h"
 #include "platform/device/application.h"
+#include "platform/input/touches.h"
 #include "platform/picture/window.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/plain_template.h"
@@ -256,6 +257,26 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
                                "pause 1", "focus 0"));
   EXPECT_EQ(PointerInput::Position(), (Vector2{99.5f, 299.5f}));
   EXPECT_TRUE(PointerInput::IsPressed(PointerButton::Secondary));
+
+  // SDL reports a touch as a finger and as the mouse. It counts once, and on a desktop not as a finger.
+  for (const bool isPhone : {true, false}) {
+    Touches::SetMouseIsAFinger(isPhone);
+    for (const bool isDown : {true, false}) {
+      push(isDown ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP, [](SDL_Event& event) {
+        event.button.which = SDL_TOUCH_MOUSEID;
+        event.button.button = SDL_BUTTON_LEFT;
+      });
+      push(isDown ? SDL_FINGERDOWN : SDL_FINGERUP, [](SDL_Event& event) { event.tfinger.x = event.tfinger.y = 0.25f; });
+    }
+    window->HandleEvents();
+    FrameLoop::RunFrame({});
+    std::vector<Vector2> fingers;
+    for (const auto& finger : Touches::Fingers()) fingers.push_back(finger->ScreenPosition);
+    EXPECT_EQ(fingers, std::vector<Vector2>(isPhone, {100, 225}));
+    FrameLoop::RunFrame({});
+    FrameLoop::RunFrame({});
+    EXPECT_TRUE(Touches::Fingers().empty());
+  }
 
   SDL_SetWindowSize(SDL_GetWindowFromID(1), 500, 200);
   window->HandleEvents();

@@ -10,7 +10,7 @@ namespace {
 using Json = nlohmann::ordered_json;
 using Pair = std::array<double, 2>;
 
-constexpr std::string_view kWords[] = {"size",  "at",  "inset",   "row",  "column", "grid",  "pad",
+constexpr std::string_view kWords[] = {"size",  "at",  "inset",   "row",  "column", "grid",  "flow", "pad",
                                        "align", "box", "picture", "text", "sample", "color", "touch"};
 
 // What the function makes of the word's value, or the fallback where the object doesn't have the word.
@@ -69,16 +69,22 @@ void Align(Json& fields, Pair point) {
 }
 
 void WriteGroup(const Json& object, Json& made) {
-  if (object.count("row") + object.count("column") + object.count("grid") > 1)
-    throw FormatException("Only one of row, column and grid can arrange the children; null takes one away.");
+  if (object.count("row") + object.count("column") + object.count("grid") + object.count("flow") > 1)
+    throw FormatException("Only one of row, column, grid and flow can arrange the children; null takes one away.");
   const bool isGrid = object.contains("grid");
+  const bool isFlow = object.contains("flow");
   const bool isRow = object.contains("row");
-  auto& group = made[isGrid ? "GridLayoutGroup" : isRow ? "HorizontalLayoutGroup" : "VerticalLayoutGroup"];
+  auto& group = made[isGrid   ? "GridLayoutGroup"
+                     : isFlow ? "FlowLayoutGroup"
+                     : isRow  ? "HorizontalLayoutGroup"
+                              : "VerticalLayoutGroup"];
   if (isGrid) {
     const auto [width, height, gap] =
         Read(object, "grid", std::array<double, 3>(), [](const Json& grid) { return grid; });
     group["cellSize"] = {width, height};
     group["spacing"] = {gap, gap};
+  } else if (isFlow) {
+    group["spacing"] = Read(object, "flow", Pair(), [](const Json& gaps) { return gaps; });
   } else {
     group["spacing"] = Read(object, isRow ? "row" : "column", 0.0, [](const Json& gap) { return gap; });
   }
@@ -167,7 +173,7 @@ void WriteLooks(const Json& object, Json& made) {
 bool IsLayoutWord(std::string_view word) { return std::ranges::find(kWords, word) != std::end(kWords); }
 
 bool ArrangesChildren(const Json& object) {
-  return object.contains("row") || object.contains("column") || object.contains("grid");
+  return object.contains("row") || object.contains("column") || object.contains("grid") || object.contains("flow");
 }
 
 Json ComponentsForWords(const Json& object, bool isInGroup) {

@@ -12,6 +12,7 @@
 #include "framework/assets/asset_references.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "services/app/preset_tier.h"
 
 namespace game {
 
@@ -66,8 +67,6 @@ class SceneObjectSpawner final : public Component {
   std::string _id;
   AssetReferenceGameObjectAdapter _defaultPrefab;
 };
-
-enum class PresetTier : std::uint8_t { LowUltra = 5, Low = 10, Mid = 20, High = 30, HighUltra = 35 };
 
 // Puts props into a scene that only devices of one tier show.
 class SceneGraphicTierPropsLoader final : public Component {

@@ -1,5 +1,6 @@
 #include "simulation/behaviour/attack_actions.h"
 
+#include "platform/core/fields.h"
 #include "simulation/combat/detection.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_points.h"
@@ -220,5 +221,32 @@ void PassiveAIAction_ConcentrateFireSingleTarget::Fight(const Fighter& self) con
     TrySetLookTarget(self.frame, self.entity, position);
   self.damager.UpdateWeaponsTarget(self.frame, false);
 }
+
+void PassiveAIAction_Attack::Visit(Fields& fields) {
+  fields("MaxDistanceMultiplier", MaxDistanceMultiplier);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
+}
+
+void PassiveAIAction_AttackIdle::Visit(Fields& fields) {
+  fields("MaxDistanceMultiplier", MaxDistanceMultiplier);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
+}
+
+void PassiveAIAction_AttackShortstop::Visit(Fields& fields) {
+  fields("LeaderDistanceMax", LeaderDistanceMax);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
+}
+
+void PassiveAIAction_AttackMoving::Visit(Fields& fields) {
+  fields("MoveSpeedFactor", MoveSpeedFactor);
+  fields("MoveSpeedFactorAttack", MoveSpeedFactorAttack);
+}
+
+void PassiveAIAction_MoveDefensiveLeader::Visit(Fields& fields) {
+  PassiveAIAction_AttackMoving::Visit(fields);
+  fields("DefendEnabled", DefendEnabled);
+}
+
+void PassiveAIAction_DefendMovingSquadStart::Visit(Fields& fields) { fields("TimerMax", TimerMax); }
 
 }  // namespace game::simulation

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/core/fields.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/cover_data.h"
 #include "simulation/weapons/damager.h"
@@ -105,5 +106,23 @@ bool IsWeaponProhibited::Holds(const SquadMember& self) const {
   const auto* const data = frame.Find(cover->coverData);
   return data && std::ranges::find(data->prohibitedWeapons, weapon->assetConfId) != data->prohibitedWeapons.end();
 }
+
+void CheckBlackboardBool::Visit(Fields& fields) { fields("Key", Key); }
+
+void CheckAIParamBool::Visit(Fields& fields) { fields("Key", Key); }
+
+void CheckSquadDestinationDistance::Visit(Fields& fields) {
+  fields("Destination", Destination);
+  fields("Distance", Distance);
+  fields("Comparison", Comparison);
+}
+
+void IsPointInAttackRange::Visit(Fields& fields) { fields("Point", Point); }
+
+void MovableStateDecision::Visit(Fields& fields) { fields("DesiredValue", DesiredValue); }
+
+void UnitStateDecision::Visit(Fields& fields) { fields("DesiredValue", DesiredValue); }
+
+void SquadCommandDecision::Visit(Fields& fields) { fields("DesiredValue", DesiredValue); }
 
 }  // namespace game::simulation

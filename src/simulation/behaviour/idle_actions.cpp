@@ -1,5 +1,6 @@
 #include "simulation/behaviour/idle_actions.h"
 
+#include "platform/core/fields.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/economy/capture_point.h"
@@ -122,5 +123,20 @@ void PassiveAIAction_ReactToDamageTaken::Act(const SquadMember& self) const {
   if (current < previous && animator)
     ApplyShape(frame, self.entity, GetDesiredShootShapeOnDamage(frame, *animator, previous, current, animator->shape));
 }
+
+void PassiveAIAction_IdleDamager::Visit(Fields& fields) {
+  fields("LastDamageTimeAgroCheck", LastDamageTimeAgroCheck);
+  fields("DamageAgroRangeAdd", DamageAgroRangeAdd);
+  fields("TargetSearchRange", TargetSearchRange);
+}
+
+void PassiveAIAction_IdleDamagerLostTargetOnce::Visit(Fields& fields) { fields("LeaderDistance", LeaderDistance); }
+
+void PassiveAIAction_IdleConqueror::Visit(Fields& fields) {
+  fields("Delay", Delay);
+  fields("SearchRadius", SearchRadius);
+}
+
+void PassiveAIAction_ReactToDamageTaken::Visit(Fields& fields) { fields("HealthRatio", HealthRatio); }
 
 }  // namespace game::simulation

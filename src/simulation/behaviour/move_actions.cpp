@@ -1,5 +1,6 @@
 #include "simulation/behaviour/move_actions.h"
 
+#include "platform/core/fields.h"
 #include "simulation/movement/movable.h"
 #include "simulation/squads/squad_orders.h"
 
@@ -75,5 +76,28 @@ void PassiveAIAction_UpdatePositionAnchor::Act(const SquadMember& self) const {
   if (const auto* const squad = self.GetOfSquad<Transform3D>())
     Blackboard::Set(self.frame, self.entity, blackboard_keys::kAnchorPosition, squad->position);
 }
+
+void PassiveAIAction_Initialize::Visit(Fields& fields) { fields("LeaderDistanceDefault", LeaderDistanceDefault); }
+
+void PassiveAIAction_MoveToLeader::Visit(Fields& fields) {
+  fields("LeaderDistanceMax", LeaderDistanceMax);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
+}
+
+void PassiveAIAction_MoveToSquadPosition::Visit(Fields& fields) {
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
+}
+
+void PassiveAIAction_MoveToPoint::Visit(Fields& fields) {
+  fields("Destination", Destination);
+  fields("SkipDistanceCheck", SkipDistanceCheck);
+  fields("distanceSkipMaxSqr", distanceSkipMaxSqr);
+}
+
+void PassiveAIAction_SendSquadMoveCommand::Visit(Fields& fields) { fields("Destination", Destination); }
+
+void PassiveAIAction_Stop::Visit(Fields& fields) { fields("ResetLookDirection", ResetLookDirection); }
+
+void PassiveAIAction_MoveSpeedFactor::Visit(Fields& fields) { fields("SquadModifier", SquadModifier); }
 
 }  // namespace game::simulation

@@ -1,5 +1,6 @@
 #include "simulation/behaviour/state_actions.h"
 
+#include "platform/core/fields.h"
 #include "simulation/movement/movable.h"
 
 namespace game::simulation {
@@ -90,5 +91,37 @@ void PassiveAIAction_ClearTargetSearchRequest::Act(const SquadMember& self) cons
 }
 
 void PassiveAIAction_TriggerEvent::Act(const SquadMember& self) const { self.Trigger(Key.value); }
+
+void PassiveAIAction_SaveAttackTargetPosition::Visit(Fields& fields) {
+  fields("SaveTargetPosition", SaveTargetPosition);
+}
+
+void PassiveAIAction_SaveMovableTargetAsDestination::Visit(Fields& fields) { fields("Key", Key); }
+
+void PassiveAIAction_SaveSquadMoveDestination::Visit(Fields& fields) { fields("Key", Key); }
+
+void PassiveAIAction_TransferVector3Value::Visit(Fields& fields) {
+  fields("From", From);
+  fields("To", To);
+}
+
+void SetBlackboardBool::Visit(Fields& fields) {
+  fields("Key", Key);
+  fields("Value", Value);
+}
+
+void PassiveAIAction_SetDamagerParams::Visit(Fields& fields) { fields("SubWeaponsAuto", SubWeaponsAuto); }
+
+void PassiveAIAction_SetSquadAttackTarget::Visit(Fields& fields) { fields("TargetIsPoint", TargetIsPoint); }
+
+void PassiveAIAction_SetSquadAttackTargetInCover::Visit(Fields& fields) { fields("TargetIsPoint", TargetIsPoint); }
+
+void PassiveAIAction_SetUnitState::Visit(Fields& fields) { fields("State", State); }
+
+void PassiveAIAction_ClearAttackTarget::Visit(Fields& fields) { fields("OnlyWeapons", OnlyWeapons); }
+
+void PassiveAIAction_ClearDamagerTarget::Visit(Fields& fields) { fields("Options", Options); }
+
+void PassiveAIAction_TriggerEvent::Visit(Fields& fields) { fields("Key", Key); }
 
 }  // namespace game::simulation

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/buildings/building.h"
 #include "simulation/skills/modifiers.h"
@@ -30,5 +31,34 @@ bool ProjectileBuffData::IsTargetValidForBuff(const Frame& frame, EntityRef targ
   return data && ((HasAny(affectedTargetTypes, AffectedTargetType::Infantry) && IsInfantry(data->UnitType)) ||
                   (HasAny(affectedTargetTypes, AffectedTargetType::Vehicle) && IsVehicle(data->UnitType)));
 }
+
+void ConditionalBuffsData::BuffInfo::Visit(Fields& fields) {
+  fields("Effects", Effects);
+  fields("Type", Type);
+}
+
+void ConditionalBuffsData::Visit(Fields& fields) { fields("Buffs", Buffs); }
+
+void BuffZoneData::Visit(Fields& fields) {
+  fields("radius", radius);
+  fields("timeForLastDamageOrFire", timeForLastDamageOrFire);
+  fields("Effects", Effects);
+  fields("selfHealEnabled", selfHealEnabled);
+}
+
+void BuffZone::Visit(Fields& fields) {
+  fields("assetConf", assetConf);
+  fields("unitsInside", unitsInside);
+}
+
+void ProjectileBuffData::Visit(Fields& fields) {
+  fields("chance", chance);
+  fields("affectedTargetTypes", affectedTargetTypes);
+  fields("duration", duration);
+  fields("rebuffImmunityDuration", rebuffImmunityDuration);
+  fields("effects", effects);
+}
+
+void BuffZone::Prepare(Frame& frame) { frame.Allocate(unitsInside); }
 
 }  // namespace game::simulation

@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "platform/core/errors.h"
+#include "platform/core/fields.h"
 #include "platform/core/format.h"
 #include "platform/lockstep/frame.h"
 
@@ -160,5 +161,27 @@ bool AddBuff(Frame& frame, const BuffList& receiver, std::span<const Effect> eff
   AddNewBuff(frame, receiver.conditionalBuffs, effects);
   return false;
 }
+
+void Buff::Visit(Fields& fields) {
+  fields("effects", effects);
+  fields("timeLeft", timeLeft);
+  fields("timeStart", timeStart);
+  fields("IsSkill", IsSkill);
+  fields("IsGeneralSkill", IsGeneralSkill);
+}
+
+void BuffList::Visit(Fields& fields) {
+  fields("conditionalBuffs", conditionalBuffs);
+  fields("timedBuffs", timedBuffs);
+}
+
+void BuffImmunityList::Visit(Fields& fields) { fields("secondsByBuffReferenceValue", secondsByBuffReferenceValue); }
+
+void BuffList::Prepare(Frame& frame) {
+  frame.Allocate(conditionalBuffs);
+  frame.Allocate(timedBuffs);
+}
+
+void BuffImmunityList::Prepare(Frame& frame) { frame.Allocate(secondsByBuffReferenceValue); }
 
 }  // namespace game::simulation

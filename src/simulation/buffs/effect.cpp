@@ -3,7 +3,9 @@
 #include <iterator>
 
 #include "platform/core/errors.h"
+#include "platform/core/fields.h"
 #include "platform/core/format.h"
+#include "platform/lockstep/frame.h"
 
 namespace game::simulation {
 namespace {
@@ -99,6 +101,13 @@ bool Effect::IsEffectPositive() const {
 
 std::string Effect::ToString() const {
   return Format("type={0} target={1} value={2} time={3}", type, targetType, value, timeInOutInSec);
+}
+
+void Effect::Visit(Fields& fields) {
+  fields("targetType", targetType);
+  fields("timeInOutInSec", timeInOutInSec);
+  fields("type", type);
+  fields("value", value);
 }
 
 }  // namespace game::simulation

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/combat/damage_systems.h"
 #include "simulation/combat/detection.h"
@@ -55,6 +56,59 @@ std::int32_t ConstructionData::TierLevelInfo::GetPrice(std::int32_t playTimeSec)
 std::int32_t ConstructionData::TierLevelInfo::CurrentStep(std::int32_t playTimeSec) const {
   if (playTimeSec < startTime) return 0;
   return stepTime == 0 ? numberOfSteps : std::min(numberOfSteps, (playTimeSec - startTime) / stepTime + 1);
+}
+
+void BuildingData::Visit(Fields& fields) {
+  fields("id", id);
+  fields("buildingType", buildingType);
+  fields("vicinityRadius", vicinityRadius);
+  fields("prototype", prototype);
+  fields("cost", cost);
+}
+
+void CommonBuildingData::Visit(Fields& fields) {
+  BuildingData::Visit(fields);
+  fields("buildingTime", buildingTime);
+  fields("startHealthPercent", startHealthPercent);
+  fields("reconstructionTime", reconstructionTime);
+}
+
+void ArmedBuildingData::Visit(Fields& fields) {
+  CommonBuildingData::Visit(fields);
+  fields("damageableData", damageableData);
+  fields("weaponsSpawns", weaponsSpawns);
+  fields("attackPriority", attackPriority);
+}
+
+void PillboxBuildingData::Visit(Fields& fields) {
+  ArmedBuildingData::Visit(fields);
+  fields("viewRangeDataRef", viewRangeDataRef);
+}
+
+void WatchtowerBuildingData::Visit(Fields& fields) {
+  ArmedBuildingData::Visit(fields);
+  fields("viewRangeData", viewRangeData);
+}
+
+void ConstructionData::TierLevelInfo::Visit(Fields& fields) {
+  fields("priceTime", priceTime);
+  fields("startPrice", startPrice);
+  fields("endPrice", endPrice);
+  fields("startTime", startTime);
+  fields("stepTime", stepTime);
+  fields("numberOfSteps", numberOfSteps);
+}
+
+void ConstructionData::HeadquartersInfo::Visit(Fields& fields) {
+  fields("headquartersRef", headquartersRef);
+  fields("hqPillboxRef", hqPillboxRef);
+}
+
+void ConstructionData::Visit(Fields& fields) {
+  fields("tiers", tiers);
+  fields("headquartersInfo", headquartersInfo);
+  fields("availableBuildings", availableBuildings);
+  fields("constructionCancellationCooldownSeconds", constructionCancellationCooldownSeconds);
 }
 
 }  // namespace game::simulation

@@ -2,6 +2,7 @@
 #include "simulation/combat/damageable.h"
 
 #include "platform/core/errors.h"
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/bot/bot.h"
 #include "simulation/buffs/buff_list.h"
@@ -161,6 +162,28 @@ void AddHealth(Frame& frame, EntityRef entity, Damageable& damageable, FP value)
   if (!frame.IsValid(entity)) return;
   frame.Raise<EventOnHeal>(entity);
   frame.Signal(&ISignalOnHeal::OnHeal, entity);
+}
+
+void Damageable::Visit(Fields& fields) {
+  fields("assetRef", assetRef);
+  fields("health", health);
+  fields("maxHealthBase", maxHealthBase);
+  fields("healthBuff", healthBuff);
+  fields("skillHealthBuff", skillHealthBuff);
+  fields("lastDamageTime", lastDamageTime);
+  fields("hpThresholdWhenBecomeInvulnerable", hpThresholdWhenBecomeInvulnerable);
+  fields("canBeDamagedBy", canBeDamagedBy);
+}
+
+void DamageableData::Visit(Fields& fields) {
+  fields("maxHealth", maxHealth);
+  fields("armorFront", armorFront);
+  fields("armorBack", armorBack);
+  fields("armorTop", armorTop);
+  fields("evasion", evasion);
+  fields("criticalDamageImmune", criticalDamageImmune);
+  fields("colliderTag", colliderTag);
+  fields("deathDataRef", deathDataRef);
 }
 
 }  // namespace game::simulation

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/core/fields.h"
 #include "simulation/covers/cover_systems.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/human_animator_systems.h"
@@ -158,6 +159,25 @@ bool IsCoverCapturedByEnemies::Holds(const SquadMember& self) const {
   const auto* const owner = self.Get<PlayerComponent>();
   if (!self.GetOfSquad<Coverable>() || !OrderedCover(self) || !holder || !owner) return true;
   return holder->value && !ArePlayersInSameTeam(self.frame, holder->value, owner->value);
+}
+
+void PassiveAIAction_SaveSquadCoverDestination::Visit(Fields& fields) { fields("Key", Key); }
+
+void PassiveAIAction_SaveSquadExitDoor::Visit(Fields& fields) { fields("Key", Key); }
+
+void PassiveAIAction_SetHumanShape::Visit(Fields& fields) {
+  fields("Shape", Shape);
+  fields("State", State);
+}
+
+void PassiveAIAction_SetHumanShapePermission::Visit(Fields& fields) {
+  fields("Crouch", Crouch);
+  fields("Prone", Prone);
+}
+
+void IsNearToCoverDecision::Visit(Fields& fields) {
+  fields("sqrDistance", sqrDistance);
+  fields("Destination", Destination);
 }
 
 }  // namespace game::simulation

@@ -1,5 +1,6 @@
 #include "simulation/covers/repair_behaviour.h"
 
+#include "platform/core/fields.h"
 #include "simulation/covers/repairer_system.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/model/math.h"
@@ -138,6 +139,22 @@ bool IsRepairerDecision::Holds(const SquadMember& self) const { return self.Get<
 bool IsRepairerHasTargetDecision::Holds(const SquadMember& self) const {
   const auto* const repairer = self.Get<Repairer>();
   return repairer && repairer->target;
+}
+
+void PassiveAIAction_IdleRepairer::Visit(Fields& fields) {
+  fields("LastDamageTimeAutoCheck", LastDamageTimeAutoCheck);
+  fields("AutoRangeAdd", AutoRangeAdd);
+  fields("TargetSearchRange", TargetSearchRange);
+}
+
+void PassiveAIAction_RepairIdle::Visit(Fields& fields) {
+  fields("LeaderDistanceMax", LeaderDistanceMax);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
+}
+
+void PassiveAIAction_RepairMember::Visit(Fields& fields) {
+  fields("LeaderDistanceMax", LeaderDistanceMax);
+  fields("LeaderDistanceDefault", LeaderDistanceDefault);
 }
 
 }  // namespace game::simulation

@@ -1,5 +1,6 @@
 #include "simulation/movement/movable.h"
 
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/squads/signals.h"
@@ -36,6 +37,34 @@ void TrySetLookDirection(Frame& frame, EntityRef entity, FPVector3 direction) {
 void TrySetLookTarget(Frame& frame, EntityRef entity, FPVector3 lookPosition) {
   if (const auto* const transform = frame.Get<Transform3D>(entity))
     TrySetLookDirection(frame, entity, lookPosition - transform->position);
+}
+
+void Movement::Visit(Fields& fields) {
+  fields("moveSpeed", moveSpeed);
+  fields("moveSpeedMaxFactor", moveSpeedMaxFactor);
+  fields("rotationSpeed", rotationSpeed);
+}
+
+void MovableStats::Visit(Fields& fields) {
+  fields("moveTarget", moveTarget);
+  fields("moveWaypoint", moveWaypoint);
+  fields("lookDirection", lookDirection);
+  fields("moveDirection", moveDirection);
+  fields("lastCheckedPosition", lastCheckedPosition);
+  fields("movement", movement);
+  fields("moveTargetRecheckTimer", moveTargetRecheckTimer);
+  fields("stuckTimer", stuckTimer);
+  fields("state", state);
+  fields("moveTargetChanged", moveTargetChanged);
+  fields("moveBackward", moveBackward);
+}
+
+void Movable::Visit(Fields& fields) {
+  fields("assetMovable", assetMovable);
+  fields("stats", stats);
+  fields("isFrozen", isFrozen);
+  fields("disabled", disabled);
+  fields("isInitialized", isInitialized);
 }
 
 }  // namespace game::simulation

@@ -1,5 +1,6 @@
 #include "simulation/movement/movable_data.h"
 
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
@@ -123,6 +124,37 @@ bool WheeledMovableData::IsCanMoveBackward(const Transform3D& transform, FPVecto
   const auto way = target - transform.position.XZ();
   return reversedGearForTargetDistance * reversedGearForTargetDistance >= way.SquaredLength() &&
          reversedGearForTargetInAngle >= AngleDegrees(way.Normalized(), -transform.Forward().XZ());
+}
+
+void MovementData::Visit(Fields& fields) {
+  fields("moveMaxSpeed", moveMaxSpeed);
+  fields("moveAcceleration", moveAcceleration);
+  fields("moveDeceleration", moveDeceleration);
+  fields("rotationMaxSpeed", rotationMaxSpeed);
+  fields("rotationAcceleration", rotationAcceleration);
+  fields("rotationDeceleration", rotationDeceleration);
+  fields("minDecelerationSpeed", minDecelerationSpeed);
+}
+
+void MovableData::Visit(Fields& fields) {
+  fields("forwardMovement", forwardMovement);
+  fields("backwardMovement", backwardMovement);
+  fields("navMeshSurface", navMeshSurface);
+  fields("angleOnTargetBeforeDeceleration", angleOnTargetBeforeDeceleration);
+}
+
+void HumanMovableData::Visit(Fields& fields) {
+  MovableData::Visit(fields);
+  fields("rotateAccelerationModifier", rotateAccelerationModifier);
+  fields("percentFromMaxSpeedToUseRotationAcceleration", percentFromMaxSpeedToUseRotationAcceleration);
+}
+
+void WheeledMovableData::Visit(Fields& fields) {
+  MovableData::Visit(fields);
+  fields("reversedGearForTargetDistance", reversedGearForTargetDistance);
+  fields("reversedGearForTargetInAngle", reversedGearForTargetInAngle);
+  fields("minSpeedPercentForMaxRotation", minSpeedPercentForMaxRotation);
+  fields("minSpeedPercentForMaxRotationBetweenWaypoint", minSpeedPercentForMaxRotationBetweenWaypoint);
 }
 
 }  // namespace game::simulation

@@ -1,5 +1,7 @@
 #include "simulation/movement/squads_group.h"
 
+#include "platform/core/fields.h"
+#include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/flow/globals.h"
 #include "simulation/model/runtime_config.h"
@@ -41,6 +43,18 @@ std::optional<FP> TryGetMaxSpeedDependsOnPosition(const Frame& frame, EntityRef 
 std::optional<FPVector2> TryGetSquadsGroupLeaderTarget(const Frame& frame, const SquadsGroup& group) {
   const auto* const leader = GetOfLeader<Movable>(frame, group.leader);
   return leader ? std::optional(leader->stats.moveTarget) : std::nullopt;
+}
+
+void SquadsGroup::Visit(Fields& fields) {
+  fields("direction", direction);
+  fields("positionOffset", positionOffset);
+  fields("maxSpeed", maxSpeed);
+  fields("leader", leader);
+}
+
+void SquadMovementIdlingTime::Visit(Fields& fields) {
+  fields("seconds", seconds);
+  fields("previousPosition", previousPosition);
 }
 
 }  // namespace game::simulation

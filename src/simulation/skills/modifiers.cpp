@@ -1,5 +1,6 @@
 #include "simulation/skills/modifiers.h"
 
+#include "platform/core/fields.h"
 #include "platform/core/format.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/buildings/building.h"
@@ -56,6 +57,42 @@ std::int32_t GetUnitMetaModifierIdHash(const Frame& frame, EntityRef entity) {
 std::optional<EntityTag> TryGetTag(const Frame& frame, EntityRef entity) {
   const auto* const card = CardOf(frame, entity);
   return card ? std::optional(card->tags) : std::nullopt;
+}
+
+void ParamModifier::Visit(Fields& fields) {
+  fields("idHashcode", idHashcode);
+  fields("Multiplier", Multiplier);
+  fields("Additive", Additive);
+}
+
+void MetaModifiers::Visit(Fields& fields) {
+  fields("idHashcode", idHashcode);
+  fields("totalDamage", totalDamage);
+  fields("health", health);
+  fields("armor", armor);
+  fields("armorPierce", armorPierce);
+  fields("fireRange", fireRange);
+  fields("fireRate", fireRate);
+  fields("fireReloadTime", fireReloadTime);
+  fields("movementSpeed", movementSpeed);
+  fields("rotationSpeed", rotationSpeed);
+  fields("squadCooldown", squadCooldown);
+  fields("criticalChance", criticalChance);
+  fields("criticalDamage", criticalDamage);
+  fields("viewRange", viewRange);
+  fields("repairValue", repairValue);
+  fields("repairRange", repairRange);
+  fields("damageRadius", damageRadius);
+  fields("experienceModifier", experienceModifier);
+  fields("tags", tags);
+  fields("rarity", rarity);
+}
+
+void BuildingsModifiers::Visit(Fields& fields) { fields("modifier", modifier); }
+
+void PlayerMetaModifiers::Visit(Fields& fields) {
+  fields("byHashcode", byHashcode);
+  fields("buildings", buildings);
 }
 
 }  // namespace game::simulation

@@ -1,5 +1,6 @@
 #include "simulation/skills/skill_data.h"
 
+#include "platform/core/fields.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/skills/skill_lookup.h"
 
@@ -47,6 +48,95 @@ AssetRef<SkillData> SkillsContainer::TryGetSkillData(std::int32_t idHashcode) co
 
 AssetRef<SkillPassiveData> SkillsContainer::TryGetPassiveSkillData(std::int32_t idHashcode) const {
   return FindSkill(passiveSkillInfo, idHashcode);
+}
+
+void SkillZoneCircle::Visit(Fields& fields) { fields("radius", radius); }
+
+void SkillZoneRectangle::Visit(Fields& fields) {
+  fields("width", width);
+  fields("length", length);
+}
+
+void SkillZone::Visit(Fields& fields) {
+  fields("Field", Field);
+  fields("Circle", Circle);
+  fields("Rectangle", Rectangle);
+}
+
+void SkillBuffsData::BuffInfo::Visit(Fields& fields) {
+  fields("duration", duration);
+  fields("effects", effects);
+  fields("type", type);
+  fields("target", target);
+  fields("delay", delay);
+}
+
+void SkillBuffsData::Visit(Fields& fields) { fields("buffs", buffs); }
+
+void SkillData::UnitInfo::Visit(Fields& fields) {
+  fields("metaConnector", metaConnector);
+  fields("amount", amount);
+}
+
+void SkillData::ProjectileInfo::Visit(Fields& fields) {
+  fields("damage", damage);
+  fields("damageArmorPierce", damageArmorPierce);
+  fields("criticalChance", criticalChance);
+  fields("DropHeight", DropHeight);
+  fields("Angle", Angle);
+  fields("Velocity", Velocity);
+  fields("projectileData", projectileData);
+  fields("projectile", projectile);
+}
+
+void SkillData::Visit(Fields& fields) {
+  fields("id", id);
+  fields("skillType", type);
+  fields("cost", cost);
+  fields("targetType", targetType);
+  fields("cooldown", cooldown);
+  fields("duration", duration);
+  fields("durationModifableByLevel", durationModifableByLevel);
+  fields("period", period);
+  fields("value", value);
+  fields("multiplier", multiplier);
+  fields("affectHQMode", affectHQMode);
+  fields("units", units);
+  fields("projectileInfo", projectileInfo);
+  fields("Zone", Zone);
+  fields("ignoreRandomPositionInRadius", ignoreRandomPositionInRadius);
+  fields("timeInOutInSec", timeInOutInSec);
+  fields("buffs", buffs);
+  fields("values", values);
+  fields("separatedZoneShowTime", separatedZoneShowTime);
+  fields("zoneShowTime", zoneShowTime);
+  fields("voidZoneDataRef", voidZoneDataRef);
+  fields("voidZoneDamageModifableByLevel", voidZoneDamageModifableByLevel);
+  fields("IgnoreAlreadyAffectedPoints", IgnoreAlreadyAffectedPoints);
+  fields("EntityPrototypeRefToSpawn", EntityPrototypeRefToSpawn);
+  fields("CastSeconds", CastSeconds);
+}
+
+void SkillPassiveData::Visit(Fields& fields) {
+  fields("id", id);
+  fields("skillType", type);
+  fields("effects", effects);
+  fields("TeamPointsCap", TeamPointsCap);
+}
+
+void SkillsContainer::SkillInfo::Visit(Fields& fields) {
+  fields("skillConnector", skillConnector);
+  fields("refSkillData", refSkillData);
+}
+
+void SkillsContainer::PassiveSkillInfo::Visit(Fields& fields) {
+  fields("skillConnector", skillConnector);
+  fields("refSkillData", refSkillData);
+}
+
+void SkillsContainer::Visit(Fields& fields) {
+  fields("info", info);
+  fields("passiveSkillInfo", passiveSkillInfo);
 }
 
 }  // namespace game::simulation

@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/combat/events.h"
 #include "simulation/squads/unit.h"
@@ -116,5 +117,45 @@ DamagerTargetSearchRequest DamagerTargetSearchRequest::Default(EntityRef unit, E
           .rangeMax = damager.agroRange,
           .ignoreLineOfSight = damager.ignoreLineOfSightOnFire};
 }
+
+void Damager::Visit(Fields& fields) {
+  fields("assetAttackPriority", assetAttackPriority);
+  fields("weaponSpawns", weaponSpawns);
+  fields("weapons", weapons);
+  fields("mainWeaponEntity", mainWeaponEntity);
+  fields("agroRange", agroRange);
+  fields("target", target);
+  fields("targetSquad", targetSquad);
+  fields("targetPosition", targetPosition);
+  fields("targetInLineOfSight", targetInLineOfSight);
+  fields("targetParamsNeedUpdate", targetParamsNeedUpdate);
+  fields("enabled", enabled);
+  fields("automatic", automatic);
+  fields("automaticSubweapons", automaticSubweapons);
+  fields("ignoreLineOfSightOnFire", ignoreLineOfSightOnFire);
+  fields("lineOfSightCheckFromSelf", lineOfSightCheckFromSelf);
+}
+
+void DamagerTargetSearchRequest::Visit(Fields& fields) {
+  fields("unitRef", unitRef);
+  fields("transformRef", transformRef);
+  fields("resultTargetRef", resultTargetRef);
+  fields("range", range);
+  fields("rangeMax", rangeMax);
+  fields("rangeMaxAdd", rangeMaxAdd);
+  fields("leftTraverseAngleRange", leftTraverseAngleRange);
+  fields("rightTraverseAngleRange", rightTraverseAngleRange);
+  fields("isRotationLimited", isRotationLimited);
+  fields("ignoreLineOfSight", ignoreLineOfSight);
+  fields("lineOfSightCheckedFromSelf", lineOfSightCheckedFromSelf);
+  fields("lazyUpdate", lazyUpdate);
+}
+
+void TargetPriorityData::PriorityData::Visit(Fields& fields) {
+  fields("TargetType", TargetType);
+  fields("Priority", Priority);
+}
+
+void TargetPriorityData::Visit(Fields& fields) { fields("Priorities", Priorities); }
 
 }  // namespace game::simulation

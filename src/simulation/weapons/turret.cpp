@@ -1,5 +1,6 @@
 #include "simulation/weapons/turret.h"
 
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/model/math.h"
 
@@ -55,6 +56,42 @@ void TurretData::RotateTurret(Turret& turret, FPQuaternion goal, FP maxAngle) co
 TurretData::BarrelAngles ArtilleryTurretData::GetBarrelAngles(bool isMortarMode) const {
   return isMortarMode ? BarrelAngles{BarrelMinAngleMortar, BarrelMaxAngleMortar}
                       : TurretData::GetBarrelAngles(isMortarMode);
+}
+
+void Turret::Visit(Fields& fields) {
+  fields("assetConf", assetConf);
+  fields("parentEntity", parentEntity);
+  fields("firePointLocalPosition", firePointLocalPosition);
+  fields("barrelRotation", barrelRotation);
+  fields("identityLocalRotation", identityLocalRotation);
+  fields("localTransform3D", localTransform3D);
+  fields("parentTransform3D", parentTransform3D);
+}
+
+void TurretSpawn::Visit(Fields& fields) {
+  fields("assetConf", assetConf);
+  fields("weaponAssetConf", weaponAssetConf);
+  fields("localPosition", localPosition);
+  fields("yAxisRotation", yAxisRotation);
+  fields("turretLength", turretLength);
+  fields("parentedTo", parentedTo);
+}
+
+void TurretData::Visit(Fields& fields) {
+  fields("TurretTurnRate", TurretTurnRate);
+  fields("BarrelTurnRate", BarrelTurnRate);
+  fields("LimitTraverse", LimitTraverse);
+  fields("LeftTraverse", LeftTraverse);
+  fields("RightTraverse", RightTraverse);
+  fields("TargetingAngleErrorMax", TargetingAngleErrorMax);
+  fields("BarrelMinAngle", BarrelMinAngle);
+  fields("BarrelMaxAngle", BarrelMaxAngle);
+}
+
+void ArtilleryTurretData::Visit(Fields& fields) {
+  TurretData::Visit(fields);
+  fields("BarrelMinAngleMortar", BarrelMinAngleMortar);
+  fields("BarrelMaxAngleMortar", BarrelMaxAngleMortar);
 }
 
 }  // namespace game::simulation

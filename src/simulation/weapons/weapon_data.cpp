@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/buffs/buff_list.h"
@@ -211,5 +212,54 @@ bool WeaponData::IsFirePointInsideCollider(Frame& frame, const Weapon& weapon, F
   frame.Raise<EventOnWeaponFire>(weapon.entity, firePoint);
   return true;
 }
+
+void WeaponData::Visit(Fields& fields) {
+  fields("Damage", Damage);
+  fields("DamageArmorPierce", DamageArmorPierce);
+  fields("CriticalChance", CriticalChance);
+  fields("CriticalDamage", CriticalDamage);
+  fields("CriticalArmorPierce", CriticalArmorPierce);
+  fields("mayMiss", mayMiss);
+  fields("OneShotChance", OneShotChance);
+  fields("horizontalSpread", horizontalSpread);
+  fields("verticalSpread", verticalSpread);
+  fields("sightingShoots", sightingShoots);
+  fields("sightedSpreadModifier", sightedSpreadModifier);
+  fields("FireRateMax", FireRateMax);
+  fields("ReloadTimeMax", ReloadTimeMax);
+  fields("ClipAmmoMax", ClipAmmoMax);
+  fields("ShadowReloadTime", ShadowReloadTime);
+  fields("AimingDelay", AimingDelay);
+  fields("AimingDelayAngle", AimingDelayAngle);
+  fields("FireRangeMax", FireRangeMax);
+}
+
+void FlamethrowerData::Visit(Fields& fields) {
+  WeaponData::Visit(fields);
+  fields("FireRangeWidth", FireRangeWidth);
+  fields("FireTimeMin", FireTimeMin);
+  fields("FireTimeMax", FireTimeMax);
+  fields("voidZoneDataRef", voidZoneDataRef);
+}
+
+void ProjectileWeaponData::Visit(Fields& fields) {
+  WeaponData::Visit(fields);
+  fields("ProjectileData", ProjectileData);
+  fields("Projectile", Projectile);
+  fields("showAOE", showAOE);
+}
+
+void CannonData::Visit(Fields& fields) {
+  ProjectileWeaponData::Visit(fields);
+  fields("ProjectileMaxSpeed", ProjectileMaxSpeed);
+}
+
+void RocketLauncherData::Visit(Fields& fields) {
+  ProjectileWeaponData::Visit(fields);
+  fields("ProjectileMaxSpeed", ProjectileMaxSpeed);
+  fields("firePointPositions", firePointPositions);
+}
+
+void BlockedWeaponsToDamagePropsData::Visit(Fields& fields) { fields("blockedWeapons", blockedWeapons); }
 
 }  // namespace game::simulation

@@ -95,7 +95,8 @@ Task<> MessageQueueClient::Publish(std::vector<std::string> messages, Cancellati
   // A token that the queue has withdrawn before its time gets one replacement.
   for (int attempts = 2; attempts-- > 0;) {
     if (GameTime::RealSinceStart() >= _accessTokenEnd) co_await RefreshAccessToken(token);
-    std::vector<std::string> headers = {"Content-Type: application/json", "Authorization: Bearer " + _accessToken};
+    std::vector<std::string> headers = {"Content-Type: application/json", "Authorization: Bearer " + _accessToken,
+                                        "Expect:"};  // or a large request waits for the server's go-ahead
     const auto response = co_await Post(_options.publishUrl, std::move(headers), body, token);
     if (response.status == 200) co_return;
     if (response.status == kUnauthorized) _accessTokenEnd = {};

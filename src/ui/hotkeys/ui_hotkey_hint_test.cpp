@@ -17,7 +17,7 @@ TEST(UIHotkeyHintTest, ShowsTheFirstKeyAndFollowsARebinding) {
   ComponentClasses::Register<UIHotkeyHint>();
   const auto object = Instantiate(
       LoadTemplate("Hint", R"({"active": false, "RectTransform": {}, "Label": {}, "UIHotkeyHint": {"_text": "."}})"));
-  const auto shown = [&] { return object->IsActive() ? object->GetComponent<Label>()->Text() : "hidden"; };
+  const auto shown = [&] { return object->IsActive() ? object->GetComponent<Label>()->GetText() : "hidden"; };
   const auto actions = New<InputActions>();
   auto& keys = actions->Gameplay;
 

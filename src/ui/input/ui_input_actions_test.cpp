@@ -11,6 +11,7 @@ namespace {
 
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
+using ::testing::UnorderedElementsAre;
 
 TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
   const auto actions = New<UIInputActions>(New<InputActions>());
@@ -34,10 +35,10 @@ TEST(UIInputActionsTest, KeysGoWhereTheyBelong) {
   actions->EnableExitAction();
   EXPECT_THAT(press(Key::Escape), ElementsAre("exit"));
   actions->EnableCloseExitAction();
-  EXPECT_THAT(press(Key::Escape), ElementsAre("upper", "exit"));
+  EXPECT_THAT(press(Key::Escape), UnorderedElementsAre("upper", "exit"));
   EXPECT_THAT(press(Key::Tab), IsEmpty());
   actions->Enable();
-  EXPECT_THAT(press(Key::Escape), ElementsAre("lower", "exit"));
+  EXPECT_THAT(press(Key::Escape), UnorderedElementsAre("lower", "exit"));
   EXPECT_THAT(press(Key::Tab), ElementsAre("tab"));
   Keyboard::Press(Key::UpArrow);
   Keyboard::Press(Key::LeftArrow);

@@ -1,6 +1,5 @@
 #include "ui/items/amounts.h"
 
-#include <functional>
 #include <utility>
 
 #include "framework/scene/view_extensions.h"
@@ -10,21 +9,13 @@
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/visual/tooltips.h"
+#include "ui/items/meta_subscription.h"
+#include "ui/items/tooltip_extensions.h"
 
 namespace game {
 namespace {
 
 using protomodel::common::CurrencyId;
-
-// It ends with the bus in hand: views outlast the meta server when the program ends.
-Subscription OnProfileChanged(Component* listener, std::function<void()> handler) {
-  MetaServer::Subscribe<ProfileChangedEvent>(listener,
-                                             [handler = std::move(handler)](const ProfileChangedEvent&) { handler(); });
-  return Subscription([events = MetaServer::Instance()->Events(), key = static_cast<const Object*>(listener)] {
-    events->UnsubscribeListener(key);
-  });
-}
 
 }  // namespace
 
@@ -37,7 +28,7 @@ void RankedMatchTicketsCurrencyWidget::Visit(Fields& fields) {
 
 void RankedMatchTicketsCurrencyWidget::OnEnable() {
   Refresh();
-  _onProfile = OnProfileChanged(this, [this] { Refresh(); });
+  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
   _button->Clicked.Subscribe(this, &RankedMatchTicketsCurrencyWidget::OnClick);
 }
 
@@ -55,7 +46,9 @@ void RankedMatchTicketsCurrencyWidget::Refresh() {
   SetVisible(_premTicketsAmount, premium > 0);
 }
 
-void RankedMatchTicketsCurrencyWidget::OnClick() { ShowRankedMatchTooltip(GetTransform()->Position()); }
+void RankedMatchTicketsCurrencyWidget::OnClick() {
+  TooltipExtensions::Show<RankedMatchTooltip>(RankedMatchTooltipValues(), GetTransform()->Position());
+}
 
 void UIShardsItem::Visit(Fields& fields) {
   fields("_type", _type);
@@ -64,7 +57,7 @@ void UIShardsItem::Visit(Fields& fields) {
 }
 
 void UIShardsItem::OnWake() {
-  _onProfile = OnProfileChanged(this, [this] { Refresh(); });
+  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
   Refresh();
 }
 

@@ -1,11 +1,18 @@
 #include "ui/items/item_classes.h"
 
+#include "platform/assets/asset_types.h"
 #include "platform/scene/component_classes.h"
 #include "ui/items/amounts.h"
+#include "ui/items/card_parts.h"
+#include "ui/items/currency_views.h"
 #include "ui/items/limited_card_group_view.h"
+#include "ui/items/lootbox_item.h"
+#include "ui/items/rarity_views.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
+#include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/items/training_progress_bar_view.h"
 
 namespace game {
@@ -15,6 +22,16 @@ void RegisterItemClasses() {
                              JokerPopupRulesWindow>();
   ComponentClasses::Register<RankedMatchTicketsCurrencyWidget, UIShardsItem, MetaTagView, UnitInfoTagView>();
   ComponentClasses::Register<LimitedCardGroupView, TrainingProgressBarView>();
+  ComponentClasses::Register<UIRewardCardPool, UIRatingRewardCard, UILootboxRewardCard, UIRewardCardSlot, UILootboxItem,
+                             UICardGlow, LootBoxHangar>();
+  ComponentClasses::Register<UICardFlag, UICardFlagPool, UICardFooterGroup, UICardLevel, UICardUnitInfo, TierNumberView,
+                             MetaCardTrainingView, UnitCardMasteryWidget, UnitCardTextMasteryWidget>();
+  ComponentClasses::Register<UIRarityView, UIColorRarityView, UIGlowRarityView, UISpriteRarityView, UITextRarityView,
+                             RarityBackgroundView, IRarityView, RarityView>();
+  ComponentClasses::Register<SkinBonuses, SkinBonusToTextColourApplier, UICustomizationMetaLabel>();
+  ComponentClasses::Register<UICurrency, UICurrencyItem, DrawFeatureCurrencySwitcher>();
+  ComponentClasses::Register<SimpleTooltipActivator, OneLineFlexibleTooltipActivator>();
+  AssetTypes::Register<LootBoxSounds>();
 }
 
 }  // namespace game

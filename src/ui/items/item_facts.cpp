@@ -59,17 +59,4 @@ ChanceItem ToDrawItem(std::shared_ptr<const Item> item, const player::Profile& p
   return {drawConfig.mainDropChance, AmountText(amounts, drawEvent.mainIncrement), std::move(item)};
 }
 
-double UnitStatsUtils::CalculateMasteryParameter(double baseValue, mastery::UnitParameter type,
-                                                 const cards::CardConfig& cardConfig, int cardMasteryLevel) {
-  const auto& levels = cardConfig.unitParameters.OrEmpty().bonusesByMasteryLevel;
-  if (cardMasteryLevel >= std::ssize(levels)) return baseValue;
-  return baseValue + CalculateMasteryParameterBonus(baseValue, type, levels.Get(cardMasteryLevel).OrEmpty());
-}
-
-double UnitStatsUtils::CalculateMasteryParameterBonus(double baseValue, mastery::UnitParameter type,
-                                                      const mastery::UnitMasteryLevelParameterBonusesConfig& bonuses) {
-  const auto& bonus = bonuses.bonusByParameterType.Get(type);
-  return bonus ? bonus->multiplicator * baseValue + bonus->additiveValue : 0;
-}
-
 }  // namespace game

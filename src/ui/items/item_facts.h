@@ -8,11 +8,7 @@
 
 #include "meta/items/item.h"
 #include "meta/server/item_traits.h"
-#include "protomodel/mastery/mastery.proto.h"
 
-namespace protomodel::cards {
-struct CardConfig;
-}
 namespace protomodel::config {
 struct Config;
 }
@@ -41,15 +37,5 @@ ShopItems GetCurrencyItems(const ShopItems& items);
 ChanceItem ToDrawItem(std::shared_ptr<const Item> item, const protomodel::player::Profile& profile,
                       const protomodel::config::Config& config, const protomodel::events::DrawConfig& drawConfig,
                       const protomodel::events::InGameEvent& drawEvent);
-
-class UnitStatsUtils {
- public:
-  // With the bonus of that mastery level, if the card has one.
-  static double CalculateMasteryParameter(double baseValue, protomodel::mastery::UnitParameter type,
-                                          const protomodel::cards::CardConfig& cardConfig, int cardMasteryLevel);
-  static double CalculateMasteryParameterBonus(
-      double baseValue, protomodel::mastery::UnitParameter type,
-      const protomodel::mastery::UnitMasteryLevelParameterBonusesConfig& bonuses);
-};
 
 }  // namespace game

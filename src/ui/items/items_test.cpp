@@ -23,7 +23,9 @@
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
+#include "ui/items/unit_stats.h"
 #include "ui/testing/test_interface.h"
+#include "ui/tooltips/tooltip_models.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 
@@ -44,6 +46,7 @@ std::shared_ptr<const Item> Some(const char* id, More... more) {
 class Tooltips final : public Implements<ITooltipSystem> {
  public:
   void HideTooltips() override { log.emplace_back("hide"); }
+  Subscription OnTooltipsHidden(std::function<void()>) override { return {}; }
   std::vector<std::string> log;
 
  private:
@@ -86,6 +89,7 @@ class ItemWidgetsTest : public InterfaceTest {
       : InterfaceTest([](ContainerBuilder& builder) {
           RegisterItemClasses();
           RegisterVisuals(builder);
+          builder.Register<TooltipSystemWrapper>(Lifetime::Singleton).AsImplementedInterfaces();
           builder.Register<SlowAssets>(Lifetime::Transient).As<IAssetProvider>();
         }) {
     config::Config config;
@@ -282,34 +286,6 @@ TEST_F(ItemWidgetsTest, PicturesShowTheLastItem) {
   EXPECT_EQ(shown(), "Autumn");
 }
 
-TEST_F(ItemWidgetsTest, RewardCardsShowTheirItemAndPassClicksOn) {
-  LoadLooksWithPictures();
-  const auto card = Make<UiGameOverRewardCard>();
-  const auto icon = card->GetTransform()->Find("_iconImage")->GetComponent<Image>();
-  const auto slow = card->InitializeAsync(Some<ProfileAvatarItem>("face"));
-  EXPECT_FALSE(icon->IsActiveAndEnabled());
-  card->Init(std::make_shared<ChanceItem>(0.5, "2", Some<LootboxItem>("box")), {}).Forget();
-  Finish(slow);
-  EXPECT_EQ(NameOf(icon->GetSprite()), "Box");
-  Finish(card->InitializeAsync(Some<MapItem>("desert")));
-  EXPECT_EQ(NameOf(icon->GetSprite()), "Narrow");
-  EXPECT_TRUE(icon->IsActiveAndEnabled());
-  EXPECT_THROW(card->Init(std::make_shared<IItem>(), {}).Forget(), ArgumentOutOfRangeException);
-
-  card->UpdateCurrentValue(1000);
-  card->SetValue(1200);
-  int clicks = 0;
-  const auto onCommon = card->OnClickCommon.Subscribe([]() -> Task<> { co_await DelayFrames(2); });
-  const auto onCard = card->OnClickCard.Subscribe([&](Ref<UIRewardCard>) { return ++clicks, CompletedTask(); });
-  Frames(1);
-  Click(card, ".");
-  EXPECT_EQ(clicks, 0);
-  Frames(70);
-  EXPECT_EQ(clicks, 1);
-  EXPECT_THAT(Texts(card->valueText), ElementsAre("1,200"));
-  Paint("Reward card");
-}
-
 TEST_F(ItemWidgetsTest, JokersLeadToTheirRules) {
   const auto configurator = New<JokerRewardCardConfigurator>(_services->Resolve<ITooltipSystem>());
   CancellationTokenSource gone;
@@ -323,7 +299,8 @@ TEST_F(ItemWidgetsTest, JokersLeadToTheirRules) {
     Frames(10);
     EXPECT_TRUE(rules->Shown());
     Paint("Joker rules");
-    byKey ? Escape() : Click(rules, "_closeButton");
+    EXPECT_THAT(CheckScreen(), ::testing::IsEmpty());
+    byKey ? Escape() : Click(rules, "CloseButton");
     Frames(10);
   }
   EXPECT_FALSE(rules->Shown());

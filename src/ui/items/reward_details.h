@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "platform/ui/scroll_view.h"
-#include "ui/visual/tooltips.h"
+#include "ui/tooltips/tooltips.h"
 #include "ui/windows/light_window.h"
 
 namespace game {

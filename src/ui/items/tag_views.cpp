@@ -7,7 +7,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
-#include "ui/visual/tooltips.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
@@ -19,14 +19,18 @@ const LoggerOf<MetaTagView> s_log;
 
 const TagSettings& LookOf(EntityTag tag) { return VisualConfigProvider::TagResourcesConfig().GetResource(tag); }
 
-std::vector<EntityTag> EachOf(EntityTag tags) {
+}  // namespace
+
+std::vector<EntityTag> TagsByPriority(EntityTag tags) {
   std::vector<EntityTag> all;
   for (std::uint64_t bit = 1; bit != 0; bit <<= 1)
     if (HasAny(tags, static_cast<EntityTag>(bit))) all.push_back(static_cast<EntityTag>(bit));
+  std::ranges::sort(all, [](EntityTag x, EntityTag y) {
+    const int order = UnitInfoTagView::CompareTagPriority(x, y);
+    return order != 0 ? order < 0 : static_cast<std::uint64_t>(x) < static_cast<std::uint64_t>(y);
+  });
   return all;
 }
-
-}  // namespace
 
 void MetaTagView::Visit(Fields& fields) {
   fields("_button", _button, ".");
@@ -61,7 +65,8 @@ Task<> MetaTagView::Init(std::string title, std::string description, std::string
 }
 
 void MetaTagView::OnClick() {
-  ShowSimpleTooltip(_titleText, _descriptionText, GetTransform()->Position(), _titleColor);
+  TooltipExtensions::ShowSimpleTooltip(
+      {.title = _titleText, .description = _descriptionText, .titleColor = _titleColor}, GetTransform()->Position());
 }
 
 int UnitInfoTagView::CompareTagPriority(EntityTag x, EntityTag y) { return LookOf(y).priority - LookOf(x).priority; }
@@ -69,11 +74,7 @@ int UnitInfoTagView::CompareTagPriority(EntityTag x, EntityTag y) { return LookO
 Task<> UnitInfoTagView::SetTags(EntityTag tags, const std::shared_ptr<IAssetProvider>& assetProvider,
                                 CancellationToken token) {
   for (const auto& chip : _tags) SetVisible(chip, false);
-  auto visibleTags = EachOf(tags | EntityTag::None);
-  std::ranges::sort(visibleTags, [](EntityTag x, EntityTag y) {
-    const int order = CompareTagPriority(x, y);
-    return order != 0 ? order < 0 : static_cast<std::uint64_t>(x) < static_cast<std::uint64_t>(y);
-  });
+  const auto visibleTags = TagsByPriority(tags | EntityTag::None);
   std::vector<Task<>> chips;
   for (std::size_t i = 0; i < std::min(visibleTags.size(), _tags.size()); ++i) {
     const auto& look = LookOf(visibleTags[i]);

@@ -13,6 +13,9 @@ namespace game {
 
 class IAssetProvider;
 
+// Each of the tags by itself, the most important first.
+std::vector<simulation::EntityTag> TagsByPriority(simulation::EntityTag tags);
+
 // Shows an icon, or its title when there is none. A click explains it.
 class MetaTagView final : public Component {
  public:

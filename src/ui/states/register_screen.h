@@ -6,13 +6,13 @@
 
 namespace game {
 
-// Registers all that one screen needs: its state, the class of its window, and the loader by which the state gets the
+// Registers all that one screen needs: its state, the class of its window, and both loaders by which a state gets the
 // window. The feature's file in content/Catalogues names the window's template.
 template <class TState, class TWindow, class TView>
 void RegisterScreen(ContainerBuilder& builder) {
   ComponentClasses::Register<TWindow>();
   RegisterController<TState>(builder);
-  RegisterViewLoader<TWindow, TView>(builder);
+  RegisterSharedViewLoader<TWindow, TView>(builder);
 }
 
 }  // namespace game

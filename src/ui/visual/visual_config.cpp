@@ -3,7 +3,6 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
-#include "ui/visual/tooltips.h"
 
 namespace game {
 namespace {
@@ -98,7 +97,6 @@ void RegisterVisuals(ContainerBuilder& builder) {
   VisualConfigProvider::RegisterParts();
   AssetTypes::Register<GeneralVoiceSettings, EndFightConfig, QualityPresetVisualConfig>();
   builder.Register<VisualConfigProviderInitializer>(Lifetime::Singleton);
-  builder.Register<TooltipSystemWrapper>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
 }  // namespace game

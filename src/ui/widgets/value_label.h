@@ -34,7 +34,7 @@ class ValueLabel final : public Component {
   Task<> Count(int from, int to, float duration, float delay, std::function<void()> callback);
 
   Ref<Label> _label;
-  AnimationCurve _curve;
+  AnimationCurve _curve{{{0, 0, 2, 2}, {1, 1}}};  // eases out unless the template has another
   CancellationTokenSource _count;
 };
 

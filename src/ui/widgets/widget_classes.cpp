@@ -4,9 +4,12 @@
 #include "platform/scene/component_classes.h"
 #include "platform/scene/plain_template.h"
 #include "platform/ui/plain_looks.h"
+#include "ui/effects/animator_drivers.h"
+#include "ui/effects/deliverable_resource.h"
 #include "ui/effects/fun_image.h"
 #include "ui/effects/popup_tween_animation.h"
 #include "ui/effects/tweeners.h"
+#include "ui/widgets/animated_texts.h"
 #include "ui/widgets/animated_value_text.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/button_sound.h"
@@ -14,14 +17,18 @@
 #include "ui/widgets/hold_button.h"
 #include "ui/widgets/image_view.h"
 #include "ui/widgets/infinite_scroll.h"
+#include "ui/widgets/labeled_bars.h"
+#include "ui/widgets/layout_helpers.h"
 #include "ui/widgets/paginator.h"
 #include "ui/widgets/pointer_events.h"
 #include "ui/widgets/progress_bars.h"
 #include "ui/widgets/random_text_looper.h"
 #include "ui/widgets/rect_followers.h"
+#include "ui/widgets/switcher.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/text_view.h"
 #include "ui/widgets/toggle_buttons.h"
+#include "ui/widgets/ui_audio_logger.h"
 #include "ui/widgets/web_links.h"
 
 namespace game {
@@ -91,7 +98,7 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
   ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
-                             TextParentLayoutRebuilder, RandomTextLooper>();
+                             TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();
   ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
   ComponentClasses::Register<UITweener, UIFadeTweener, UIPositionTweener, UIRectSizeDeltaTweener, UIScaleTweener,
                              UITweenPlayer, PopupTweenAnimation, UIElementsFadeInAnimator>();
@@ -101,6 +108,12 @@ void RegisterWidgetClasses() {
                              SnappedScrollView>();
   ComponentClasses::Register<TextView, NamedParameterView, NamedParameterWithIconView, RaisingNamedParameterView,
                              ImageView, ImageSelectableView>();
+  ComponentClasses::Register<UILabeledBar, UILabeledImageBar, UILabeledRectBar, UILabeledSliderBar,
+                             StatsProgressBarView>();
+  ComponentClasses::Register<SafeAreaController, LayoutElementPreferedWidthSetter, DestroyOnAwake, UILayoutRebuilder,
+                             UICloseButton, UIHomeButton, UISwitcher>();
+  ComponentClasses::Register<PrintingText, TextBubble, DeliverableResource, SmallTriggerAnimation, PopupAnimationEvents,
+                             AsyncAnimator, EquipmentAnimationController>();
 
   PlainLooks::Set(Type::Of<ImageProgressBar>(), &MakeBar<ImageProgressBar>);
   PlainLooks::Set(Type::Of<EasyProgressBar>(), &MakeBar<EasyProgressBar>);

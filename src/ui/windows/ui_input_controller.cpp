@@ -1,7 +1,7 @@
 #include "ui/windows/ui_input_controller.h"
 
 #include "services/guidance/tutorial_controller.h"
-#include "ui/visual/tooltips.h"
+#include "ui/tooltips/tooltips.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
 

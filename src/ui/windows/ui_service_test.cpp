@@ -1,6 +1,6 @@
 #include "ui/windows/ui_service.h"
 #include "ui/input/input_actions.h"
-#include "ui/visual/tooltips.h"
+#include "ui/tooltips/tooltips.h"
 
 #include <gmock/gmock.h>
 

@@ -1,0 +1,147 @@
+#include "backend/outside_services.h"
+
+#include <openssl/evp.h>
+#include <openssl/pem.h>
+#include <openssl/rsa.h>
+
+#include <algorithm>
+#include <array>
+#include <fstream>
+#include <nlohmann/json.hpp>
+
+#include "framework/storage/base64.h"
+#include "platform/core/format.h"
+#include "platform/core/guid.h"
+#include "platform/core/json_document.h"
+
+namespace game {
+namespace {
+
+using Json = nlohmann::ordered_json;
+
+constexpr std::array<std::string_view, 6> kServices = {"analytics", "attribution", "push", "crashes", "ads", "webshop"};
+constexpr std::uintmax_t kLargestFile = 8 << 20;
+constexpr std::size_t kMostAccessTokens = 1000;
+constexpr unsigned kKeyBits = 1024;  // The key protects nothing, and a longer one would hold up the server.
+
+std::string OneLine(std::string_view json) { return ParseJson(json).dump() + '\n'; }
+
+std::string PemOf(EVP_PKEY* key) {
+  const std::unique_ptr<BIO, decltype(&BIO_free)> memory(BIO_new(BIO_s_mem()), &BIO_free);
+  PEM_write_bio_PrivateKey(memory.get(), key, nullptr, nullptr, 0, nullptr, nullptr);
+  char* text = nullptr;
+  const auto size = BIO_get_mem_data(memory.get(), &text);
+  return {text, static_cast<std::size_t>(size)};
+}
+
+std::string FromBase64Url(std::string text) {
+  std::ranges::replace(text, '-', '+');
+  std::ranges::replace(text, '_', '/');
+  return FromBase64(text.append((4 - text.size() % 4) % 4, '='));
+}
+
+bool IsSignedBy(EVP_PKEY* key, const std::string& webToken) {
+  const auto dot = webToken.rfind('.');
+  if (!key || dot == std::string::npos) return false;
+  const auto signature = FromBase64Url(webToken.substr(dot + 1));
+  const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), &EVP_MD_CTX_free);
+  return EVP_DigestVerifyInit(context.get(), nullptr, EVP_sha256(), nullptr, key) == 1 &&
+         EVP_DigestVerify(context.get(), reinterpret_cast<const unsigned char*>(signature.data()), signature.size(),
+                          reinterpret_cast<const unsigned char*>(webToken.data()), dot) == 1;
+}
+
+std::string EscapeForPage(std::string_view text) {
+  std::string escaped;
+  for (const char c : text)
+    escaped += std::string_view("<>&\"'").find(c) == std::string_view::npos ? std::string(1, c) : Format("&#{0};", +c);
+  return escaped;
+}
+
+}  // namespace
+
+WebAnswer OutsideServices::Post(const WebPost& request) {
+  constexpr std::string_view kCollect = "/collect/";
+  try {
+    if (request.path.starts_with(kCollect)) return Collect(request.path.substr(kCollect.size()), request);
+    if (request.path == "/s2s/v1/users/authorize") return Collect("webshop", request);
+    if (request.path == "/queue/key") return IssueKey(request);
+    if (request.path == "/queue/token") return IssueToken(request);
+    if (request.path.starts_with("/queue/v1/") && request.path.ends_with(":publish")) return Publish(request);
+    return {404, ""};
+  } catch (const FormatException&) {
+    return {400, ""};
+  } catch (const Json::exception&) {
+    return {400, ""};
+  }
+}
+
+WebAnswer OutsideServices::Page(std::string_view path) {
+  return {200, "<!DOCTYPE html><title>Stand-in</title><h1>Stand-in</h1><p>The game has opened this page:<p><code>" +
+                   EscapeForPage(path) + "</code>"};
+}
+
+std::string OutsideServices::Received(const std::string& service) {
+  const std::lock_guard lock(_mutex);
+  std::ifstream file(_folder / (service + ".jsonl"), std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void OutsideServices::RevokeAccessTokens() {
+  const std::lock_guard lock(_mutex);
+  _accessTokens.clear();
+}
+
+WebAnswer OutsideServices::Collect(const std::string& service, const WebPost& request) {
+  if (std::ranges::find(kServices, service) == kServices.end()) return {404, ""};
+  const auto record = ParseJson(request.body);
+  Append(service, record.dump() + '\n');
+  auto answer = Json::object();
+  if (service == "attribution") answer["af_status"] = "Organic";
+  if (service == "push")
+    answer["token"] = Format("stand-in-{0:X}", std::hash<std::string>()(record.value("device", "")));
+  if (service == "webshop") answer["authorization_url"] = Format("http://{0}/page/hub/signed-in", request.host);
+  if (service == "ads") AdWatched.Raise(record.value("user_id", ""), record.value("item_id", ""));
+  return {200, answer.dump()};
+}
+
+WebAnswer OutsideServices::IssueKey(const WebPost& request) {
+  const std::lock_guard lock(_mutex);
+  if (!_key) _key = {EVP_RSA_gen(kKeyBits), &EVP_PKEY_free};
+  if (!_key) return {500, ""};
+  return {200, Json{{"client_email", "client@stand-in.invalid"},
+                    {"private_key", PemOf(_key.get())},
+                    {"token_uri", Format("http://{0}/queue/token", request.host)}}
+                   .dump()};
+}
+
+WebAnswer OutsideServices::IssueToken(const WebPost& request) {
+  constexpr std::string_view kField = "assertion=";
+  const auto start = request.body.find(kField);
+  const std::lock_guard lock(_mutex);
+  if (start == std::string::npos || !IsSignedBy(_key.get(), request.body.substr(start + kField.size())))
+    return {401, ""};
+  if (_accessTokens.size() >= kMostAccessTokens) _accessTokens.clear();
+  const auto token = NewGuid();
+  _accessTokens.insert("Bearer " + token);
+  return {200, Json{{"access_token", token}, {"expires_in", 3600}}.dump()};
+}
+
+WebAnswer OutsideServices::Publish(const WebPost& request) {
+  if (const std::lock_guard lock(_mutex); !_accessTokens.contains(request.authorization)) return {401, ""};
+  const auto body = ParseJson(request.body);
+  std::string lines;
+  for (const auto& message : body.at("messages")) lines += OneLine(FromBase64(message.at("data").get<std::string>()));
+  Append("queue", lines);
+  return {200, "{}"};
+}
+
+// A full file takes the place of the one before it.
+void OutsideServices::Append(const std::string& service, const std::string& lines) {
+  const std::lock_guard lock(_mutex);
+  std::filesystem::create_directories(_folder);
+  const auto file = _folder / (service + ".jsonl");
+  if (exists(file) && file_size(file) > kLargestFile) rename(file, _folder / (service + ".old.jsonl"));
+  std::ofstream(file, std::ios::app | std::ios::binary) << lines;
+}
+
+}  // namespace game

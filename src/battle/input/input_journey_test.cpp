@@ -1,0 +1,527 @@
+// Battles played by real pointer, key and finger events. Orders are read from the battle's recording.
+#include <gmock/gmock.h>
+
+#include "battle/camera/home_camera_controller.h"
+#include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/battle_objects_container.h"
+#include "battle/contracts/map_settings_holder.h"
+#include "battle/input/input_controller.h"
+#include "battle/input/input_helper.h"
+#include "battle/input/standalone_input_controller.h"
+#include "battle/signals/signal_view.h"
+#include "battle/signals/team_signalization_service.h"
+#include "battle/views/building_view.h"
+#include "battle/views/cover_view.h"
+#include "battle/views/pooled_entity_view_updater.h"
+#include "battle/views/squad_view.h"
+#include "battle/views/unit_view.h"
+#include "client/testing/battle_journey.h"
+#include "framework/locators/global_services.h"
+#include "platform/input/mouse.h"
+#include "platform/input/touches.h"
+#include "platform/lockstep_view/conversions.h"
+#include "platform/scene/scenes.h"
+#include "platform/ui/screen.h"
+#include "platform/world/camera.h"
+#include "simulation/bot/commands.h"
+#include "simulation/covers/commands.h"
+#include "simulation/flow/teams.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/recruitment.h"
+#include "ui/hotkeys/ui_hotkey_hint.h"
+#include "ui/input/input_actions.h"
+
+namespace game::input {
+namespace {
+
+using namespace std::chrono_literals;
+using battle::BattleMode;
+using camera::HomeCameraController;
+using lockstep::PlayerRef;
+using simulation::MoveCommand;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using ::testing::SizeIs;
+using ::testing::UnorderedElementsAre;
+
+constexpr auto kFrame = 40ms;
+constexpr Vector3 kField{24, 0, -34};  // open ground, far from both sides' own squads
+
+// Two squads of the player stand on the field, left and right of the view's middle. The bots do nothing.
+class InputJourney : public BattleJourney {
+ protected:
+  void Begin(bool isPhone = false, BattleMode mode = BattleMode::AiMode1X1) {
+    Start({.isPhone = isPhone});
+    Enter(mode);
+  }
+
+  void Enter(BattleMode mode = BattleMode::AiMode1X1) {
+    StartBattle(mode, mode == BattleMode::AiMode1X1 ? "Coastlane" : "");
+    simulation::FreezeBotLogicCommand freeze;
+    freeze.freezeBotLogic = true;
+    freeze.Execute(Stage(), Me());
+    Rig().LookAt(kField, true, true);
+    _left = Spawn("usa_infantry", Me(), Ground(Middle(-260, 0)));
+    _right = Spawn("usa_anti_tank_gun", Me(), Ground(Middle(260, 0)));
+  }
+
+  void TearDown() override {
+    Mouse::Leave();
+    BattleJourney::TearDown();
+  }
+
+  static PlayerRef Me() { return Game().LocalPlayers().front(); }
+  static PlayerRef Other(bool isAlly) {
+    for (const auto player : Game().LocalPlayers())
+      if (player != Me() && simulation::ArePlayersInSameTeam(Frame(), player, Me()) == isAlly) return player;
+    return {};
+  }
+
+  SquadRef Spawn(const std::string& unit, PlayerRef owner, const Vector3& at) {
+    simulation::SquadSpawn spawn;
+    spawn.player = owner;
+    spawn.position = spawn.destination = {lockstep::ToFP(at.x), 0, lockstep::ToFP(at.z)};
+    const auto entity = InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/" + unit + "/Squad")}, spawn);
+    const auto view = [=] {
+      return BattleServices::Get<views::PooledEntityViewUpdater>()->GetView<views::SquadView>(entity);
+    };
+    Until([&] { return view() && view()->IsVisibleOnMap(); }, "the squad's view");
+    Wait(1s);
+    return view();
+  }
+
+  static HomeCameraController& Rig() { return *HomeCameraController::Instance(); }
+  static const std::vector<SquadRef>& Selected() { return InputController::Find()->SelectedSquads(); }
+  static Vector2 Middle(float right = 0, float up = 0) { return Screen::Size() * 0.5f + Vector2{right, up}; }
+  static Vector3 Ground(Vector2 screenPoint) {
+    return *camera::PlaneTargetingUtil::RaycastPlane(screenPoint, *Camera::Main());
+  }
+  static Vector2 OnScreen(const Component& view) {
+    const auto point = Camera::Main()->WorldToScreenPoint(view.GetTransform()->Position() + kVectorUp * 0.8f);
+    return {point.x, point.y};
+  }
+  static Vector2 OnScreen(SquadRef squad) { return OnScreen(*squad->TryGetSquadLeader()); }
+
+  // A hand holds the button for a moment, and trembles.
+  void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary) {
+    Mouse::Move(point);
+    Mouse::Press(button);
+    Wait(80ms);
+    Mouse::Move(point + Vector2{2, -1});
+    Wait(kFrame);
+    Mouse::Release(button);
+    Wait(200ms);
+  }
+
+  void Drag(Vector2 from, Vector2 to, PointerButton button = PointerButton::Primary) {
+    Mouse::Move(from);
+    Mouse::Press(button);
+    Glide([&](float part) { Mouse::Move(Lerp(from, to, part)); });
+    Wait(2 * kFrame);
+    Mouse::Release(button);
+    Wait(kFrame);
+  }
+
+  void Glide(const std::function<void(float)>& moveTo) {
+    for (int step = 1; step <= 10; ++step) {
+      Wait(kFrame);
+      moveTo(static_cast<float>(step) / 10);
+    }
+  }
+
+  void TapAt(Vector2 point, int times = 1) {
+    for (; times > 0; --times) {
+      Touches::Press(0, point);
+      Wait(80ms);
+      Touches::Release(0);
+      Wait(80ms);
+    }
+    Wait(400ms);
+  }
+
+  void Hold(Key key, std::chrono::milliseconds time = kFrame) {
+    Keyboard::Press(key);
+    Wait(time);
+    Keyboard::Release(key);
+    Wait(200ms);
+  }
+
+  // Where the view comes to rest.
+  Vector3 Settled() {
+    Wait(3s);
+    const auto centre = Ground(Middle());
+    Wait(1s);
+    EXPECT_LT(Distance(Ground(Middle()), centre), 0.05f) << "the view doesn't rest";
+    return centre;
+  }
+
+  SquadRef _left;
+  SquadRef _right;
+};
+
+TEST_F(InputJourney, TheMouseSelectsAndOrders) {
+  Begin();
+  ClickAt(OnScreen(_left));
+  EXPECT_THAT(Selected(), ElementsAre(_left));
+  ClickAt(Middle(0, -200));
+  EXPECT_THAT(Commands<MoveCommand>(), IsEmpty()) << "the left button gives no move";
+
+  Drag(Middle(-420, -160), Middle(420, 160));
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
+  EXPECT_TRUE(Rig().IsInputActive());
+
+  // The order's event comes with the press, ahead of any frame.
+  const auto target = Ground(Middle(0, -200));
+  int marks = 0;
+  const auto listener = GameObject::Create("Listener");
+  GlobalServices::Get<battle::InputEventBus>()->Subscribe<battle::MoveToEvent>(listener.Get(),
+                                                                               [&](const auto&) { ++marks; });
+  Mouse::Move(Middle(0, -200));
+  Mouse::Press(PointerButton::Secondary);
+  EXPECT_EQ(marks, 1);
+  Mouse::Release(PointerButton::Secondary);
+  Wait(200ms);
+  Picture("input_move");
+  const auto moves = Commands<MoveCommand>();
+  ASSERT_THAT(moves, SizeIs(1));
+  EXPECT_THAT(moves[0].selected, UnorderedElementsAre(_left->Entity(), _right->Entity()));
+  EXPECT_LT(Distance(ToVector3(moves[0].target), target), 0.5f);
+  EXPECT_FALSE(moves[0].attackAllowed);
+
+  const auto enemy = Spawn("germany_heavy_tank", Other(false), Ground(Middle(0, 220)));
+  for (const auto button : {PointerButton::Secondary, PointerButton::Primary}) ClickAt(OnScreen(enemy), button);
+  Picture("input_attack");
+  const auto attacks = Commands<simulation::AttackUnit>();
+  ASSERT_THAT(attacks, SizeIs(2));
+  EXPECT_EQ(attacks[0].unitRef, enemy->TryGetSquadLeader()->Entity());
+  EXPECT_TRUE(Rig().IsInputActive()) << "the trembling click began a rectangle, and the attack ended its state";
+
+  Hold(Key::Escape);
+  EXPECT_THAT(Selected(), IsEmpty());
+}
+
+TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
+  Begin();
+  const auto input = InputController::Find();
+  const auto desktop = StandaloneInputController::Find();
+  const auto twin = Spawn("usa_infantry", Me(), Ground(Middle(0, 200)));
+  ClickAt(OnScreen(_left), PointerButton::Secondary);
+  EXPECT_THAT(Selected(), testing::IsSupersetOf({_left, twin}));
+  EXPECT_FALSE(_right->IsSelected());
+  ClickAt(OnScreen(_left));
+
+  {
+    const auto noSelection = input->componentsBlocker->allowSquadSelectionPredicate.Add([] { return false; });
+    const auto noMoves = input->componentsBlocker->allowMoveTo.Subscribe([](auto&&...) { return false; });
+    ClickAt(OnScreen(_right));
+    ClickAt(Middle(0, -200), PointerButton::Secondary);
+  }
+
+  // While a target is chosen, the buttons confirm and cancel and do nothing else.
+  std::string heard;
+  const auto confirms = desktop->OnConfirmCurrentActionCancelled.Subscribe([&] { heard += "confirm "; });
+  const auto cancels = desktop->OnCancelCurrentAction.Subscribe([&] {
+    heard += "cancel ";
+    desktop->SetConfirmationInputActionActive(false);
+    desktop->SetCancellationInputActionActive(false);
+  });
+  const auto aim = [&] {
+    desktop->SetConfirmationInputActionActive(true);
+    desktop->SetCancellationInputActionActive(true);
+  };
+  aim();
+  ClickAt(OnScreen(_right));
+  ClickAt(Middle(0, -200), PointerButton::Secondary);
+  aim();
+  Hold(Key::Escape);
+  EXPECT_EQ(heard, "confirm cancel cancel ");
+
+  input->ExecuteCommand(StartSelectingAreaInputCommand());
+  Drag(Middle(-420, -160), Middle(420, 160));
+  EXPECT_THAT(Selected(), ElementsAre(_left));
+  EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
+  ClickAt(Middle(0, -200));
+  EXPECT_THAT(Commands<simulation::AttackOnArea>(), SizeIs(1));
+  EXPECT_EQ(input->CurrentState(), InputState::Default);
+
+  const auto cover = Scenes::FindComponent<views::CoverView>();
+  ASSERT_TRUE(cover);
+  Rig().LookAt(cover->GetTransform()->Position(), true, true);
+  ClickAt(Middle());
+  ClickAt(Middle(), PointerButton::Secondary);
+  const auto entries = Commands<simulation::InCoverCommand>();
+  ASSERT_THAT(entries, SizeIs(1));
+  EXPECT_EQ(entries[0].coverEntity, cover->Entity());
+}
+
+// Stands in for an entry of the HUD's troops list.
+class Item final : public Component, public Implements<battle::ISquadItem> {
+ public:
+  Item(int index, SquadRef squad) : _index(index), _squad(squad) {}
+  std::string hint;
+
+  int SiblingIndex() const override { return _index; }
+  UIElementId ElementId() const override { return {}; }
+  SquadRef Squad() const override { return _squad; }
+  void SetHint(InputAction* action) override { hint = HotkeyText(*action); }
+  void OnDoubleTap() override {
+    _squad->IsSelected() ? GameplayCommands::LookAtSquad(_squad) : GameplayCommands::SelectSquad(_squad, {});
+  }
+
+ private:
+  int _index;
+  SquadRef _squad;
+};
+
+TEST_F(InputJourney, EachKeyGivesItsOwnOrderOnceAlsoInTheSecondBattle) {
+  Begin();
+  EXPECT_TRUE(PointerInput::IsConfined());
+  LeaveBattle();
+  EXPECT_FALSE(PointerInput::IsConfined());
+  Enter();
+
+  const auto desktop = StandaloneInputController::Find();
+  const auto list = GameObject::Create("Troops");
+  const auto second = list->AddComponent<Item>(1, _right);
+  const Ref<battle::ISquadItem> items[] = {list->AddComponent<Item>(0, _left), second};
+  desktop->SquadSelection().RecalculateHotkeys(items);
+  EXPECT_EQ(second->hint, "2");
+
+  Hold(Key::R);
+  Hold(Key::Digit1);
+  Hold(Key::Digit1);
+  EXPECT_LT(Distance(Settled(), _left->GetTransform()->Position()), 1);
+  Keyboard::Press(Key::LeftCtrl);
+  Hold(Key::Digit2);
+  Keyboard::Release(Key::LeftCtrl);
+  EXPECT_THAT(Selected(), ElementsAre(_left, _right));
+
+  std::string heard;
+  const Subscription subscriptions[] = {desktop->SquadSkill().AddAction([&] { heard += "skill "; }),
+                                        desktop->SquadSkill().SetAlternativeAction([&] { heard += "other "; }),
+                                        desktop->OnDisbandButtonClickCanceled.Subscribe([&] { heard += "disband "; })};
+  Hold(Key::T);
+  Keyboard::Press(Key::RightCtrl);
+  Hold(Key::T);
+  Keyboard::Release(Key::RightCtrl);
+  Hold(Key::Delete);
+  EXPECT_EQ(heard, "skill other disband ");
+
+  Hold(Key::Digit2);
+  ClickAt(OnScreen(_right));
+  const auto gun = _right->TryGetSquadLeader();
+  const bool wasDeployed = gun->IsDeployedOrDeploying();
+  Hold(Key::M);
+  const auto switches = Commands<simulation::SwitchDeploymentModeCommand>();
+  ASSERT_THAT(switches, SizeIs(1));
+  EXPECT_NE(switches[0].deployed, wasDeployed);
+
+  const auto orders = [] {
+    return std::pair(Commands<simulation::RetreatCommand>().size(), Commands<simulation::StopCommand>().size());
+  };
+  Hold(Key::Digit1);
+  desktop->Blocker().BlockAction("Retreat");
+  Hold(Key::R);
+  desktop->Blocker().ClearBlockedActions();
+  EXPECT_THAT(orders(), testing::Pair(0, 0));
+  Hold(Key::R);
+  Hold(Key::R);
+  EXPECT_THAT(orders(), testing::Pair(1, 1));
+
+  desktop->RetreatAction().ApplyBindingOverride(0, PathOf(Key::G));
+  Hold(Key::R);
+  EXPECT_THAT(orders(), testing::Pair(1, 1));
+  Hold(Key::G);
+  EXPECT_THAT(orders(), testing::Pair(2, 1));
+}
+
+TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
+  Begin();
+  Mouse::Move(Middle());
+  EXPECT_NEAR(Rig().CurrentZoom(), 100, 0.1);
+  EXPECT_NEAR(Camera::Main()->GetTransform()->Angles().x, 48, 0.1);
+
+  const auto grabbed = Ground(Middle(-200, -100));
+  Drag(Middle(-200, -100), Middle(100, 150), PointerButton::Middle);
+  Settled();
+  EXPECT_LT(Distance(Ground(Middle(100, 150)), grabbed), 0.1f) << "the ground sticks to the pointer";
+
+  // An edge pans only while the pointer is in the window.
+  const auto right = Camera::Main()->GetTransform()->Right();
+  const auto before = Settled();
+  Mouse::Move({Screen::Size().x - 1, Middle().y});
+  Wait(400ms);
+  Mouse::Leave();
+  const float panned = Dot(Settled() - before, right);
+  EXPECT_TRUE(panned > 4 && panned < 20) << panned;
+  Mouse::Move(Middle());
+
+  const auto map = BattleServices::Get<battle::IMapSettingsHolder>()->GetBounds();
+  const std::pair<Key, float> moves[] = {{Key::W, 30}, {Key::RightArrow, -30}, {Key::S, 30}, {Key::LeftArrow, -30}};
+  for (const auto& [key, wheel] : moves) {
+    const auto from = Ground(Middle());
+    for (int i = 0; i < 10; ++i, Wait(kFrame)) Mouse::Scroll({0, wheel / 10});
+    Hold(key, 16s);
+    const auto centre = Settled();
+    EXPECT_NEAR(Rig().CurrentZoom(), wheel > 0 ? 55 : 130, 0.1);
+    EXPECT_GT(Distance(centre, from), 40);
+    constexpr float kPerspective = 10;  // the middle of the ground in view lies a little beyond the screen's middle
+    EXPECT_LT(std::abs(centre.x - map.center.x), map.extents.x + kPerspective);
+    EXPECT_LT(std::abs(centre.z - map.center.z), map.extents.z + kPerspective);
+  }
+  Picture("input_corner");
+  Hold(Key::NumpadPlus, 400ms);
+  EXPECT_TRUE(Rig().CurrentZoom() > 100 && Rig().CurrentZoom() < 125) << Rig().CurrentZoom();
+
+  // The tutorial holds the camera, and moves it itself.
+  const auto held = Rig().SetActiveInputAdditive([] { return false; });
+  const auto there = Settled();
+  Hold(Key::D, 1s);
+  Rig().LookAt(kField, false, false);
+  EXPECT_LT(Distance(Settled(), there), 0.1f);
+  Rig().LookAt(kField, false, true);
+  EXPECT_LT(Distance(Settled(), kField), 1.2f);
+}
+
+TEST_F(InputJourney, FingersTapDragPinchAndDrawARectangle) {
+  Begin(true);
+  EXPECT_FALSE(StandaloneInputController::Find());
+  const auto twoFingers = [&](Vector2 a, Vector2 b, std::chrono::milliseconds pause, Vector2 moveA, Vector2 moveB) {
+    Touches::Press(0, a);
+    Touches::Press(1, b);
+    Wait(pause);
+    Glide([&](float part) {
+      Touches::Move(0, a + moveA * part);
+      Touches::Move(1, b + moveB * part);
+    });
+    Wait(kFrame);
+    Touches::Release(0);
+    Touches::Release(1);
+  };
+
+  // Close together they drag a rectangle; far apart they span it.
+  const auto start = Settled();
+  twoFingers(Middle(-480, -160), Middle(-400, -160), 200ms, {400, 320}, {400, 320});
+  EXPECT_LT(Distance(Settled(), start), 0.1f);
+  EXPECT_THAT(Selected(), ElementsAre(_left));
+  twoFingers(Middle(-200, -160), Middle(200, 160), 200ms, {-240, 0}, {240, 0});
+  EXPECT_LT(Distance(Settled(), start), 0.1f);
+  EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
+
+  const float pitch = Camera::Main()->GetTransform()->Angles().x;
+  twoFingers(Middle(-60, -200), Middle(60, -200), 0ms, {-100, 0}, {100, 0});
+  Settled();
+  EXPECT_LT(Rig().CurrentZoom(), 80);
+  EXPECT_LT(Camera::Main()->GetTransform()->Angles().x, pitch - 3);
+
+  Touches::Press(0, Middle(0, -200));
+  Glide([&](float part) { Touches::Move(0, Middle(100 * part, -200)); });
+  Wait(kFrame);
+  Touches::Release(0);
+  const auto released = Ground(Middle());
+  EXPECT_GT(Distance(Settled(), released), 1) << "the view glides on";
+  EXPECT_THAT(Selected(), SizeIs(2));
+  EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
+
+  TapAt(OnScreen(_left));
+  EXPECT_THAT(Selected(), ElementsAre(_left));
+  Picture("input_selected");
+  const struct {
+    TapModeType mode;
+    std::vector<bool> attacksOfDoubleTap;  // its first touch is a single tap
+  } modes[] = {{SettingsController::TapModeType(), {true, false}},
+               {TapModeType::Original, {false, true}},
+               {TapModeType::DoubleTapOnly, {false}}};
+  for (const auto& [mode, expected] : modes) {
+    SettingsController::SetTapModeType(mode);
+    const auto earlier = Commands<MoveCommand>().size();
+    TapAt(Middle(200, -220), 2);
+    std::vector<bool> attacks;
+    for (const auto& move : Commands<MoveCommand>()) attacks.push_back(move.attackAllowed);
+    attacks.erase(attacks.begin(), attacks.begin() + static_cast<std::ptrdiff_t>(earlier));
+    EXPECT_EQ(attacks, expected) << "mode " << static_cast<int>(mode);
+  }
+}
+
+TEST_F(InputJourney, SignalsArePlacedByKeysUntilThereAreTooMany) {
+  Begin(false, BattleMode::PvpMode2X2);
+  std::vector<battle::SignalEventData> signals;
+  const auto listening = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
+      [&](const auto& signal, auto) { signals.push_back(signal); });
+  const auto markers = [] {
+    return std::ranges::count_if(Scenes::FindComponents<signals::SignalView>(), &Component::IsActiveAndEnabled,
+                                 [](auto view) { return view.Get(); });
+  };
+  ClickAt(OnScreen(_left));
+
+  // Dropping a signal gives no order and keeps the selection.
+  Hold(Key::Z);
+  EXPECT_EQ(markers(), 1);
+  ClickAt(Middle(0, -200), PointerButton::Secondary);
+  Hold(Key::C);
+  Hold(Key::Escape);
+  EXPECT_EQ(markers(), 0);
+  EXPECT_THAT(signals, IsEmpty());
+
+  Hold(Key::Z);
+  Hold(Key::X);
+  ClickAt(Middle(0, 200));
+  Hold(Key::X);
+  ClickAt(OnScreen(_right));
+  Mouse::Move(Middle(0, -200));
+  Hold(Key::C);
+  Hold(Key::C);
+  Picture("input_signals");
+  ASSERT_THAT(signals, SizeIs(3));
+  EXPECT_EQ(signals[0].signalType, SignalType::Attack);
+  EXPECT_NEAR(signals[0].position._y, Ground(Middle(0, 200)).z, 0.5);
+  EXPECT_FALSE(signals[0].entityRef.ToSimEntityRef());
+  EXPECT_EQ(signals[1].entityRef.ToSimEntityRef(), _right->Entity());
+  EXPECT_EQ(markers(), 3);
+  EXPECT_THAT(Selected(), ElementsAre(_left));
+  EXPECT_THAT(Commands<simulation::MoveCommand>(), IsEmpty());
+
+  bool isLocked = false;
+  const auto antispam = BattleServices::Get<battle::ITeamCommunicationsAntispamService>();
+  const auto locks = antispam->ProtectionActivated.Subscribe([&](float) { isLocked = true; });
+  const auto unlocks = antispam->ProtectionDeactivated.Subscribe([&] { isLocked = false; });
+  const auto isSent = [&] {
+    const auto before = signals.size();
+    Hold(Key::Z);
+    Hold(Key::Z);
+    return signals.size() > before;
+  };
+  for (int tries = 0; tries < 8 && !isLocked; ++tries) EXPECT_TRUE(isSent());
+  EXPECT_FALSE(isSent());
+  Until([&] { return !isLocked; }, "the cooldown's end");
+  EXPECT_EQ(markers(), 0);
+  EXPECT_TRUE(isSent());
+}
+
+TEST_F(InputJourney, MalformedSignalsAndThoseOfStrangersAreDropped) {
+  struct Room final : Implements<signals::ISignalRoom> {
+    void Broadcast(const battle::SignalEventData&) override {}
+  };
+  Begin(false, BattleMode::PvpMode2X2);
+  const auto room = New<Room>();
+  const auto service = New<signals::TeamSignalizationService>(room);
+  int shown = 0;
+  const auto listening = service->OnSignalReceived.Subscribe([&](auto&&...) { ++shown; });
+  const int actor = Frame().ActorOf(Me());
+  const struct {
+    int actor;
+    battle::SignalEventData signal;
+    int shown;
+  } cases[] = {{actor, {SignalType::Attention}, 1},
+               {actor, {SignalType::None}, 0},
+               {actor, {SignalType{4}}, 0},
+               {actor, {SignalType::Attack, {NAN, 0}}, 0},
+               {actor + 40, {SignalType::Attack}, 0}};
+  for (const auto& one : cases) {
+    room->Arrivals.Raise(one.actor, one.signal);
+    EXPECT_EQ(std::exchange(shown, 0), one.shown) << "case " << &one - cases;
+  }
+}
+
+}  // namespace
+}  // namespace game::input

@@ -1,0 +1,132 @@
+#include "features/reminders/notification_enable_request_state.h"
+
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/http/analytic_tech_stream.h"
+#include "framework/time/time_service.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/tasks/combine.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "services/notifications/notification_controller.h"
+#include "ui/routes/feature_control.h"
+#include "ui/states/register_screen.h"
+#include "ui/windows/service_starter.h"
+
+namespace game::reminders {
+namespace {
+
+using Trigger = NotificationEnableRequestTrigger;
+using Entry = protomodel::notifications::NotificationEnableRequestConfig;
+
+struct LocalNotificationEnableRequestEvent {
+  bool WindowWasAccepted = false;
+  bool DontRequestAnymore = false;
+  bool NotificationEnabledAfterRequest = false;
+  std::string Name = "localNotificationEnableRequest";
+
+  void Visit(Fields& fields) {
+    fields("windowWasAccepted", WindowWasAccepted);
+    fields("dontRequestAnymore", DontRequestAnymore);
+    fields("notificationEnabledAfterRequest", NotificationEnabledAfterRequest);
+    fields("name", Name);
+  }
+};
+
+// The first entry whose rating the player has and whose pause is over. Without a trigger, any trigger will do.
+std::shared_ptr<Entry> FindAvailableEntry(std::optional<Trigger> trigger, const LocalNotificationsData& data,
+                                          DateTime now) {
+  const auto lastAttempt = data.UTCTimeOfLastAttemptToRequestNotification;
+  for (const auto& entry : MetaServer::Config()->localNotificationsConfig.OrEmpty().notificationEnableRequest) {
+    const bool isDue =
+        lastAttempt == 0 || now - FromEpochMilli(lastAttempt) >= std::chrono::hours(entry->delayBetweenNextAttempt);
+    if (isDue && entry->trigger == trigger.value_or(entry->trigger) &&
+        MetaServer::Profile()->RatingTotalCurrent() >= entry->minRatingForEnableTrigger)
+      return entry.Hold();
+  }
+  return nullptr;
+}
+
+// Only the popup queue's first question of a run can open the window.
+class NotificationEnableRequestFeaturePrioritization final : public Implements<IPrioritizingFeature> {
+ public:
+  explicit NotificationEnableRequestFeaturePrioritization(std::shared_ptr<Resolver> resolver)
+      : _resolver(std::move(resolver)) {}
+
+  std::string FeatureName() const override { return "DailyReward"; }
+
+  InstructionPtr TryGetStateMachineInstruction() override {
+    if (std::exchange(_hasBeenAsked, true)) return nullptr;
+    if (_resolver->Resolve<NotificationEnableRequestState>()->ShouldControllerRun())
+      return GoTo<INotificationEnableRequestState>(_resolver, Trigger::Login);
+    return ShouldAskAfterDenial() ? GoTo<INotificationEnableRequestState>(_resolver, Trigger::OnLoginIfDenied)
+                                  : nullptr;
+  }
+
+ private:
+  bool ShouldAskAfterDenial() const {
+    return _resolver->Resolve<IFeatureFlags>()->IsActive(kLocalNotificationsFlag) &&
+           _resolver->Resolve<INotificationController>()->IsNotificationDenied() &&
+           FindAvailableEntry(Trigger::OnLoginIfDenied, _resolver->Resolve<ILocalNotificationsRepository>()->Get(),
+                              _resolver->Resolve<ITimeService>()->GetCurrentUtcTime());
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+  bool _hasBeenAsked = false;
+};
+
+}  // namespace
+
+bool NotificationEnableRequestState::ShouldControllerRun() {
+  const auto data = _repository->Get();
+  return _featureFlags->IsActive(kLocalNotificationsFlag) && !data.UserChoseNoAttemptAnymore &&
+         !_controller->IsNotificationEnabled() && FindAvailableEntry({}, data, DeviceClock::UtcNow());
+}
+
+Task<> NotificationEnableRequestState::OnStart(Trigger trigger, ResourcesPtr resources, ChildrenPtr,
+                                               CancellationToken token) {
+  _trigger = trigger;
+  const auto entry = FindAvailableEntry(trigger, _repository->Get(), DeviceClock::UtcNow());
+  if (!entry) co_return;
+  _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
+  _view->SetText(Translate(entry->titleLocalization), Translate(entry->bodyLocalization),
+                 Translate(entry->acceptBtnLocalization), Translate(entry->cancelBtnLocalization));
+  _answers.push_back(_view->OnCloseClick.Subscribe([this] { Decline(false); }));
+  _answers.push_back(_view->OnCancelClick.Subscribe([this] { Decline(false); }));
+  _answers.push_back(_view->OnDontAskAnymoreClick.Subscribe([this] { Decline(true); }));
+  _answers.push_back(_view->OnAcceptClick.Subscribe([this] { Accept().Forget(); }));
+  co_await _view->ShowView(token, true);
+}
+
+Task<InstructionPtr> NotificationEnableRequestState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  return _view ? WithCancellation(_result.Task(), token) : FromResult(GetDefaultResult());
+}
+
+Task<> NotificationEnableRequestState::OnStop(CancellationToken token) {
+  if (!_view) return CompletedTask();
+  Update(*_repository,
+         [](auto& data) { data.UTCTimeOfLastAttemptToRequestNotification = ToEpochMilli(DeviceClock::UtcNow()); });
+  _answers.clear();
+  return _view->HideView(token, true);
+}
+
+Task<> NotificationEnableRequestState::Accept() {
+  _result.TrySetResult(StateMachineInstruction::GoBack);
+  if (_trigger == Trigger::OnLoginIfDenied) co_return;
+  co_await _controller->RequestChangeNotificationStatus(true);
+  _techStream->Send(LocalNotificationEnableRequestEvent{true, false, _controller->IsNotificationEnabled()});
+}
+
+void NotificationEnableRequestState::Decline(bool forGood) {
+  if (forGood) Update(*_repository, [](auto& data) { data.UserChoseNoAttemptAnymore = true; });
+  _techStream->Send(LocalNotificationEnableRequestEvent{false, forGood, _controller->IsNotificationEnabled()});
+  _result.TrySetResult(StateMachineInstruction::GoBack);
+}
+
+void RegisterReminders(ContainerBuilder& builder) {
+  RegisterScreen<NotificationEnableRequestState, LocalNotificationEnableRequestView,
+                 ILocalNotificationEnableRequestView>(builder);
+  builder.Register<NotificationEnableRequestFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game::reminders

@@ -1,0 +1,241 @@
+// The game's own banks, heard through the loopback device.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <ctime>
+#include <fstream>
+#include <regex>
+
+#include "framework/assets/asset_provider.h"
+#include "framework/testing/test_log.h"
+#include "platform/audio/sound_bank.h"
+#include "platform/device/application.h"
+#include "platform/lockstep/input.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "platform/scene/scenes.h"
+#include "platform/speakers/speakers.h"
+#include "platform/speakers/synthesiser.h"
+#include "platform/storage/files.h"
+#include "platform/testing/frames.h"
+#include "services/audio/battle_music_player.h"
+#include "services/audio/entity_audio.h"
+#include "simulation/combat/events.h"
+#include "simulation/flow/battle_rules.h"
+#include "simulation/testing/test_battle.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr double kSilence = -90;
+
+std::vector<std::filesystem::path> FilesBelow(const std::filesystem::path& folder) {
+  std::vector<std::filesystem::path> files;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    if (entry.is_regular_file()) files.push_back(entry.path());
+  return files;
+}
+
+// Levels are in decibels.
+struct Heard {
+  double left = 0;
+  double right = 0;
+  double peak = 0;
+};
+
+class FixedAddresses final : public Implements<IMusicProtoConfigCache, IAssetProviderAnalyticsCallbacks> {
+  std::string PreloaderBankContainerAddress() override { return ""; }
+  std::string MusicConfigAddress() override { return "MusicConfig"; }
+  std::string PreloaderEventReference() override { return ""; }
+  void CacheData() override {}
+  void OnRemoteAssetsPreloadStarted(std::int64_t, const std::string&) override {}
+  void OnRemoteAssetsPreloadFailed(const std::exception_ptr&, const std::string&) override {}
+  void OnRemoteAssetsPreloadFinished(std::int64_t, const std::string&, TimeSpan) override {}
+};
+
+class SoundTest : public ::testing::Test {
+ protected:
+  SoundTest() {
+    TestLog::Install().Clear();
+    RegisterAudioClasses();
+    Assets::UseFolder(Application::ContentFolder());
+    Finish(_config->Initialize());
+    Load("Audio/MasterBanks");
+    for (const auto bus : {AudioBus::Music, AudioBus::VFX}) AudioVolumeHelper::SetVolume(bus, 1);
+  }
+  ~SoundTest() override {
+    _loader->Dispose();
+    Scenes::Clear();
+    FrameLoop::Shutdown();
+  }
+
+  void Load(const std::string& container) {
+    Finish(_loader->LoadBanks(AssetReference<AudioBankRefContainer>(container), {}));
+    while (_speakers->IsPreparing()) Finish(Start([]() -> Task<> { co_await DelayFrames(2); }));
+  }
+
+  Heard Listen(std::chrono::milliseconds time, const std::function<void(int frame)>& eachFrame = nullptr) {
+    double power[2] = {1e-12, 1e-12}, peak = 1e-12, count = 0;
+    for (int frame = 0; frame < time / 20ms; ++frame) {
+      if (eachFrame) eachFrame(frame);
+      FrameLoop::RunFrame(20ms);
+      const auto samples = _speakers->Render(Speakers::kLoopbackRate / 50);
+      for (std::size_t i = 0; i < samples.size(); ++i) {
+        power[i % 2] += samples[i] * samples[i];
+        peak = std::max<double>(peak, std::abs(samples[i]));
+      }
+      count += samples.size() / 2;
+    }
+    return {10 * std::log10(power[0] / count), 10 * std::log10(power[1] / count), 20 * std::log10(peak)};
+  }
+
+  const std::shared_ptr<FixedAddresses> _fixed = New<FixedAddresses>();
+  const std::shared_ptr<IMusicConfig> _config = New<MusicConfigWrapper>(New<AddressedAssetProvider>(_fixed), _fixed);
+  const std::shared_ptr<AddressedAudioBankLoader> _loader = New<AddressedAudioBankLoader>();
+  const std::shared_ptr<Speakers> _speakers = Speakers::OpenLoopback();
+};
+
+TEST_F(SoundTest, AShotIsHeardWhereTheListenerSeesIt) {
+  Load("Audio/DefaultBanks");
+  const auto camera = GameObject::Create("Camera");
+  camera->AddComponent<SoundListener>();
+  camera->GetTransform()->SetPosition({500, 0, 0});
+  camera->GetTransform()->SetRotation(Quaternion::FromAngles({0, 180, 0}));  // +x is on its left
+  const auto shot = [&](const Vector3& position) {
+    Sound::PlayOneShot("event:/Weapons/Rifle", position);
+    return Listen(1200ms);
+  };
+
+  const auto left = shot({520, 0, -30});
+  EXPECT_GT(left.left, left.right + 10);
+  const auto right = shot({480, 0, -30});
+  EXPECT_GT(right.right, right.left + 10);
+  EXPECT_LT(shot({500, 0, -190}).peak, shot({500, 0, -30}).peak - 10);
+  EXPECT_LT(shot({500, 0, -250}).peak, kSilence);
+  AudioVolumeHelper::Mute(AudioBus::VFX, true);
+  EXPECT_LT(shot({500, 0, -30}).peak, kSilence);
+  AudioVolumeHelper::Mute(AudioBus::VFX, false);
+}
+
+TEST_F(SoundTest, ALoopEndsWithItsEmitterOrItsLastHandle) {
+  Load("Audio/DefaultBanks");
+  const auto emitter = GameObject::Create("Site")->AddComponent<SoundEmitter>();
+  emitter->SetEvent("event:/Construction/Process");
+  Sound handle("event:/Weapons/Flame");
+  const std::pair<std::function<void()>, std::function<void()>> cases[] = {
+      {[&] { emitter->Play(); }, [&] { emitter->GetGameObject()->SetActive(false); }},
+      {[&] { handle.Play(); }, [&] { handle = {}; }},
+  };
+  for (const auto& [start, end] : cases) {
+    start();
+    Listen(5s);
+    EXPECT_GT(Listen(1s).peak, -40);
+    end();
+    Listen(300ms);
+    EXPECT_LT(Listen(1s).peak, kSilence);
+  }
+}
+
+TEST_F(SoundTest, MusicThatStartsDuringAStopPlaysOn) {
+  Load("Audio/LobbyBanks");
+  const std::shared_ptr<IMusicPlayer> player = New<MusicPlayer>(_loader, _config);
+  player->Play("event:/MUSIC/Usa").Forget();
+  Listen(2s);
+  const auto stop = player->Stop();
+  Listen(300ms);
+  player->Play("event:/MUSIC/Germany").Forget();
+  Listen(2s);
+  EXPECT_TRUE(stop.IsDone());
+  EXPECT_GT(Listen(1s).peak, -30);
+  player->Stop().Forget();
+  Listen(1200ms);
+  EXPECT_LT(Listen(1s).peak, kSilence);
+}
+
+TEST_F(SoundTest, DamageBringsTheFightTrackInAndQuietTakesItOut) {
+  const auto music = *_config->TryResolveMapMusicData("Coastlane");
+  Load(music.containerRef.Address());
+  const auto player = New<BattleMusicPlayer>(_loader, _config);
+  const auto rules = std::make_shared<simulation::BattleRules>(simulation::test::LoadAssets());
+  lockstep::BattleStart start{2, lockstep::ToBytes(simulation::test::MakeConfig())};
+  const auto runner = lockstep::SessionRunner::StartGame(rules, std::make_shared<lockstep::LocalInputSource>(start), {},
+                                                         lockstep::DeltaTimeType::Manual);
+  runner->Advance({});
+  player->Play(music.eventRef, music.paramRef, {}).Forget();
+  Listen(20s);
+
+  // The music repeats every 20 s, so the same bars are compared.
+  const auto calm = Listen(10s);
+  Listen(8s);
+  simulation::EventOnDamage damage;
+  for (damage.id = 0; rules->events.TypeOf(damage.id) != Type::Of<simulation::EventOnDamage>();) ++damage.id;
+  lockstep::SessionRunner::Events()->Dispatch(damage, rules->events);
+  Listen(2s);
+  EXPECT_GT(Listen(10s).left, calm.left + 1.5);
+  Listen(10s);
+  EXPECT_NEAR(Listen(10s).left, calm.left, 0.3);
+  player->Dispose();
+}
+
+TEST_F(SoundTest, AFullBattleDoesNotClip) {
+  Load("Audio/DefaultBanks");
+  Load("Audio/CoastlaneBanks");
+  const Sound music("event:/MUSIC/Coastlane");
+  music.SetParameter("BattleMode", 1);
+  music.Play();
+  const std::pair<const char*, int> framesBetween[] = {
+      {"Weapons/Rifle", 2},   {"Weapons/MachineGun", 1},   {"Weapons/HeavyMachineGun", 3}, {"Weapons/Cannon", 15},
+      {"Weapons/Rocket", 9},  {"Weapons/HeavyCannon", 20}, {"Explosions/Small", 10},       {"Explosions/Large", 40},
+      {"Deaths/Vehicle", 35}, {"Deaths/Infantry", 6}};
+  const auto heard = Listen(10s, [&](int frame) {
+    for (const auto& [name, between] : framesBetween)
+      if (frame % between == 0) Sound::PlayOneShot(Format("event:/{0}", name), {frame % 7 * 10.f - 30, -30, 30});
+  });
+  EXPECT_GT(heard.left, -25);
+  EXPECT_LE(heard.peak, 0);  // Samples are floats: only the limiter keeps them there.
+}
+
+TEST(SoundContentTest, EveryPathThatIsNamedIsInABankAndEveryLoopIsSeamless) {
+  const auto content = Application::ContentFolder();
+  const auto master = SoundBank::FromText(ReadFile(content / "Audio/Banks/Master.json"));
+  std::set<std::string> known;
+  for (const auto& file : FilesBelow(content / "Audio/Banks")) {
+    auto bank = SoundBank::FromText(ReadFile(file));
+    bank.instruments.insert(master.instruments.begin(), master.instruments.end());
+    for (auto& [path, event] : bank.events) {
+      EXPECT_TRUE(known.insert(path).second) << path;
+      for (auto& track : event.tracks) {
+        for (auto& part : track.parts)
+          if (!part.instrument.empty()) part.layers = bank.instruments.at(part.instrument);
+        const auto samples = Synthesiser::Render(event, track);
+        float steepest = 0;
+        for (std::size_t i = 1; i < samples.size(); ++i)
+          steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
+        EXPECT_GT(steepest, 1e-4f) << path;
+        if (event.loops) EXPECT_LT(std::abs(samples.back() - samples[0]), steepest / 2) << path;
+        if (const char* const folder = std::getenv("GAME_SOUND_FOLDER"))
+          std::ofstream(Format("{0}/{1}{2}.f32", folder, std::regex_replace(path.substr(7), std::regex("/"), "_"),
+                               &track - event.tracks.data()))
+              .write(reinterpret_cast<const char*>(samples.data()), std::ssize(samples) * 4);
+      }
+    }
+  }
+
+  for (const auto& folder : {content, content.parent_path() / "src"}) {
+    for (const auto& file : FilesBelow(folder)) {
+      const auto kind = file.extension();
+      const auto name = file.stem().string();
+      if ((kind != ".json" && kind != ".cpp") || name.ends_with("_test") || name.ends_with("_bench")) continue;
+      const auto text = ReadFile(file);
+      for (auto at = text.find("\"event:/"); at != std::string::npos; at = text.find("\"event:/", at + 1)) {
+        const auto path = text.substr(at + 1, text.find('"', at + 1) - at - 1);
+        EXPECT_TRUE(known.contains(path)) << path << " in " << file;
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,122 @@
+#include "services/notifications/notification_scheduler.h"
+
+#include <algorithm>
+
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/logging/log_manager.h"
+#include "framework/time/time_service.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/guid.h"
+#include "platform/core/text.h"
+#include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
+#include "services/notifications/notification_controller.h"
+#include "services/notifications/notification_triggers.h"
+
+namespace game {
+namespace {
+
+constexpr auto kDataKey = "local-notifications-data";
+
+const LoggerOf<NotificationScheduler> s_log;
+
+std::string NewBatchId() {
+  auto id = NewGuid();
+  for (char& c : id) c = static_cast<char>(std::toupper(c));
+  return id;
+}
+
+LocalNotificationMetaData RecordOf(const GameNotification& notification) {
+  constexpr DateTime kFileTimeEpoch = std::chrono::sys_days(std::chrono::year(1601) / 1 / 1);
+  const auto& [id, batchId, configId] = notification.MetaData;
+  return {configId, id, batchId, (notification.DeliveryTime - kFileTimeEpoch).count()};
+}
+
+std::string TranslateIfAny(std::string_view term) { return term.empty() ? "" : Translate(term); }
+
+}  // namespace
+
+void LocalNotificationMetaData::Visit(Fields& fields) {
+  fields("ConfigId", ConfigId);
+  fields("Id", Id);
+  fields("BatchId", BatchId);
+  fields("DeliveryTime", DeliveryTime);
+}
+
+void LocalNotificationsData::Visit(Fields& fields) {
+  fields("MetaData", MetaData);
+  fields("UTCTimeOfLastAttemptToRequestNotification", UTCTimeOfLastAttemptToRequestNotification);
+  fields("UserChoseNoAttemptAnymore", UserChoseNoAttemptAnymore);
+}
+
+LocalNotificationsData LocalNotificationDataRepository::Get() {
+  if (!_data) _data = _dataProvider->Get<LocalNotificationsData>(kDataKey);
+  return *_data;
+}
+
+void LocalNotificationDataRepository::Update(LocalNotificationsData data) {
+  _data = std::move(data);
+  try {
+    _dataProvider->Set(kDataKey, *_data);
+  } catch (...) {
+    LoggerOf<LocalNotificationDataRepository>().Error(std::current_exception(),
+                                                      "Exception on write Local Notification Data");
+  }
+}
+
+void NotificationScheduler::InitializeNotifications() {
+  if (!_featureFlags->IsActive(kLocalNotificationsFlag))
+    return s_log.Information("Local notifications feature flag '{0}' is inactive. Skipping initialization.",
+                             kLocalNotificationsFlag);
+  CancelLocalNotifications();
+  _focuses = Application::Focuses().Subscribe(
+      [this](bool hasFocus) { hasFocus ? CancelLocalNotifications() : ScheduleNotifications(); });
+  s_log.Information("NotificationScheduler initialized.");
+}
+
+// The record is written once for the whole batch, because each write waits for the disk.
+void NotificationScheduler::ScheduleNotifications() {
+  const auto config = MetaServer::Config();
+  const auto batchId = NewBatchId();
+  auto data = _repository->Get();
+  const auto countBefore = data.MetaData.size();
+  const auto posts = _controller->OnNotificationSchedule.Subscribe(
+      [&](const GameNotification& posted) { data.MetaData.push_back(RecordOf(posted)); });
+  int index = 0;
+  for (const auto& [due, delay] :
+       FindDueNotifications(*MetaServer::Profile(), *config, _timeService->GetCurrentUtcTime())) {
+    _controller->ScheduleNotification({DeviceClock::UtcNow() + std::chrono::minutes(delay),
+                                       TranslateIfAny(due->titleLocalization),
+                                       TranslateIfAny(due->bodyLocalization),
+                                       TranslateIfAny(due->subTitleLocalization),
+                                       {index++, batchId, due->id}});
+    s_log.Information("Scheduled notification: {0} in {1} minutes", due->id, delay);
+  }
+  if (data.MetaData.size() > countBefore) _repository->Update(std::move(data));
+  s_log.Information("Finished scheduling notifications for batch {0}. Total scheduled: {1}", batchId, index);
+}
+
+void NotificationScheduler::CancelLocalNotifications() {
+  constexpr int kUsualCountBeforeCleanup = 30;
+  auto data = _repository->Get();
+  std::vector<int> ids;
+  std::vector<std::string> texts;
+  for (const auto& posted : std::exchange(data.MetaData, {})) {
+    ids.push_back(posted.Id);
+    texts.push_back(std::to_string(posted.Id));
+  }
+  const auto summary =
+      Format("CancelLocalNotifications called for {0} notifications. IDs: [{1}]", ids.size(), Join(texts, ","));
+  s_log.Information("{0}", summary);
+  if (ids.empty()) return s_log.Information("No notifications found in repository to cancel.");
+  _controller->CancelLocalNotifications(ids);
+  _repository->Update(std::move(data));
+
+  const int most =
+      MetaServer::Config()->common.OrEmpty().localNotificationsConfig.OrEmpty().notificationCountBeforeCleanup;
+  if (std::ssize(ids) <= (most > 0 ? most : kUsualCountBeforeCleanup)) return;
+  _controller->CancelAllLocalNotifications();
+  s_log.Information("Bloated notif storage was cleaned. {0}", summary);
+}
+
+}  // namespace game

@@ -1,0 +1,116 @@
+#include "services/notifications/notification_triggers.h"
+
+#include <algorithm>
+
+#include "framework/time/time_service.h"
+#include "protomodel/dailyrewards/dailyRewards.proto.h"
+#include "protomodel/events/contest_config.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/notifications/notifications.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/mail/mail.proto.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::notifications::Notification;
+using protomodel::notifications::NotificationDelayDatum;
+using Trigger = protomodel::notifications::NotificationTrigger;
+using Delays = std::vector<std::int64_t>;  // in minutes
+
+struct Situation {
+  const protomodel::player::Profile& profile;
+  const protomodel::config::Config& config;
+  DateTime now;
+  DateTime deviceNow = DeviceClock::UtcNow();
+};
+
+std::int64_t WholeMinutes(TimeSpan span) { return std::chrono::duration_cast<std::chrono::minutes>(span).count(); }
+
+Delays IfAhead(std::int64_t minutes) { return minutes > 0 ? Delays{minutes} : Delays{}; }
+
+Delays DailyRewards(const Notification&, const Situation& it) {
+  const auto next = FromEpochMilli(it.profile.dailyRewardsKeeper.OrEmpty().generationTimestamp) + 24h;
+  return IfAhead(WholeMinutes(next - it.deviceNow));
+}
+
+Delays OnLogin(const Notification& notification, const Situation& it) {
+  const std::chrono::minutes delay(notification.delayInMinAfterTrigger);
+  if (notification.delayDatum == NotificationDelayDatum::TriggerActivationTime) return {delay.count()};
+  if (notification.delayDatum != NotificationDelayDatum::ProfileCreationTime)
+    throw ArgumentOutOfRangeException("DelayDatum");
+  const auto due = FromEpochMilli(it.profile.info.OrEmpty().created) + delay;
+  return IfAhead(std::chrono::ceil<std::chrono::minutes>(due - it.now).count());
+}
+
+Delays RearSupport(const Notification&, const Situation& it) {
+  return IfAhead(it.profile.inventory.OrEmpty().GetHornOfPlentyMinutesLeft(it.config, it.deviceNow));
+}
+
+Delays RankedMatches(const Notification&, const Situation& it) {
+  const int configured =
+      it.config.common.OrEmpty().localNotificationsConfig.OrEmpty().maxContestMatchNotificationsCount;
+  const int most = configured < 1 ? 2 : configured;
+  Delays delays;
+  for (const auto& [id, contest] : it.config.contests) {
+    for (int periods = 0; contest->mode == protomodel::events::ContestMode::Ranked && periods < most; ++periods) {
+      const auto next = contest->TryGetNextPlayableTime(ToEpochMilli(it.now + 24h * periods * contest->periodDays));
+      if (!next) break;
+      delays.push_back(WholeMinutes(FromEpochMilli(*next) - it.now));
+    }
+  }
+  return delays;
+}
+
+Delays FreeDraws(const Notification&, const Situation& it) {
+  Delays delays;
+  for (const auto& event : it.profile.eventsCollection.OrEmpty().activeEvents) {
+    if (!it.config.eventsCollection.OrEmpty().draws.Find(event->id)) continue;
+    const auto cooldown = it.profile.GetAdCooldown(event->id);
+    if (cooldown != TimeSpan() && it.now + cooldown < FromEpochMilli(event->startTime + event->lifetime))
+      delays.push_back(WholeMinutes(cooldown));
+  }
+  return delays;
+}
+
+Delays HubDailyReward(const Notification& notification, const Situation& it) {
+  std::optional<std::int64_t> lastClaim;
+  for (const auto& [id, parcel] : it.profile.mailbox.OrEmpty().old)
+    if (std::string_view(parcel->message).find("hub.daily_reward_claim") != std::string_view::npos)
+      lastClaim = std::max(lastClaim.value_or(parcel->timestamp), parcel->timestamp);
+  if (!lastClaim) return {};
+  const auto due = FromEpochMilli(*lastClaim) + std::chrono::minutes(notification.delayInMinAfterTrigger);
+  return IfAhead(WholeMinutes(due - it.deviceNow));
+}
+
+// In the order in which a batch asks them.
+constexpr std::pair<Trigger, Delays (*)(const Notification&, const Situation&)> kTriggers[] = {
+    {Trigger::DailyRewardsAvailable, &DailyRewards},
+    {Trigger::OnLogin, &OnLogin},
+    {Trigger::RearSupportRewardAvailableDay, &RearSupport},
+    {Trigger::OnRankedMatchAvailable, &RankedMatches},
+    {Trigger::OnFreeDrawAvailable, &FreeDraws},
+    {Trigger::AghanimDailyRewardAvailable, &HubDailyReward},
+};
+
+}  // namespace
+
+std::vector<DueNotification> FindDueNotifications(const protomodel::player::Profile& profile,
+                                                  const protomodel::config::Config& config, DateTime now) {
+  const Situation situation{profile, config, now};
+  const auto league = std::to_string(profile.LeagueIdx(config));
+  std::vector<DueNotification> due;
+  for (const auto& [trigger, delaysOf] : kTriggers) {
+    for (const auto& settings : config.localNotificationsConfig.OrEmpty().notificationConfigs) {
+      const auto& notification = settings->notificationConfig.OrEmpty();
+      const auto& leagues = settings->leagueIdToApply;
+      if (notification.trigger != trigger || (!leagues.empty() && std::ranges::count(leagues, league) == 0)) continue;
+      for (const auto delay : delaysOf(notification, situation)) due.push_back({&notification, delay});
+    }
+  }
+  return due;
+}
+
+}  // namespace game

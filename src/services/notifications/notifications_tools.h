@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace game {
+
+class IDeviceNotifications;
+
+// Schedules the configuration's notifications of one type, each its own number of minutes from now. Before Initialize
+// nothing happens.
+class NotificationsTools {
+ public:
+  static constexpr std::string_view LoginNotificationType = "GameLogin";
+  static constexpr std::string_view AdsLootboxNotificationType = "AdsLootbox";
+  static constexpr std::string_view AccumulatingBonusType = "AccumulatingBonus";
+
+  static void Initialize(const std::shared_ptr<IDeviceNotifications>& device);
+  static void CreateNotificationsForType(std::string_view type);
+  static void CancelAllNotificationsForType(std::string_view type);
+  static std::optional<std::string> GetClickedNotificationId();  // of the entry that has opened the application
+};
+
+}  // namespace game

@@ -1,0 +1,78 @@
+#include "services/notifications/push_messaging.h"
+
+#include <algorithm>
+
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "net/settings/server_settings.h"
+#include "platform/core/json.h"
+#include "platform/device/device.h"
+#include "platform/tasks/combine.h"
+#include "protomodel/player/profile.h"
+#include "telemetry/analytics/app_sdk.h"
+#include "telemetry/collector/collector.h"
+#include "telemetry/metrics/metric_json.h"
+
+namespace game {
+namespace {
+
+constexpr std::chrono::seconds kRequestTimeout{30};
+
+const LoggerOf<PushMessagingService> s_log;
+
+std::string GetTopicNameBasedOnStage(ServerType server) {
+  return server == ServerType::Production ? "all" : server == ServerType::PreProduction ? "all-preprod" : "all-dev";
+}
+
+Task<> Guard(Task<> call, std::string name) {
+  try {
+    co_await WithTimeout(std::move(call), kRequestTimeout);
+  } catch (const TimeoutException&) {
+    s_log.Warning("PushMessaging {0} timeout {1}", name, kRequestTimeout.count());
+  } catch (const OperationCancelledException&) {
+  } catch (...) {
+    s_log.Error(std::current_exception(), "PushMessaging {0} exception", name);
+  }
+}
+
+}  // namespace
+
+Task<> StandInPushSdk::RequestToken() {
+  const auto answer = co_await _collector->Ask("push", JsonObjectText().Add("device", Device::Name()).Text());
+  TokenReceived.Raise(FromJson<std::map<std::string, std::string>>(answer).at("token"));
+}
+
+Task<> StandInPushSdk::Subscribe(std::string topic) {
+  co_await _collector->Ask("push", JsonObjectText().Add("device", Device::Name()).Add("topic", topic).Text());
+}
+
+Task<> PushMessagingService::Initialize() {
+  if (!_appSdk->IsAvailable())
+    co_return s_log.Warning("Push messaging is disabled by dependancy status:{0}", _appSdk->Status());
+  try {
+    co_await _sdk->RequestPermission();
+  } catch (...) {
+    if (const auto error = std::current_exception(); !IsCancellation(error))
+      s_log.Error(error, "PushMessaging initialization exception");
+    co_return;
+  }
+  _sdk->MessageReceived.Subscribe(this, &PushMessagingService::OnMessageReceived);
+  _sdk->TokenReceived.Subscribe(this, &PushMessagingService::OnTokenReceived);
+  Guard(_sdk->RequestToken(), "request token").Forget();
+  Guard(_sdk->Subscribe(GetTopicNameBasedOnStage(_settings->Server())), "subscribe on topic").Forget();
+  s_log.Information("Push messaging service initialized");
+}
+
+void PushMessagingService::OnMessageReceived(const PushMessage& message) {
+  s_log.Information("Push message reseived id:{0} type:{1} title:{2} from:{3} data:{4}", message.id, message.type,
+                    message.title, message.from, ToJson(message.data));
+}
+
+void PushMessagingService::OnTokenReceived(const std::string& token) {
+  if (std::ranges::count(MetaServer::Profile()->clientInfo.OrEmpty().notificationTokens, token) > 0)
+    return s_log.Information("A registration token has arrived, which the profile has already");
+  MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.notificationTokens.push_back(token); });
+  s_log.Information("A new registration token has been added to the profile");
+}
+
+}  // namespace game

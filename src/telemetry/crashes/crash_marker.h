@@ -1,0 +1,24 @@
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <string>
+
+namespace game {
+
+// While it lives, a fatal signal leaves its number and the stack in a file before it ends the process. There is one
+// at a time.
+class CrashMarker {
+ public:
+  explicit CrashMarker(const std::filesystem::path& file);
+  ~CrashMarker();
+  CrashMarker(const CrashMarker&) = delete;
+
+  // What the last run has left in the file, which is gone afterwards.
+  const std::optional<std::string>& LastCrash() const { return _lastCrash; }
+
+ private:
+  std::optional<std::string> _lastCrash;
+};
+
+}  // namespace game

@@ -1,0 +1,85 @@
+// What cards and tooltips ask of the battle and of features, which lie above them and register these interfaces.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "framework/locators/global_services.h"
+#include "platform/lockstep/asset.h"
+#include "platform/lockstep/values.h"
+#include "protomodel/cards/common.proto.h"
+
+namespace protomodel::config {
+struct Config;
+}
+namespace protomodel::player {
+struct Profile;
+}
+namespace game::lockstep {
+class Frame;
+}
+namespace game::simulation {
+struct RecruiterConfig;
+struct SkillData;
+struct SkillPassiveData;
+}  // namespace game::simulation
+
+namespace game {
+
+// Null while nobody has registered one.
+template <class T>
+std::shared_ptr<T> FindService() {
+  std::shared_ptr<Resolver> services;
+  if (!GlobalServices::TryGet(services)) return nullptr;
+  const auto all = services->ResolveAll<T>();
+  return all.empty() ? nullptr : all.back();
+}
+
+class IBattleFacts : public virtual Object {
+ public:
+  struct LocalPlayer {
+    const lockstep::Frame& frame;  // the latest verified one
+    lockstep::PlayerRef player;
+  };
+
+  virtual const lockstep::AssetDatabase& Assets() const = 0;
+  // What a player of that nation recruits from.
+  virtual lockstep::AssetRef<simulation::RecruiterConfig> GetRecruiterConfigRef(
+      protomodel::cards::Nation nation) const = 0;
+  virtual bool IsBattleRun() const = 0;                          // also while it is paused
+  virtual std::optional<LocalPlayer> RunningBattle() const = 0;  // absent while none is running
+};
+
+// The values in the descriptions of generals' skills.
+class ISkillDescriptions : public virtual Object {
+ public:
+  virtual std::vector<std::string> GetSkillDescriptionParams(const simulation::SkillData& data, int level) = 0;
+  virtual std::vector<std::string> GetSkillDescriptionParams(const simulation::SkillPassiveData& data, int level) = 0;
+  virtual std::string GetNextLevelBonusArgs(const simulation::SkillData& data, int level) = 0;
+  virtual std::string GetNextLevelBonusArgs(const simulation::SkillPassiveData& data, int generalLevel,
+                                            int nextLevel) = 0;
+};
+
+// Cards that only events give.
+class ILimitedCardsCache : public virtual Object {
+ public:
+  virtual bool IsCardLimited(const std::string& cardId) const = 0;
+};
+
+class IDrawGuaranteedCardsCache : public virtual Object {
+ public:
+  // A draw that is sure to give the card.
+  virtual std::optional<std::string> TryFindEventIdByCard(const std::string& cardId,
+                                                          const protomodel::player::Profile& profile,
+                                                          const protomodel::config::Config& config) const = 0;
+};
+
+// Opens the window that lists what a lootbox can hold.
+class ILootboxContentsWindow : public virtual Object {
+ public:
+  virtual void Open(const std::string& lootboxId) = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,188 @@
+#include "ui/stand_ins/stand_in_services.h"
+
+#include "framework/services/platform_utils.h"
+#include "net/settings/server_settings.h"
+#include "platform/core/container.h"
+#include "platform/scene/component_classes.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/tasks/frame_loop.h"
+#include "services/ads/ads_mediation_manager.h"
+#include "services/integrations/share_service.h"
+#include "services/notifications/device_notifications.h"
+#include "telemetry/collector/collector.h"
+#include "telemetry/metrics/metric_json.h"
+#include "ui/stand_ins/stand_in_ad.h"
+#include "ui/stand_ins/stand_in_sheet.h"
+
+namespace game {
+namespace {
+
+// Shows a sheet with a button that declines and one that agrees.
+Task<bool> Agrees(std::string title, std::string text, std::string no, std::string yes) {
+  StandInSheet::Request request{std::move(title), std::move(text), {std::move(no), std::move(yes)}};
+  co_return (co_await StandInSheet::Show(std::move(request))).button == 1;
+}
+
+class StandInMediation final : public Implements<IAdMediation> {
+ public:
+  explicit StandInMediation(std::shared_ptr<ICollector> collector) : _collector(std::move(collector)) {}
+
+  void Start(const User& user) override {
+    _userId = user.id;
+    Started.Raise();
+  }
+  void SetPaused(bool) override {}
+  std::shared_ptr<IAdUnit> CreateUnit(AdsType type) override;
+  bool IsPlacementCapped(const std::string&) const override { return false; }
+  void SetRewardedServerParameters(std::map<std::string, std::string> parameters) override {
+    _parameters = std::move(parameters);
+  }
+
+  // Tells the game's backend of the reward, as the service's server would.
+  Task<> ConfirmReward(std::string placement) {
+    auto record = _parameters;
+    record.insert({{"user_id", _userId}, {"placement", std::move(placement)}});
+    co_await _collector->Ask("ads", ToMetricJson(record)).Ended();
+  }
+
+ private:
+  const std::shared_ptr<ICollector> _collector;
+  std::string _userId;
+  std::map<std::string, std::string> _parameters;
+};
+
+class StandInAdUnit final : public Implements<IAdUnit> {
+ public:
+  StandInAdUnit(std::shared_ptr<StandInMediation> mediation, AdsType type)
+      : _mediation(std::move(mediation)), _type(type) {}
+
+  void Load() override {
+    if (!std::exchange(_isReady, true)) Loaded.Raise();
+  }
+  bool IsReady() const override { return _isReady; }
+  void Show(const std::string& placement) override { Play(placement).Forget(); }
+
+ private:
+  Task<> Play(std::string placement) {
+    const ImpressionData impression{placement, ToString(_type), "stand-in", "countdown", ToString(_type), 0.01};
+    _isReady = false;
+    Displayed.Raise();
+    _mediation->Impression.Raise(impression);
+    const auto ad = StandInAd::Play(placement);
+    co_await ad.Ended();
+    if (IsCancellation(ad.Error())) co_return;
+    if (ad.Error()) co_return DisplayFailed.Raise({1, MessageOf(ad.Error())});
+    if (ad.Result() && _type == AdsType::RewardedVideo) {
+      co_await _mediation->ConfirmReward(placement);
+      Rewarded.Raise(impression);
+    }
+    Closed.Raise();
+  }
+
+  const std::shared_ptr<StandInMediation> _mediation;
+  const AdsType _type;
+  bool _isReady = false;
+};
+
+std::shared_ptr<IAdUnit> StandInMediation::CreateUnit(AdsType type) { return New<StandInAdUnit>(SharedOf(this), type); }
+
+// Either answer settles the question, as with a real consent form.
+class StandInConsent final : public Implements<IAdConsent> {
+ public:
+  ConsentStatus Status() const override {
+    return PlayerPrefs::HasKey(kKey) ? ConsentStatus::Obtained : ConsentStatus::Required;
+  }
+  void Refresh(Done done) override { done({}); }
+  void ShowFormIfRequired(Done done) override { Ask(std::move(done)).Forget(); }
+
+ private:
+  static constexpr auto kKey = "StandInAdConsent";
+
+  Task<> Ask(Done done) {
+    PlayerPrefs::SetInt(kKey, co_await Agrees("Ads", "May ads be chosen to suit you?", "Decline", "Agree"));
+    done({});
+  }
+};
+
+// The stand-in ad is always there, so this service never has to step in.
+class StandInOfflineAds final : public Implements<IOfflineAds> {
+ public:
+  void SetIntegrationEnabled(bool isEnabled) override {
+    if (isEnabled) StartCompleted.Raise("");
+  }
+};
+
+class StandInOfferwall final : public Implements<IOfferwall> {
+ public:
+  std::string Version() const override { return "stand-in"; }
+  void Connect(const std::string&) override { Notices.Raise("Connected"); }
+  bool IsConnected() const override { return true; }
+  void SetUser(const std::string&, bool) override {}
+  void RequestContent(const std::string&) override { _hasContent = true; }
+  bool IsContentReady(const std::string&) const override { return _hasContent; }
+  void ShowContent(const std::string& placement) override { Show(placement).Forget(); }
+
+ private:
+  Task<> Show(std::string placement) {
+    _hasContent = false;
+    co_await StandInSheet::Show({"Offer wall", "There are no offers for " + placement + " today.", {"Close"}});
+    Notices.Raise("Handle placement content dismissed");
+  }
+
+  bool _hasContent = false;
+};
+
+class StandInShareSheet final : public Implements<IShareSheet> {
+ public:
+  bool IsReady() const override { return true; }
+  void Show(ShareMessage message) override { Ask(std::move(message)).Forget(); }
+
+ private:
+  Task<> Ask(ShareMessage message) {
+    const bool isShared = co_await Agrees("Share", message.text + "\n" + message.url, "Cancel", "Share");
+    if (message.callback) message.callback(isShared ? ShareResult::Shared : ShareResult::NotShared);
+  }
+};
+
+// As on Android, the second refusal is for good.
+class StandInNotificationPermission final : public Implements<INotificationPermission> {
+ public:
+  PermissionStatus Status() const override {
+    return _isAsking ? PermissionStatus::RequestPending : static_cast<PermissionStatus>(PlayerPrefs::GetInt(kKey));
+  }
+  void Request() override {
+    if (Status() == PermissionStatus::NotRequested || Status() == PermissionStatus::Denied) Ask().Forget();
+  }
+
+ private:
+  static constexpr auto kKey = "StandInNotificationPermission";
+
+  Task<> Ask() {
+    const auto refusal =
+        Status() == PermissionStatus::Denied ? PermissionStatus::DeniedDontAskAgain : PermissionStatus::Denied;
+    _isAsking = true;
+    const Subscription done([this] { _isAsking = false; });
+    const bool isAllowed =
+        co_await Agrees("Notifications", "May the game send you notifications?", "Don't allow", "Allow");
+    PlayerPrefs::SetInt(kKey, static_cast<int>(isAllowed ? PermissionStatus::Allowed : refusal));
+  }
+
+  bool _isAsking = false;
+};
+
+}  // namespace
+
+void RegisterStandInServices(ContainerBuilder& builder, const ServerSettings& backend) {
+  ComponentClasses::Register<StandInSheet, StandInAd>();
+  if (backend.Server() != ServerType::Local) return;
+  builder.Register<StandInShareSheet>(Lifetime::Singleton).AsImplementedInterfaces();
+  if (!PlatformUtils().IsMobile()) return;
+  builder.Register<StandInMediation>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<StandInConsent>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<StandInOfflineAds>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<StandInOfferwall>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<StandInNotificationPermission>(Lifetime::Singleton).AsImplementedInterfaces();
+  RegisterVideoAds(builder);
+}
+
+}  // namespace game
