@@ -6,6 +6,7 @@
 #include "battle/effects/effect_classes.h"
 #include "battle/input/input_controller.h"
 #include "battle/land/map_land.h"
+#include "features/settings/settings_views.h"
 #include "framework/logging/log_manager.h"
 #include "framework/pools/pooling_installer.h"
 #include "framework/services/company_web_links.h"
@@ -49,6 +50,7 @@ void RegisterClientClasses() {
   RegisterWindowClasses();
   RegisterItemClasses();
   RegisterProfileClasses();
+  settings::RegisterSettingsViews();
   RegisterSceneObjects();
   SceneGraphicTierPropsLoader::SetTier(&QualityPresetController::CurrentTier);
   camera::RegisterCameraClasses();

@@ -116,11 +116,11 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
       {"",
        "",
        {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
-        "clientAppLoadingTime"}},
+        "clientAppLoadingTime", "clientServerRequests"}},
       {"IEndToEndTestsInitialization",  // nobody waits for it
        "",
        {"metrics", "IEndToEndTestsInitialization", "IRemoteAssetsInitialization", "preload", "lobby",
-        "clientAppLoadingTime"}},
+        "clientAppLoadingTime", "clientServerRequests"}},
       {"metrics", "Start-up has failed at the step \"technical metrics\": no answer", {"metrics"}},
       {"IRemoteAssetsInitialization",
        "Start-up has failed at the step \"remote assets\": no answer",

@@ -222,7 +222,11 @@ void Journey::StartClient() {
 void Journey::StopClient() {
   if (!_run->backend) return;
   _run->end.Cancel();
-  RunUntil([&] { return _run->client.IsDone(); }, 5s);
+  // Nearly in real time: on the fast clock the last save would time out before a busy machine has answered it.
+  for (const auto end = Clock::now() + 5s; !_run->client.IsDone() && Clock::now() < end;) {
+    FrameLoop::RunFrame(3ms);
+    std::this_thread::sleep_for(2ms);
+  }
   FrameLoop::Shutdown();
   static_cast<void>(std::exchange(_run->client, {}).Error());
   Mouse::Leave();

@@ -42,7 +42,7 @@ class Journey : public ::testing::Test {
   struct Options {
     std::string player = "recruit";  // a file of content/backend/players
     bool isPhone = false;
-    std::string config;                               // JSON that is merged into the stand-in's configuration
+    std::string config;  // JSON that is merged into the stand-in's configuration; a map's entry is replaced whole
     std::function<void(ContainerBuilder&)> services;  // registered after the client's own, which they replace
     bool hasPopups = false;                           // otherwise the lobby offers none by itself
     bool checksScreens = true;

@@ -4,6 +4,7 @@
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/scene/scenes.h"
@@ -25,6 +26,11 @@ using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
 constexpr auto kMenu = "MetaMainUIWindow";
+
+constexpr auto kPollAtLogin = R"("polls": {"first_poll": {
+  "trigger": "OnLogin", "lifeTime": 604800000, "reward": "poll_thanks", "title": "Polls/FIRST", "desk": "Polls/FIRST_TEXT",
+  "rewardTitle": "Polls/REWARD", "buttonGo": "Polls/GO", "link": "Polls/FIRST_LINK",
+  "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"max": 4}}}})";
 
 std::vector<std::string> s_visits;
 
@@ -76,7 +82,9 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
     }
-    StartInMenu({.player = player, .config = R"({"features": {)" + entries + "}}", .hasPopups = true});
+    StartInMenu({.player = player,
+                 .config = std::string("{") + kPollAtLogin + R"(, "features": {)" + entries + "}}",
+                 .hasPopups = true});
   }
 
   void ExpectQuietMenu() {
@@ -118,15 +126,31 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
 }
 
+TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
+  Start({.player = "veteran"});
+  Expect(kMenu);
+  auto& services = *GlobalServices::Get<Resolver>();
+  const std::pair<std::string, bool> buttons[] = {
+      {"BattleButton", HasRoute<IBattleManagerState>(services)},
+      {"TroopsButton", HasRoute<IMetaCardsState>(services)},
+      {"ShopButton", HasRoute<IShopState>(services)},
+      {"EventsButton", HasRoute<IInGameEventsState>(services)},
+      {"RatingRoadButton", HasRoute<IRatingRewardState>(services)},
+      {"SettingsButton", HasRoute<ISettingsState>(services)},
+  };
+  for (const auto& [button, hasScreen] : buttons) EXPECT_EQ(static_cast<bool>(Find(button)), hasScreen) << button;
+}
+
 TEST_P(LobbyJourney, TheChosenNationStays) {
   StartInMenu({.player = "veteran"});
   Click("NationsButton");
   Click("Nations/Germany");
   Expect("RatingText", "300");
-  Expect("Germany/Mark");
-  Picture("Nations");
+  ExpectGone("Nations");
   Restart();
   Expect("RatingText", "300");
+  Click("NationsButton");
+  Expect("Germany/Mark");
 }
 
 TEST_P(LobbyJourney, ADeckThatCannotBePlayedDoesNotGoToBattle) {
@@ -167,10 +191,10 @@ TEST_P(LobbyJourney, PopupsComeByGroupUpToTheLimitAndAgainAfterTheCooldown) {
 TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   StartWithPopups("returning", {"MailRewards"});
   const auto waiting = [] { return MetaServer::Profile()->mailbox.OrEmpty().new_.size(); };
+  Until([&] { return waiting() == 1; }, "the first parcel");
+  Restart();
   Expect("ConfirmPopupUIWindow", "Report from the front");
   ClickText("Close");
-  Restart();
-  Until([&] { return waiting() == 0; }, "the second parcel");
   ExpectQuietMenu();
   const auto coins = Coins();
 
@@ -186,6 +210,23 @@ TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   ExpectQuietMenu();
   EXPECT_EQ(Coins(), coins + 70);
   EXPECT_EQ(waiting(), 0);
+}
+
+TEST_P(LobbyJourney, AParcelThatCannotBeClaimedDoesNotHoldThePlayer) {
+  StartWithPopups("veteran", {"MailRewards"});
+  ExpectQuietMenu();
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& parcel = profile.mailbox.Set().new_["note"].Set();
+    parcel.id = "note";
+    parcel.type = protomodel::player::mail::ParcelType::TextNotification;
+    parcel.title = "A note";
+    parcel.message = "Nothing new at the front.";
+  });
+  Until([&] { return TopWindow() != kMenu; }, "an answer to the parcel");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ClickText("Close");
+  ExpectQuietMenu();
 }
 
 TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
@@ -223,9 +264,10 @@ TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {
 TEST_P(LobbyJourney, WhoDislikesTheGameIsLedToSupportAndNotAskedAgain) {
   StartWithPopups("veteran", {"RateUs"});
   Click("NoButton");
-  Expect("SupportMessageUIWindow");
+  Click("BugsButton");
   Close();
   ExpectQuietMenu();
+  EXPECT_THAT(OpenedLinks(), ElementsAre(HasSubstr("/create/32")));
   Restart(std::chrono::days(30));
   ExpectQuietMenu();
 }

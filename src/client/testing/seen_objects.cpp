@@ -48,6 +48,12 @@ Vector2 PointIn(const RectTransform& rect, Vector2 share) {
           corners[0].y + (corners[2].y - corners[0].y) * share.y};
 }
 
+// One that is switched off takes no part.
+Ref<Selectable> ControlOf(Ref<GameObject> object) {
+  const auto control = object->GetComponentInParent<Selectable>();
+  return control && control->IsEnabled() ? control : nullptr;
+}
+
 bool IsWithin(Ref<GameObject> inner, Ref<GameObject> outer) {
   return inner == outer || inner->GetTransform()->IsBelow(outer->GetTransform());
 }
@@ -91,14 +97,14 @@ std::vector<std::string> SeenTexts(const GameObject& object) {
 
 std::optional<Vector2> FreePointOf(Ref<GameObject> object) {
   const auto rect = object->GetComponent<RectTransform>();
-  const auto control = object->GetComponentInParent<Selectable>();
+  const auto control = ControlOf(object);
   if (!rect || (control && !control->CanInteract())) return std::nullopt;
   // The middle of a popup's background is covered by the popup itself.
   for (const Vector2 share : {Vector2{0.5f, 0.5f}, {0.05f, 0.5f}, {0.95f, 0.5f}, {0.5f, 0.1f}}) {
     const auto point = PointIn(*rect, share);
     const auto hit = UIPicture::ObjectsAt(point);
     if (hit.empty()) continue;
-    const auto hitControl = hit.front()->GetComponentInParent<Selectable>();
+    const auto hitControl = ControlOf(hit.front());
     if (IsWithin(hit.front(), object) ? !hitControl || hitControl->CanInteract() : control && hitControl == control)
       return point;
   }

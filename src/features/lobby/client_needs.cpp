@@ -2,19 +2,26 @@
 
 #include <algorithm>
 
+#include "battle/contracts/battle_input.h"
 #include "battle/contracts/battle_mode_provider.h"
+#include "battle/views/building_view.h"
+#include "battle/views/squad_view.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "framework/locators/battle_services.h"
 #include "meta/needs/checkable_needs.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/math/floating.h"
+#include "platform/lockstep_view/entity_view.h"
 #include "platform/scene/scenes.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/scenes/scene_names.h"
 #include "services/settings/settings_controller.h"
+#include "simulation/combat/entity_filter_checker.h"
 #include "simulation/scenario/need_checker.h"
+#include "simulation/squads/squad_data.h"
+#include "simulation/squads/unit.h"
 #include "ui/guidance/need_value_source.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
@@ -110,6 +117,53 @@ bool IsSceneLoaded(const Need& need, const NeedParam*) {
   return static_cast<bool>(LoadedScene(need.value)) != need.isNot;
 }
 
+// --- What the player has selected in a battle
+
+std::shared_ptr<battle::IBattleInput> BattleInput() {
+  std::shared_ptr<battle::IBattleInput> input;
+  BattleServices::TryGet(input);
+  return input;
+}
+
+bool CheckUnitsSelected(const Need& need, const NeedParam* param) {
+  const auto squad = param->entityView ? param->entityView->As<views::SquadView>() : nullptr;
+  return squad && squad->Conf() && squad->Conf()->Id() == need.squadData.id;
+}
+
+bool CheckBuildingSelected(const Need& need, const NeedParam* param) {
+  const auto isIt = [&](Ref<lockstep::EntityView> view) { return view && view->AssetGuid() == need.view; };
+  if (param) return isIt(param->entityView) || std::ranges::any_of(param->entityViews, isIt);
+  const auto input = BattleInput();
+  return input && isIt(input->SelectedBuilding());
+}
+
+bool CheckSquadSelected(const Need& need, const NeedParam* param) {
+  const auto battle = LocalBattle::Current();
+  if (!battle) return false;
+  const auto& frame = battle->frame;
+  const bool hasUnitType = need.unitType != simulation::UnitType::NoType;
+  const auto passesFilters = [&](lockstep::EntityRef squad) {
+    return need.entityFiltersOr.empty() || CheckFilters(frame, squad, need.entityFiltersOr);
+  };
+  if (param) {
+    const auto* const card = frame.Get<simulation::MetaInfo>(param->entityRef);
+    const bool matches =
+        hasUnitType ? MatchesUnitType(need, param->value) : !card || MatchesCard(need, card->idHashcode);
+    return battle->IsMeant(need, param->playerRef) && matches && passesFilters(param->entityRef);
+  }
+  const auto input = BattleInput();
+  return need.myPlayer && input && std::ranges::any_of(input->SelectedSquads(), [&](Ref<views::SquadView> view) {
+           const auto squad = view ? view->Entity() : lockstep::EntityRef();
+           const auto* const data = SquadDataOf(frame, squad);
+           const auto* const card = frame.Get<simulation::MetaInfo>(squad);
+           const bool hasCard = !need.metaConnector.IsNone();
+           if (!data || (hasCard && !card)) return false;
+           const bool matches = (hasCard && MatchesCard(need, card->idHashcode)) ||
+                                (hasUnitType ? data->UnitType == need.unitType : !hasCard);
+           return matches && passesFilters(squad);
+         });
+}
+
 }  // namespace
 
 void RegisterClientNeeds() {
@@ -129,6 +183,9 @@ void RegisterClientNeeds() {
       // These two are crossed on purpose: authored needs rely on it.
       {NeedType::SceneLoaded, &IsSceneActive},
       {NeedType::SceneActive, &IsSceneLoaded},
+      {.needType = NeedType::UnitsSelected, .Check = &CheckUnitsSelected, .IsInstantNeed = true},
+      {NeedType::BuildingSelected, &CheckBuildingSelected},
+      {NeedType::SquadSelected, &CheckSquadSelected},
   });
 }
 

@@ -17,6 +17,7 @@
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_step_data.h"
+#include "services/integrations/web_pages.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
@@ -138,6 +139,9 @@ void LobbyIdleState::ListenToWindow() {
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
   if (HasRoute<IBattleManagerState>(*_resolver))
     _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
+  _subscriptions.push_back(window.OnGameHubClick.Subscribe([this] {
+    _resolver->Resolve<OpenGameHub>()->OpenHub(MetaServer::Profile()->Id(), MetaServer::Profile()->Tag()).Forget();
+  }));
   _subscriptions.push_back(
       window.OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { Leave(GoToOffer(_resolver, offer)); }));
   _subscriptions.push_back(window.OnCustomPopupBannerClick.Subscribe(

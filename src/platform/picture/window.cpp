@@ -10,6 +10,7 @@
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
+#include "platform/device/monitor.h"
 #include "platform/input/cursor.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
@@ -237,6 +238,9 @@ void Window::FitScreen() {
   if (float dpi = 0;
       SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(_window.get()), &dpi, nullptr, nullptr) == 0 && dpi > 0)
     Touches::SetDpi(dpi);
+  if (SDL_DisplayMode mode;
+      SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_window.get()), &mode) == 0 && mode.refresh_rate > 0)
+    Monitor::SetRefreshRate(mode.refresh_rate);
 }
 
 void Window::Draw() {

@@ -7,6 +7,8 @@
 #include "ui/items/currency_views.h"
 #include "ui/items/limited_card_group_view.h"
 #include "ui/items/lootbox_item.h"
+#include "ui/items/meta_tooltips.h"
+#include "ui/items/newbie_reward_state_view.h"
 #include "ui/items/rarity_views.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
@@ -31,6 +33,8 @@ void RegisterItemClasses() {
   ComponentClasses::Register<SkinBonuses, SkinBonusToTextColourApplier, UICustomizationMetaLabel>();
   ComponentClasses::Register<UICurrency, UICurrencyItem, DrawFeatureCurrencySwitcher>();
   ComponentClasses::Register<SimpleTooltipActivator, OneLineFlexibleTooltipActivator>();
+  ComponentClasses::Register<MetaTooltipActivator, MetaTooltipBody, MetaUnitCardInfoBody, MetaUnitCardTooltipActivator,
+                             NewbieRewardStateView>();
   AssetTypes::Register<LootBoxSounds>();
 }
 

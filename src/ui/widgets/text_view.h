@@ -41,7 +41,7 @@ class NamedParameterWithIconView : public NamedParameterView {
 };
 
 // With what the value is about to gain.
-class RaisingNamedParameterView final : public NamedParameterView {
+class RaisingNamedParameterView : public NamedParameterView {
  public:
   void ApplyIncrement(const std::string& increment);
   void IncrementSetActive(bool isActive);

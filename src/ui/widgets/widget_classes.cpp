@@ -19,6 +19,7 @@
 #include "ui/widgets/infinite_scroll.h"
 #include "ui/widgets/labeled_bars.h"
 #include "ui/widgets/layout_helpers.h"
+#include "ui/widgets/number_views.h"
 #include "ui/widgets/paginator.h"
 #include "ui/widgets/pointer_events.h"
 #include "ui/widgets/progress_bars.h"
@@ -97,6 +98,7 @@ void RegisterWidgetClasses() {
                              TabToggle, TabGroup>();
   ComponentClasses::Register<DropdownItem, DropdownItemPool, DropdownItemWithSprite, DropdownItemWithSpritePool>();
   ComponentClasses::Register<InfiniteScrollRect, PointerEvents, CloseMask>();
+  ComponentClasses::Register<CurrencyRewardBlockView, AnimatedRaisingParameterView>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
                              TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();
   ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();

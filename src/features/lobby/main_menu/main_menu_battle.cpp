@@ -69,7 +69,7 @@ void MetaWidget::Visit(Fields& fields) {
 
 void MainMenuBattle::OnWake() {
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateWarning(); });
-  if (_nationsButton) _nationsButton->Clicked.Subscribe(this, &MainMenuBattle::HideShowFraction);
+  for (const auto& button : _nationsButtons) button->Clicked.Subscribe(this, &MainMenuBattle::HideShowFraction);
 }
 
 void MainMenuBattle::OnEnable() { UpdateWarning(); }
@@ -83,7 +83,7 @@ void MainMenuBattle::HideShowFraction() { _animator->SetBool("Show", !_animator-
 void MainMenuBattle::Visit(Fields& fields) {
   fields("_animator", _animator, ".");
   fields("_invalidDeckWarning", _invalidDeckWarning, "");
-  fields("_nationsButton", _nationsButton, "");
+  fields("_nationsButtons", _nationsButtons);
 }
 
 void MainMenuBattleNation::OnWake() {

@@ -57,7 +57,7 @@ class MainMenuBattle final : public Component {
 
   Ref<Animator> _animator;
   Ref<GameObject> _invalidDeckWarning;  // may be null
-  Ref<UIButton> _nationsButton;         // may be null
+  std::vector<Ref<UIButton>> _nationsButtons;
 };
 
 // The emblem of the selected nation.

@@ -6,8 +6,8 @@
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
-#include "platform/ui/label.h"
 #include "protomodel/config/config.h"
+#include "ui/items/currency_views.h"
 #include "ui/widgets/web_links.h"
 
 namespace game::lobby {
@@ -17,7 +17,7 @@ void UIOneTimeReward::OnEnable() {
   const auto items = ItemParser::Parse(config->oneTimeRewards.Get(_toggleButton->Param()).OrEmpty().reward, *config);
   if (items.empty()) return;
   if (const auto* const money = items.front()->As<CurrencyItem>())
-    _amount->SetText(Format("<sprite name=\"{0}\"> {1}", money->currencyId, money->Amount));
+    _currencyItem->Set(money->currencyId, static_cast<double>(money->Amount));
   _toggleButton->OnToggleButtonClickEvent.Subscribe(this, &UIOneTimeReward::OnToggleButtonClickEvent);
 }
 
@@ -32,7 +32,7 @@ Task<> UIOneTimeReward::OnToggleButtonClickEvent(Ref<UIToggleButton> button) {
 }
 
 void UIOneTimeReward::Visit(Fields& fields) {
-  fields("_amount", _amount);
+  fields("_currencyItem", _currencyItem);
   fields("_toggleButton", _toggleButton, ".");
 }
 

@@ -10,7 +10,8 @@
 
 namespace game {
 struct CompanyWebLinks;
-}
+class UICurrencyItem;
+}  // namespace game
 
 namespace game::lobby {
 
@@ -30,7 +31,7 @@ class UIOneTimeReward final : public Component {
  private:
   Task<> OnToggleButtonClickEvent(Ref<UIToggleButton> button);
 
-  Ref<Label> _amount;
+  Ref<UICurrencyItem> _currencyItem;
   Ref<UIToggleButton> _toggleButton;
   CollectReward _onCollectReward;
 };

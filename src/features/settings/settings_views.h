@@ -1,0 +1,7 @@
+#pragma once
+
+namespace game::settings {
+
+void RegisterSettingsViews();  // makes them known to templates
+
+}  // namespace game::settings
