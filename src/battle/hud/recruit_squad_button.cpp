@@ -169,7 +169,7 @@ void UIRecruitSquadButton::ShowSquad(const simulation::SquadData& squad) {
   widgets::ShowWhenLoaded(_icon, LoadPortrait(_metaDataId, look)).Forget();
   if (_shortName && look) _shortName->SetText(Translate(look->shieldNameLocKey));
   const auto config = MetaServer::Config();
-  const auto& card = config->cards.At(squad.metaConnector.id);
+  const auto& card = *config->cards.At(squad.metaConnector.id);
   _rarityBorder->SetColor(
       VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.borderColor);
   _cardType->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(card.type).icon);

@@ -16,6 +16,7 @@
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/ui_service.h"
+#include ""
 
 namespace game::hud {
 namespace {
@@ -52,8 +53,7 @@ void RegisterTroops() {
 
 void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<BattleHudWindow>(Lifetime::Singleton).AsImplementedInterfaces();
-  builder.Register<DisbandConfirmationShown>(Lifetime::Transient).As<IUIControllerEvent>();
-  builder.Register<DisbandConfirmationHidden>(Lifetime::Transient).As<IUIControllerEvent>();
+  RegisterEvents<IUIControllerEvent, DisbandConfirmationShown, DisbandConfirmationHidden>(builder);
   widgets::RegisterBattleWidgetClasses();
   ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget>();
   RegisterRecruitment();

@@ -107,7 +107,7 @@ void UISquadItem::ShowCard() {
   const auto* const found = config->cards.Find(card.id);
   _cardType->SetEnabled(found != nullptr);
   if (found)
-    _cardType->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(found->type).icon);
+    _cardType->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo((*found)->type).icon);
   else
     s_log.Error("Card {0} not found in CardsConfig", card.id);
 }

@@ -12,6 +12,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/squads/squad_data.h"
 #include "telemetry/analytics/battle_analytics.h"
+#include "platform/lockstep/transform.h"
 
 namespace game::hud {
 
@@ -71,7 +72,7 @@ bool UISquadItemBattleStatus::IsInAllyBuffZone() const {
   const auto battle = LocalBattle::Find();
   const auto position = _squadView->GetTransform()->Position();
   for (auto [entity, building, place, owner, zone] :
-       battle->frame.Filter<Building, Transform3D, PlayerComponent, BuffZone>()) {
+       battle->frame.Filter<Building, lockstep::Transform3D, PlayerComponent, BuffZone>()) {
     if (!ArePlayersInSameTeam(battle->frame, owner.value, battle->player)) continue;
     const auto* const data = battle->frame.Find(zone.assetConf);
     if (game::Distance(ToVector3(place.position), position) <= (data ? ToFloat(data->radius) : _defaultRadius)) return true;

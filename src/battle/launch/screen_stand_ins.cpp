@@ -1,4 +1,3 @@
-#include "battle/contracts/battle_hud_window.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/chapter_loading_screen.h"
@@ -37,12 +36,6 @@ class PlainLoadingScreen final
   static Type Window() { return Type::Of<LoadingScreenMainUIWindowCritical>(); }
 };
 
-class NoHud final : public Implements<battle::IBattleHudWindow> {
- public:
-  Task<> Open() override { return CompletedTask(); }
-  void Init() override {}
-};
-
 class ReturnToLobbyState final : public Implements<IGameOverState> {
  public:
   explicit ReturnToLobbyState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
@@ -78,7 +71,6 @@ class EmptyChapterLoadingScreen final : public Component, public Implements<batt
 
 void RegisterBattleScreenStandIns(ContainerBuilder& builder) {
   builder.Register<PlainLoadingScreen>(Lifetime::Singleton).AsImplementedInterfaces();
-  builder.Register<NoHud>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterController<ReturnToLobbyState>(builder);
   ComponentClasses::Register<EmptyChapterLoadingScreen>();
   RegisterViewLoader<EmptyChapterLoadingScreen, battle::IChapterLoadingScreen>(builder, "EmptyChapterLoadingScreen");
