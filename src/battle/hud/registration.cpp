@@ -16,7 +16,6 @@
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/ui_service.h"
-#include ""
 
 namespace game::hud {
 namespace {
@@ -53,7 +52,8 @@ void RegisterTroops() {
 
 void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<BattleHudWindow>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterEvents<IUIControllerEvent, DisbandConfirmationShown, DisbandConfirmationHidden>(builder);
+  builder.Register<DisbandConfirmationShown>(Lifetime::Singleton).As<IUIControllerEvent>();
+  builder.Register<DisbandConfirmationHidden>(Lifetime::Singleton).As<IUIControllerEvent>();
   widgets::RegisterBattleWidgetClasses();
   ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget>();
   RegisterRecruitment();

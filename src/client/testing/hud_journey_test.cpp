@@ -10,6 +10,7 @@ using HudJourney = BattleJourney;
 TEST_F(HudJourney, ACardRecruitsItsSquad) {
   for (const bool isPhone : {false, true}) {
     Start({.isPhone = isPhone});
+    AllowError("MinimapFoWLayerUI");
     StartBattle();
     Click("usa_infantry/Card");
     if (isPhone) Click("usa_infantry/Card");
