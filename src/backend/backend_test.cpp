@@ -258,9 +258,8 @@ TEST(GameContentTest, BattlesKnowTheSameIds) {
     const auto json = ReadBattleFile(file.path());
     VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
       if (name == "id") known.insert(text == "." ? file.path().stem().string() : text);  // a file's name for short
+      if (name == "scene") known.insert(text);
     });
-    if (const auto maps = json.find("maps"); file.path().filename() == "Settings.json" && maps != json.end())
-      for (const auto& [name, map] : maps->items()) known.insert(name);
   }
 
   const auto config = LoadGameContent();

@@ -4,6 +4,7 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/battle_objects_container.h"
+#include "battle/land/map_land.h"
 #include "battle/session/battle_resources_load_utils.h"
 #include "battle/session/battle_unload_tools.h"
 #include "battle/session/client_scene_loading_time_metric_event.h"
@@ -16,6 +17,7 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/world/camera.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/audio/music_config.h"
@@ -34,6 +36,7 @@ using battle::EngineDB;
 using battle::IBattleLoadingScreen;
 
 constexpr std::chrono::seconds kLongestStateSwitch{5};
+constexpr std::chrono::seconds kLongestPainting{30};
 
 Ref<GameObject> RequireScene(const std::string& name) {
   if (const auto scene = Scenes::Find(name)) return scene;
@@ -77,6 +80,12 @@ Task<> LoadBattleScenes(BattleScenes scenes) {
   MapVisualHelper::loadedVisualSceneName = scenes.skinScene.empty() ? scenes.scene : scenes.skinScene;
   co_await loader.SetActiveScene(scenes.isActiveSkinScene ? scenes.skinScene : scenes.scene).Execute();
   RequireScene(scenes.scene);
+
+  // The ground is painted in the background, and only where it is drawn.
+  const auto land = Scenes::FindComponent<land::MapLand>();
+  const auto latest = GameTime::RealSinceStart() + kLongestPainting;
+  if (Camera::IsDrawn())
+    co_await WaitUntil([&] { return !land || land->IsPainted() || GameTime::RealSinceStart() > latest; });
 }
 
 void EnterMap(const BattleScenes& scenes) {

@@ -80,9 +80,7 @@ void RTSGame::OnWake() {
   events->started.Subscribe(this, &RTSGame::OnGameStart);
   events->destroyed.Subscribe(this, &RTSGame::OnGameDestroyed);
   BattleServices::Register<IRTSGame>(SharedOf(this));
-}
-
-void RTSGame::OnFirstFrame() {
+  // Now: the battle can start before this component's first frame.
   _statisticsTracker.emplace([] {
     const auto camera = camera::HomeCameraController::Instance();
     return camera ? camera->NormalizedZoom() : 0.0f;

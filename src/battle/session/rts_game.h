@@ -40,7 +40,6 @@ class RTSGame final : public Component, public Implements<battle::IRTSGame> {
 
  protected:
   void OnWake() override;
-  void OnFirstFrame() override;
   void OnDestroy() override;
 
  private:

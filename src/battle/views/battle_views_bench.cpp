@@ -1,6 +1,8 @@
 // What the views of full armies cost in a frame, without the simulation and without drawing.
 #include <benchmark/benchmark.h>
 
+#include <ctime>
+
 #include "battle/views/testing/watched_battle.h"
 #include "battle/views/view_helpers.h"
 #include "simulation/combat/damageable.h"
@@ -14,6 +16,12 @@ using namespace simulation;
 constexpr std::chrono::microseconds kFrame{16667};
 constexpr const char* kCards[] = {"usa_infantry", "germany_infantry", "usa_rocket_team", "usa_infantry",
                                   "germany_tank"};
+
+double ThreadSeconds() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
 
 // Wounds close at once, so that the armies stay whole. Returns the number of units.
 int HealAll(Frame& frame) {
@@ -38,11 +46,12 @@ void ViewsOfAFullBattle(benchmark::State& state) {
   }
   for (int frame = 0; frame < 600; ++frame, HealAll(battle.Stage())) battle.RunFrame(kFrame);
 
-  double units = 0;
+  double units = 0, seconds = 0;
+  battle.AroundTicks([&] { seconds += ThreadSeconds(); }, [&] { seconds -= ThreadSeconds(); });
   for (auto _ : state) {
-    const auto before = battle.SecondsOutsideTicks();
+    seconds = -ThreadSeconds();
     battle.RunFrame(kFrame);
-    state.SetIterationTime(battle.SecondsOutsideTicks() - before);
+    state.SetIterationTime(seconds + ThreadSeconds());
     units += HealAll(battle.Stage());
   }
   state.counters["units"] = {units, benchmark::Counter::kAvgIterations};

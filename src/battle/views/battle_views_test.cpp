@@ -16,6 +16,7 @@
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
 #include "framework/testing/test_log.h"
+#include "platform/audio/sound.h"
 #include "platform/lockstep/dump.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/test_allocations.h"
@@ -23,6 +24,7 @@
 #include "platform/world/mesh_renderer.h"
 #include "simulation/combat/detection.h"
 #include "simulation/flow/players.h"
+#include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/projectile.h"
@@ -189,6 +191,23 @@ INSTANTIATE_TEST_SUITE_P(Cards, ReusedView,
                          ::testing::Values("usa_infantry", "usa_tank", "germany_tank", "usa_scout_car"),
                          [](const auto& info) { return info.param; });
 
+TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad =
+      InstantiateUnitSquad(battle.Stage(), {AssetIdOf("Battle/Units/usa_tank/Squad")},
+                           {.player = PlayerRef(0), .position = {24, 0, -60}, .destination = {24, 0, -20}});
+  battle.RunFor(3, 7ms);
+  const auto tank = LeaderOf(battle, squad)->GetTransform();
+  std::vector<float> steps;
+  while (steps.size() < 40) {
+    const auto before = tank->Position();
+    battle.RunFrame(7ms);
+    steps.push_back(Distance(before, tank->Position()));
+  }
+  EXPECT_GT(std::ranges::min(steps), 0.7f * std::ranges::max(steps));
+}
+
 TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   WatchedBattle battle({.wearsSkins = true});
   TestLog::Install().Clear();  // a skin that only repaints has no model, which the look-up notes
@@ -242,9 +261,14 @@ TEST_F(ViewAllocations, AFightAsksForNoMemoryOnceThePoolsAreWarm) {
     }
   };
   fight(4000);
+  // Neither the simulation's own needs are counted, nor the mixer's for each sound.
+  for (const auto& emitter : battle.Root()->GetComponentsInChildren<SoundEmitter>(true)) Destroy(emitter);
+  fight(1);
+  int ofTicks = 0;
+  battle.AroundTicks([&] { ofTicks -= s_allocations; }, [&] { ofTicks += s_allocations; });
   const auto before = s_allocations;
   fight(400);
-  EXPECT_EQ(s_allocations - before, 0);
+  EXPECT_EQ(s_allocations - before, ofTicks);
 }
 
 }  // namespace

@@ -155,6 +155,7 @@ void CapturePointView::UpdateProgressAndColor(const Frame& frame) {
   if (!data) return Show(0, OwnerType::None);
   const auto isHeld = point->state == CaptureState::Captured;
   const auto fill = isHeld || ReadDetected(true) ? Ratio(point->timer, data->timerMax) : 0;
+  if (!isHeld && fill == 0) return Show(0, OwnerType::None);
   Show(fill, battle::GetOwnerType(*Game(), isHeld ? ReadOwner() : point->capturingPlayer));
 }
 

@@ -4,6 +4,7 @@
 #include "battle/views/view_helpers.h"
 #include "platform/audio/sound.h"
 #include "platform/world/line_renderer.h"
+#include "services/app/taptic_manager.h"
 #include "simulation/flow/players.h"
 #include "simulation/weapons/projectile.h"
 #include "simulation/weapons/weapon.h"
@@ -29,6 +30,7 @@ void ProjectileView::Visit(Fields& fields) {
   BattleEntityView::Visit(fields);
   fields("_collisionExplosion", _collisionExplosion);
   fields("_emitter", _emitter);
+  fields("_tapticConfiguration", _tapticConfiguration);
 }
 
 void ProjectileView::OnEntityRefInstantiated(Session& /*game*/) {
@@ -41,6 +43,7 @@ void ProjectileView::SpawnExplosion(const EventOnProjectileCollision& event, boo
   const auto point = ToVector3(event.hitPoint);
   _collisionExplosion.Show({event.tag, point, event.entityCollision},
                            {showAoe, showAoe ? ToFloat(event.damageRadius) : 0}, false);
+  if (_tapticConfiguration) TapticManager::PlayTaptic(*_tapticConfiguration, GetTransform()->Position());
 }
 
 void ArtilleryProjectileView::Visit(Fields& fields) {

@@ -1,10 +1,13 @@
 // The views of shells, rockets and bombs. The simulation flies them; the view adds sound, trail and impact.
 #pragma once
 
+#include <optional>
+
 #include "battle/effects/explosion.h"
 #include "battle/views/battle_entity_view.h"
 #include "battle/views/view_contracts.h"
 #include "framework/pools/game_object_pool.h"
+#include "services/app/taptic_config.h"
 #include "simulation/combat/events.h"
 
 namespace game {
@@ -40,6 +43,7 @@ class ProjectileView : public BattleEntityView, public IPooledView {
 
   effects::CollisionExplosion _collisionExplosion;
   Ref<SoundEmitter> _emitter;
+  std::optional<TapticPattern> _tapticConfiguration;
 };
 
 // An enemy's shell isn't drawn before it has left the fog.

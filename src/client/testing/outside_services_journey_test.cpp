@@ -5,7 +5,7 @@
 #include <sstream>
 
 #include "backend/backend.h"
-#include "client/testing/journey.h"
+#include "client/testing/battle_journey.h"
 #include "framework/locators/global_services.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
@@ -19,6 +19,7 @@
 #include "services/notifications/device_notifications.h"
 #include "services/notifications/notification_controller.h"
 #include "services/settings/settings_controller.h"
+#include "telemetry/analytics/battle_analytics.h"
 #include "telemetry/analytics/payment_records.h"
 #include "telemetry/analytics/purchase_analytics.h"
 #include "telemetry/analytics/zell_analytics.h"
@@ -32,7 +33,7 @@ using namespace std::chrono_literals;
 using namespace ::testing;
 using Json = nlohmann::ordered_json;
 
-class OutsideServicesTest : public Journey {
+class OutsideServicesTest : public BattleJourney {
  protected:
   // The values of a key in the records that a service has received.
   std::vector<std::string> Received(const std::string& service, const std::string& key) {
@@ -78,6 +79,20 @@ TEST_F(OutsideServicesTest, MusicPlaysAndAVolumeActsAtOnceAndSurvivesARestart) {
   EXPECT_FLOAT_EQ(Mixer::BusVolume("Music"), 0.3f);
   EXPECT_FLOAT_EQ(Mixer::BusVolume("VFX"), 1);
   EXPECT_FLOAT_EQ(SettingsController::MousePanModifier(), 0.01f);
+}
+
+TEST_F(OutsideServicesTest, ABattleHasItsMusicAndFillsItsRecord) {
+  std::vector<std::string> sounds;
+  const auto starts =
+      Sound::Starts().Subscribe([&](const std::string& path, const Vector3&) { sounds.push_back(path); });
+  Start({.player = "veteran"});
+  StartBattle();
+  Wait(2s);
+  EXPECT_THAT(sounds, Contains("event:/MUSIC/Coastlane"));
+  const auto& record = BattleAnalytics::BattleStats();
+  for (const auto& card : MetaServer::Profile()->GetCurrentDeckCards()) EXPECT_TRUE(record.deck.contains(card)) << card;
+  EXPECT_GT(record.avgZoom, 0);
+  LeaveBattle();
 }
 
 // Sends events as soon as it is made, which start-up does before the login.

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <unordered_map>
 #include <vector>
 
@@ -89,7 +88,7 @@ class GameObjectPool final : public Component {
 
   std::vector<PoolPrefabCounter> _prefabs;
   std::vector<PoolTypeCounter> _typePrefabs;
-  std::unordered_map<Ref<PoolGameObject>, std::deque<Ref<PoolGameObject>>> _inactiveObjects;  // by template
+  std::unordered_map<Ref<PoolGameObject>, std::vector<Ref<PoolGameObject>>> _inactiveObjects;  // by template
   std::unordered_map<PoolGameObjectType, Ref<PoolGameObject>> _typeGameObjectMap;
 };
 

@@ -2,19 +2,18 @@
 #pragma once
 
 #include <chrono>
-#include <deque>
 
 #include "platform/scene/ref.h"
 
 namespace game::detail {
 
 // The item that has been idle for longest; none when all are in use. Those that were destroyed elsewhere are dropped.
-template <class T>
-Ref<T> TakeIdle(std::deque<Ref<T>>& idle) {
-  Ref<T> item;
+template <class Queue>
+auto TakeIdle(Queue& idle) {
+  typename Queue::value_type item;
   while (!item && !idle.empty()) {
     item = idle.front();
-    idle.pop_front();
+    idle.erase(idle.begin());
   }
   return item;
 }

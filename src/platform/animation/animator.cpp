@@ -12,7 +12,8 @@
 namespace game {
 namespace {
 
-constexpr float kUsualGlide = 0.2f;  // seconds, where neither the pose nor its state has a time
+constexpr float kUsualGlide = 0.2f;        // seconds, where neither the pose nor its state has a time
+constexpr std::size_t kUsualRequests = 8;  // in one frame
 
 template <class Values>
 auto* ValueIn(Values& values, AnimationId id) {
@@ -188,6 +189,7 @@ void Animator::OnFrame() { Update(GameTime::Delta()); }
 // Shows the look of the beginning without calling anybody.
 void Animator::Begin() {
   _hasBegun = true;
+  _requests.reserve(kUsualRequests);
   const auto firstValue = [this](const std::string& name) {
     const auto found = _firstValues.find(name);
     return found == _firstValues.end() ? 0 : found->second.number;
@@ -215,8 +217,11 @@ void Animator::Update(float seconds) {
     Advance(track, seconds * _speed);
   }
   if (_requests.empty() || rebinds != _rebinds) return;
-  for (const auto& request : std::exchange(_requests, {}))
+  auto requests = std::exchange(_requests, {});
+  for (const auto& request : requests)
     if (rebinds == _rebinds) Take(request);
+  requests.clear();
+  if (_requests.empty()) _requests.swap(requests);  // keeps the room
 }
 
 void Animator::Take(const Request& request) {
@@ -269,7 +274,11 @@ const Animator::Track* Animator::FindTrack(AnimationId layer) const {
 Animator::Track& Animator::TrackOf(AnimationId layer) { return *std::ranges::find(_tracks, layer, &Track::layer); }
 
 void Animator::Load(Track& track, AnimationId id, const AnimatorState* state) {
-  track = {track.layer, id, state};
+  auto former = std::exchange(track, {track.layer, id, state});
+  former.glides.clear();
+  former.causes.clear();
+  track.glides.swap(former.glides);  // their room is kept
+  track.causes.swap(former.causes);
   if (!state) return;
   track.hasEnded = false;
   for (const auto& pose : state->poses) {
@@ -356,7 +365,11 @@ void Animator::CallUntimedEvents(Track& track) {
     const auto next = _states.find(state->next);
     state = next == _states.end() ? nullptr : &next->second;
   }
-  for (const auto& cause : std::exchange(track.causes, {})) AnimationEvents::Call(*this, cause, timed);
+  const auto rebinds = _rebinds;
+  auto causes = std::exchange(track.causes, {});
+  for (const auto& cause : causes) AnimationEvents::Call(*this, cause, timed);
+  causes.clear();
+  if (rebinds == _rebinds && track.causes.empty()) track.causes.swap(causes);  // keeps the room
 }
 
 PosedObject& Animator::Posed(Ref<GameObject> object) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <condition_variable>
-#include <deque>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -45,7 +44,7 @@ class Workers {
       _changed.wait(lock, [this] { return _isEnding || !_work.empty(); });
       if (_work.empty()) return;
       auto work = std::move(_work.front());
-      _work.pop_front();
+      _work.erase(_work.begin());
       lock.unlock();
       work();
       work = nullptr;
@@ -55,7 +54,7 @@ class Workers {
 
   std::mutex _mutex;
   std::condition_variable _changed;
-  std::deque<std::function<void()>> _work;
+  std::vector<std::function<void()>> _work;
   std::vector<std::thread> _threads;
   bool _isEnding = false;
 };

@@ -23,6 +23,8 @@ struct ParallelJob::State {
   int count = 0;
   int batchSize = 1;
   int working = 0;
+  int expected = 0;             // workers that have been called and have not left yet
+  std::shared_ptr<State> self;  // while there are any
 
   void Work(std::unique_lock<std::mutex>& lock) {
     ++working;
@@ -45,16 +47,21 @@ ParallelJob::~ParallelJob() { Complete(); }
 
 void ParallelJob::Schedule(int count, int batchSize) {
   Complete();
+  int missing = 0;
   {
     const std::lock_guard lock(_state->mutex);
     _state->next = 0;
     _state->count = count;
     _state->batchSize = std::max(batchSize, 1);
+    missing = kHelpers - std::exchange(_state->expected, kHelpers);
+    _state->self = _state;
   }
-  for (int i = 0; i < kHelpers; ++i)
-    detail::RunOnWorker([state = _state] {
+  for (int i = 0; i < missing; ++i)
+    detail::RunOnWorker([state = _state.get()] {  // a plain pointer fits into the function without an allocation
+      std::shared_ptr<State> last;
       std::unique_lock lock(state->mutex);
       state->Work(lock);
+      if (--state->expected == 0) last = std::move(state->self);
     });
 }
 

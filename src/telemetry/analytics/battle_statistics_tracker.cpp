@@ -119,8 +119,9 @@ class ZoomTracker final : public Object {
   }
 
  private:
+  // The camera sets itself up on the same event, so the first sample waits for the next update.
   void OnGameStarted(Session&) {
-    Sample();
+    _nextSample = {};
     _frames = FrameLoop::AddListener(FramePhase::Update, [this] {
       if (GameTime::SinceStart() >= _nextSample) Sample();
     });

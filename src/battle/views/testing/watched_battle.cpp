@@ -1,7 +1,6 @@
 #include "battle/views/testing/watched_battle.h"
 
 #include <algorithm>
-#include <ctime>
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/content/engine_db.h"
@@ -35,12 +34,6 @@ const Arena& SharedArena() {
   return s_arena;
 }
 
-double ThreadSeconds() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-}
-
 void RegisterClasses() {
   RegisterAnimationClasses();
   RegisterWorldClasses();
@@ -64,20 +57,20 @@ class WatchedBattle::Inputs final : public IInputSource {
   std::int32_t LastTick() const override { return 0; }
   void Send(Input) override {}
   std::optional<std::span<const Input>> InputsOf(std::int32_t tick) override {
-    _tickStart = ThreadSeconds();
+    if (beforeTick) beforeTick();
     while (unwatched.State().Number() < tick) unwatched.Advance();
     const auto inputs = std::ranges::equal_range(unwatched.Record().inputs, tick, {}, &Input::tick);
     return std::span(inputs.begin(), inputs.end());
   }
 
   LocalBattle unwatched;
-  double secondsOfTicks = 0;
+  std::function<void()> beforeTick, afterTick;
 
  private:
-  double _tickStart = 0;
   // It listens before the views do.
-  const Subscription _tickEnds =
-      SessionRunner::Events()->advanced.Subscribe([this](Session&) { secondsOfTicks += ThreadSeconds() - _tickStart; });
+  const Subscription _tickEnds = SessionRunner::Events()->advanced.Subscribe([this](Session&) {
+    if (afterTick) afterTick();
+  });
 };
 
 WatchedBattle::WatchedBattle(const Options& options) : _inputs(std::make_shared<Inputs>(options.matchup)) {
@@ -137,7 +130,10 @@ void WatchedBattle::RunFor(float seconds, std::chrono::nanoseconds frame) {
   for (const auto end = GameTime::Now() + seconds; GameTime::Now() < end;) RunFrame(frame);
 }
 
-double WatchedBattle::SecondsOutsideTicks() const { return ThreadSeconds() - _inputs->secondsOfTicks; }
+void WatchedBattle::AroundTicks(std::function<void()> before, std::function<void()> after) {
+  _inputs->beforeTick = std::move(before);
+  _inputs->afterTick = std::move(after);
+}
 
 const Frame& WatchedBattle::Unwatched() const { return _inputs->unwatched.State(); }
 

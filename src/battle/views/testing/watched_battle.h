@@ -45,8 +45,8 @@ class WatchedBattle {
   PooledEntityViewUpdater& Updater() const { return *_updater; }
   Ref<GameObject> Root() const { return _root; }
 
-  // The processor time of this thread so far, less that of both simulations.
-  double SecondsOutsideTicks() const;
+  // To tell what the two simulations cost from what the views cost.
+  void AroundTicks(std::function<void()> before, std::function<void()> after);
 
   // A squad of the card, standing there.
   lockstep::EntityRef AddSquad(const std::string& card, int player, const Vector3& position) const;
