@@ -24,7 +24,8 @@ bool HasTeamWidgets() {
 }
 
 void HideInvitations() {
-  if (const auto window = ClassReference("SocialWidgetsUIWindow").Get()) UIServiceCritical::Hide(window, false).Forget();
+  if (const auto window = ClassReference("SocialWidgetsUIWindow").Get())
+    UIServiceCritical::Hide(window, false).Forget();
 }
 
 }  // namespace

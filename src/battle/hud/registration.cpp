@@ -41,9 +41,10 @@ void RegisterResources() {
 void RegisterTroops() {
   ComponentClasses::Register<UITroopsList, UITroopsPlaceholdersList, UISquadItemLocalPool, UISquadItem,
                              UISquadItemUIObjectIdUpdater, UISquadItemBattleStatus, DoubleTapHandler>();
-  ComponentClasses::Register<UITroopsFeatureSelect, UITroopsFeatureDeselect, UITroopsFeatureStop, UITroopsFeatureRetreat,
-                             UITroopsFeatureDisband, DisbandConfirmationTip, UIDisbandConfirmPanel, UIDeselectWidget,
-                             UIFlipper, UITroopsControlsWidget, UIRallyPointControls>();
+  ComponentClasses::Register<UITroopsFeatureSelect, UITroopsFeatureDeselect, UITroopsFeatureStop,
+                             UITroopsFeatureRetreat, UITroopsFeatureDisband, DisbandConfirmationTip,
+                             UIDisbandConfirmPanel, UIDeselectWidget, UIFlipper, UITroopsControlsWidget,
+                             UIRallyPointControls>();
   ComponentClasses::Register<UIToolsWidget, ScreenSelectionEffect, MinimapSelectionEffect, DamagedEffect,
                              SelectionButtonsGroup>();
 }
