@@ -27,7 +27,8 @@ bool HasTeamWidgets() {
 }
 
 void HideInvitations() {
-  if (const auto window = ClassReference("SocialWidgetsUIWindow").Get()) UIServiceCritical::Hide(window, false).Forget();
+  if (const auto window = ClassReference("SocialWidgetsUIWindow").Get())
+    UIServiceCritical::Hide(window, false).Forget();
 }
 
 }  // namespace

@@ -38,7 +38,8 @@ Task<> ExitBattleUIWindow::OnBeforeShow() {
   if (const auto camera = camera::HomeCameraController::Instance())
     _cameraBlock = camera->SetActiveInputAdditive([] { return false; });
   if (const auto desktop = StandaloneInputController::Find())
-    _exitKey = desktop->CallExitMenu().SetOnCancelled([] { UIService::CloseWindow<ExitBattleUIWindow>(true).Forget(); });
+    _exitKey =
+        desktop->CallExitMenu().SetOnCancelled([] { UIService::CloseWindow<ExitBattleUIWindow>(true).Forget(); });
   return CompletedTask();
 }
 

@@ -46,14 +46,10 @@ std::string UITooltipNotEnoughBattleResources::MessageFor(BattleResource resourc
     return TranslateWith(_term, Format(colored, Translate(nameTerm)));
   };
   switch (resource) {
-    case BattleResource::Time:
-      return Translate(_cooldownTerm);
-    case BattleResource::Teampoints:
-      return lacking(_teampointsTerm);
-    case BattleResource::Supply:
-      return lacking(_supplyTerm);
-    case BattleResource::Ammo:
-      return lacking(_ammoTerm);
+    case BattleResource::Time: return Translate(_cooldownTerm);
+    case BattleResource::Teampoints: return lacking(_teampointsTerm);
+    case BattleResource::Supply: return lacking(_supplyTerm);
+    case BattleResource::Ammo: return lacking(_ammoTerm);
   }
   return {};
 }

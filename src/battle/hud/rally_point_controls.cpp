@@ -41,7 +41,8 @@ void UIRallyPointControls::OnWake() {
   _rallyPointView->Init(views::GameAppearance::NeutralUiColor());
   _rallyPointView->SetVisible(false);
   for (const auto& button : _switchRallyPointModeButtons) button->Clicked.Subscribe(this, &Self::SwitchRallyMode);
-  if (const auto input = InputController::Find()) input->Subscribe<battle::RallyPointToEvent>(this, &Self::OnPointChosen);
+  if (const auto input = InputController::Find())
+    input->Subscribe<battle::RallyPointToEvent>(this, &Self::OnPointChosen);
   BattleEvents().Subscribe(this, &Self::OnPointSet);
   BattleEvents().started.Subscribe(this, &Self::OnGameStarted);
   UIService::Subscribe<RallyPointSet>(this, &Self::PlaySound);

@@ -264,7 +264,8 @@ void UIRecruitSquadButton::OnClick() {
 
 void UIRecruitSquadButton::Recruit() {
   const auto battle = LocalBattle::Find();
-  Send(Recruiting<simulation::RecruitSquadCommand>(simulation::TryGetRecruiterRef(battle->frame, battle->player), _hash));
+  Send(Recruiting<simulation::RecruitSquadCommand>(simulation::TryGetRecruiterRef(battle->frame, battle->player),
+                                                   _hash));
   SendButtonNeed(_uiObject->Id());
 }
 
@@ -319,15 +320,15 @@ void UIRecruitSquadButton::ShowCardTooltip() {
   if (!StandaloneInputController::IsEnabled()) return;
   const auto profiles = FindService<battle::BattleProfileHolder>();
   const auto profile = profiles ? profiles->PlayerProfile() : nullptr;
-  ShowTooltip<CardTooltip, CardTooltipModel>(TooltipCause::Hover, TooltipPosition(*_infoButton, _tooltipOffset),
-                                             [&](CardTooltipValues& model) {
-                                               model.id = _metaDataId;
-                                               const auto card = profile ? profile->TryGetCardData(_metaDataId) : std::nullopt;
-                                               if (!card) return;
-                                               model.level = card->Level;
-                                               model.sublevel = card->SubLevel;
-                                               model.masteryLevel = card->MasteryLevel;
-                                             });
+  ShowTooltip<CardTooltip, CardTooltipModel>(
+      TooltipCause::Hover, TooltipPosition(*_infoButton, _tooltipOffset), [&](CardTooltipValues& model) {
+        model.id = _metaDataId;
+        const auto card = profile ? profile->TryGetCardData(_metaDataId) : std::nullopt;
+        if (!card) return;
+        model.level = card->Level;
+        model.sublevel = card->SubLevel;
+        model.masteryLevel = card->MasteryLevel;
+      });
 }
 
 void UIRecruitSquadButton::HideCardTooltip() { HideHoverTooltips(); }

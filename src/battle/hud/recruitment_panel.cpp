@@ -23,11 +23,15 @@ std::vector<const RecruitConfig*> RecruitsOf(const LocalBattle& battle, const si
   for (const auto& card : battle.Setup()->cards)
     if (const auto* const config = battle.frame.Resolve(recruiter.recruits).Find(card.idHash); config && !card.isSkill)
       recruits.push_back(battle.frame.Find(*config));
-  std::ranges::sort(recruits, {}, [](const RecruitConfig* config) { return std::pair(config->info.price.supply, config->info.idHashcode.value); });
+  std::ranges::sort(recruits, {}, [](const RecruitConfig* config) {
+    return std::pair(config->info.price.supply, config->info.idHashcode.value);
+  });
   return recruits;
 }
 
-void PlaceAt(RectTransform& rect, int x) { rect.SetAnchoredPosition({static_cast<float>(x), rect.AnchoredPosition().y}); }
+void PlaceAt(RectTransform& rect, int x) {
+  rect.SetAnchoredPosition({static_cast<float>(x), rect.AnchoredPosition().y});
+}
 
 }  // namespace
 

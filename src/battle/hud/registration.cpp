@@ -19,7 +19,6 @@
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/ui_service.h"
-#include ""
 
 namespace game::hud {
 namespace {
@@ -45,9 +44,10 @@ void RegisterResources() {
 void RegisterTroops() {
   ComponentClasses::Register<UITroopsList, UITroopsPlaceholdersList, UISquadItemLocalPool, UISquadItem,
                              UISquadItemUIObjectIdUpdater, UISquadItemBattleStatus, DoubleTapHandler>();
-  ComponentClasses::Register<UITroopsFeatureSelect, UITroopsFeatureDeselect, UITroopsFeatureStop, UITroopsFeatureRetreat,
-                             UITroopsFeatureDisband, DisbandConfirmationTip, UIDisbandConfirmPanel, UIDeselectWidget,
-                             UIFlipper, UITroopsControlsWidget, UIRallyPointControls>();
+  ComponentClasses::Register<UITroopsFeatureSelect, UITroopsFeatureDeselect, UITroopsFeatureStop,
+                             UITroopsFeatureRetreat, UITroopsFeatureDisband, DisbandConfirmationTip,
+                             UIDisbandConfirmPanel, UIDeselectWidget, UIFlipper, UITroopsControlsWidget,
+                             UIRallyPointControls>();
   ComponentClasses::Register<UIToolsWidget, ScreenSelectionEffect, MinimapSelectionEffect, DamagedEffect,
                              SelectionButtonsGroup>();
 }
@@ -56,7 +56,8 @@ void RegisterTroops() {
 
 void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<BattleHudWindow>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterEvents<IUIControllerEvent, DisbandConfirmationShown, DisbandConfirmationHidden>(builder);
+  builder.Register<DisbandConfirmationShown>(Lifetime::Singleton).As<IUIControllerEvent>();
+  builder.Register<DisbandConfirmationHidden>(Lifetime::Singleton).As<IUIControllerEvent>();
   widgets::RegisterBattleWidgetClasses();
   plates::RegisterPlateClasses();
   notifications::RegisterNotificationClasses();

@@ -3,6 +3,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/squad_view.h"
 #include "platform/animation/animator.h"
+#include "platform/lockstep/transform.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/buffs/buff_data.h"
 #include "simulation/buffs/buff_list.h"
@@ -12,7 +13,6 @@
 #include "simulation/flow/teams.h"
 #include "simulation/squads/squad_data.h"
 #include "telemetry/analytics/battle_analytics.h"
-#include "platform/lockstep/transform.h"
 
 namespace game::hud {
 
@@ -75,7 +75,8 @@ bool UISquadItemBattleStatus::IsInAllyBuffZone() const {
        battle->frame.Filter<Building, lockstep::Transform3D, PlayerComponent, BuffZone>()) {
     if (!ArePlayersInSameTeam(battle->frame, owner.value, battle->player)) continue;
     const auto* const data = battle->frame.Find(zone.assetConf);
-    if (game::Distance(ToVector3(place.position), position) <= (data ? ToFloat(data->radius) : _defaultRadius)) return true;
+    if (game::Distance(ToVector3(place.position), position) <= (data ? ToFloat(data->radius) : _defaultRadius))
+      return true;
   }
   return false;
 }

@@ -41,14 +41,13 @@ std::optional<TierTooltipValues> Describe(const LocalBattle& battle, int tier) {
   if (!tiers || tier > std::ssize(tiers->data)) return std::nullopt;
   const auto& next = tiers->data[static_cast<std::size_t>(tier - 1)];
   const auto& before = tiers->data[static_cast<std::size_t>(tier - 2)];
-  return TierTooltipValues{
-      .Tier = tier,
-      .SupplyIncome = next.supplyPerSecond.ToInt(),
-      .SupplyIncomeIncrement = next.supplyPerSecond.ToInt() - before.supplyPerSecond.ToInt(),
-      .TeamPoints = next.teamPoints,
-      .TeamPointsIncrement = next.teamPoints - before.teamPoints,
-      .MinCost = upgrade->endPrice,
-      .ErrorActive = !simulation::HasSupply(battle.frame, battle.player, PriceOf(battle, tier))};
+  return TierTooltipValues{.Tier = tier,
+                           .SupplyIncome = next.supplyPerSecond.ToInt(),
+                           .SupplyIncomeIncrement = next.supplyPerSecond.ToInt() - before.supplyPerSecond.ToInt(),
+                           .TeamPoints = next.teamPoints,
+                           .TeamPointsIncrement = next.teamPoints - before.teamPoints,
+                           .MinCost = upgrade->endPrice,
+                           .ErrorActive = !simulation::HasSupply(battle.frame, battle.player, PriceOf(battle, tier))};
 }
 
 int AnswerDeadline() {
@@ -175,16 +174,11 @@ void UITierUpDoubleTapButton::ShowProgress(float progress) {
 
 void UITierUpDoubleTapButton::OnClick() {
   switch (_currentState) {
-    case Available:
-      return _doubleClick ? ChangeState(AvailableSelected) : Upgrade();
-    case AvailableSelected:
-      return Upgrade();
-    case Unavailable:
-      return ChangeState(_doubleClick ? UnavailableSelected : Unavailable);
-    case InProgress:
-      return ChangeState(_doubleClick ? InProgressSelected : InProgress);
-    default:
-      return Unselect();
+    case Available: return _doubleClick ? ChangeState(AvailableSelected) : Upgrade();
+    case AvailableSelected: return Upgrade();
+    case Unavailable: return ChangeState(_doubleClick ? UnavailableSelected : Unavailable);
+    case InProgress: return ChangeState(_doubleClick ? InProgressSelected : InProgress);
+    default: return Unselect();
   }
 }
 

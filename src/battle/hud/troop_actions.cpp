@@ -173,7 +173,9 @@ void UITroopsFeatureDisband::Feature() {
   desktop->SetCancellationInputActionActive(true);
 }
 
-void UITroopsFeatureDisband::OnKey() { _disbandConfirmationTip->Shown() ? _disbandConfirmationTip->Confirm() : Feature(); }
+void UITroopsFeatureDisband::OnKey() {
+  _disbandConfirmationTip->Shown() ? _disbandConfirmationTip->Confirm() : Feature();
+}
 
 void UITroopsFeatureDisband::OnConfirmationHidden(const DisbandConfirmationHidden& /*event*/) {
   _cancelKey.End();

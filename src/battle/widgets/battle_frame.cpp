@@ -46,9 +46,9 @@ bool EveryNthTick::IsDue(const lockstep::Frame& frame, int period) {
 
 int WholeSecondsUp(lockstep::FP seconds) { return Ceiling(seconds).ToInt(); }
 
-std::string FormatMinutes(int seconds) { return FormatTime("{0}:{1:00}", seconds); }
+std::string FormatMinutes(int seconds) { return FormatTime("{0}:{1:D2}", seconds); }
 
-std::string FormatPaddedMinutes(int seconds) { return FormatTime("{0:00}:{1:00}", seconds); }
+std::string FormatPaddedMinutes(int seconds) { return FormatTime("{0:D2}:{1:D2}", seconds); }
 
 void SetFill(Ref<Image> image, float amount) {
   if (std::abs(image->FillAmount() - amount) > kSmallestFillStep) image->SetFillAmount(amount);

@@ -12,14 +12,10 @@ using views::BattleResource;
 
 bool CanPay(const LocalBattle& battle, BattleResource resource, int price) {
   switch (resource) {
-    case BattleResource::Time:
-      return true;
-    case BattleResource::Teampoints:
-      return simulation::HasFreeTeampoints(battle.frame, battle.player, price);
-    case BattleResource::Supply:
-      return simulation::HasSupply(battle.frame, battle.player, price);
-    case BattleResource::Ammo:
-      return simulation::HasAmmo(battle.frame, battle.player, price);
+    case BattleResource::Time: return true;
+    case BattleResource::Teampoints: return simulation::HasFreeTeampoints(battle.frame, battle.player, price);
+    case BattleResource::Supply: return simulation::HasSupply(battle.frame, battle.player, price);
+    case BattleResource::Ammo: return simulation::HasAmmo(battle.frame, battle.player, price);
   }
   throw ArgumentOutOfRangeException("_resource");
 }

@@ -63,12 +63,8 @@ void UILongTapInfo::Show(LongTapInfoType type, const LongTapValue& value) {
 
 bool UILongTapInfo::Fill(LongTapInfoType type, const LongTapValue& value) {
   switch (type) {
-    case LongTapInfoType::Squad:
-      FillSquad(std::get<int>(value));
-      return true;
-    case LongTapInfoType::Skill:
-      FillSkill(std::get<std::string>(value));
-      return true;
+    case LongTapInfoType::Squad: FillSquad(std::get<int>(value)); return true;
+    case LongTapInfoType::Skill: FillSkill(std::get<std::string>(value)); return true;
     case LongTapInfoType::Building:
       Report(UIElementId::LongTapBuilding);
       s_log.Error("Not implemented longtap: {0}/{1}", type, std::visit([](auto v) { return Format("{0}", v); }, value));
