@@ -28,8 +28,6 @@ class PlainLoadingScreen final
   static Type Window() { return Type::Of<LoadingScreenMainUIWindowCritical>(); }
 };
 
-};
-
 }  // namespace
 
 // Templates know it by its name, so it stands outside the unnamed namespace.
