@@ -100,7 +100,8 @@ class PlatesJourney : public BattleJourney {
 
 TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   Begin();
-  Expect("VictoryPointsPlayer1Text", "500");
+  const auto points = Frame().Globals<simulation::Globals>().teams[0].state.victoryPoints;
+  Expect("VictoryPointsPlayer1Text", std::to_string(Ceiling(points).ToInt()));
   EXPECT_THAT(Texts("StrategyPoints"), ElementsAre("A", "B", "C"));
   Picture("plates_start");
 
@@ -132,11 +133,11 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
       site = entity;
   ASSERT_TRUE(site);
   LookAt(PlaceOf(site));
-  TryGetPlayerState(Stage(), kPlayer)->supply = 0;
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 0;
   The<plates::BattlePlates>()->GetComponentInChildren<plates::UIBuildingConstructionWidget>(true)->Show(
       ViewOf<views::BuildingSpotView>(site), simulation::ConstructionType::HQFortification);
   Click("Choice/Unavailable");
-  TryGetPlayerState(Stage(), kPlayer)->supply = 1000;
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 1000;
   Click("Choice/Available");
   Expect("Choice/Gained");
   EXPECT_THAT(Commands<simulation::ConstructBuildingByIdCommand>(), SizeIs(1));
