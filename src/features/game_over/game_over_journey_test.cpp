@@ -103,7 +103,6 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Start({.player = "climber", .isPhone = GetParam()});
   const Account before;
   StartBattle(BattleMode::PvpMode1X1);
-  if (getenv("LONG")) Wait(240s);
   Win();
 
   Expect("ResultPage", "The enemy has surrendered");
