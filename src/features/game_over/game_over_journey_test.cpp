@@ -229,14 +229,15 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
   Click("ContinueButton");
   Expect("RatingReward");
 
-  auto& offers = MetaServer::Profile()->offersCollection.Set().activeOffers;
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+  auto& offers = profile.offersCollection.Set().activeOffers;
   offers.clear();
   for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
     auto& offer = offers.emplace_back().Set();
     offer.id = offer.reward = reward;
     offer.discountPercent = 10 * static_cast<int>(offers.size());
   }
-  MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
+  });
   Expect("OfferView", "-20%");
   Look("Offer");
   Click("ShowButton");
@@ -288,6 +289,7 @@ TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
   Expect("InvitedToFriends");
   Close();
   Click("ReturnButton");
+  Click("ChooseFriend");
   Expect("EnemyBlocks1", "Invited");
 }
 
