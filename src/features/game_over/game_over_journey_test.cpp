@@ -7,14 +7,14 @@
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/session/session_context.h"
 #include "battle/statistics/match_data.h"
-#include "features/game_over/game_over.h"
-#include "framework/locators/battle_services.h"
-#include "protomodel/shop/offer.h"
 #include "client/testing/battle_journey.h"
+#include "features/game_over/game_over.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/battle_services.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/offer.h"
 #include "ui/routes/friends.h"
 #include "ui/routes/shop_states.h"
 
@@ -218,7 +218,8 @@ TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
 
 TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt) {
   s_opened.clear();
-  Start({.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<VisitedOffer>(builder); }});
+  Start(
+      {.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<VisitedOffer>(builder); }});
   // A battle this short has no most valuable unit of its own.
   const auto chooseUnit = GlobalServices::Get<IGameOverObserver>()->OnGameOver.Subscribe([](const MatchData& match) {
     auto& byPlayer = const_cast<MatchData&>(match).matchStatistics.matchStatistics->unitsStatisticsByPlayer;
@@ -230,13 +231,13 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
   Expect("RatingReward");
 
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-  auto& offers = profile.offersCollection.Set().activeOffers;
-  offers.clear();
-  for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
-    auto& offer = offers.emplace_back().Set();
-    offer.id = offer.reward = reward;
-    offer.discountPercent = 10 * static_cast<int>(offers.size());
-  }
+    auto& offers = profile.offersCollection.Set().activeOffers;
+    offers.clear();
+    for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
+      auto& offer = offers.emplace_back().Set();
+      offer.id = offer.reward = reward;
+      offer.discountPercent = 10 * static_cast<int>(offers.size());
+    }
   });
   Expect("OfferView", "-20%");
   Look("Offer");
