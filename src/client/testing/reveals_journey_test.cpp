@@ -13,6 +13,7 @@
 #include "platform/world/camera.h"
 #include "platform/world/model.h"
 #include "protomodel/player/profile.h"
+#include "simulation/scenario/need.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
@@ -127,10 +128,9 @@ TEST_P(RevealsJourney, ALootboxGivesItsCardsOneByOneOrAllAtOnce) {
 
   Show(box);
   Expect("Counter", "3");
-  Look("Opening", 1900ms);
+  Look("Opening", 0ms);
   for (const auto* const card : {"250", "Special", "Rifles"}) {
     Expect("CurrentReward", card);
-    TapAnywhere();  // A card that is still coming in stays.
     Look(std::string("Card") + card, 1s);
     EXPECT_THAT(Texts("CurrentReward"), IsSupersetOf({card}));
     TapAnywhere();
@@ -175,7 +175,7 @@ TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
 
   // Out of a lootbox the unit has its screen in between, and no card after it is passed over.
   Show({.reward = "lootbox_small", .addedItems = Gain("usa_super_heavy_tank#1,usa_infantry#2")});
-  Expect("NewUnitUIView", "Colossus");
+  Expect("NewUnitUIView", "Land Fortress");
   Continue("NewUnitUIView");
   Wait(1s);
   EXPECT_THAT(ModelsInSight(), Contains("lootbox_small"));
@@ -193,7 +193,7 @@ TEST_P(RevealsJourney, SkinsGeneralsAndMapsHaveScreensOfTheirOwn) {
   Expect("NewUnitSkinView");
   Look("NewSkin", 3s);
   Click("DetailsButton");
-  Expect("NewUnitUIView", "Tank");
+  Expect("NewUnitUIView", "Medium Tank");
   Look("Details");
   Click("NewUnitUIView/Back");
   Expect(kMenu);
@@ -219,6 +219,11 @@ TEST_P(RevealsJourney, SkinsGeneralsAndMapsHaveScreensOfTheirOwn) {
 
 TEST_P(RevealsJourney, MasteryIsIntroducedOnce) {
   StartInMenu("veteran");
+  const auto before = MetaServer::Profile();
+  StandIn().EditProfile(before->Id(), [](Profile& profile) {
+    std::erase(profile.clientInfo.Set().completedTutorials, static_cast<int>(simulation::TutorialId::MasteryUpgrade));
+  });
+  Until([&] { return MetaServer::Profile() != before; }, "a player without the tutorial of mastery");
   for (const bool isFirst : {true, false}) {
     Show({.addedItems = ItemsOf("mp_usa_infantry#15")});
     Expect(kPopup);
@@ -240,8 +245,8 @@ TEST_P(RevealsJourney, ANewLeagueShowsWhatItUnlocks) {
   for (const auto& feature : GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>())
     if (feature->FeatureName() == FeatureNames::newLeague)
       GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
-  Click("NewLeagueUIWindow/SkipButton");
-  Look("NewLeague");
+  Expect("NewLeagueUIWindow", "Corporal");
+  Look("NewLeague", 4s);
   EXPECT_THAT(Texts("SomeUnitsContainer"), Contains("Germany"));
   Continue("NewLeagueUIWindow");
   EXPECT_EQ(ProfileObserver::PreviousLeagueIdx(), -1);

@@ -74,7 +74,7 @@ class SignInTest : public ::testing::Test {
   }
   bool IsInGame() const {
     return _services &&
-           _services->Resolve<ILoadingStage>()->CurrentLoadingStage == LoadingFunnelStage::AfterRootControllerRun;
+           _services->Resolve<ILoadingStage>()->IsStartupOver;
   }
   template <class Window>
   static bool IsShown() {
