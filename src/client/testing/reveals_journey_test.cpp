@@ -39,7 +39,10 @@ class RevealsJourney : public Journey, public ::testing::WithParamInterface<bool
   }
 
   static Items ItemsOf(const std::string& text) { return ItemParser::Parse(text, *MetaServer::Config()); }
-  static void Show(const GainedRewards& rewards) { GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(rewards, false); }
+  void Show(const GainedRewards& rewards) {
+    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(rewards, false);
+  }
 
   // The backend gives the items, so that the client finds out by itself what is new.
   Items Gain(const std::string& text) {
@@ -219,15 +222,12 @@ TEST_P(RevealsJourney, SkinsGeneralsAndMapsHaveScreensOfTheirOwn) {
 
 TEST_P(RevealsJourney, MasteryIsIntroducedOnce) {
   StartInMenu("veteran");
-  const auto before = MetaServer::Profile();
-  StandIn().EditProfile(before->Id(), [](Profile& profile) {
-    std::erase(profile.clientInfo.Set().completedTutorials, static_cast<int>(simulation::TutorialId::MasteryUpgrade));
-  });
-  Until([&] { return MetaServer::Profile() != before; }, "a player without the tutorial of mastery");
   for (const bool isFirst : {true, false}) {
     Show({.addedItems = ItemsOf("mp_usa_infantry#15")});
     Expect(kPopup);
     Wait(1s);
+    std::erase(MetaServer::Profile()->clientInfo.Set().completedTutorials,
+               static_cast<int>(simulation::TutorialId::MasteryUpgrade));
     TapAnywhere();
     if (isFirst) Click("UIMasteryOnboardingPopup/CloseButton");
     ExpectGone("UIMasteryOnboardingPopup");

@@ -32,6 +32,8 @@ class RevealState : public BasicViewState<TView, TPayload> {
 
   void SubscribeOnInput(Ref<TView>) override {}
   void UnsubscribeOnInput(Ref<TView>) final { Subscriptions.clear(); }
+  // A window that is closed while it is still covering the one below would leave that one hidden.
+  Task<> ShowView(CancellationToken token) final { return this->View->ShowView(std::move(token), true); }
   Task<> HideView(CancellationToken token) final { return this->View ? Base::HideView(token) : CompletedTask(); }
 
   std::vector<Subscription> Subscriptions;
