@@ -68,7 +68,10 @@ class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, 
   Task<> OpenFriendsHub() override { return CompletedTask(); }
   Task<> OpenOwnProfile() override { return CompletedTask(); }
   Task<> OpenTeammateProfile(std::shared_ptr<Profile>) override { return CompletedTask(); }
-  Task<> ShowWarning(WarningPopupType) override { return CompletedTask(); }
+  Task<> ShowWarning(WarningPopupType type) override {
+    s_visits.push_back(Format("{0}", type));
+    return CompletedTask();
+  }
 };
 
 // A second player at the same backend.
@@ -124,13 +127,6 @@ class HubJourney : public BattleJourney {
     Picture(picture);
     ExpectGone("LoadingScreenUIWindow");
     EXPECT_EQ(Battle()->BattleMode, mode);
-  }
-
-  // The first hub for two against two explains the team's signals.
-  void SkipSignalsPanel() {
-    Click("Continue");
-    Click("Continue");
-    ExpectGone("Continue");
   }
 
   // The player's own invitation is accepted.
@@ -252,13 +248,15 @@ TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTut
 TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());
-  GlobalServices::Get<Friends>()->recommended = {
-      partner.Ask(calls::GetPlayersProfilePreviews, {partner.Id})->profiles.At(partner.Id).Hold(), true};
+  const auto preview = partner.Ask(calls::GetPlayersProfilePreviews, {partner.Id})->profiles.At(partner.Id).Hold();
+  preview->simVersion = "another";
+  GlobalServices::Get<Friends>()->recommended = {preview, true};
   Click("BattleButton");
   Click("TwoAgainstTwo/Available");
-  SkipSignalsPanel();
-  Click("TeamUpButton");
-  Picture("Recommendation");
+  Click("Continue");  // The first hub for two against two explains the team's signals in two steps.
+  Click("Continue");
+  Click("TeamUpButtonLocked");
+  ExpectVisit("MismatchedSimVersion");
   FormTeam(partner);
   Expect("DownPlayerView", "In a team");
 
