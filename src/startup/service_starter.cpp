@@ -2,6 +2,7 @@
 
 #include "battle/contracts/input_events.h"
 #include "battle/facts/battle_facts.h"
+#include "battle/hud/registration.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
@@ -98,6 +99,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
+  hud::RegisterBattleHud(builder);
   team_hub::RegisterTeamHub(builder);
   game_over::RegisterGameOver(builder);
   RegisterServiceManager(builder, backend);

@@ -1,20 +1,9 @@
-#include "battle/contracts/battle_hud_window.h"
-#include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/chapter_loading_screen.h"
 #include "battle/launch/registration.h"
 #include "framework/assets/view_loader.h"
 #include "platform/scene/component_classes.h"
 
 namespace game::launch {
-namespace {
-
-class NoHud final : public Implements<battle::IBattleHudWindow> {
- public:
-  Task<> Open() override { return CompletedTask(); }
-  void Init() override {}
-};
-
-}  // namespace
 
 // Templates know it by its name, so it stands outside the unnamed namespace.
 class EmptyChapterLoadingScreen final : public Component, public Implements<battle::IChapterLoadingScreen> {
@@ -27,7 +16,6 @@ class EmptyChapterLoadingScreen final : public Component, public Implements<batt
 };
 
 void RegisterBattleScreenStandIns(ContainerBuilder& builder) {
-  builder.Register<NoHud>(Lifetime::Singleton).AsImplementedInterfaces();
   ComponentClasses::Register<EmptyChapterLoadingScreen>();
   RegisterViewLoader<EmptyChapterLoadingScreen, battle::IChapterLoadingScreen>(builder, "EmptyChapterLoadingScreen");
 }

@@ -1,0 +1,71 @@
+#include "battle/hud/registration.h"
+
+#include "battle/contracts/battle_hud_window.h"
+#include "battle/hud/battle_hud.h"
+#include "battle/hud/exit_battle.h"
+#include "battle/hud/not_enough_tooltip.h"
+#include "battle/hud/rally_point_controls.h"
+#include "battle/hud/recruit_squad_button.h"
+#include "battle/hud/recruitment_panel.h"
+#include "battle/hud/resources_widget.h"
+#include "battle/hud/selection_effects.h"
+#include "battle/hud/squad_item_battle_status.h"
+#include "battle/hud/tier_up_button.h"
+#include "battle/hud/troop_actions.h"
+#include "battle/hud/troops_list.h"
+#include "battle/minimap/ui_minimap_widget.h"
+#include "battle/notifications/notification.h"
+#include "battle/plates/battle_plates.h"
+#include "platform/core/container.h"
+#include "platform/scene/component_classes.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::hud {
+namespace {
+
+class BattleHudWindow final : public Implements<battle::IBattleHudWindow> {
+ public:
+  Task<> Open() override { co_await UIService::OpenWindow<BattleHUD>(false); }
+  void Init() override {
+    if (const auto hud = UIService::TryGetLoadedWindow<BattleHUD>()) hud->Init();
+  }
+};
+
+void RegisterRecruitment() {
+  ComponentClasses::Register<UIRecruitmentPanel, UITierSubpanel, UIRecruitSquadButton, UIRecruitSquadDragButton,
+                             UISquadInfoBattleTooltip, UITierUpDoubleTapButton, TierUpButtonState,
+                             UITooltipNotEnoughBattleResources, UITooltipNotEnoughPlacement>();
+}
+
+void RegisterResources() {
+  ComponentClasses::Register<UIResourcesWidget, TeamPointsChangeEventListener, SupplyDecreaseEventListener>();
+}
+
+void RegisterTroops() {
+  ComponentClasses::Register<UITroopsList, UITroopsPlaceholdersList, UISquadItemLocalPool, UISquadItem,
+                             UISquadItemUIObjectIdUpdater, UISquadItemBattleStatus, DoubleTapHandler>();
+  ComponentClasses::Register<UITroopsFeatureSelect, UITroopsFeatureDeselect, UITroopsFeatureStop,
+                             UITroopsFeatureRetreat, UITroopsFeatureDisband, DisbandConfirmationTip,
+                             UIDisbandConfirmPanel, UIDeselectWidget, UIFlipper, UITroopsControlsWidget,
+                             UIRallyPointControls>();
+  ComponentClasses::Register<UIToolsWidget, ScreenSelectionEffect, MinimapSelectionEffect, DamagedEffect,
+                             SelectionButtonsGroup>();
+}
+
+}  // namespace
+
+void RegisterBattleHud(ContainerBuilder& builder) {
+  builder.Register<BattleHudWindow>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<DisbandConfirmationShown>(Lifetime::Singleton).As<IUIControllerEvent>();
+  builder.Register<DisbandConfirmationHidden>(Lifetime::Singleton).As<IUIControllerEvent>();
+  widgets::RegisterBattleWidgetClasses();
+  plates::RegisterPlateClasses();
+  notifications::RegisterNotificationClasses();
+  minimap::RegisterMinimapClasses();
+  ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget>();
+  RegisterRecruitment();
+  RegisterResources();
+  RegisterTroops();
+}
+
+}  // namespace game::hud
