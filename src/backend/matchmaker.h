@@ -12,7 +12,8 @@
 namespace game {
 
 struct Matchmaker {
-  using OpenRoom = std::function<void(std::string name, std::vector<std::string> playerIds, RelayProperties properties)>;
+  using OpenRoom =
+      std::function<void(std::string name, std::vector<std::string> playerIds, RelayProperties properties)>;
 
   // A full match starts when its first player has searched for the shortest time. After the longest time it starts with
   // whoever is there, and the clients seat bots; a player who is still alone is told that his search has timed out.

@@ -53,7 +53,9 @@ class Cable final : public Implements<online::IRelayAccess> {
   struct Line final : relay::IRelayLine {
     explicit Line(std::unique_ptr<IRelayLine> line) : real(std::move(line)) {}
     void Send(std::string message, relay::Delivery delivery) override { real->Send(std::move(message), delivery); }
-    std::vector<std::string> TakeReceived() override { return IsPulled ? std::vector<std::string>() : real->TakeReceived(); }
+    std::vector<std::string> TakeReceived() override {
+      return IsPulled ? std::vector<std::string>() : real->TakeReceived();
+    }
     bool IsDead() const override { return IsPulled || real->IsDead(); }
     std::unique_ptr<IRelayLine> real;
   };
@@ -240,20 +242,24 @@ class Stranger {
   enum class LastStep : std::uint8_t { Search, PublishAsAnother, Publish, Load, ForgeSetup };
 
   Stranger(const ServerSettings& settings, BattleMode mode, LastStep lastStep)
-      : _backend(settings), _lastStep(lastStep), _profile(battle::MakeBattleProfile(*MetaServer::Profile(), *MetaServer::Config())) {
+      : _backend(settings),
+        _lastStep(lastStep),
+        _profile(battle::MakeBattleProfile(*MetaServer::Profile(), *MetaServer::Config())) {
     _backend.authenticator->Build = MetaServer::Instance()->Services()->GetAuthenticator()->Build;
     EXPECT_TRUE(_backend.Connect());
     const auto id = _backend.authenticator->PlayerId();
     if (lastStep != LastStep::PublishAsAnother) _profile.id = id;
-    _relay.emplace([&settings] { return relay::OpenUdpLine(settings.RelayHost(), settings.RelayPort()); },
-                   relay::RelayClient::Identity{id, online::RoomProfileConfig::For(id, "", mode).AppVersion,
-                                                [this](auto challenge) { return _backend.authenticator->Prove(challenge); }});
+    _relay.emplace(
+        [&settings] { return relay::OpenUdpLine(settings.RelayHost(), settings.RelayPort()); },
+        relay::RelayClient::Identity{id, online::RoomProfileConfig::For(id, "", mode).AppVersion,
+                                     [this](auto challenge) { return _backend.authenticator->Prove(challenge); }});
     _relay->Connect();
     ServeUntil(relay::ClientState::ConnectedToMasterServer);
-    _backend.services->RegisterServerEvent<rpc::MatchFoundEvent>(
-        RpcMethod::MatchFound, [this](const auto& match) { Enter(match->roomName); });
+    _backend.services->RegisterServerEvent<rpc::MatchFoundEvent>(RpcMethod::MatchFound,
+                                                                 [this](const auto& match) { Enter(match->roomName); });
     const auto& call = calls::StartSoloGameSearching;
-    TestClient::Finish(_backend.services->SendRequest(call.Request(call.Message("RiverPort", battle::BattleModeExtension::ToProtocol(mode), false, {})), 0));
+    TestClient::Finish(_backend.services->SendRequest(
+        call.Request(call.Message("RiverPort", battle::BattleModeExtension::ToProtocol(mode), false, {})), 0));
   }
 
  private:

@@ -28,7 +28,8 @@ const RelayValue& ValueOf(const RelayProperties& properties, const std::string& 
 }
 
 void SetLocalProperty(relay::RelayClient& client, const char* key, RelayValue value) {
-  if (const auto* const player = client.LocalPlayer()) client.SetPlayerProperties(player->actor, {{key, std::move(value)}});
+  if (const auto* const player = client.LocalPlayer())
+    client.SetPlayerProperties(player->actor, {{key, std::move(value)}});
 }
 
 }  // namespace
@@ -60,12 +61,14 @@ std::uint8_t PlayerExtensions::GetPlayerTeam(const relay::Room& room, const std:
 }
 
 std::size_t PlayerExtensions::CalculatePlayerToWaitCount(const relay::Room& room) {
-  return static_cast<std::size_t>(std::ranges::count_if(
-      room.properties, [](const auto& property) { return property.first.find(relay::kTeamIndexKey) != std::string::npos; }));
+  return static_cast<std::size_t>(std::ranges::count_if(room.properties, [](const auto& property) {
+    return property.first.find(relay::kTeamIndexKey) != std::string::npos;
+  }));
 }
 
 void SetRoomBotProfiles(relay::RelayClient& client, const std::vector<RoomPlayerProfile>& pool) {
-  client.SetRoomProperties({{kBotProfilesKey, RelayValue::OfRecords(kProfileTypeCode, pool)}, {kBotProfilesSetKey, true}});
+  client.SetRoomProperties(
+      {{kBotProfilesKey, RelayValue::OfRecords(kProfileTypeCode, pool)}, {kBotProfilesSetKey, true}});
 }
 
 bool IsRoomBotProfilesSet(const relay::Room& room) { return room.properties.contains(kBotProfilesSetKey); }
@@ -81,7 +84,9 @@ std::vector<RoomPlayerProfile> ReadBotRoomProfiles(const relay::Room& room) {
   return pool;
 }
 
-std::string MapOf(const relay::Room& room) { return ValueOf(room.properties, relay::kRoomMapNameKey).AsText().value_or(""); }
+std::string MapOf(const relay::Room& room) {
+  return ValueOf(room.properties, relay::kRoomMapNameKey).AsText().value_or("");
+}
 
 bool ValidateRoom(const relay::Room& room, int playersPerTeam) {
   std::map<int, int> teamSizes;
@@ -112,12 +117,14 @@ bool BattleRoom::IsLoaded(const std::string& userId) const {
 }
 
 void BattleRoom::Broadcast(const battle::SignalEventData& signal) {
-  if (auto* const client = _connector->RelayClient()) client->RaiseEvent(kEventCode, RelayValue::OfRecord(kTypeCode, signal));
+  if (auto* const client = _connector->RelayClient())
+    client->RaiseEvent(kEventCode, RelayValue::OfRecord(kTypeCode, signal));
 }
 
 void BattleRoom::OnEvent(const relay::RoomEvent& event) {
   if (event.code != kEventCode) return;
-  if (const auto signal = event.content.AsRecord<battle::SignalEventData>(kTypeCode)) Arrivals.Raise(event.sender, *signal);
+  if (const auto signal = event.content.AsRecord<battle::SignalEventData>(kTypeCode))
+    Arrivals.Raise(event.sender, *signal);
 }
 
 }  // namespace game::online

@@ -43,7 +43,8 @@ bool MatchmakingStage::IsInTeam() const { return _lobby && _lobby->members.size(
 
 void MatchmakingStage::Initialize(int individualSearchTimeSec) {
   _searchTimeSec = individualSearchTimeSec;
-  _loadingScreen->EnableCancelButton(TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true) && !IsInTeam());
+  _loadingScreen->EnableCancelButton(TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true) &&
+                                     !IsInTeam());
   _loadingScreen->SetOnClickCancel([stage = std::weak_ptr(SharedOf(this))] {
     const auto alive = stage.lock();
     return alive ? alive->Cancel() : CompletedTask();

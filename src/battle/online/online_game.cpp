@@ -66,7 +66,8 @@ std::optional<RuntimeConfig> CheckMastersConfig(std::span<const std::uint8_t> by
   return masters;
 }
 
-Ref<SessionRunner> StartOnlineRunner(std::shared_ptr<relay::RelayInputSource> source, const StartParameters& parameters) {
+Ref<SessionRunner> StartOnlineRunner(std::shared_ptr<relay::RelayInputSource> source,
+                                     const StartParameters& parameters) {
   source->ReplaceSetup(parameters.start.setup);
   const auto runner = SessionRunner::StartGame(
       battle::EngineDB::Rules(), source,

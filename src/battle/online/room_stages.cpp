@@ -86,8 +86,9 @@ WaitForPlayerPreloadStage::WaitForPlayerPreloadStage(std::shared_ptr<SessionReal
     : _connector(std::move(connector)), _provider(std::move(provider)) {}
 
 Task<WaitForPlayerPreloadStage::Result> WaitForPlayerPreloadStage::Execute() {
-  const bool areAllLoaded = co_await StageDeadline(*_provider).WaitUntil(
-      [this] { return _connector->Room() && CountLoadedPlayers() >= CountActivePlayers(*_connector->Room()); });
+  const bool areAllLoaded = co_await StageDeadline(*_provider).WaitUntil([this] {
+    return _connector->Room() && CountLoadedPlayers() >= CountActivePlayers(*_connector->Room());
+  });
   if (!_connector->Room()) co_return Result{0, ConnectionIssueType::NotInRoomState};
   const int loaded = CountLoadedPlayers();
   if (loaded <= 1) co_return Result{loaded, ConnectionIssueType::LoadedPlayersLessThen2};

@@ -83,9 +83,9 @@ void RegularSessionRealtimeConnector::InitConnector() {
   const auto prove = [authenticator = MetaServer::Instance()->Services()->GetAuthenticator()](
                          std::string_view challenge) { return authenticator->Prove(challenge); };
   _initialized = CancellationTokenSource();
-  _client = std::make_shared<relay::RelayClient>(
-      [access = _relay] { return access->OpenLine(); },
-      relay::RelayClient::Identity{_config.PlayerId, _config.AppVersion, prove});
+  _client =
+      std::make_shared<relay::RelayClient>([access = _relay] { return access->OpenLine(); },
+                                           relay::RelayClient::Identity{_config.PlayerId, _config.AppVersion, prove});
   _client->ConnectedToMaster.Subscribe(this, &Self::OnConnected);
   _client->Disconnected.Subscribe(this, &Self::OnDisconnected);
   _client->JoinedRoom.Subscribe(this, &Self::OnJoinedRoom);

@@ -59,7 +59,7 @@ class RTSGame final : public Component, public Implements<battle::IRTSGame> {
   lockstep::PlayerRef _player;
   lockstep::Session* _simGame = nullptr;
   std::chrono::nanoseconds _lastTickTime{};  // in real time since start-up
-  bool _isReady = false;  // from the sending of the players' data to the first defeat
+  bool _isReady = false;                     // from the sending of the players' data to the first defeat
 };
 
 }  // namespace game::session
