@@ -83,8 +83,10 @@ class Partner {
   }
 
   template <class Request, class Response, auto... Fields>
-  std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, FieldValue<Fields>... values) const {
-    return std::static_pointer_cast<Response>(TestClient::Finish(_client.services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
+  std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
+                                FieldValue<Fields>... values) const {
+    return std::static_pointer_cast<Response>(
+        TestClient::Finish(_client.services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
   }
 
   std::string Id;
@@ -95,7 +97,8 @@ class Partner {
 
 std::int64_t Tickets() {
   const auto profile = MetaServer::Profile();
-  return profile->GetCurrencyAmount(CurrencyId::StandardTickets) + profile->GetCurrencyAmount(CurrencyId::SpecialTickets);
+  return profile->GetCurrencyAmount(CurrencyId::StandardTickets) +
+         profile->GetCurrencyAmount(CurrencyId::SpecialTickets);
 }
 
 std::shared_ptr<battle::IBattleModeProvider> Battle() { return BattleServices::Get<battle::IBattleModeProvider>(); }
@@ -131,14 +134,16 @@ class HubJourney : public BattleJourney {
 
   // The player's own invitation is accepted.
   void FormTeam(const Partner& partner) {
-    const auto answer = partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+    const auto answer =
+        partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
     GlobalServices::Get<Friends>()->OnInviteApplied.Raise(answer->lobby.Hold());
   }
 };
 
 class HubJourneyOnEachDevice : public HubJourney, public ::testing::WithParamInterface<bool> {};
 
-INSTANTIATE_TEST_SUITE_P(, HubJourneyOnEachDevice, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+INSTANTIATE_TEST_SUITE_P(, HubJourneyOnEachDevice, ::testing::Bool(),
+                         [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
 TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt) {
   StartInMenu({.isPhone = GetParam()});
@@ -279,11 +284,11 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
 }
 
 TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
-  StartInMenu({.player = "returning", .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  StartInMenu({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
   const Partner partner(Settings());
   const std::function<void()> endings[] = {
-      [&] { Click("TeamHubUIWindows/Back"); },
-      [&] { partner.Ask(calls::RemoveLobbyMember, partner.Id); },
+      [&] { Click("TeamHubUIWindows/Back"); }, [&] { partner.Ask(calls::RemoveLobbyMember, partner.Id); },
       [] { MetaServer::Raise<LobbyChangedEvent>(nullptr, 0); },  // as after a call whose answer was lost
   };
   for (const auto& end : endings) {
@@ -298,11 +303,13 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
 TEST_F(HubJourney, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   StartInMenu({.player = "returning"});
   const auto resources = New<ControllerResources>();
-  const auto selection = GlobalServices::Get<IViewLoader<ICustomMatchModeSelectionView>>()->Load(resources, {}, UIService::SpawnedWindowsContainer());
+  const auto selection = GlobalServices::Get<IViewLoader<ICustomMatchModeSelectionView>>()->Load(
+      resources, {}, UIService::SpawnedWindowsContainer());
   Until([&] { return selection.IsDone(); });
   selection.Result()->Set2Vs2ModeActive(false);
   selection.Result()->ShowView({}, true).Forget();
-  const auto onTeams = selection.Result()->On2Vs2Click.Subscribe([&] { selection.Result()->HideView({}, false).Forget(); });
+  const auto onTeams =
+      selection.Result()->On2Vs2Click.Subscribe([&] { selection.Result()->HideView({}, false).Forget(); });
   Click("TwoVsTwoButton");
   ExpectGone("TwoVsTwoButton");
 
@@ -314,17 +321,22 @@ TEST_F(HubJourney, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   room->SetModeView(BattleMode::CustomPvpMode2X2);
   room->SetRoomId("K7M2QX");
   room->SetSelectedMap("Three Bridges");
-  room->SelectedMapPreviewParent()->Show(VisualConfigProvider::MapResourcesConfig().GetResource("ThreeBridges")).Forget();
+  room->SelectedMapPreviewParent()
+      ->Show(VisualConfigProvider::MapResourcesConfig().GetResource("ThreeBridges"))
+      .Forget();
   room->SetHostView(true);
   for (int seat = 0; seat < 5; ++seat)
-    room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0}, true).Forget();
+    room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0},
+                    true)
+        .Forget();
   room->ShowView({}, true).Forget();
   Click("Teams/Seat3/HostActionBtn");
   EXPECT_FALSE(Find("Teams/Seat1/HostActionBtn"));
   EXPECT_THAT(hostActions, ElementsAre(2));
 
-  const auto choice = GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(
-      GoTo<MapSelectionController>(GlobalServices::Get<Resolver>(), MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
+  const auto choice =
+      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(GoTo<MapSelectionController>(
+          GlobalServices::Get<Resolver>(), MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
   Click("MapElement/Deselected");
   Click("MapSelectionPopup/Close");
   Until([&] { return choice.IsDone(); });
