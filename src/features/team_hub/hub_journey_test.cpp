@@ -132,6 +132,16 @@ class HubJourney : public BattleJourney {
     EXPECT_EQ(Battle()->BattleMode, mode);
   }
 
+  // Leads from the hub back to the battle modes.
+  void CancelASearch(const std::string& mode) {
+    StandIn().SetLongestSearch(2min);
+    Click("StartBattleButton");
+    Expect("Search/ModeText", mode);
+    Click("CancelButton");
+    Click("BattleButton");
+    StandIn().SetLongestSearch({});
+  }
+
   // The player's own invitation is accepted.
   void FormTeam(const Partner& partner) {
     const auto answer =
@@ -165,8 +175,9 @@ TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt)
   Click("BattleButton");
   Expect("OneAgainstOne", "Coastlane");
   Click("OneAgainstOne/Available");
+  CancelASearch("One against one");
+  Click("OneAgainstOne/Available");
   Click("StartBattleButton", 2);
-  Expect("Search/ModeText", "One against one");
   ExpectBattle(battle::BattleMode::PvpMode1X1, "Versus");
   EXPECT_EQ(Battle()->CurrentMapName, "Coastlane");
 }
@@ -202,6 +213,9 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
     Click("Ranked/Available");
   }
   const auto tickets = Tickets();
+  CancelASearch("Ranked");
+  EXPECT_EQ(Tickets(), tickets);
+  Click("Ranked/Available");
   Click("StartBattleButton", 2);
   ExpectBattle(battle::BattleMode::RankedMatches, "Ranked");
   EXPECT_EQ(Battle()->IsAdsWatchedForPlay, GetParam());

@@ -11,6 +11,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "framework/ui/ui_element_id.h"
+#include "framework/locators/battle_services.h"
 #include "meta/needs/need_event_sender.h"
 #include "meta/needs/need_param.h"
 #include "meta/rules/check.h"
@@ -116,7 +117,8 @@ class StartRankedMatchHandler final : public StartHandler<Mode::RankedMatches> {
     if (const auto refusal = co_await _entry->Check(children, _resolver, token)) co_return refusal;
     const Terms terms{.isAdsWatched = _entry->adsWatchedForPlay};
     co_await Launch(terms);
-    _entry->adsWatchedForPlay = false;
+    // A search that leads to no battle costs no ticket, and so it doesn't use up the ad either.
+    if (BattleServices::GetBattleCancellationToken().CanBeCancelled()) _entry->adsWatchedForPlay = false;
     co_return StateMachineInstruction::None;
   }
 
