@@ -16,6 +16,17 @@
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/ui_service.h"
+#include "battle/hud/arrow_mesh_generator.h"
+#include "battle/hud/battle_blur_screenshot.h"
+#include "battle/hud/capture_point_selection.h"
+#include "battle/hud/general_widget.h"
+#include "battle/hud/group_buttons.h"
+#include "battle/hud/joystick_view.h"
+#include "battle/hud/resource_pack_timer.h"
+#include "battle/hud/skill_aiming.h"
+#include "battle/hud/skill_buttons.h"
+#include "battle/hud/skill_statuses.h"
+#include "battle/hud/squad_skill_buttons.h"
 
 namespace game::hud {
 namespace {
@@ -35,10 +46,19 @@ void RegisterRecruitment() {
 }
 
 void RegisterResources() {
-  ComponentClasses::Register<UIResourcesWidget, TeamPointsChangeEventListener, SupplyDecreaseEventListener>();
+  ComponentClasses::Register<UIResourcesWidget, TeamPointsChangeEventListener, SupplyDecreaseEventListener, ResourcePackTimer>();
+}
+
+void RegisterSkills() {
+  ComponentClasses::Register<WidgetGeneralInBattle, GeneralButton, BattlePointsProgressBar, WidgetGeneralInBattleAnimationController,
+     SkillButtonBase, DoubleStateSkillButton, SkillButton, UISkillInfoBattleBody>();
+  ComponentClasses::Register<SkillInputUIElement, ConfirmPositionButton, RectangleSelection, RectSkillAim, JoystickView,
+     CapturePointSelectionWidget, CapturePointSelectionButton, CapturePointSelectionButtonPool>();
+  ComponentClasses::Register<SkillStatusesWidget, SkillStatusList, SkillStatusView, SkillStatusViewPool, ActivateSquadSkillButton, CarrierSkillButton>();
 }
 
 void RegisterTroops() {
+  ComponentClasses::Register<UIGroupsWidget, UIGroupButton, UIGroupsMenu, UIGroupsMenuJoin, UIGroupsMenuDisband, UIRadialMenu, UIRadialMenuElement, UIRadialMenuForceDirection>();
   ComponentClasses::Register<UITroopsList, UITroopsPlaceholdersList, UISquadItemLocalPool, UISquadItem,
                              UISquadItemUIObjectIdUpdater, UISquadItemBattleStatus, DoubleTapHandler>();
   ComponentClasses::Register<UITroopsFeatureSelect, UITroopsFeatureDeselect, UITroopsFeatureStop,
@@ -55,10 +75,12 @@ void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<BattleHudWindow>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<DisbandConfirmationShown>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<DisbandConfirmationHidden>(Lifetime::Singleton).As<IUIControllerEvent>();
+  builder.Register<ArrowMeshGenerator>(Lifetime::Singleton).AsImplementedInterfaces();
   widgets::RegisterBattleWidgetClasses();
-  ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget>();
+  ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget, BattleBlurScreenshot>();
   RegisterRecruitment();
   RegisterResources();
+  RegisterSkills();
   RegisterTroops();
 }
 
