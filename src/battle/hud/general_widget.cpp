@@ -62,9 +62,10 @@ void WidgetGeneralInBattle::SetUp(const LocalBattle& battle) {
   const auto* const card = id ? config->generalCards.Find(*id) : nullptr;
   if (!card) return SetShown(this, false);
   _general->Init(*id);
+  const auto& skillIds = (*card)->skillIds;
   for (std::size_t i = 0; i < _skills.size(); ++i) {
-    if (i < card->skillIds.size())
-      _skills[i]->Init(battle, static_cast<int>(i), card->skillIds[i], *id);
+    if (i < skillIds.size())
+      _skills[i]->Init(battle, static_cast<int>(i), skillIds[i], *id);
     else
       SetShown(_skills[i], false);
   }

@@ -19,6 +19,7 @@
 #include "simulation/skills/skill_data.h"
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_service.h"
+#include "simulation/combat/void_zone.h"
 
 namespace game::hud {
 namespace {

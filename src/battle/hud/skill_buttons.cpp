@@ -20,6 +20,7 @@
 #include "ui/widgets/hold_button.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
+#include "framework/utils/display_text.h"
 
 namespace game::hud {
 namespace {
