@@ -6,6 +6,7 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/game_over/game_over.h"
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
@@ -98,6 +99,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
   hud::RegisterBattleHud(builder);
+  game_over::RegisterGameOver(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);

@@ -4,6 +4,9 @@
 #include "battle/contracts/skill_events.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/selection_effects.h"
+#include "battle/notifications/ui_gameplay_notifications_controller.h"
+#include "battle/plates/battle_plates.h"
+#include "battle/plates/ui_base_shield_item.h"
 #include "battle/views/targeted_recruitment_visual_zone.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
@@ -34,6 +37,8 @@ void BattleHUD::Visit(Fields& fields) {
   UIWindow::Visit(fields);
   fields("_tweenDuration", _tweenDuration);
   fields("_canvasGroup", _canvasGroup);
+  fields("_plates", _plates);
+  fields("_notifications", _notifications);
   fields("_uiTools", _uiTools);
   fields("_widgets2X2", _widgets2X2);
   fields("_safeArea", _safeArea);
@@ -61,6 +66,11 @@ Task<> BattleHUD::OnShow() {
   return CompletedTask();
 }
 
+void BattleHUD::OnHide() {
+  _hideKey.clear();
+  _notifications->OnMainWindowHidding();
+}
+
 Task<> BattleHUD::OnBeforeCloseAsync() {
   UIService::RaiseNew<battle::OnGeneralSkillCancelClick>();
   return CompletedTask();
@@ -77,18 +87,26 @@ void BattleHUD::Fade(bool isVisible) {
   _fade.OnComplete([group = _canvasGroup, isVisible] { group->SetBlocksPointers(isVisible); });
 }
 
-void BattleHUD::AddPlate(lockstep::Session&, views::SquadView&) {}
-void BattleHUD::RemovePlate(views::SquadView&) {}
-void BattleHUD::AddPlate(lockstep::Session&, views::BuildingView&) {}
-void BattleHUD::RemovePlate(views::BuildingView&) {}
-void BattleHUD::AddPlate(lockstep::Session&, views::CapturePointView&) {}
-void BattleHUD::RemovePlate(views::CapturePointView&) {}
-void BattleHUD::AddCoverPlate(lockstep::Session&, views::GameplayObjectView&) {}
-void BattleHUD::RemoveCoverPlate(views::GameplayObjectView&) {}
-void BattleHUD::AddDamageInfo(lockstep::Session&, views::GameplayObjectView&) {}
-void BattleHUD::RemoveDamageInfo(views::GameplayObjectView&) {}
-std::optional<Vector2> BattleHUD::TryGetPlatePosition(const views::GameplayObjectView&) const { return std::nullopt; }
-Ref<battle::ITargetingHighlighter> BattleHUD::GetHighlighter(const views::GameplayObjectView&) const { return {}; }
+void BattleHUD::AddPlate(lockstep::Session& game, views::SquadView& squad) { _plates->Add(game, squad); }
+void BattleHUD::AddPlate(lockstep::Session& game, views::BuildingView& building) { _plates->Add(game, building); }
+void BattleHUD::AddPlate(lockstep::Session& game, views::CapturePointView& point) { _plates->Add(game, point); }
+void BattleHUD::RemovePlate(views::SquadView& squad) { _plates->Remove(squad); }
+void BattleHUD::RemovePlate(views::BuildingView& building) { _plates->Remove(building); }
+void BattleHUD::RemovePlate(views::CapturePointView& point) { _plates->Remove(point); }
+void BattleHUD::AddCoverPlate(lockstep::Session& game, views::GameplayObjectView& cover) { _plates->AddCover(game, cover); }
+void BattleHUD::RemoveCoverPlate(views::GameplayObjectView& cover) { _plates->RemoveCover(cover); }
+void BattleHUD::AddDamageInfo(lockstep::Session& game, views::GameplayObjectView& view) { _plates->AddDamageInfo(game, view); }
+void BattleHUD::RemoveDamageInfo(views::GameplayObjectView& view) { _plates->RemoveDamageInfo(view); }
+
+std::optional<Vector2> BattleHUD::TryGetPlatePosition(const views::GameplayObjectView& view) const {
+  const auto plate = _plates->Find(view);
+  return plate ? std::optional(plate->ScreenPosition()) : std::nullopt;
+}
+
+Ref<battle::ITargetingHighlighter> BattleHUD::GetHighlighter(const views::GameplayObjectView& view) const {
+  const auto plate = _plates->Find(view);
+  return plate ? plate->TargetingHighlighter() : nullptr;
+}
 
 void BattleHUD::SetSelectionFrameVisible(bool isVisible) { SetShown(_uiTools, isVisible); }
 

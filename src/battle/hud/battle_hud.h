@@ -8,6 +8,14 @@
 #include "platform/animation/tween.h"
 #include "ui/windows/ui_window.h"
 
+namespace game::notifications {
+class UIGameplayNotificationsController;
+}
+
+namespace game::plates {
+class BattlePlates;
+}
+
 namespace game::hud {
 
 class BuildingSpotPins;
@@ -44,7 +52,7 @@ class BattleHUD final : public UIWindow, public Implements<battle::IBattleHud> {
  protected:
   void OnAwake() override;
   Task<> OnShow() override;
-  void OnHide() override { _hideKey.clear(); }
+  void OnHide() override;
   Task<> OnBeforeCloseAsync() override;
   void OnDestroy() override;
 
@@ -53,6 +61,8 @@ class BattleHUD final : public UIWindow, public Implements<battle::IBattleHud> {
 
   float _tweenDuration = 0.3f;  // seconds
   Ref<CanvasGroup> _canvasGroup;
+  Ref<plates::BattlePlates> _plates;
+  Ref<notifications::UIGameplayNotificationsController> _notifications;
   Ref<UIToolsWidget> _uiTools;
   Ref<GameObject> _widgets2X2;  // a template
   Ref<Transform> _safeArea;

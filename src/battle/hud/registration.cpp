@@ -13,6 +13,9 @@
 #include "battle/hud/tier_up_button.h"
 #include "battle/hud/troop_actions.h"
 #include "battle/hud/troops_list.h"
+#include "battle/minimap/ui_minimap_widget.h"
+#include "battle/notifications/notification.h"
+#include "battle/plates/battle_plates.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/ui_service.h"
@@ -78,6 +81,9 @@ void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<ArrowMeshGenerator>(Lifetime::Singleton).AsImplementedInterfaces();
   widgets::RegisterBattleWidgetClasses();
   ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget, BattleBlurScreenshot>();
+  plates::RegisterPlateClasses();
+  notifications::RegisterNotificationClasses();
+  minimap::RegisterMinimapClasses();
   RegisterRecruitment();
   RegisterResources();
   RegisterSkills();

@@ -10,6 +10,8 @@
 #include "battle/views/click_point_controller.h"
 #include "battle/views/construction_visuals.h"
 #include "battle/views/cover_view.h"
+#include "battle/views/deployment_looks.h"
+#include "battle/views/strategy_point_info.h"
 #include "battle/views/damageable_props.h"
 #include "battle/views/death_effect.h"
 #include "battle/views/delayed_appearing_target_display.h"
@@ -83,7 +85,8 @@ void RegisterViewClasses() {
                              OwnerDifferedVoidZoneView, ThermiteMixtureVoidZoneView>();
   ComponentClasses::Register<SkillAim, SkillAimPool, TargetedRecruitmentVisualZone, DelayedAppearingTargetDisplay,
                              ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI>();
-  AssetTypes::Register<EffectsDisplayConfig>();
+  ComponentClasses::Register<StrategyPointInfo, UnitDeploymentButtonVisualConfigComponent>();
+  AssetTypes::Register<EffectsDisplayConfig, UnitDeploymentButtonVisualConfig>();
 }
 
 void RegisterViews(ContainerBuilder& builder) {

@@ -36,7 +36,6 @@ class HudJourney : public BattleJourney {
   void Fight(bool isPhone, battle::BattleMode mode = battle::BattleMode::AiMode1X1) {
     Start({.player = "veteran", .isPhone = isPhone, .config = R"({"generalCards": {"usa_general_scout":
                {"skillIds": ["skill_missile_strike", "skill_direct_strike", "skill_point_shelling"]}}})"});
-    AllowError("MinimapFoWLayerUI");
     StartBattle(mode);
     Own().supply = 5000;
     Own().battlePoints = 100;

@@ -1,0 +1,231 @@
+// From the end of a battle back to the main menu.
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "backend/backend.h"
+#include "battle/session/session_context.h"
+#include "client/testing/battle_journey.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "meta/rules/subscription_ops.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/friends.h"
+#include "ui/routes/shop_states.h"
+
+namespace game::game_over {
+namespace {
+
+using namespace std::chrono_literals;
+using battle::BattleMode;
+using protomodel::player::Profile;
+using ::testing::Contains;
+using ::testing::ElementsAre;
+
+std::vector<std::string> s_opened;
+
+struct Account {
+  int won = MetaServer::Profile()->gameInfo->battlesWon;
+  int lost = MetaServer::Profile()->gameInfo->battlesLost;
+  int rating = MetaServer::Profile()->RatingTotalCurrent();
+  std::int64_t coins = MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins);
+
+  bool operator==(const Account&) const = default;
+};
+
+class Friends final : public Implements<IFriendsController, IPlayerWindows> {
+ public:
+  void Clear() override { _invited.clear(); }
+  void AddIdToCached(const std::string& id) override { _invited.insert(id); }
+  Task<bool> SendInviteToFriends(std::string, std::string) override {
+    throw InvalidOperationException("Bots get no invitation.");
+  }
+  bool CanSendInvite(const Profile&, const std::string& id) override { return !_invited.contains(id); }
+  bool IsInvitedToFriendsCached(const std::string& id) override { return _invited.contains(id); }
+  Task<bool> IsInvitedToFriends(std::string) override { return FromResult(false); }
+  bool IsPlayersFriends(const Profile&, const std::string&) override { return false; }
+  Task<> UpdateOutgoingInvites() override { return CompletedTask(); }
+
+  Task<> OpenOwnProfile() override { return Open("own profile"); }
+  Task<> OpenProfile(ProfileWindowModel model) override { return Open(Format("{0}", model.State)); }
+  Task<> OpenReport(std::string, std::function<void()>) override { return Open("report"); }
+  Task<> ShowInviteSent() override { return Open("invite sent"); }
+
+ private:
+  static Task<> Open(std::string window) {
+    s_opened.push_back(std::move(window));
+    return CompletedTask();
+  }
+
+  std::set<std::string> _invited;
+};
+
+class BuysSubscription final : public Implements<IBuySubscriptionState> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    co_await NextFrame(token);
+    SubscriptionOps::AddDays(*MetaServer::Profile(), 1);
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
+class GameOverJourney : public BattleJourney {
+ protected:
+  void ExpectCoinsCard(std::int64_t coins) { Expect("GameOverRewardView", std::to_string(coins)); }
+
+  void Look(const std::string& picture) {
+    Wait(4s);
+    CheckScreen();
+    Picture(picture);
+  }
+};
+
+class GameOverOnEachDevice : public GameOverJourney, public ::testing::WithParamInterface<bool> {};
+
+TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
+  Start({.player = "climber", .isPhone = GetParam()});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  Wait(GetParam() ? 1s : 90s);
+  Win();
+
+  Expect("ResultPage", "The enemy has surrendered");
+  const Account after;
+  EXPECT_EQ(after.won, before.won + 1);
+  Expect("AlliesBlocks1/RatingText", std::to_string(after.rating));
+  Click("EnemyBlocks1/SocialActionButton");
+  Expect("EnemyBlocks1", "Liked");
+  Look("Result");
+
+  Click("ContinueButton", 2);
+  Expect("RatingReward", std::to_string(after.rating - before.rating));
+  ExpectCoinsCard(after.coins - before.coins);
+  Look("Rewards");
+  EXPECT_THAT(Texts("ProgressionListView"), Contains(std::to_string(after.rating)));
+  EXPECT_EQ(Find("AdButton") != nullptr, GetParam());
+
+  Close();
+  Click("PlayerStatisticsButton");
+  Expect("PlayerBlockView", "Streak 1");
+  Look("Statistics");
+  Click("NextPlayerButton");
+  ExpectGone("PlayerBlockView/WinStreak");
+  Close();
+
+  Click("ReturnButton");
+  Expect("OpenGraphsNewMark");
+  Click("OpenGraphsButton");
+  for (const std::string tab : {"VictoryPoints", "Troops", "Supply"}) {
+    Click(tab + "Tab");
+    Look(tab + "Graph");
+  }
+  Click("Back");
+  ExpectCoinsCard(after.coins - before.coins);
+  Click("ReturnButton");
+  Expect("EnemyBlocks1", "Liked");
+  EXPECT_FALSE(Find("OpenGraphsNewMark"));
+  Click("ContinueButton");
+  Click("ExitButton", 2);
+  Expect("MetaMainUIWindow");
+
+  EXPECT_EQ(GlobalServices::Get<session::ISessionContextProvider>()->BattlesCount(), 1);
+  Restart();
+  EXPECT_EQ(Account(), after);
+}
+
+INSTANTIATE_TEST_SUITE_P(, GameOverOnEachDevice, ::testing::Bool(),
+                         [](const auto& info) { return info.param ? "Phone" : "Desktop"; });
+
+class GameOverOnABadLine : public GameOverJourney, public ::testing::WithParamInterface<Backend::Trouble> {};
+
+TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
+  Start({.player = "climber"});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  StandIn().SetTrouble(GetParam());
+  Win();
+  Wait(40s);
+  EXPECT_FALSE(Find("ResultPage"));
+
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("ContinueButton");
+  const Account after;
+  EXPECT_EQ(after.won, before.won + 1);
+  ExpectCoinsCard(after.coins - before.coins);
+  ExpectLobby();
+  Restart();
+  EXPECT_EQ(Account(), after);
+}
+
+INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
+                         ::testing::Values(Backend::Trouble::Late, Backend::Trouble::Silent, Backend::Trouble::Cut,
+                                           Backend::Trouble::Refused),
+                         [](const auto& info) { return Format("{0}", info.param); });
+
+TEST_F(GameOverJourney, AnAdDoublesTheRewardOfAWinOnceAndIsNotOfferedAfterADefeat) {
+  Start({.player = "climber", .isPhone = true});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  Win();
+  Click("ContinueButton");
+  const auto reward = Account().coins - before.coins;
+  Click("WatchButton", 2);
+  ClickText("Agree");
+  ExpectCoinsCard(2 * reward);
+  EXPECT_FALSE(Find("AdButton"));
+  ExpectLobby();
+  Restart();
+  const Account doubled;
+  EXPECT_EQ(doubled.coins, before.coins + 2 * reward);
+
+  StartBattle(BattleMode::PvpMode1X1);
+  Lose();
+  Expect("ResultPage", "You have surrendered");
+  Click("ContinueButton");
+  Look("Defeat");
+  EXPECT_FALSE(Find("AdButton"));
+  EXPECT_EQ(Account().lost, before.lost + 1);
+  Expect("RatingReward", std::to_string(Account().rating - doubled.rating));
+}
+
+TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
+  Start({.player = "climber",
+         .services = [](ContainerBuilder& builder) { RegisterController<BuysSubscription>(builder); }});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  Win();
+  Click("ContinueButton");
+  const auto reward = Account().coins - before.coins;
+  Click("SubscriptionButton");
+  ExpectCoinsCard(2 * reward);
+}
+
+TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
+  s_opened.clear();
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<Friends>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges");
+  Win();
+  Click("EnemyBlocks2/SocialActionButton");
+  Expect("EnemyBlocks2", "Invited");
+  EXPECT_FALSE(Find("AlliesBlocks1/SocialActionButton"));
+  Look("Teams");
+  for (const std::string block : {"AlliesBlocks1", "EnemyBlocks1", "EnemyBlocks2"}) Click(block + "/Portrait");
+  Click("ChooseReport");
+  Click("EnemyBlocks2/SocialActionButton");
+  EXPECT_THAT(s_opened, ElementsAre("invite sent", "own profile", "Bot", "InvitedBot", "report"));
+
+  Click("PlayerStatisticsButton");
+  ClickText("Enemy 2");
+  Expect("InvitedToFriends");
+  ClickText("Enemy 1");
+  Click("AddToFriendsButton");
+  Expect("InvitedToFriends");
+  Close();
+  Click("ReturnButton");
+  Expect("EnemyBlocks1", "Invited");
+}
+
+}  // namespace
+}  // namespace game::game_over
