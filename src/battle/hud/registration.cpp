@@ -30,6 +30,9 @@
 #include "battle/hud/skill_buttons.h"
 #include "battle/hud/skill_statuses.h"
 #include "battle/hud/squad_skill_buttons.h"
+#include "battle/hud/building_spot_pins.h"
+#include "battle/hud/resource_tooltips.h"
+#include "battle/hud/supply_drops.h"
 
 namespace game::hud {
 namespace {
@@ -50,6 +53,8 @@ void RegisterRecruitment() {
 
 void RegisterResources() {
   ComponentClasses::Register<UIResourcesWidget, TeamPointsChangeEventListener, SupplyDecreaseEventListener, ResourcePackTimer>();
+  ComponentClasses::Register<TooltipActivator, AmmoTooltipActivator, SupplyTooltipActivator, TeamPointsTooltipActivator, ResourceTooltip, AmmoResourceTooltip, SupplyResourceTooltip, TeamPointsTooltip>();
+  ComponentClasses::Register<UIDropSupplyCostPanel, UIDropSupplyCostItem, UIDropSupplyCostItemPool, UIResourcesReceivedWidget>();
 }
 
 void RegisterSkills() {
@@ -81,6 +86,7 @@ void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<ArrowMeshGenerator>(Lifetime::Singleton).AsImplementedInterfaces();
   widgets::RegisterBattleWidgetClasses();
   ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget, BattleBlurScreenshot>();
+  ComponentClasses::Register<BuildingSpotPins, UIBuildingSpot, UIBuildingPinState>();
   plates::RegisterPlateClasses();
   notifications::RegisterNotificationClasses();
   minimap::RegisterMinimapClasses();

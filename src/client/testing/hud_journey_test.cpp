@@ -11,7 +11,7 @@
 #include "platform/input/touches.h"
 #include "platform/ui/keyboard.h"
 #include "platform/world/camera.h"
-#include "simulation/buildings/building_systems.h"
+#include "simulation/combat/commands.h"
 #include "simulation/economy/commands.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/commands.h"
@@ -19,6 +19,8 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
+#include "battle/views/building_spot_view.h"
+#include "platform/scene/scenes.h"
 
 namespace game {
 namespace {
@@ -139,6 +141,24 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   ExpectGone("RallyPointMode");
   EXPECT_THAT(Commands<SetRallyPointCommand>(), SizeIs(1));
   EXPECT_GT(Distance(RallyPoint(), before), 1);
+
+  Use("SupplyCounter");
+  Expect("SupplyTooltip", "Headquarters, tier 1");
+  Picture("HudSupply");
+  Use("TeamPointsCounter");
+  ExpectGone("SupplyTooltip");
+  Picture("HudArmy");
+  ClickAt(Middle());
+  ExpectGone("TeamPointsTooltip");
+
+  const auto sites = Scenes::FindComponents<views::BuildingSpotView>();
+  const auto site = std::ranges::find_if(sites, [](auto one) { return one->IsOwnedByTeam() && !one->IsOccupied(); });
+  ASSERT_NE(site, sites.end());
+  LookAt((*site)->GetTransform()->Position());
+  Use("BuildingSpots/Pin/Pin");
+  Picture("HudConstruction");
+  Use("BuildingConstructionWidget/Available");
+  EXPECT_THAT(Commands<ConstructBuildingByIdCommand>(), SizeIs(1));
 }
 
 TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
