@@ -37,7 +37,8 @@ class HudJourney : public BattleJourney {
   // The player's general gets a skill of each kind of aiming: a circle, an arrow and a capture point.
   void Fight(bool isPhone, battle::BattleMode mode = battle::BattleMode::AiMode1X1) {
     Start({.player = "veteran", .isPhone = isPhone, .config = R"({"generalCards": {"usa_general_scout":
-               {"skillIds": ["skill_missile_strike", "skill_direct_strike", "skill_point_shelling"]}}})"});
+               {"nation": "USA", "rarity": "Common", "passiveSkillsIds": ["passive_speed", "passive_health"],
+                "skillIds": ["skill_missile_strike", "skill_direct_strike", "skill_point_shelling"]}}})"});
     StartBattle(mode);
     Own().supply = 5000;
     Own().battlePoints = 100;
