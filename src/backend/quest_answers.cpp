@@ -53,7 +53,7 @@ void AddDailyQuests(const Config& config, Answers& answers) {
   answers.On(calls::SkipDailyQuest, [&config](Player& player, const auto& request, auto& response) {
     using Result = SkipDailyQuestResponse::Result;
     auto& session = *player.profile.dailyQuestsSession;
-    if (!session.quests.Find(request.id)) return Result::NoSuchQuest;
+    if (!session.quests.Find(request.id) || !config.dailyQuests.Find(request.id)) return Result::NoSuchQuest;
     const bool isSubscriber = player.profile.GetSubscriptionStatus(Now(), false);
     if (!session.CanBeSkipped(request.id, isSubscriber, config)) return Result::Failed;
     if (IsListed(request.id, session.takenRewardQuests)) return Result::Failed;

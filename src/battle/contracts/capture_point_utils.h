@@ -19,7 +19,8 @@ struct CapturePointUtils {
 
   // Raises an argument error for any other point.
   static StrategyPointLetter ToStrategyPointLetter(simulation::CapturePointId id) {
-    if (!IsStrategyPoint(id)) throw ArgumentException(Format("Can't convert {0} to StrategyPointLetter", id), "capturePointId");
+    if (!IsStrategyPoint(id))
+      throw ArgumentException(Format("Can't convert {0} to StrategyPointLetter", id), "capturePointId");
     return static_cast<StrategyPointLetter>(static_cast<int>(id) -
                                             static_cast<int>(simulation::CapturePointId::strategyA));
   }

@@ -97,9 +97,13 @@ void BattleHUD::AddPlate(lockstep::Session& game, views::CapturePointView& point
 void BattleHUD::RemovePlate(views::SquadView& squad) { _plates->Remove(squad); }
 void BattleHUD::RemovePlate(views::BuildingView& building) { _plates->Remove(building); }
 void BattleHUD::RemovePlate(views::CapturePointView& point) { _plates->Remove(point); }
-void BattleHUD::AddCoverPlate(lockstep::Session& game, views::GameplayObjectView& cover) { _plates->AddCover(game, cover); }
+void BattleHUD::AddCoverPlate(lockstep::Session& game, views::GameplayObjectView& cover) {
+  _plates->AddCover(game, cover);
+}
 void BattleHUD::RemoveCoverPlate(views::GameplayObjectView& cover) { _plates->RemoveCover(cover); }
-void BattleHUD::AddDamageInfo(lockstep::Session& game, views::GameplayObjectView& view) { _plates->AddDamageInfo(game, view); }
+void BattleHUD::AddDamageInfo(lockstep::Session& game, views::GameplayObjectView& view) {
+  _plates->AddDamageInfo(game, view);
+}
 void BattleHUD::RemoveDamageInfo(views::GameplayObjectView& view) { _plates->RemoveDamageInfo(view); }
 
 std::optional<Vector2> BattleHUD::TryGetPlatePosition(const views::GameplayObjectView& view) const {

@@ -72,6 +72,13 @@ class PlatesJourney : public BattleJourney {
                                             {.player = player, .position = place, .destination = place});
   }
 
+  // The minimap hears nothing of what is put onto the stage between two ticks.
+  void Resync() {
+    Wait(100ms);
+    Game().Restore(Game().Snapshot());
+    Wait(400ms);
+  }
+
   void LookAt(FPVector3 place) {
     camera::HomeCameraController::Instance()->LookAt(lockstep::ToVector3(place), true, true);
     Wait(300ms);
@@ -100,7 +107,8 @@ class PlatesJourney : public BattleJourney {
 
 TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
   Begin();
-  Expect("VictoryPointsPlayer1Text", "500");
+  const auto points = Frame().Globals<simulation::Globals>().teams[0].state.victoryPoints;
+  Expect("VictoryPointsPlayer1Text", std::to_string(Ceiling(points).ToInt()));
   EXPECT_THAT(Texts("StrategyPoints"), ElementsAre("A", "B", "C"));
   Picture("plates_start");
 
@@ -127,16 +135,17 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Begin();
   EntityRef site, cover;
   for (const auto [entity, point] : Frame().Filter<simulation::ConstructionPoint>())
-    if (point.constructionsFilter == simulation::ConstructionType::HQFortification && !point.construction &&
+    if (point.constructionsFilter == simulation::ConstructionType::HQFortification &&
         ViewOf<views::BuildingSpotView>(entity)->IsOwnedByTeam())
       site = entity;
   ASSERT_TRUE(site);
+  Stage().Destroy(std::exchange(Stage().Get<simulation::ConstructionPoint>(site)->construction, {}));
   LookAt(PlaceOf(site));
-  TryGetPlayerState(Stage(), kPlayer)->supply = 0;
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 0;
   The<plates::BattlePlates>()->GetComponentInChildren<plates::UIBuildingConstructionWidget>(true)->Show(
       ViewOf<views::BuildingSpotView>(site), simulation::ConstructionType::HQFortification);
   Click("Choice/Unavailable");
-  TryGetPlayerState(Stage(), kPlayer)->supply = 1000;
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 1000;
   Click("Choice/Available");
   Expect("Choice/Gained");
   EXPECT_THAT(Commands<simulation::ConstructBuildingByIdCommand>(), SizeIs(1));
@@ -162,13 +171,14 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
 TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {
   Begin();
   const auto squad = Put("usa_infantry", kPlayer, {25, 0, -20});
-  Wait(500ms);
+  Resync();
   const auto items = Scenes::FindComponents<minimap::UiMinimapItem>();
-  const auto item = *std::ranges::find(items, squad, [](auto one) { return one->Entity(); });
+  const auto item = std::ranges::find(items, squad, [](auto one) { return one->Entity(); });
+  ASSERT_NE(item, items.end());
   for (const Vector3 mirror : {Vector3{1, 1, 1}, {1, -1, 1}, {-1, -1, 1}, {-1, 1, 1}}) {
     Expect("RotateObject")->GetTransform()->SetLocalScale(mirror);
     LookAt({-20, 0, 20});
-    ClickAt(ScreenPointOf(item));
+    ClickAt(ScreenPointOf(*item));
     EXPECT_LT(Distance(ViewCentre(), lockstep::ToVector3(PlaceOf(squad))), 3) << mirror.x << ", " << mirror.y;
   }
   EXPECT_THAT(Commands<simulation::MoveCommand>(), IsEmpty());
@@ -210,6 +220,7 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
       const int side = IsOwnTeam(battle::GetOwnerType(Game(), PlayerRef(player))) ? -1 : 1;
       for (int i = 0; i < 6; ++i) Put(cards[i % 4], PlayerRef(player), {i * 11 - 30, 0, side * (14 + player * 2)});
     }
+    Resync();
     LookAt({0, 0, 0});
     Wait(5s);
     BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {30, 40}, {});
@@ -227,9 +238,13 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
 TEST(CoverOffer, DependsOnWhereTheSelectedSquadsAre) {
   using enum plates::CoverOffer;
   const EntityRef open, here{1, 1}, elsewhere{2, 1};
-  const std::pair<std::vector<EntityRef>, plates::CoverOffer> cases[] = {
-      {{}, None},           {{elsewhere, elsewhere}, None}, {{here, here}, Leave},      {{open}, Enter},
-      {{here, open}, Enter}, {{elsewhere, here}, Enter},     {{elsewhere, open}, Enter}};
+  const std::pair<std::vector<EntityRef>, plates::CoverOffer> cases[] = {{{}, None},
+                                                                         {{elsewhere, elsewhere}, None},
+                                                                         {{here, here}, Leave},
+                                                                         {{open}, Enter},
+                                                                         {{here, open}, Enter},
+                                                                         {{elsewhere, here}, Enter},
+                                                                         {{elsewhere, open}, Enter}};
   for (const auto& [covers, offer] : cases) EXPECT_EQ(plates::OfferOf(here, covers), offer) << covers.size();
 }
 

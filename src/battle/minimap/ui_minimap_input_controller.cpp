@@ -46,17 +46,20 @@ void UiMinimapInputController::Listen() {
   _pointers.push_back(Touches::FingerDowns().Subscribe([this](Finger& finger) {
     if (finger.StartedOverGui) StartDrag(finger.ScreenPosition, FingerCount());
   }));
-  _pointers.push_back(Touches::FingerUpdates().Subscribe([this](Finger& finger) { ProcessDrag(finger.ScreenPosition, FingerCount()); }));
+  _pointers.push_back(Touches::FingerUpdates().Subscribe(
+      [this](Finger& finger) { ProcessDrag(finger.ScreenPosition, FingerCount()); }));
   _pointers.push_back(Touches::FingerUps().Subscribe([this](Finger&) { EndDrag(); }));
 
   auto* const desktop = FindService<battle::IDesktopInput>().get();
   if (!desktop || !desktop->IsMouseAvailable()) return;
-  _pointers.push_back(desktop->OnMouseLeftButtonClickStarted.Subscribe([this, desktop] { StartDrag(desktop->MousePosition(), 1); }));
+  _pointers.push_back(
+      desktop->OnMouseLeftButtonClickStarted.Subscribe([this, desktop] { StartDrag(desktop->MousePosition(), 1); }));
   _pointers.push_back(desktop->OnMouseLeftButtonClickCanceled.Subscribe([this] { EndDrag(); }));
 }
 
 void UiMinimapInputController::OnFrame() {
-  if (const auto desktop = _isDrag ? FindService<battle::IDesktopInput>() : nullptr) ProcessDrag(desktop->MousePosition(), 1);
+  if (const auto desktop = _isDrag ? FindService<battle::IDesktopInput>() : nullptr)
+    ProcessDrag(desktop->MousePosition(), 1);
 }
 
 std::optional<Vector3> UiMinimapInputController::TryConvertToWorldPosition(Vector2 screenPosition) const {
@@ -65,14 +68,16 @@ std::optional<Vector3> UiMinimapInputController::TryConvertToWorldPosition(Vecto
   const auto area = GetRect()->LocalRect();
   if (!map || !point || !area.Contains(*point)) return std::nullopt;
   const auto bounds = map->GetBounds();
-  return Vector3{Lerp(bounds.Min().x, bounds.Max().x, InverseLerp(area.Min().x, area.Max().x, point->x)), bounds.center.y,
+  return Vector3{Lerp(bounds.Min().x, bounds.Max().x, InverseLerp(area.Min().x, area.Max().x, point->x)),
+                 bounds.center.y,
                  Lerp(bounds.Min().z, bounds.Max().z, InverseLerp(area.Min().y, area.Max().y, point->y))};
 }
 
 // A tutorial may have locked the minimap, and a key may have hidden the whole HUD.
 bool UiMinimapInputController::IsInteractable() const {
   for (auto object = GetTransform(); object; object = object->Parent())
-    if (const auto group = object->GetComponent<CanvasGroup>(); group && !(group->IsInteractable() && group->BlocksPointers()))
+    if (const auto group = object->GetComponent<CanvasGroup>();
+        group && !(group->IsInteractable() && group->BlocksPointers()))
       return false;
   return true;
 }

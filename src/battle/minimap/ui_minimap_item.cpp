@@ -130,7 +130,8 @@ void UiMinimapItem::Visit(Fields& fields) {
   fields("_uncontrollableSquadItemScale", _uncontrollableSquadItemScale);
 }
 
-void UiMinimapItem::Activate(const Session& game, EntityRef entity, const MapFrame& map, const simulation::Squad& squad) {
+void UiMinimapItem::Activate(const Session& game, EntityRef entity, const MapFrame& map,
+                             const simulation::Squad& squad) {
   _kind = Kind::Squad;
   _isLanding = game.VerifiedFrame().Has<simulation::DelayedAppearingSquad>(entity);
   ShowSquadIcon(game.VerifiedFrame(), squad);
@@ -149,7 +150,8 @@ void UiMinimapItem::Activate(const Session& game, EntityRef entity, const MapFra
   Follow(game, entity, map, {shift.x * map.mirror.x, 0, shift.y * map.mirror.y});
 }
 
-void UiMinimapItem::Activate(const Session& game, EntityRef entity, const MapFrame& map, const simulation::Cover& cover) {
+void UiMinimapItem::Activate(const Session& game, EntityRef entity, const MapFrame& map,
+                             const simulation::Cover& cover) {
   _kind = Kind::Cover;
   const auto* const data = game.VerifiedFrame().Find(cover.coverData);
   _coverIcon = AssetReferenceSpriteAdapter(data ? data->MinimapIcon : "");
@@ -227,7 +229,8 @@ void UiCapturePointMapItem::Activate(const Session& game, EntityRef entity, cons
   _isStrategyPoint = CapturePointUtils::IsStrategyPoint(point.idForFirstPlayer);
   _icon->SetSprite(_isStrategyPoint ? _strategicIcon : _supplyIcon);
   views::SetShown(_letter, _isStrategyPoint);
-  if (_isStrategyPoint) _letter->SetText(Format("{0}", CapturePointUtils::ToStrategyPointLetter(point.idForFirstPlayer)));
+  if (_isStrategyPoint)
+    _letter->SetText(Format("{0}", CapturePointUtils::ToStrategyPointLetter(point.idForFirstPlayer)));
   Follow(game, entity, map);
 }
 

@@ -102,7 +102,8 @@ void UIMinimapWidget::OnWake() {
 }
 
 void UIMinimapWidget::OnGameStateChanged(const simulation::EventOnGameStateChanged& event) {
-  if (!_initialized && simulation::GameState(event.gameState) == simulation::GameState::Battle) Initialize(*event.session);
+  if (!_initialized && simulation::GameState(event.gameState) == simulation::GameState::Battle)
+    Initialize(*event.session);
 }
 
 void UIMinimapWidget::OnResynced(Session& game) {
@@ -132,13 +133,21 @@ void UIMinimapWidget::CleanUp() {
     if (item) item->Deactivate();
 }
 
-void UIMinimapWidget::OnSquadCreated(const simulation::EventOnSquadCreated& event) { AddSquad(*event.session, event.entityRef); }
+void UIMinimapWidget::OnSquadCreated(const simulation::EventOnSquadCreated& event) {
+  AddSquad(*event.session, event.entityRef);
+}
 
-void UIMinimapWidget::OnBuildingCreated(const simulation::EventOnBuildingCreated& event) { AddBuilding(*event.session, event.building); }
+void UIMinimapWidget::OnBuildingCreated(const simulation::EventOnBuildingCreated& event) {
+  AddBuilding(*event.session, event.building);
+}
 
-void UIMinimapWidget::OnCoverCreated(const simulation::EventOnCoverCreated& event) { AddCover(*event.session, event.entityRef); }
+void UIMinimapWidget::OnCoverCreated(const simulation::EventOnCoverCreated& event) {
+  AddCover(*event.session, event.entityRef);
+}
 
-void UIMinimapWidget::OnPackageCreated(const simulation::EventOnResourcePackagePointCreated& event) { AddPackage(*event.session, event.entityRef); }
+void UIMinimapWidget::OnPackageCreated(const simulation::EventOnResourcePackagePointCreated& event) {
+  AddPackage(*event.session, event.entityRef);
+}
 
 void UIMinimapWidget::AddSquad(const Session& game, EntityRef entity) {
   const auto* const squad = game.VerifiedFrame().Get<simulation::Squad>(entity);

@@ -86,7 +86,8 @@ void NotificationViewFactory::Visit(Fields& fields) {
 
 Ref<NotificationView> NotificationViewFactory::TryGet(NotificationType notificationType, Ref<Transform> parent,
                                                       TimeSpan showTime) {
-  const auto pool = notificationType == NotificationType::SignalReceived ? _teamSignalNotificationPool : _defaultNotificationPool;
+  const auto pool =
+      notificationType == NotificationType::SignalReceived ? _teamSignalNotificationPool : _defaultNotificationPool;
   if (!pool) return nullptr;
   const auto view = pool->GetOrCreate(parent);
   ReturnAfter(showTime, pool, view).Forget();
@@ -111,7 +112,8 @@ void DefaultNotificationVisualizer::OnWake() {
 
 void DefaultNotificationVisualizer::OnDestroy() {
   TeamSignalListener::OnDestroy();
-  if (FindService<IGameplayNotificationVisualizer>().get() == this) BattleServices::Unregister<IGameplayNotificationVisualizer>();
+  if (FindService<IGameplayNotificationVisualizer>().get() == this)
+    BattleServices::Unregister<IGameplayNotificationVisualizer>();
 }
 
 void DefaultNotificationVisualizer::ShowDefaultNotification(const Notification& notification) {

@@ -76,7 +76,8 @@ class IGameplayNotificationVisualizer : public Implements<IBattleService> {
   virtual void ShowDefaultNotification(const Notification& notification) = 0;
 };
 
-class DefaultNotificationVisualizer final : public TeamSignalListener, public Implements<IGameplayNotificationVisualizer> {
+class DefaultNotificationVisualizer final : public TeamSignalListener,
+                                            public Implements<IGameplayNotificationVisualizer> {
  public:
   void ShowDefaultNotification(const Notification& notification) override;
 

@@ -70,20 +70,15 @@ std::optional<BySide> LossOf(UnitType type) {
   switch (type) {
     case UnitType::Infantry:
     case UnitType::AntiVehicleInfantry:
-    case UnitType::AntiPersonnelInfantry:
-      return BySide{PlayerSquadDead, EnemySquadDead};
+    case UnitType::AntiPersonnelInfantry: return BySide{PlayerSquadDead, EnemySquadDead};
     case UnitType::LightVehicle:
     case UnitType::ArmoredCar:
-    case UnitType::ArtilleryVehicle:
-      return BySide{PlayerLostLightVehicle, EnemyLostLightVehicle};
+    case UnitType::ArtilleryVehicle: return BySide{PlayerLostLightVehicle, EnemyLostLightVehicle};
     case UnitType::MediumVehicle:
-    case UnitType::AntiVehicleArtillery:
-      return BySide{PlayerLostMediumVehicle, EnemyLostMediumVehicle};
+    case UnitType::AntiVehicleArtillery: return BySide{PlayerLostMediumVehicle, EnemyLostMediumVehicle};
     case UnitType::HeavyVehicle:
-    case UnitType::UltraHeavyVehicle:
-      return BySide{PlayerLostHeavyVehicle, EnemyLostHeavyVehicle};
-    default:
-      return std::nullopt;
+    case UnitType::UltraHeavyVehicle: return BySide{PlayerLostHeavyVehicle, EnemyLostHeavyVehicle};
+    default: return std::nullopt;
   }
 }
 
@@ -207,7 +202,8 @@ class NotificationAdapter::Listener {
   // Troops and buildings
 
   void On(const Session& game, const EventOnSquadHealed& event) const {
-    if (SideOf(game, event.entityRef) == OwnerType::Player && IsInfantry(TypeOfSquad(game.VerifiedFrame(), event.entityRef)))
+    if (SideOf(game, event.entityRef) == OwnerType::Player &&
+        IsInfantry(TypeOfSquad(game.VerifiedFrame(), event.entityRef)))
       SendAt(PlayerInfantryHealed, game, event.entityRef);
   }
 
@@ -274,9 +270,12 @@ class NotificationAdapter::Listener {
   void OnVictoryPointCharge(bool isOwn, int points) {
     if (_isCountdownOwn == isOwn) _controller->ChangeFinalCountdown(points);
     const auto special = kVictoryPointKinds.find(points);
-    if (special == kVictoryPointKinds.end() && std::ranges::count(_settings._victoryPointsNotificationValues, points) == 0) return;
+    if (special == kVictoryPointKinds.end() &&
+        std::ranges::count(_settings._victoryPointsNotificationValues, points) == 0)
+      return;
     if (!_announcedPoints.emplace(isOwn, points).second) return;
-    const auto kinds = special == kVictoryPointKinds.end() ? BySide{PlayerVictoryPointsLeft, EnemyVictoryPointsLeft} : special->second;
+    const auto kinds =
+        special == kVictoryPointKinds.end() ? BySide{PlayerVictoryPointsLeft, EnemyVictoryPointsLeft} : special->second;
     Send(isOwn ? kinds.own : kinds.enemy, {}, points);
   }
 

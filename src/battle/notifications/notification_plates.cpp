@@ -79,7 +79,9 @@ void UINotificationPlate::Show(const Notification& notification) {
   notification.PlaySound();
 }
 
-void UINotificationPlate::ReduceLifeTime() { _lifeTime = std::min(_lifeTime, Notifications::Instance().ReducedLifeTime); }
+void UINotificationPlate::ReduceLifeTime() {
+  _lifeTime = std::min(_lifeTime, Notifications::Instance().ReducedLifeTime);
+}
 
 void UINotificationPlate::OnFrame() {
   if (IsFree()) return;

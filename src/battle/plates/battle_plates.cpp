@@ -29,27 +29,31 @@ void BattlePlates::Visit(Fields& fields) {
   fields("_damageInfoPanel", _damageInfoPanel);
 }
 
-void BattlePlates::Add(Session& game, views::SquadView& squad) const { _squadShields->OnEntityViewCreated(game, squad); }
+void BattlePlates::Add(Session& game, views::SquadView& squad) const {
+  _squadShields->OnEntityViewCreated(game, squad);
+}
 
 void BattlePlates::Add(Session& game, views::BuildingView& building) const {
   switch (building.BuildingData()->buildingType) {
-    case ConstructionType::Headquarters:
-      return _hqShields->OnEntityViewCreated(game, building);
-    case ConstructionType::Infrastructure:
-      return _watchtowerShields->OnEntityViewCreated(game, building);
+    case ConstructionType::Headquarters: return _hqShields->OnEntityViewCreated(game, building);
+    case ConstructionType::Infrastructure: return _watchtowerShields->OnEntityViewCreated(game, building);
     case ConstructionType::Fortification:
-    case ConstructionType::HQFortification:
-      return _pillboxShields->OnEntityViewCreated(game, building);
-    case ConstructionType::None:
-      return;
+    case ConstructionType::HQFortification: return _pillboxShields->OnEntityViewCreated(game, building);
+    case ConstructionType::None: return;
   }
 }
 
-void BattlePlates::Add(Session& game, views::CapturePointView& point) const { _resourceProduce->OnEntityViewCreated(game, point); }
+void BattlePlates::Add(Session& game, views::CapturePointView& point) const {
+  _resourceProduce->OnEntityViewCreated(game, point);
+}
 
-void BattlePlates::AddCover(Session& game, GameplayObjectView& cover) const { _coverShields->OnEntityCreated(game, cover); }
+void BattlePlates::AddCover(Session& game, GameplayObjectView& cover) const {
+  _coverShields->OnEntityCreated(game, cover);
+}
 
-void BattlePlates::AddDamageInfo(Session& game, GameplayObjectView& view) const { _damageInfoPanel->OnEntityCreated(game, view); }
+void BattlePlates::AddDamageInfo(Session& game, GameplayObjectView& view) const {
+  _damageInfoPanel->OnEntityCreated(game, view);
+}
 
 void BattlePlates::Remove(const views::SquadView& squad) const { _squadShields->OnEntityViewRemoved(squad); }
 
@@ -61,7 +65,9 @@ void BattlePlates::Remove(const views::CapturePointView& point) const { _resourc
 
 void BattlePlates::RemoveCover(const GameplayObjectView& cover) const { _coverShields->OnEntityViewRemoved(cover); }
 
-void BattlePlates::RemoveDamageInfo(const GameplayObjectView& view) const { _damageInfoPanel->OnEntityViewRemoved(view); }
+void BattlePlates::RemoveDamageInfo(const GameplayObjectView& view) const {
+  _damageInfoPanel->OnEntityViewRemoved(view);
+}
 
 Ref<ShieldItem> BattlePlates::Find(const GameplayObjectView& view) const {
   for (const auto& panel : BuildingPanels())
@@ -72,8 +78,8 @@ Ref<ShieldItem> BattlePlates::Find(const GameplayObjectView& view) const {
 void RegisterPlateClasses() {
   ComponentClasses::Register<BattlePlates, UIHealthBar, UIDebugBar, UISquadReloadBar, UIShieldShortName, UIRankPanel,
                              UIRankPanelShield, UIRankItem, UiRankPanelText, SquadProgress, UnitDeploymentProgressBar,
-                             SkillCastProgress, AutoDestructionProgress, CarrierLoadCounter, UIShieldExtendedInfoSwitcher,
-                             NoneUIPanel>();
+                             SkillCastProgress, AutoDestructionProgress, CarrierLoadCounter,
+                             UIShieldExtendedInfoSwitcher, NoneUIPanel>();
   ComponentClasses::Register<UIBuffEffectIconSlot, UIBuffEffectIconSlotPool, ShieldsUIBuffEffectIconSlotPool,
                              TroopsUIBuffEffectIconSlotPool, UISquadEffectStatusUpdater>();
   ComponentClasses::Register<UISquadShieldState, UISquadShieldItem, UISquadShieldItemPool, UISquadShieldsPanel,

@@ -33,7 +33,8 @@ class UIResourceReceived final : public PoolGameObject, public Implements<IAnima
  public:
   Event<Ref<UIResourceReceived>> onRelease;  // its handlers are called once
 
-  void Show(const Vector3& position, int amount, ResourceReceivedEffect::ResourceType resourceType, Ref<Transform> parent);
+  void Show(const Vector3& position, int amount, ResourceReceivedEffect::ResourceType resourceType,
+            Ref<Transform> parent);
   void Activate() override { _animator->Rebind(); }
   void Release();
   void CleanReleaseEvents() { onRelease.Clear(); }

@@ -98,7 +98,8 @@ void UIResourcePointShieldItem::FindBuildingSpots() {
   _dependentConstructionPoints.clear();
   const auto updater = views::FindService<views::PooledEntityViewUpdater>();
   for (const auto [entity, point] : View->Game()->VerifiedFrame().Filter<simulation::ConstructionPoint>())
-    if (const auto spot = updater->GetView<views::BuildingSpotView>(entity); spot && spot->RelatedCapturePoint() == View)
+    if (const auto spot = updater->GetView<views::BuildingSpotView>(entity);
+        spot && spot->RelatedCapturePoint() == View)
       _dependentConstructionPoints.push_back(spot);
 }
 

@@ -76,7 +76,8 @@ void UISquadReloadBar::UpdateWith(const views::UnitView& unitView) {
     const auto* const data = weapons.front() ? weapons.front()->Conf() : nullptr;
     if (!data) return SetVisibility(false);
     const auto* const game = unitView.Game();
-    const auto whole = game ? data->GetReloadTimeModified(game->VerifiedFrame(), unitView.Entity()) : data->ReloadTimeMax;
+    const auto whole =
+        game ? data->GetReloadTimeModified(game->VerifiedFrame(), unitView.Entity()) : data->ReloadTimeMax;
     left = views::Ratio(weapons.front()->Stats().currentReloadTime, whole);
   }
   _progressBar->SetValueImmediate(1 - left);
@@ -90,7 +91,8 @@ SquadShortNameCounter& SquadShortNameCounter::Instance() {
 }
 
 SquadShortNameCounter::SquadShortNameCounter()
-    : _onGameDestroyed(lockstep::SessionRunner::Events()->destroyed.Subscribe([this](lockstep::Session&) { Clear(); })) {}
+    : _onGameDestroyed(
+          lockstep::SessionRunner::Events()->destroyed.Subscribe([this](lockstep::Session&) { Clear(); })) {}
 
 int SquadShortNameCounter::GetNumber(bool isPlayer, EntityRef entityRef, std::uint64_t typeKey) {
   auto& number = _reservedNumbers[{isPlayer, entityRef.index, entityRef.version}];
@@ -129,7 +131,8 @@ void UIShieldShortName::Set(std::string term, EntityRef entityRef, std::uint64_t
 
 void UIShieldShortName::LocalizeShortName() {
   const auto label = GetComponent<Label>();
-  if (label && _number > 0) label->SetText(Format("{0}-{1}", _term.empty() ? kDefaultPrefix : Translate(_term), _number));
+  if (label && _number > 0)
+    label->SetText(Format("{0}-{1}", _term.empty() ? kDefaultPrefix : Translate(_term), _number));
 }
 
 // Ranks

@@ -68,7 +68,8 @@ float UnitDeploymentProgressBar::ReadValue(const Frame& frame, EntityRef squad) 
   if (!members || !views::IsInBattleState(frame)) return 0;
   std::optional<float> least;
   for (const auto unit : frame.Resolve(members->units))
-    if (const auto* const deployment = frame.Get<simulation::UnitDeployment>(unit); deployment && deployment->isDeploying)
+    if (const auto* const deployment = frame.Get<simulation::UnitDeployment>(unit);
+        deployment && deployment->isDeploying)
       least = std::min(least.value_or(1), DeploymentLeft(frame, *deployment));
   return least > 0.0f ? 1 - *least : 0;
 }
@@ -93,11 +94,13 @@ void CarrierLoadCounter::Initialize(const Frame& frame, EntityRef squadEntity) {
   const auto* const squad = frame.Get<simulation::Squad>(squadEntity);
   if (squad && frame.Has<simulation::CoverSquad>(squadEntity)) {
     const auto units = frame.Resolve(squad->units);
-    const auto carrier = std::ranges::find_if(units, [&](EntityRef unit) { return frame.Has<simulation::Cover>(unit); });
+    const auto carrier =
+        std::ranges::find_if(units, [&](EntityRef unit) { return frame.Has<simulation::Cover>(unit); });
     if (carrier != units.end())
       _coverRef = *carrier;
     else
-      s_log.Error("Squad has {0} component, but has no covers in units. SquadRef: {1}", "CoverSquad", squadEntity.index);
+      s_log.Error("Squad has {0} component, but has no covers in units. SquadRef: {1}", "CoverSquad",
+                  squadEntity.index);
   }
   SetShown(this, Initialized());
   if (!Initialized()) return;

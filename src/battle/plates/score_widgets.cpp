@@ -45,7 +45,8 @@ void SetSide(std::pair<int, int>& points, const Session& game, int teamIdx, lock
 }
 
 void Explain(std::string_view titleTerm, std::string_view descriptionTerm, const Vector3& position) {
-  TooltipExtensions::ShowSimpleTooltip({.title = Translate(titleTerm), .description = Translate(descriptionTerm)}, position);
+  TooltipExtensions::ShowSimpleTooltip({.title = Translate(titleTerm), .description = Translate(descriptionTerm)},
+                                       position);
 }
 
 class VictoryPointsUpdater final : public IVictoryConditionChangeUpdater {
@@ -91,7 +92,8 @@ class HeadquartersHealthUpdater final : public IVictoryConditionChangeUpdater {
       [this](const lockstep::FrameEvent& event) { ForceUpdateState(*event.session); });
   const Subscription _onHeal =
       SessionRunner::Events()->Subscribe<simulation::EventOnHeal>([this](const simulation::EventOnHeal& event) {
-        if (event.session->VerifiedFrame().Has<simulation::Headquarters>(event.entity)) ForceUpdateState(*event.session);
+        if (event.session->VerifiedFrame().Has<simulation::Headquarters>(event.entity))
+          ForceUpdateState(*event.session);
       });
 };
 

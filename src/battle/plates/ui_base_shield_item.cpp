@@ -74,9 +74,8 @@ void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
 bool ShieldItem::TrySetVisible() {
   const auto size = Screen::Size();
   const Rect screen{0, 0, size.x, size.y};
-  const bool isVisible = std::ranges::any_of(_rectTransform->WorldCorners(), [&](const Vector3& corner) {
-    return screen.Contains({corner.x, corner.y});
-  });
+  const bool isVisible = std::ranges::any_of(
+      _rectTransform->WorldCorners(), [&](const Vector3& corner) { return screen.Contains({corner.x, corner.y}); });
   SetVisible(isVisible);
   return isVisible;
 }

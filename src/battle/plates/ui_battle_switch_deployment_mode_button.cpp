@@ -35,7 +35,8 @@ using views::SetShown;
 const simulation::UnitDeploymentData::AutoDeployRequirements* RequirementsOf(const Frame& frame,
                                                                              const UnitDeployment& deployment) {
   const auto* const data = frame.Find(deployment.settings);
-  if (!data || !deployment.deployed || deployment.isDeploying || data->defaultMode.isManualDeployEnabled) return nullptr;
+  if (!data || !deployment.deployed || deployment.isDeploying || data->defaultMode.isManualDeployEnabled)
+    return nullptr;
   const auto& requirements = data->defaultMode.requirements;
   return requirements.deployCooldown > 0 || requirements.requiredMaxHealth ? &requirements : nullptr;
 }
@@ -68,7 +69,8 @@ DeploymentState DeploymentState::Of(const Frame& frame, std::span<const EntityRe
 
       const auto* const requirements = RequirementsOf(frame, *deployment);
       hasCooldown = hasCooldown || requirements;
-      if (!requirements || !HasSwitchEffect(frame, unit) || (requirements->requiredMaxHealth && squad->IsDamaged())) continue;
+      if (!requirements || !HasSwitchEffect(frame, unit) || (requirements->requiredMaxHealth && squad->IsDamaged()))
+        continue;
       const auto left = Clamp01(views::Ratio(deployment->deploymentCooldownLeft, requirements->deployCooldown));
       cooldownLeft = std::min(cooldownLeft.value_or(1), left);
     }
@@ -125,7 +127,8 @@ void SwitchDeploymentModeButton::OnInactiveEnter() {
 
 void SwitchDeploymentModeButton::ShowTooltip(const std::string& titleTerm, const std::string& descriptionTerm) const {
   if (!HasTranslation(titleTerm) || !HasTranslation(descriptionTerm)) return;
-  TooltipExtensions::ShowSimpleTooltip({.title = Translate(titleTerm), .description = Translate(descriptionTerm)}, GetTransform()->Position() + _tooltipOffset, false, true);
+  TooltipExtensions::ShowSimpleTooltip({.title = Translate(titleTerm), .description = Translate(descriptionTerm)},
+                                       GetTransform()->Position() + _tooltipOffset, false, true);
 }
 
 void SwitchDeploymentModeButton::HideTooltip() { TooltipExtensions::HideTooltips(); }
@@ -179,8 +182,9 @@ void UIBattleSwitchDeploymentModeButton::SwitchDeploymentMode() const {
   const auto input = input::InputController::Find();
   if (!input) return;
   input->ExecuteCommand(input::SwitchDeploymentModeInputCommand{_isTargetStateToDeploy});
-  NeedEventSender::SendNeedEvent(simulation::NeedType::ButtonClicked,
-                                 NeedParam{.value = static_cast<std::int32_t>(UIElementId::TroopsFeatureSwitchDeploymentMode)});
+  NeedEventSender::SendNeedEvent(
+      simulation::NeedType::ButtonClicked,
+      NeedParam{.value = static_cast<std::int32_t>(UIElementId::TroopsFeatureSwitchDeploymentMode)});
 }
 
 }  // namespace game::plates

@@ -153,7 +153,9 @@ EffectModel UISquadEffectStatusUpdater::ModelOf(const Sighting& sighting) {
   return {
       .EffectType = sighting.effect.type,
       .Icon = look.UIIcon,
-      .Title = look.TitleLocWithValue.empty() ? "" : TranslateWith(look.TitleLocWithValue, FormatEffectValue(sighting.effect)),
+      .Title = look.TitleLocWithValue.empty()
+                   ? ""
+                   : TranslateWith(look.TitleLocWithValue, FormatEffectValue(sighting.effect)),
       .Timer = [self](EffectType type) { return self ? self->GetRemainingEffectTime(type) : TimeSpan(); },
       .HasDuration = sighting.timeLeft > 0,
       .Color = ShieldIcon(sighting.isPositive).Color,
@@ -187,7 +189,8 @@ void UISquadEffectStatusUpdater::ShowIcon(const Frame& frame, const Sighting& si
                         ToFloat(sighting.timeLeft - frame.DeltaTime()) < Looks().EndingAnimationStartSeconds);
 }
 
-const Buff* UISquadEffectStatusUpdater::FindLeadersBuff(lockstep::ListRef<Buff> BuffList::* list, EffectType type) const {
+const Buff* UISquadEffectStatusUpdater::FindLeadersBuff(lockstep::ListRef<Buff> BuffList::* list,
+                                                        EffectType type) const {
   const auto* const squad = _squadView ? _squadView->Read<simulation::Squad>() : nullptr;
   if (!squad) return nullptr;
   const auto& frame = _squadView->Game()->VerifiedFrame();

@@ -96,7 +96,8 @@ void UISquadShieldState::OnLateFrame() {
 }
 
 float UISquadShieldState::TryToPlayText(FloatingText kind) {
-  const auto text = std::array{_missText, _oneShotText, _criticalShotText, _veterancyText}[static_cast<std::size_t>(kind)];
+  const auto text =
+      std::array{_missText, _oneShotText, _criticalShotText, _veterancyText}[static_cast<std::size_t>(kind)];
   if (!IsActiveAndEnabled() || (_currentPlayingText && !CheckIsTextMoreImportant(text))) return 0;
   StopText();
   PlayText(text, _playing.Begin(DestroyToken())).Forget();
@@ -226,7 +227,8 @@ void UISquadShieldItem::UpdateLooks() {
   if (_ammoTypeIcon) UpdateDeploymentIcon();
 }
 
-// A carrier has no cover plate, and neither have the covers of one tutorial: there the plate goes on following its view.
+// A carrier has no cover plate, and neither have the covers of one tutorial: there the plate goes on following its
+// view.
 void UISquadShieldItem::UpdateCoverStatus() {
   const auto* const coverable = View->Read<simulation::Coverable>();
   const auto cover = coverable && coverable->isInCover ? coverable->cover : EntityRef();

@@ -25,7 +25,9 @@ struct UnitDeploymentButtonVisualConfig {
   DeploymentModeConfig deployedModeConfig;
   DeploymentModeConfig defaultModeConfig;
 
-  const DeploymentModeConfig& Mode(bool isDeployed) const { return isDeployed ? deployedModeConfig : defaultModeConfig; }
+  const DeploymentModeConfig& Mode(bool isDeployed) const {
+    return isDeployed ? deployedModeConfig : defaultModeConfig;
+  }
   void Visit(Fields& fields);
 };
 

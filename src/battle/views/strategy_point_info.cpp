@@ -16,7 +16,8 @@ Task<> StrategyPointInfo::SetUpFlagLetter(simulation::CapturePointId id) {
   const auto spawner = _visualSpawner;
   co_await WaitUntil([spawner] { return spawner && spawner->TryFlagViews(); }, DestroyToken());
   for (const auto& flag : spawner->TryFlagViews()->flags)
-    if (flag->GetGameObject()->IsActive()) flag->SetFlag(static_cast<int>(battle::CapturePointUtils::ToStrategyPointLetter(id)));
+    if (flag->GetGameObject()->IsActive())
+      flag->SetFlag(static_cast<int>(battle::CapturePointUtils::ToStrategyPointLetter(id)));
 }
 
 }  // namespace game::views

@@ -13,7 +13,8 @@ void RegisterProfileClasses() {
   ComponentClasses::Register<NationRatingView, PlayerAvatarView, PlayerStatusView, ProfileAchievementView,
                              ProfileAchievementViewLocalPool, WinStreakView>();
   ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton>();
-  ComponentClasses::Register<PlayerNameController, PlayerPortraitController, UILeagueIcon, UIProfileRatingPanel, UINationRatingWidget>();
+  ComponentClasses::Register<PlayerNameController, PlayerPortraitController, UILeagueIcon, UIProfileRatingPanel,
+                             UINationRatingWidget>();
 }
 
 }  // namespace game
