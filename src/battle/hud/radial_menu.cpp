@@ -69,7 +69,8 @@ void UIRadialMenu::Hide() {
 }
 
 Vector2 UIRadialMenu::LocalPositionOf(const Finger& finger) const {
-  return GetRect()->ToLocal(finger.ScreenPosition).value_or(Vector2());
+  const auto local = GetRect()->ToLocal(finger.ScreenPosition);
+  return local ? *local - GetRect()->LocalRect().Center() : Vector2();
 }
 
 bool UIRadialMenu::IsOver(const Finger& finger) const {

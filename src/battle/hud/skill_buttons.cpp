@@ -234,12 +234,12 @@ void DoubleStateSkillButton::SetState(SkillStateType state) {
 
 void DoubleStateSkillButton::ShowLooks() const {
   SetShown(_selectionMode, _state == InUse);
-  if (_state == InUse) return;
   const bool isReady = _state == ReadyToUse;
+  const bool isNotReady = !isReady && _state != InUse;
   SetShown(_availableNotSelected, isReady && !_selected);
   SetShown(_availableSelected, isReady && _selected);
-  SetShown(_notAvailableNotSelected, !isReady && !_selected);
-  SetShown(_notAvailableSelected, !isReady && _selected);
+  SetShown(_notAvailableNotSelected, isNotReady && !_selected);
+  SetShown(_notAvailableSelected, isNotReady && _selected);
 }
 
 void DoubleStateSkillButton::SetSelected(bool isSelected) {

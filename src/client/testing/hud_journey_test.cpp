@@ -21,6 +21,7 @@
 #include "simulation/squads/recruitment.h"
 #include "battle/views/building_spot_view.h"
 #include "platform/scene/scenes.h"
+#include "battle/views/capture_point_view.h"
 
 namespace game {
 namespace {
@@ -38,7 +39,7 @@ class HudJourney : public BattleJourney {
   void Fight(bool isPhone, battle::BattleMode mode = battle::BattleMode::AiMode1X1) {
     Start({.player = "veteran", .isPhone = isPhone, .config = R"({"generalCards": {"usa_general_scout":
                {"nation": "USA", "rarity": "Common", "passiveSkillsIds": ["passive_speed", "passive_health"],
-                "skillIds": ["skill_missile_strike", "skill_direct_strike", "skill_point_shelling"]}}})"});
+                "skillIds": ["skill_direct_strike", "skill_sky_fall", "skill_point_shelling"]}}})"});
     StartBattle(mode);
     Own().supply = 5000;
     Own().battlePoints = 100;
@@ -143,6 +144,7 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   EXPECT_THAT(Commands<SetRallyPointCommand>(), SizeIs(1));
   EXPECT_GT(Distance(RallyPoint(), before), 1);
 
+  Expect("DropSupplyPlate");
   Use("SupplyCounter");
   Expect("SupplyTooltip", "Headquarters, tier 1");
   Picture("HudSupply");
@@ -152,10 +154,16 @@ TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
   ClickAt(Middle());
   ExpectGone("TeamPointsTooltip");
 
+  // The site comes with its point.
   const auto sites = Scenes::FindComponents<views::BuildingSpotView>();
-  const auto site = std::ranges::find_if(sites, [](auto one) { return one->IsOwnedByTeam() && !one->IsOccupied(); });
-  ASSERT_NE(site, sites.end());
-  LookAt((*site)->GetTransform()->Position());
+  const auto site = *std::ranges::min_element(sites, {}, [&](auto one) {
+    return one->RelatedCapturePoint() ? Distance(one->GetTransform()->Position(), before) : 1000;
+  });
+  const auto point = site->RelatedCapturePoint()->GetTransform()->Position();
+  Press(Key::Digit1);
+  LookAt(point);
+  ClickAt(OnScreen(point), PointerButton::Secondary);
+  Until([&] { return site->IsOwnedByTeam(); }, "the capture");
   Use("BuildingSpots/Pin/Pin");
   Picture("HudConstruction");
   Use("BuildingConstructionWidget/Available");
@@ -264,6 +272,7 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Use("Exit");
   Click("ConfirmButton");
   Until([] { return !Commands<SurrenderCommand>().empty(); }, "the surrender");
+  Until([&] { return TopWindow().find("GameOver") != std::string::npos; }, "the result");
 }
 
 }  // namespace
