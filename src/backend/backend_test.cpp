@@ -696,6 +696,31 @@ TEST_F(BackendTest, ASprintGivesWayToTheNextWithItsLastReward) {
   EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *Finish(MetaServer::GetProfile())), R"(["first"])");
 }
 
+TEST_F(BackendTest, ALootboxCountsOnceWhereverItComesFrom) {
+  const auto content = ContentWith(R"({"events": {"boxes": {"type": "Sprint", "lifeTime": 86400000}},
+    "sprintEvents": {"boxes": {"maxProgress": 999, "needs": {"open_box": {"points": 1}}}},
+    "oneTimeRewards": {"gift": {"reward": "lootbox_small"}},
+    "battlePasses": {"s": {"endTime": 4102444800000, "family": "season",
+                           "blocks": {"1": {"reward": "lootbox_small#2"}, "2": {"reward": "lootbox_small#4"}}}}})");
+  Backend backend({.players = folder.Path() / "players", .content = content});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [config = MetaServer::Config()](Profile& profile) {
+    InGameEventsOps::ActivateEventById("boxes", profile, *config);
+    profile.battlePass = MessageFrom<protomodel::battlepass::BattlePass>(R"({"id": "s", "level": 2,
+      "blocks": {"1": {}, "2": {}}, "weeks": {"0": {"quests": {"q": {"isComplete": true, "reward": "lootbox_small#8"}}}}})");
+    profile.mailbox = MessageFrom<protomodel::player::mail::Mailbox>(
+        R"({"new": {"m": {"id": "m", "items": "Coins#5,lootbox_small#16"}}})");
+  });
+  for (int round = 0; round < 2; ++round) {
+    client.Ask(calls::OneTimeReward, "gift");
+    client.Ask(calls::TakeBattlePassReward, 1, false);
+    client.Ask(calls::TakeAllBattlePassRewards);
+    client.Ask(calls::TakeWeeklyQuestReward, 0, "q");
+    client.Ask(calls::MarkMailAsRead, "m");
+    EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *client.Ask(calls::GetProfile)->profile), "31");
+  }
+}
+
 TEST_F(BackendTest, ANewDayIsPushedToAPlayerWhoMakesNoCall) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());

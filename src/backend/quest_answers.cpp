@@ -126,8 +126,10 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
     // The goods of an applied parcel are in the profile already: it only tells of them.
     auto* const parcel = player.profile.mailbox.Set().new_.Find(request.id);
     if (parcel && (*parcel)->applied) (*parcel)->items = "";
+    const std::string reward = parcel ? std::string((*parcel)->items) : "";
     Gains gains(player.profile, config);
     const auto [result, items] = MailOps::MarkAsRead(request.id, player.profile, config);
+    CountLootboxes(reward, config, player.profile);
     response.addedItems = gains.Report(items);
     return result;
   });

@@ -13,20 +13,24 @@
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_shield_item.h"
 #include "battle/views/building_spot_view.h"
+#include "battle/views/game_appearance.h"
 #include "client/testing/battle_journey.h"
 #include "platform/input/mouse.h"
 #include "platform/lockstep/transform.h"
 #include "platform/scene/scenes.h"
+#include "platform/ui/image.h"
 #include "platform/ui/pointer.h"
 #include "platform/world/camera.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/commands.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/player_state.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
+#include "simulation/flow/teams.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/unit.h"
@@ -168,6 +172,28 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Until([&] { return !PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move out");
 }
 
+TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
+  Begin();
+  const auto enemy = Put("germany_infantry", PlayerRef(1), {0, 0, 14});
+  Put("usa_infantry", kPlayer, {0, 0, 0});
+  LookAt({0, 0, 0});
+  const auto plate = PlateOf(enemy);
+  for (const auto unit : Frame().Resolve(Frame().Get<simulation::Squad>(enemy)->units))
+    Stage().Get<simulation::Damageable>(unit)->health = 1;
+  Expect("Notifications", "First blood");
+  Until([&] { return !plate->GetGameObject()->IsActiveInHierarchy(); }, "the dead squad's plate to go");
+
+  const auto badge = Expect("StrategyPoints")->GetComponentsInChildren<Image>().at(1);
+  const auto own = views::GameAppearance::GetOwnerTypeUiColor(battle::OwnerType::Player);
+  Until([&] { return badge->GetColor() == own; }, "the middle point to be taken");
+  Expect("BigNotice", "Strategic point captured");
+  Wait(400ms);
+  Picture("plates_captured");
+  LookAt({40, 0, -40});
+  Click("BigNotice");
+  Until([] { return Length(ViewCentre()) < 3; }, "the camera to reach the point");
+}
+
 TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {
   Begin();
   const auto squad = Put("usa_infantry", kPlayer, {25, 0, -20});
@@ -217,7 +243,7 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
     Begin(battle::BattleMode::PvpMode2X2, "ThreeBridges");
     const std::string cards[] = {"usa_infantry", "usa_tank", "usa_machine_gun", "usa_scout_car"};
     for (int player = 0; player < 4; ++player) {
-      const int side = IsOwnTeam(battle::GetOwnerType(Game(), PlayerRef(player))) ? -1 : 1;
+      const int side = simulation::GetPlayerTeamIdx(Frame(), PlayerRef(player)) == 1 ? -1 : 1;
       for (int i = 0; i < 6; ++i) Put(cards[i % 4], PlayerRef(player), {i * 11 - 30, 0, side * (14 + player * 2)});
     }
     Resync();

@@ -4,12 +4,17 @@
 #include <set>
 
 #include "backend/backend.h"
+#include "battle/contracts/battle_mode_provider.h"
 #include "battle/session/session_context.h"
+#include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
+#include "features/game_over/game_over.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/battle_services.h"
 #include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/offer.h"
 #include "ui/routes/friends.h"
 #include "ui/routes/shop_states.h"
 
@@ -69,6 +74,18 @@ class BuysSubscription final : public Implements<IBuySubscriptionState> {
   }
 };
 
+class VisitedOffer final : public Implements<IOffersState> {
+ public:
+  Task<> OnStart(OfferWrappedData offer, ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    s_opened.push_back(offer.Id());
+    return CompletedTask();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    co_await NextFrame(token);
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
 class GameOverJourney : public BattleJourney {
  protected:
   void ExpectCoinsCard(std::int64_t coins) { Expect("GameOverRewardView", std::to_string(coins)); }
@@ -86,7 +103,6 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Start({.player = "climber", .isPhone = GetParam()});
   const Account before;
   StartBattle(BattleMode::PvpMode1X1);
-  Wait(GetParam() ? 1s : 90s);
   Win();
 
   Expect("ResultPage", "The enemy has surrendered");
@@ -200,6 +216,56 @@ TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
   ExpectCoinsCard(2 * reward);
 }
 
+TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt) {
+  s_opened.clear();
+  Start(
+      {.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<VisitedOffer>(builder); }});
+  // A battle this short has no most valuable unit of its own.
+  const auto chooseUnit = GlobalServices::Get<IGameOverObserver>()->OnGameOver.Subscribe([](const MatchData& match) {
+    auto& byPlayer = const_cast<MatchData&>(match).matchStatistics.matchStatistics->unitsStatisticsByPlayer;
+    byPlayer.At(MetaServer::Profile()->Id())->MostValuableCardId = "usa_tank";
+  });
+  StartBattle();
+  Win();
+  Click("ContinueButton");
+  Expect("RatingReward");
+
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& offers = profile.offersCollection.Set().activeOffers;
+    offers.clear();
+    for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
+      auto& offer = offers.emplace_back().Set();
+      offer.id = offer.reward = reward;
+      offer.discountPercent = 10 * static_cast<int>(offers.size());
+    }
+  });
+  Expect("OfferView", "-20%");
+  Look("Offer");
+  Click("ShowButton");
+  Click("ReturnButton");
+  Click("PlayerStatisticsButton");
+  Expect("MvpStatus");
+  Look("StatisticsWithOffer");
+  Click("ShowButton");
+  Click("NextPlayerButton");
+  ExpectGone("PlayersStatisticsWindow/OfferView");
+  EXPECT_THAT(s_opened, ElementsAre("Coins#10,usa_tank#20", "Coins#10,usa_tank#20"));
+  Close();
+}
+
+TEST_F(GameOverJourney, AWonTutorialBattleOpensTheNextChapterAndSkipsTheRewards) {
+  StartBattle();
+  const int chapter = MetaServer::Profile()->clientInfo->nextTutorialChapter;
+  const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
+  battle->TutorialBattleNumber = chapter;
+  battle->TutorialBattleId = protomodel::tutorial::TutorialBattle::Hard;
+  Win();
+  Click("ContinueButton");
+  Until([] { return !BattleServices::GetBattleCancellationToken().CanBeCancelled(); }, "the battle's unload");
+  Until([this] { return !TopWindow().empty(); }, "the lobby");
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->nextTutorialChapter, chapter + 1);
+}
+
 TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
   s_opened.clear();
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
@@ -224,6 +290,7 @@ TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
   Expect("InvitedToFriends");
   Close();
   Click("ReturnButton");
+  Click("ChooseFriend");
   Expect("EnemyBlocks1", "Invited");
 }
 

@@ -37,6 +37,7 @@ void Draw(Chart& chart, const TeamLines& lines, const Rect& view, const std::vec
 void TimelineMark::Place(float from, float to) {
   const auto rect = GetRect();
   rect->SetAnchors({std::min(from, 1.f), rect->AnchorMin().y}, {std::min(to, 1.f), rect->AnchorMax().y});
+  rect->SetAnchoredPosition({});
 }
 
 void TimelineMark::SetSide(std::optional<Side> side) {
