@@ -2,8 +2,10 @@
 
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/skill_events.h"
+#include "battle/hud/building_spot_pins.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/selection_effects.h"
+#include "battle/hud/supply_drops.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
 #include "battle/plates/ui_base_shield_item.h"
@@ -14,8 +16,6 @@
 #include "platform/scene/template.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
-#include "battle/hud/building_spot_pins.h"
-#include "battle/hud/supply_drops.h"
 
 namespace game::hud {
 namespace {
@@ -118,9 +118,13 @@ Ref<battle::ITargetingHighlighter> BattleHUD::GetHighlighter(const views::Gamepl
 
 void BattleHUD::SetSelectionFrameVisible(bool isVisible) { SetShown(_uiTools, isVisible); }
 
-void BattleHUD::AddPlate(lockstep::Session& game, views::ResourcePackagePointView& package) { _dropSupplyCostPanel->OnEntityCreated(game, package); }
+void BattleHUD::AddPlate(lockstep::Session& game, views::ResourcePackagePointView& package) {
+  _dropSupplyCostPanel->OnEntityCreated(game, package);
+}
 void BattleHUD::OnCollected(views::ResourcePackagePointView& package) { RemovePlate(package); }
-void BattleHUD::RemovePlate(views::ResourcePackagePointView& package) { _dropSupplyCostPanel->OnEntityViewRemoved(package); }
+void BattleHUD::RemovePlate(views::ResourcePackagePointView& package) {
+  _dropSupplyCostPanel->OnEntityViewRemoved(package);
+}
 
 void BattleHUD::AddPin(views::BuildingSpotView& spot) { _buildingSpots->Add(spot); }
 void BattleHUD::RemovePin(views::BuildingSpotView& spot) { _buildingSpots->Remove(spot); }

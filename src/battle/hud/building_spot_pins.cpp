@@ -51,13 +51,15 @@ void UIBuildingSpot::Init(Ref<views::BuildingSpotView> view, Ref<BuildingSpotPin
   _pins = pins;
   SetOffered(false);
   if (const auto* const site = view->TryGetConstructionPoint())
-    _uiObject->UpdateId(Accepts(*site, ConstructionType::Infrastructure) ? UIElementId::BuildingSpot_Watchtower_Construct
-                                                                         : UIElementId::BuildingSpot_Pillbox_Construct);
+    _uiObject->UpdateId(Accepts(*site, ConstructionType::Infrastructure)
+                            ? UIElementId::BuildingSpot_Watchtower_Construct
+                            : UIElementId::BuildingSpot_Pillbox_Construct);
 }
 
 void UIBuildingSpot::OnLateFrame() {
   if (!_view) return;
-  const bool isOffered = _view->TryGetConstructionPoint() && _view->IsOwnedByTeam() && !_view->IsOccupied() && _pins->MayOffer();
+  const bool isOffered =
+      _view->TryGetConstructionPoint() && _view->IsOwnedByTeam() && !_view->IsOccupied() && _pins->MayOffer();
   if (isOffered != _isOffered) SetOffered(isOffered);
   if (isOffered) PlaceAbove(*this, *_view);
 }

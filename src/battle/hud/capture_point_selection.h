@@ -54,7 +54,8 @@ class CustomSkillTypeWidget : public Component {
 
 class CapturePointSelectionButton final : public Component {
  public:
-  void Initialize(Ref<views::CapturePointView> view, const simulation::SkillData& skillData, std::function<void()> callback);
+  void Initialize(Ref<views::CapturePointView> view, const simulation::SkillData& skillData,
+                  std::function<void()> callback);
   void UpdatePosition();  // also hides it over a point on which the skill would be wasted
   void Confirm();
 

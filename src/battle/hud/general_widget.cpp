@@ -76,7 +76,8 @@ void WidgetGeneralInBattle::OnUseClick(const battle::OnGeneralSkillUseClick& eve
   if (event.skillData->targetType != Aim && event.skillData->targetType != CarpetBombing) return;
   _skillInputUI->Init(*event.skillData, event.button, event.callback);
   if (const auto input = InputController::Find())
-    _movementLock = input->componentsBlocker->allowMoveTo.Subscribe([](const Vector3&, input::MoveMode) { return false; });
+    _movementLock =
+        input->componentsBlocker->allowMoveTo.Subscribe([](const Vector3&, input::MoveMode) { return false; });
 }
 
 // Aiming doesn't outlast a reconnection.
@@ -152,7 +153,8 @@ void WidgetGeneralInBattleAnimationController::OnLateFrame() {
   SetShown(_fullStateManaBarWhitener, isFull);
 }
 
-void WidgetGeneralInBattleAnimationController::OnEnoughBattlePoints(const battle::OnGeneralSkillEnoughBattlePoints& event) {
+void WidgetGeneralInBattleAnimationController::OnEnoughBattlePoints(
+    const battle::OnGeneralSkillEnoughBattlePoints& event) {
   _whitener->Play("Flash");
   Flash(_skillsWhiteners, event.skillIdx);
   for (int segment = 0; segment <= event.skillIdx; ++segment) Flash(_manaBarWhiteners, segment);

@@ -86,7 +86,8 @@ void UIRadialMenu::OnFingerDown(const Finger& finger) {
 void UIRadialMenu::OnFingerUpdate(const Finger& finger) {
   if (!_pressed || _elements.empty()) return;
   const auto direction = LocalPositionOf(finger);
-  Highlight(IsOver(finger) ? _elements[IndexAt(direction, _elements.size(), static_cast<float>(_globalOffset))] : nullptr);
+  Highlight(IsOver(finger) ? _elements[IndexAt(direction, _elements.size(), static_cast<float>(_globalOffset))]
+                           : nullptr);
   if (_selectionFollowerContainer) _selectionFollowerContainer->SetAngles({0, 0, -DegreesFromTop(direction)});
 }
 

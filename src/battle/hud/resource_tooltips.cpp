@@ -70,7 +70,8 @@ void SupplyResourceTooltip::UpdateData(const ResourceTooltipData& data) {
   ShowGain(_observationPostsSourceIncome, data.observationPostsGain);
   const auto band = VisualConfigProvider::DebuffEconomyResourceConfig().GetSetting(data.teamPointsLimit);
   _troopsLimit->SetText(TranslateWith(_troopsLimitLoc, band.GetTeamPointsText()));
-  _troopsLimitIncome->SetText(TranslateWith(data.supplyDebuff != 0 ? _negativeIncome : _noDebuffLoc, data.supplyDebuff));
+  _troopsLimitIncome->SetText(
+      TranslateWith(data.supplyDebuff != 0 ? _negativeIncome : _noDebuffLoc, data.supplyDebuff));
   _teamPointsLimit->Init(band);
 }
 
@@ -118,7 +119,8 @@ void TooltipActivator::RefreshOn() {
 
 void TooltipActivator::OnWake() {
   using namespace simulation;
-  RefreshOn<EventOnBuildingBuilt, EventOnBuildingDestroy, EventOnCapturePointStatusChanged, EventOnCapturePointCaptured>();
+  RefreshOn<EventOnBuildingBuilt, EventOnBuildingDestroy, EventOnCapturePointStatusChanged,
+            EventOnCapturePointCaptured>();
   UIService::Subscribe<MissClicked>(this, &TooltipActivator::OnMissClick);
   SetShown(_tooltip, false);
 }

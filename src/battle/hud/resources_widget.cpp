@@ -1,12 +1,12 @@
 #include "battle/hud/resources_widget.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "battle/plates/economy_elements.h"
 #include "platform/animation/animator.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/players.h"
 #include "simulation/squads/events.h"
-#include "battle/plates/economy_elements.h"
 
 namespace game::hud {
 namespace {

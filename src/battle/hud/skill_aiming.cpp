@@ -15,11 +15,11 @@
 #include "platform/world/camera.h"
 #include "platform/world/mesh_renderer.h"
 #include "services/guidance/game_triggers.h"
+#include "simulation/combat/void_zone.h"
 #include "simulation/skills/commands.h"
 #include "simulation/skills/skill_data.h"
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_service.h"
-#include "simulation/combat/void_zone.h"
 
 namespace game::hud {
 namespace {
@@ -270,8 +270,8 @@ void RectangleSelection::Turn(const Vector3& direction) {
 bool RectangleSelection::IsBlocked() const {
   const auto forbidden = SkillVisualZonesUtils::GetSkillBlockZone();
   const auto& zone = _skillData->Zone.Rectangle;
-  return AimedRectangle{OnGround(_zoneStartPoint), _direction, ToFloat(zone.width), ToFloat(zone.length)}.OutlineTouches(
-      OnGround(forbidden.center), forbidden.radius);
+  return AimedRectangle{OnGround(_zoneStartPoint), _direction, ToFloat(zone.width), ToFloat(zone.length)}
+      .OutlineTouches(OnGround(forbidden.center), forbidden.radius);
 }
 
 // After a release on forbidden ground the aiming goes on.

@@ -6,6 +6,7 @@
 #include "framework/localisation/localized_time.h"
 #include "framework/scene/rich_text.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "services/guidance/game_triggers.h"
@@ -20,7 +21,6 @@
 #include "ui/widgets/hold_button.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
-#include "framework/utils/display_text.h"
 
 namespace game::hud {
 namespace {
@@ -60,7 +60,8 @@ void SkillButtonBase::OnDestroy() {
   _cancelKey.End();
 }
 
-void SkillButtonBase::Init(const LocalBattle& battle, int index, const std::string& skillId, const std::string& generalId) {
+void SkillButtonBase::Init(const LocalBattle& battle, int index, const std::string& skillId,
+                           const std::string& generalId) {
   _id = skillId;
   _listIdx = index;
   _idHashcode = IdHash(skillId);
@@ -216,7 +217,8 @@ void DoubleStateSkillButton::OnUpdate(const LocalBattle& battle) {
   widgets::SetFill(_wait, views::Ratio(left, _skillData->cooldown));
   if (!isSpent) return;
   const bool hasEnough = simulation::HasEnoughBPToUseSkill(battle.frame, battle.player, _idHashcode);
-  if (!std::exchange(_hadEnoughPoints, hasEnough) && hasEnough) RaiseFor<battle::OnGeneralSkillEnoughBattlePoints>(*this);
+  if (!std::exchange(_hadEnoughPoints, hasEnough) && hasEnough)
+    RaiseFor<battle::OnGeneralSkillEnoughBattlePoints>(*this);
 }
 
 void DoubleStateSkillButton::SetState(SkillStateType state) {

@@ -125,8 +125,10 @@ void SkillStatusesWidget::AddPassiveSkills(const LocalBattle& battle, lockstep::
 void SkillStatusesWidget::AddActiveSkill(const LocalBattle& battle, lockstep::PlayerRef player, int idHashcode) {
   const auto* const setup = battle.frame.PlayerData<RuntimePlayer>(player);
   const auto* const data = simulation::GetSkillDataByHashcode(battle.frame, idHashcode);
-  if (setup && data && simulation::GetSkillState(battle.frame, player, idHashcode) == simulation::SkillStateType::Active)
-    Add(battle, {player, data->id.id, idHashcode, setup->general.level, data->GetDuration(battle.frame, player).seconds});
+  if (setup && data &&
+      simulation::GetSkillState(battle.frame, player, idHashcode) == simulation::SkillStateType::Active)
+    Add(battle,
+        {player, data->id.id, idHashcode, setup->general.level, data->GetDuration(battle.frame, player).seconds});
 }
 
 void SkillStatusesWidget::Add(const LocalBattle& battle, SkillStatus status) {

@@ -3,6 +3,9 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/squad_item_battle_status.h"
 #include "battle/input/input_helper.h"
+#include "battle/plates/plate_elements.h"
+#include "battle/plates/plate_indicators.h"
+#include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/covers/unit_deployment.h"
@@ -14,11 +17,8 @@
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
-#include "ui/visual/visual_config.h"
-#include "battle/plates/plate_elements.h"
-#include "battle/plates/plate_indicators.h"
-#include "battle/plates/ui_squad_effect_status_updater.h"
 #include "ui/tooltips/families/battle_tooltips.h"
+#include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
 
 namespace game::hud {
@@ -94,7 +94,8 @@ void UISquadItem::OnWake() {
   if (_skillEffectsInfoButton) _skillEffectsInfoButton->Clicked.Subscribe(this, &UISquadItem::ShowEffectsTooltip);
 }
 
-void UISquadItem::Set(Ref<views::SquadView> squadView, int siblingIndex, Ref<plates::UIBuffEffectIconSlotPool> effectIcons) {
+void UISquadItem::Set(Ref<views::SquadView> squadView, int siblingIndex,
+                      Ref<plates::UIBuffEffectIconSlotPool> effectIcons) {
   _squadView = squadView;
   _siblingIndex = siblingIndex;
   _idUpdater->UpdateObjectId(*this);
@@ -177,7 +178,8 @@ void UISquadItem::ShowReload() const {
 }
 
 void UISquadItem::ShowEffectsTooltip() {
-  ShowTooltip<UnitBuffsTooltip, UnitBuffsTooltipModel>(TooltipCause::Click, _selected->GetTransform()->Position(),
+  ShowTooltip<UnitBuffsTooltip, UnitBuffsTooltipModel>(
+      TooltipCause::Click, _selected->GetTransform()->Position(),
       [this](UnitBuffsTooltipValues& model) { model.EffectModels = _skillStatus->EffectModels; });
 }
 

@@ -79,7 +79,8 @@ void SquadSkillButtonBase::OnWake() {
     if (GetGameObject()->IsActive()) ActivateSkill();
   };
   _key = _alternativeHotkey ? keys.SetAlternativeAction(onKey) : keys.AddAction(onKey);
-  if (_hotkeyHint) _hotkeyHint->SetHint(_alternativeHotkey ? &keys.GetAlternativeInputAction() : &keys.GetInputAction());
+  if (_hotkeyHint)
+    _hotkeyHint->SetHint(_alternativeHotkey ? &keys.GetAlternativeInputAction() : &keys.GetInputAction());
 }
 
 const SkillData* SquadSkillButtonBase::SharedSkill() const {
@@ -106,7 +107,8 @@ void SquadSkillButtonBase::UpdateButtonState() {
 }
 
 void SquadSkillButtonBase::OnCoverChanged(const simulation::SquadCoverEvent& event) {
-  if (std::ranges::any_of(_skillAppliers, [&](const auto& squad) { return squad && squad->Entity() == event.entityRef; }))
+  if (std::ranges::any_of(_skillAppliers,
+                          [&](const auto& squad) { return squad && squad->Entity() == event.entityRef; }))
     UpdateButtonState();
 }
 
@@ -218,8 +220,8 @@ void CarrierSkillButton::ShowSkill() {
 
 void CarrierSkillButton::Update(const LocalBattle& battle, const SkillData& skill) {
   if (!_updates.IsDue(battle.frame, kTicksBetweenCarrierChecks)) return;
-  const bool hasWork =
-      std::ranges::any_of(_skillAppliers, [&](const auto& carrier) { return carrier && HasWork(battle, *carrier, skill); });
+  const bool hasWork = std::ranges::any_of(
+      _skillAppliers, [&](const auto& carrier) { return carrier && HasWork(battle, *carrier, skill); });
   SetShown(_activationButton, hasWork);
   SetShown(_unavailableObject, !hasWork);
 }

@@ -94,7 +94,8 @@ class CarrierSkillButton final : public SquadSkillButtonBase {
                    const simulation::SkillData& skill) override;
   void ShowSkill() override;
   void Update(const widgets::LocalBattle& battle, const simulation::SkillData& skill) override;
-  bool HasWork(const widgets::LocalBattle& battle, const views::SquadView& carrier, const simulation::SkillData& skill) const;
+  bool HasWork(const widgets::LocalBattle& battle, const views::SquadView& carrier,
+               const simulation::SkillData& skill) const;
 
   bool _isGatheringMode = false;
   Ref<GameObject> _blinkingCircle;  // answers an order

@@ -2,8 +2,8 @@
 
 #include "battle/contracts/battle_objects_container.h"
 #include "battle/hud/hud_helpers.h"
-#include "battle/views/squad_view.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
+#include "battle/views/squad_view.h"
 
 namespace game::hud {
 

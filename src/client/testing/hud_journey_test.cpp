@@ -4,11 +4,14 @@
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
 #include "battle/hud/hud_helpers.h"
+#include "battle/views/building_spot_view.h"
+#include "battle/views/capture_point_view.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
 #include "client/testing/battle_journey.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "platform/world/camera.h"
 #include "simulation/combat/commands.h"
@@ -19,9 +22,6 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
-#include "battle/views/building_spot_view.h"
-#include "platform/scene/scenes.h"
-#include "battle/views/capture_point_view.h"
 
 namespace game {
 namespace {
