@@ -236,6 +236,8 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
     for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
       auto& offer = offers.emplace_back().Set();
       offer.id = offer.reward = reward;
+      offer.startTime = protomodel::SynchronizedNow();
+      offer.lifetime = protomodel::kDay;
       offer.discountPercent = 10 * static_cast<int>(offers.size());
     }
   });
