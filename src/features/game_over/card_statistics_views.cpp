@@ -51,7 +51,10 @@ void CardView::SetUp(const protomodel::cards::Card& card, const MatchUnitStatist
     if (i < std::size(kListedTypes))
       _statisticsViews[i]->SetUp(kListedTypes[i], ValueOf(statistics, kListedTypes[i])).Forget();
   }
-  _cardView->SetUp(card.id, card.skin, card.level, card.subLevel, card.masteryLevel, static_cast<int>(card.skillBySlot.size())).Forget();
+  _cardView
+      ->SetUp(card.id, card.skin, card.level, card.subLevel, card.masteryLevel,
+              static_cast<int>(card.skillBySlot.size()))
+      .Forget();
 }
 
 void CardView::OnWake() { _button->Clicked.Subscribe(this, &CardView::ShowTooltip); }

@@ -109,9 +109,12 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Click("BattleButton");
   Click("OneAgainstOne/Available");
   Click("StartBattleButton");
-  Until([] {
- std::shared_ptr<battle::IRTSGame> game;
- return BattleServices::TryGet(game) && game->IsRunning(); }, "the battle");
+  Until(
+      [] {
+        std::shared_ptr<battle::IRTSGame> game;
+        return BattleServices::TryGet(game) && game->IsRunning();
+      },
+      "the battle");
   ExpectGone("LoadingScreenUIWindow");
   Wait(1s);
   Win();

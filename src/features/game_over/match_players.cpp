@@ -41,7 +41,7 @@ MatchPlayers::MatchPlayers(std::shared_ptr<const MatchData> match)
       _friends(FindService<IFriendsController>()),
       _reports(GlobalServices::Get<IPlayerReportController>()),
       _windows(FindService<IPlayerWindows>()),
- _socialWindows(FindService<ISocialWindows>()) {}
+      _socialWindows(FindService<ISocialWindows>()) {}
 
 Task<> MatchPlayers::LoadInvitations() {
   if (!HasSocialServices()) return CompletedTask();
