@@ -14,22 +14,23 @@ TEST(CoverOffer, DependsOnWhereTheSelectedSquadsAre) {
   using enum CoverOffer;
   const EntityRef open, here{1, 1}, elsewhere{2, 1};
   const std::pair<std::vector<EntityRef>, CoverOffer> cases[] = {{{}, None},
-                                                                         {{elsewhere, elsewhere}, None},
-                                                                         {{here, here}, Leave},
-                                                                         {{open}, Enter},
-                                                                         {{here, open}, Enter},
-                                                                         {{elsewhere, here}, Enter},
-                                                                         {{elsewhere, open}, Enter}};
+                                                                 {{elsewhere, elsewhere}, None},
+                                                                 {{here, here}, Leave},
+                                                                 {{open}, Enter},
+                                                                 {{here, open}, Enter},
+                                                                 {{elsewhere, here}, Enter},
+                                                                 {{elsewhere, open}, Enter}};
   for (const auto& [covers, offer] : cases) EXPECT_EQ(OfferOf(here, covers), offer) << covers.size();
 }
 
 TEST(EffectValue, IsWrittenAsAChangeInPercent) {
   using enum simulation::EffectType;
   using lockstep::FP;
-  const std::pair<simulation::Effect, const char*> cases[] = {{{.value = FP(5) / 4, .type = MaxSpeed}, "+25.0%"},
-                                                              {{.value = FP(4) / 5, .type = MaxSpeed}, "-20.0%"},
-                                                              {{.value = 1, .type = MaxSpeed}, "0.0%"},
-                                                              {{.value = FP(1) / 2, .type = RelativeHealPerSec}, "+50.0%"}};
+  const std::pair<simulation::Effect, const char*> cases[] = {
+      {{.value = FP(5) / 4, .type = MaxSpeed}, "+25.0%"},
+      {{.value = FP(4) / 5, .type = MaxSpeed}, "-20.0%"},
+      {{.value = 1, .type = MaxSpeed}, "0.0%"},
+      {{.value = FP(1) / 2, .type = RelativeHealPerSec}, "+50.0%"}};
   for (const auto& [effect, text] : cases) EXPECT_EQ(FormatEffectValue(effect), text);
 }
 
