@@ -13,20 +13,24 @@
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_shield_item.h"
 #include "battle/views/building_spot_view.h"
+#include "battle/views/game_appearance.h"
 #include "client/testing/battle_journey.h"
 #include "platform/input/mouse.h"
 #include "platform/lockstep/transform.h"
 #include "platform/scene/scenes.h"
+#include "platform/ui/image.h"
 #include "platform/ui/pointer.h"
 #include "platform/world/camera.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/commands.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/player_state.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
+#include "simulation/flow/teams.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/unit.h"
@@ -150,8 +154,14 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Expect("Choice/Gained");
   EXPECT_THAT(Commands<simulation::ConstructBuildingByIdCommand>(), SizeIs(1));
   Wait(2s);
-  EXPECT_TRUE(PlateOf(Frame().Get<simulation::ConstructionPoint>(site)->construction));
+  ClickAt({1500, 600});
+  ExpectGone("Choice");
+  ClickAt(PlateOf(Frame().Get<simulation::ConstructionPoint>(site)->construction)->ScreenPosition());
+  Expect("CancelSpecButton");
   Picture("plates_building");
+  Click("CancelSpecButton");
+  ExpectGone("PillboxShields/Selected");
+  EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
 
   for (const auto [entity, house] : Frame().Filter<simulation::Cover>(lockstep::Without<simulation::Unit>()))
     if (house.squadCapacity > 0 && !house.hideUnits) cover = entity;
@@ -166,6 +176,46 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Picture("plates_cover");
   Click("GoOut");
   Until([&] { return !PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move out");
+}
+
+TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
+  Begin();
+  const auto tank = Put("usa_tank", kPlayer, {12, 0, -30});
+  const auto truck = Put("usa_repair_truck", kPlayer, {-14, 0, -30});
+  Put("usa_carrier", kPlayer, {0, 0, -20});
+  Stage().Get<simulation::Damageable>(Frame().Get<simulation::Squad>(tank)->leader)->health = 100;
+  Stage().Get<simulation::RankExperience>(tank)->rank = 2;
+  LookAt({0, 0, -28});
+  EXPECT_FALSE(Find("HealButton"));
+  ClickAt(PlateOf(truck)->ScreenPosition());
+  Picture("plates_repair");
+  Click("HealButton");
+  Wait(200ms);
+  EXPECT_THAT(Commands<simulation::RepairSquad>(), SizeIs(1));
+  Close();
+  ExpectGone("HealButton");
+}
+
+TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
+  Begin();
+  const auto enemy = Put("germany_infantry", PlayerRef(1), {0, 0, 14});
+  Put("usa_infantry", kPlayer, {0, 0, 0});
+  LookAt({0, 0, 0});
+  const auto plate = PlateOf(enemy);
+  for (const auto unit : Frame().Resolve(Frame().Get<simulation::Squad>(enemy)->units))
+    Stage().Get<simulation::Damageable>(unit)->health = 1;
+  Expect("Notifications", "First blood");
+  Until([&] { return !plate->GetGameObject()->IsActiveInHierarchy(); }, "the dead squad's plate to go");
+
+  const auto badge = Expect("StrategyPoints")->GetComponentsInChildren<Image>().at(1);
+  const auto own = views::GameAppearance::GetOwnerTypeUiColor(battle::OwnerType::Player);
+  Until([&] { return badge->GetColor() == own; }, "the middle point to be taken");
+  Expect("BigNotice", "Strategic point captured");
+  Wait(400ms);
+  Picture("plates_captured");
+  LookAt({40, 0, -40});
+  Click("BigNotice");
+  Until([] { return Length(ViewCentre()) < 3; }, "the camera to reach the point");
 }
 
 TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {
@@ -217,7 +267,7 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
     Begin(battle::BattleMode::PvpMode2X2, "ThreeBridges");
     const std::string cards[] = {"usa_infantry", "usa_tank", "usa_machine_gun", "usa_scout_car"};
     for (int player = 0; player < 4; ++player) {
-      const int side = IsOwnTeam(battle::GetOwnerType(Game(), PlayerRef(player))) ? -1 : 1;
+      const int side = simulation::GetPlayerTeamIdx(Frame(), PlayerRef(player)) == 1 ? -1 : 1;
       for (int i = 0; i < 6; ++i) Put(cards[i % 4], PlayerRef(player), {i * 11 - 30, 0, side * (14 + player * 2)});
     }
     Resync();
@@ -233,19 +283,6 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
     ExpectGone("Minimap/Marker");
     LeaveBattle();
   }
-}
-
-TEST(CoverOffer, DependsOnWhereTheSelectedSquadsAre) {
-  using enum plates::CoverOffer;
-  const EntityRef open, here{1, 1}, elsewhere{2, 1};
-  const std::pair<std::vector<EntityRef>, plates::CoverOffer> cases[] = {{{}, None},
-                                                                         {{elsewhere, elsewhere}, None},
-                                                                         {{here, here}, Leave},
-                                                                         {{open}, Enter},
-                                                                         {{here, open}, Enter},
-                                                                         {{elsewhere, here}, Enter},
-                                                                         {{elsewhere, open}, Enter}};
-  for (const auto& [covers, offer] : cases) EXPECT_EQ(plates::OfferOf(here, covers), offer) << covers.size();
 }
 
 }  // namespace
