@@ -10,6 +10,7 @@
 
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/runtime_config_builder.h"
+#include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
@@ -175,7 +176,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
         {"crash reports and detection of hangs", &S::Use<&StartCrashReports>},
         {"loading stages", &S::ShareFunnel},
-        {"pings of the regions"}}},
+        {"pings of the regions", &S::Use<&online::PingRegions>}}},
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
       {AssetProviderInit, {{"assets", &S::Await<&IAssetProvider::Initialize>}}},
       {AudioInitialization,

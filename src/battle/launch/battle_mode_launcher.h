@@ -20,6 +20,11 @@ namespace protomodel::player {
 struct Profile;
 }
 
+namespace game::online {
+class SessionRealtimeConnector;
+struct MatchmakingResult;
+}  // namespace game::online
+
 namespace game::launch {
 
 struct LoadingSettings;
@@ -41,10 +46,14 @@ class BattleModeLauncher final : public Object {
                     std::shared_ptr<protomodel::config::Config> config, std::shared_ptr<protomodel::lobby::Lobby> lobby,
                     bool isAdsWatchedForPlay);
   Task<bool> StartOnlineGame(std::shared_ptr<protomodel::lobby::Lobby> lobby);
+  Task<bool> HandleRoomConnection(online::MatchmakingResult match);
+  Task<bool> LoadOnlineGame(std::shared_ptr<online::SessionRealtimeConnector> connector);
   Task<bool> StartLocalGame();
   Task<bool> StartHardTutorial();
   Task<> StartPreloadedLocalGame();
 
+  Task<> LoadBattleUi();
+  bool UpdateRuntimeConfigFromRoom(const online::SessionRealtimeConnector& connector);
   void RegisterParticipants(const protomodel::player::Profile& profile, const protomodel::config::Config& config);
 
   const battle::BattleMode _battleMode;

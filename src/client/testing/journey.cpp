@@ -123,9 +123,9 @@ std::filesystem::path ContentWith(const std::string& config, const std::filesyst
 std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend) {
   return std::make_shared<ServerSettings>(FromJson<ServerSettings>(
       Format(R"({{"_version": 1, "_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
-                  "_masterLocalUrl": "http://127.0.0.1:{0}/status", "_pingDelaySeconds": 60,
+                  "_masterLocalUrl": "http://127.0.0.1:{0}/status", "_pingDelaySeconds": 60, "_relayPort": {2},
                   "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 40}}}})",
-             backend.WebPort(), backend.GrpcPort())));
+             backend.WebPort(), backend.GrpcPort(), backend.RelayPort())));
 }
 
 // Answers as the client's own feature control does, but has no popup to show.
@@ -200,7 +200,7 @@ void Journey::StartClient() {
   run.backend.emplace(Backend::Options{.players = folder / "players",
                                        .content = ContentWith(run.options.config, folder / "content"),
                                        .grpcPort = run.grpcPort,
-                                       .searchTime = 100ms,
+                                       .searchTime = 30ms,
                                        .newPlayers = run.options.player});
   run.grpcPort = run.backend->GrpcPort();
   run.settings = SettingsFor(*run.backend);
