@@ -164,6 +164,7 @@ TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
   EXPECT_THAT(ModelsInSight(), ElementsAre("hangar_floor", "hangar_props", "usa_heavy_tank"));
   const auto turntable = Camera::Main()->GetTransform()->Root()->Find("Spin/Turntable");
   Mouse::Move({600, 400});
+  Wait(100ms);
   Mouse::Press();
   for (float x = 620; x < 800; x += 20) {
     Wait(20ms);

@@ -21,6 +21,7 @@ class NewMapView final : public RawLightUIWindow<NewMapView>, public Implements<
     co_await kit->Setup(look, true, false);
     if (!kit || token.IsCancelled()) co_return;
     _mapViewImage->SetTexture(kit->RenderTexture());
+    kit->ResetCamera();
     kit->AnimatePinsGeneric();
   }
 
