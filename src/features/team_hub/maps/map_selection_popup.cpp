@@ -12,7 +12,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
-#include "ui/states/register_screen.h"
+#include "framework/controllers_tree/controller_registration.h"
 
 namespace game::team_hub {
 
@@ -157,10 +157,11 @@ Task<> MapSelectionController::SetInitialViewState(MapSelectionPopupModel model,
 }
 
 void RegisterMapSelection(ContainerBuilder& builder) {
-  ComponentClasses::Register<MapPreview, MapSelectionButton, GoToLeagueRewardButton, NeededRatingForReward,
+  ComponentClasses::Register<MapSelectionPopup, MapPreview, MapSelectionButton, GoToLeagueRewardButton, NeededRatingForReward,
                              RandomMapElement, MapElement, MapElementLocalPool, CakeMapKit, CakeMapVisuals,
                              CakeMapPinGroup>();
-  RegisterScreen<MapSelectionController, MapSelectionPopup, IMapSelectionView>(builder);
+  RegisterController<MapSelectionController>(builder);
+  RegisterSharedViewLoader<MapSelectionPopup, IMapSelectionView>(builder);
 }
 
 }  // namespace game::team_hub
