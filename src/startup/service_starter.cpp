@@ -10,6 +10,7 @@
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
+#include "features/custom_match/custom_match.h"
 #include "features/team_hub/team_hub.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
@@ -101,6 +102,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   launch::RegisterBattleLaunch(builder);
   hud::RegisterBattleHud(builder);
   team_hub::RegisterTeamHub(builder);
+  custom_match::RegisterCustomMatches(builder);
   game_over::RegisterGameOver(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
