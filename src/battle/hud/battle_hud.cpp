@@ -2,8 +2,10 @@
 
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/skill_events.h"
+#include "battle/hud/building_spot_pins.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/selection_effects.h"
+#include "battle/hud/supply_drops.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/plates/battle_plates.h"
 #include "battle/plates/ui_base_shield_item.h"
@@ -40,6 +42,8 @@ void BattleHUD::Visit(Fields& fields) {
   fields("_plates", _plates);
   fields("_notifications", _notifications);
   fields("_uiTools", _uiTools);
+  fields("_buildingSpots", _buildingSpots);
+  fields("_dropSupplyCostPanel", _dropSupplyCostPanel);
   fields("_widgets2X2", _widgets2X2);
   fields("_safeArea", _safeArea);
   fields("_confirmLanding", _confirmLanding, "");
@@ -114,11 +118,15 @@ Ref<battle::ITargetingHighlighter> BattleHUD::GetHighlighter(const views::Gamepl
 
 void BattleHUD::SetSelectionFrameVisible(bool isVisible) { SetShown(_uiTools, isVisible); }
 
-void BattleHUD::AddPlate(lockstep::Session&, views::ResourcePackagePointView&) {}
-void BattleHUD::OnCollected(views::ResourcePackagePointView&) {}
-void BattleHUD::RemovePlate(views::ResourcePackagePointView&) {}
+void BattleHUD::AddPlate(lockstep::Session& game, views::ResourcePackagePointView& package) {
+  _dropSupplyCostPanel->OnEntityCreated(game, package);
+}
+void BattleHUD::OnCollected(views::ResourcePackagePointView& package) { RemovePlate(package); }
+void BattleHUD::RemovePlate(views::ResourcePackagePointView& package) {
+  _dropSupplyCostPanel->OnEntityViewRemoved(package);
+}
 
-void BattleHUD::AddPin(views::BuildingSpotView&) {}
-void BattleHUD::RemovePin(views::BuildingSpotView&) {}
+void BattleHUD::AddPin(views::BuildingSpotView& spot) { _buildingSpots->Add(spot); }
+void BattleHUD::RemovePin(views::BuildingSpotView& spot) { _buildingSpots->Remove(spot); }
 
 }  // namespace game::hud

@@ -19,6 +19,7 @@ class BattlePlates;
 namespace game::hud {
 
 class BuildingSpotPins;
+class UIDropSupplyCostPanel;
 class UIToolsWidget;
 
 class BattleHUD final : public UIWindow, public Implements<battle::IBattleHud> {
@@ -64,6 +65,8 @@ class BattleHUD final : public UIWindow, public Implements<battle::IBattleHud> {
   Ref<plates::BattlePlates> _plates;
   Ref<notifications::UIGameplayNotificationsController> _notifications;
   Ref<UIToolsWidget> _uiTools;
+  Ref<BuildingSpotPins> _buildingSpots;
+  Ref<UIDropSupplyCostPanel> _dropSupplyCostPanel;
   Ref<GameObject> _widgets2X2;  // a template
   Ref<Transform> _safeArea;
   Ref<UIButton> _confirmLanding;  // these two are for phones

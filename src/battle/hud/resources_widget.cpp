@@ -1,6 +1,7 @@
 #include "battle/hud/resources_widget.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "battle/plates/economy_elements.h"
 #include "platform/animation/animator.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"
@@ -35,6 +36,7 @@ void UIResourcesWidget::Visit(Fields& fields) {
   fields("_supply", _supply);
   fields("_teamPoints", _teamPoints);
   fields("_teamPointsMax", _teamPointsMax);
+  fields("_debuffEconomyUIElement", _debuffEconomyUIElement);
 }
 
 void UIResourcesWidget::OnLateFrame() {
@@ -42,8 +44,15 @@ void UIResourcesWidget::OnLateFrame() {
   const auto* const state = battle ? battle->State() : nullptr;
   if (!state || !_updates.IsDue(battle->frame, kTicksBetweenUpdates)) return;
   Write(*_supply, "{0}", state->supply.ToInt(), _oldSupply);
-  Write(*_teamPoints, "{0}", state->teamPoints, _oldTeamPoints);
+  if (Write(*_teamPoints, "{0}", state->teamPoints, _oldTeamPoints)) ShowDebuff(*battle);
   Write(*_teamPointsMax, "/{0}", state->teamPointsMax, _oldTeamPointsMax);
+}
+
+void UIResourcesWidget::ShowDebuff(const LocalBattle& battle) const {
+  const auto [base, debuffed] = simulation::CalculateResourcesByPlayer(battle.frame, battle.player);
+  const bool isDebuffed = debuffed.supply != base.supply;
+  SetShown(_debuffEconomyUIElement, isDebuffed);
+  if (isDebuffed) _debuffEconomyUIElement->Init(views::Ratio(debuffed.supply, base.supply), _oldTeamPoints);
 }
 
 void TeamPointsChangeEventListener::Visit(Fields& fields) { fields("_animator", _animator, "."); }

@@ -10,6 +10,10 @@ class Animator;
 class Label;
 }  // namespace game
 
+namespace game::plates {
+class DebuffEconomyUIElement;
+}
+
 namespace game::simulation {
 struct EventOnPlayerTierUp;
 struct EventOnSquadCreated;
@@ -26,9 +30,12 @@ class UIResourcesWidget final : public Component {
   void OnLateFrame() override;
 
  private:
+  void ShowDebuff(const widgets::LocalBattle& battle) const;
+
   Ref<Label> _supply;
   Ref<Label> _teamPoints;
   Ref<Label> _teamPointsMax;
+  Ref<plates::DebuffEconomyUIElement> _debuffEconomyUIElement;
 
   widgets::EveryNthTick _updates;
   int _oldSupply = -1;

@@ -3,6 +3,9 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/squad_item_battle_status.h"
 #include "battle/input/input_helper.h"
+#include "battle/plates/plate_elements.h"
+#include "battle/plates/plate_indicators.h"
+#include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/covers/unit_deployment.h"
@@ -14,7 +17,9 @@
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_evaluation.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
+#include "ui/tooltips/families/battle_tooltips.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/button.h"
 
 namespace game::hud {
 namespace {
@@ -64,7 +69,13 @@ void UISquadItemUIObjectIdUpdater::UpdateObjectId(const UISquadItem& item) {
 void UISquadItem::Visit(Fields& fields) {
   fields("_icon", _icon);
   fields("_cardType", _cardType);
-  fields("_health", _health);
+  fields("_healthBar", _healthBar);
+  fields("_reloadBar", _reloadBar);
+  fields("_rank", _rank);
+  fields("_name", _name, "");
+  fields("_skillStatus", _skillStatus);
+  fields("_skillEffectsInfoButton", _skillEffectsInfoButton, "");
+  fields("_carrierLoadCounter", _carrierLoadCounter);
   fields("_level", _level, "");
   fields("_status", _status);
   fields("_selected", _selected);
@@ -80,13 +91,19 @@ void UISquadItem::Visit(Fields& fields) {
 void UISquadItem::OnWake() {
   _doubleTapHandler->SingleTap.Subscribe(this, &UISquadItem::OnSingleTap);
   _doubleTapHandler->DoubleTap.Subscribe(this, &UISquadItem::OnDoubleTap);
+  if (_skillEffectsInfoButton) _skillEffectsInfoButton->Clicked.Subscribe(this, &UISquadItem::ShowEffectsTooltip);
 }
 
-void UISquadItem::Set(Ref<views::SquadView> squadView, int siblingIndex) {
+void UISquadItem::Set(Ref<views::SquadView> squadView, int siblingIndex,
+                      Ref<plates::UIBuffEffectIconSlotPool> effectIcons) {
   _squadView = squadView;
   _siblingIndex = siblingIndex;
   _idUpdater->UpdateObjectId(*this);
   _status->Init(squadView);
+  _rank->Init(squadView);
+  _skillStatus->Initialize(squadView, effectIcons);
+  if (const auto battle = LocalBattle::Find()) _carrierLoadCounter->Initialize(battle->frame, squadView->Entity());
+  if (_name) _name->SetSquad(squadView->Conf()->metaConnector.idHashcode, squadView->Entity());
   if (_level) _level->SetText(std::to_string(std::max(squadView->GetLevel(), 1)));
   ShowCard();
   ShowSkillIcon();
@@ -95,12 +112,15 @@ void UISquadItem::Set(Ref<views::SquadView> squadView, int siblingIndex) {
 void UISquadItem::OnRelease() {
   _squadView = nullptr;
   _status->Unsubscribe();
+  _skillStatus->Deinitialize();
+  _carrierLoadCounter->Uninitialize();
 }
 
 void UISquadItem::ShowCard() {
   const auto& card = _squadView->Conf()->metaConnector;
   auto* const look = VisualConfigProvider::SquadResourcesConfig().GetResource(card.idHashcode);
   if (!look) s_log.Error("Squad item {0} resource is null", card.idHashcode);
+  _reloadBarVisible = look && look->reloadBarVisible;
   widgets::ShowWhenLoaded(_icon, LoadPortrait(*_squadView, look), _portraitLoad.Begin()).Forget();
 
   const auto config = MetaServer::Config();
@@ -139,7 +159,9 @@ std::optional<bool> UISquadItem::IsSkillAvailable(const lockstep::Frame& frame) 
 
 void UISquadItem::OnLateFrame() {
   if (!_squadView || !_squadView->Game()) return;
-  widgets::SetFill(_health, _squadView->GetHealthPercentage());
+  _healthBar->UpdateWith(*_squadView);
+  ShowReload();
+  SetShown(_skillEffectsInfoButton, !_skillStatus->EffectModels.empty());
   const bool isSelected = _squadView->IsSelected();
   SetShown(_selected, isSelected);
   SetShown(_unselected, !isSelected);
@@ -147,6 +169,18 @@ void UISquadItem::OnLateFrame() {
   SetShown(_cardType, !_squadView->IsDelayedAppearing());
   if (const auto isAvailable = IsSkillAvailable(_squadView->Game()->VerifiedFrame()))
     _unitSkillAvailability->SetColor(*isAvailable ? _availableColor : _cooldownColor);
+}
+
+void UISquadItem::ShowReload() const {
+  const bool isReloading = _squadView->IsArming() || _squadView->IsShadowReloading() || _reloadBar->Value() < 1;
+  _reloadBar->SetVisibility(_reloadBarVisible && isReloading && !_squadView->IsInCarrier());
+  _reloadBar->UpdateWith(*_squadView);
+}
+
+void UISquadItem::ShowEffectsTooltip() {
+  ShowTooltip<UnitBuffsTooltip, UnitBuffsTooltipModel>(
+      TooltipCause::Click, _selected->GetTransform()->Position(),
+      [this](UnitBuffsTooltipValues& model) { model.EffectModels = _skillStatus->EffectModels; });
 }
 
 void UISquadItem::SetHint(InputAction* action) {

@@ -10,12 +10,23 @@
 namespace game {
 class Image;
 class Label;
+class UIButton;
 class UIHotkeyHint;
 }  // namespace game
 
 namespace game::lockstep {
 class Frame;
 }
+
+namespace game::plates {
+class CarrierLoadCounter;
+class UIBuffEffectIconSlotPool;
+class UIHealthBar;
+class UIRankPanel;
+class UIShieldShortName;
+class UISquadEffectStatusUpdater;
+class UISquadReloadBar;
+}  // namespace game::plates
 
 namespace game::hud {
 
@@ -44,7 +55,7 @@ class UISquadItemUIObjectIdUpdater final : public BaseDynamicUIObjectIdUpdater<U
 
 class UISquadItem final : public Component, public Implements<battle::ISquadItem> {
  public:
-  void Set(Ref<views::SquadView> squadView, int siblingIndex);
+  void Set(Ref<views::SquadView> squadView, int siblingIndex, Ref<plates::UIBuffEffectIconSlotPool> effectIcons);
   void OnRelease();
 
   Ref<views::SquadView> Squad() const override { return _squadView; }
@@ -65,11 +76,19 @@ class UISquadItem final : public Component, public Implements<battle::ISquadItem
  private:
   void ShowCard();
   void ShowSkillIcon();
+  void ShowReload() const;
+  void ShowEffectsTooltip();
   std::optional<bool> IsSkillAvailable(const lockstep::Frame& frame) const;
 
   Ref<Image> _icon;
   Ref<Image> _cardType;
-  Ref<Image> _health;
+  Ref<plates::UIHealthBar> _healthBar;
+  Ref<plates::UISquadReloadBar> _reloadBar;
+  Ref<plates::UIRankPanel> _rank;
+  Ref<plates::UIShieldShortName> _name;
+  Ref<plates::UISquadEffectStatusUpdater> _skillStatus;
+  Ref<UIButton> _skillEffectsInfoButton;
+  Ref<plates::CarrierLoadCounter> _carrierLoadCounter;
   Ref<Label> _level;
   Ref<UISquadItemBattleStatus> _status;
   Ref<GameObject> _selected;
@@ -83,6 +102,7 @@ class UISquadItem final : public Component, public Implements<battle::ISquadItem
 
   Ref<views::SquadView> _squadView;
   int _siblingIndex = 0;
+  bool _reloadBarVisible = false;
   LatestLoad _portraitLoad;
   LatestLoad _skillIconLoad;
 };

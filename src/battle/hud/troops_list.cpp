@@ -2,6 +2,7 @@
 
 #include "battle/contracts/battle_objects_container.h"
 #include "battle/hud/hud_helpers.h"
+#include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
 
 namespace game::hud {
@@ -22,6 +23,7 @@ void UITroopsList::Visit(Fields& fields) {
   fields("_root", _root);
   fields("_squadTemplatePool", _squadTemplatePool);
   fields("_placeholders", _placeholders, ".");
+  fields("_effectIconPool", _effectIconPool);
 }
 
 void UITroopsList::OnWake() {
@@ -65,7 +67,7 @@ void UITroopsList::AddSquad(Ref<views::SquadView> squad) {
     return;
   const auto index = static_cast<int>(_squadItems.size());
   _squadItems.push_back(_squadTemplatePool->GetOrCreate(_root, index));
-  _squadItems.back()->Set(squad, index);
+  _squadItems.back()->Set(squad, index, _effectIconPool);
 }
 
 void UITroopsList::Release(Ref<UISquadItem> item) {

@@ -54,6 +54,7 @@ class UITroopsList final : public Component {
   Ref<Transform> _root;
   Ref<UISquadItemLocalPool> _squadTemplatePool;
   Ref<UITroopsPlaceholdersList> _placeholders;
+  Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;
   std::vector<Ref<UISquadItem>> _squadItems;
 };
 

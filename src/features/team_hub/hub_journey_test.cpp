@@ -68,7 +68,10 @@ class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, 
   Task<> OpenFriendsHub() override { return CompletedTask(); }
   Task<> OpenOwnProfile() override { return CompletedTask(); }
   Task<> OpenTeammateProfile(std::shared_ptr<Profile>) override { return CompletedTask(); }
-  Task<> ShowWarning(WarningPopupType) override { return CompletedTask(); }
+  Task<> ShowWarning(WarningPopupType type) override {
+    s_visits.push_back(Format("{0}", type));
+    return CompletedTask();
+  }
 };
 
 // A second player at the same backend.
@@ -80,8 +83,10 @@ class Partner {
   }
 
   template <class Request, class Response, auto... Fields>
-  std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call, FieldValue<Fields>... values) const {
-    return std::static_pointer_cast<Response>(TestClient::Finish(_client.services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
+  std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
+                                FieldValue<Fields>... values) const {
+    return std::static_pointer_cast<Response>(
+        TestClient::Finish(_client.services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
   }
 
   std::string Id;
@@ -92,7 +97,8 @@ class Partner {
 
 std::int64_t Tickets() {
   const auto profile = MetaServer::Profile();
-  return profile->GetCurrencyAmount(CurrencyId::StandardTickets) + profile->GetCurrencyAmount(CurrencyId::SpecialTickets);
+  return profile->GetCurrencyAmount(CurrencyId::StandardTickets) +
+         profile->GetCurrencyAmount(CurrencyId::SpecialTickets);
 }
 
 std::shared_ptr<battle::IBattleModeProvider> Battle() { return BattleServices::Get<battle::IBattleModeProvider>(); }
@@ -126,23 +132,18 @@ class HubJourney : public BattleJourney {
     EXPECT_EQ(Battle()->BattleMode, mode);
   }
 
-  // The first hub for two against two explains the team's signals.
-  void SkipSignalsPanel() {
-    Click("Continue");
-    Click("Continue");
-    ExpectGone("Continue");
-  }
-
   // The player's own invitation is accepted.
   void FormTeam(const Partner& partner) {
-    const auto answer = partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+    const auto answer =
+        partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
     GlobalServices::Get<Friends>()->OnInviteApplied.Raise(answer->lobby.Hold());
   }
 };
 
 class HubJourneyOnEachDevice : public HubJourney, public ::testing::WithParamInterface<bool> {};
 
-INSTANTIATE_TEST_SUITE_P(, HubJourneyOnEachDevice, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+INSTANTIATE_TEST_SUITE_P(, HubJourneyOnEachDevice, ::testing::Bool(),
+                         [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
 TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt) {
   StartInMenu({.isPhone = GetParam()});
@@ -252,13 +253,15 @@ TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTut
 TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());
-  GlobalServices::Get<Friends>()->recommended = {
-      partner.Ask(calls::GetPlayersProfilePreviews, {partner.Id})->profiles.At(partner.Id).Hold(), true};
+  const auto preview = partner.Ask(calls::GetPlayersProfilePreviews, {partner.Id})->profiles.At(partner.Id).Hold();
+  preview->simVersion = "another";
+  GlobalServices::Get<Friends>()->recommended = {preview, true};
   Click("BattleButton");
   Click("TwoAgainstTwo/Available");
-  SkipSignalsPanel();
-  Click("TeamUpButton");
-  Picture("Recommendation");
+  Click("Continue");  // The first hub for two against two explains the team's signals in two steps.
+  Click("Continue");
+  Click("TeamUpButtonLocked");
+  ExpectVisit("MismatchedSimVersion");
   FormTeam(partner);
   Expect("DownPlayerView", "In a team");
 
@@ -281,11 +284,11 @@ TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
 }
 
 TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
-  StartInMenu({.player = "returning", .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  StartInMenu({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
   const Partner partner(Settings());
   const std::function<void()> endings[] = {
-      [&] { Click("TeamHubUIWindows/Back"); },
-      [&] { partner.Ask(calls::RemoveLobbyMember, partner.Id); },
+      [&] { Click("TeamHubUIWindows/Back"); }, [&] { partner.Ask(calls::RemoveLobbyMember, partner.Id); },
       [] { MetaServer::Raise<LobbyChangedEvent>(nullptr, 0); },  // as after a call whose answer was lost
   };
   for (const auto& end : endings) {
@@ -300,11 +303,13 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
 TEST_F(HubJourney, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   StartInMenu({.player = "returning"});
   const auto resources = New<ControllerResources>();
-  const auto selection = GlobalServices::Get<IViewLoader<ICustomMatchModeSelectionView>>()->Load(resources, {}, UIService::SpawnedWindowsContainer());
+  const auto selection = GlobalServices::Get<IViewLoader<ICustomMatchModeSelectionView>>()->Load(
+      resources, {}, UIService::SpawnedWindowsContainer());
   Until([&] { return selection.IsDone(); });
   selection.Result()->Set2Vs2ModeActive(false);
   selection.Result()->ShowView({}, true).Forget();
-  const auto onTeams = selection.Result()->On2Vs2Click.Subscribe([&] { selection.Result()->HideView({}, false).Forget(); });
+  const auto onTeams =
+      selection.Result()->On2Vs2Click.Subscribe([&] { selection.Result()->HideView({}, false).Forget(); });
   Click("TwoVsTwoButton");
   ExpectGone("TwoVsTwoButton");
 
@@ -316,17 +321,22 @@ TEST_F(HubJourney, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   room->SetModeView(BattleMode::CustomPvpMode2X2);
   room->SetRoomId("K7M2QX");
   room->SetSelectedMap("Three Bridges");
-  room->SelectedMapPreviewParent()->Show(VisualConfigProvider::MapResourcesConfig().GetResource("ThreeBridges")).Forget();
+  room->SelectedMapPreviewParent()
+      ->Show(VisualConfigProvider::MapResourcesConfig().GetResource("ThreeBridges"))
+      .Forget();
   room->SetHostView(true);
   for (int seat = 0; seat < 5; ++seat)
-    room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0}, true).Forget();
+    room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0},
+                    true)
+        .Forget();
   room->ShowView({}, true).Forget();
   Click("Teams/Seat3/HostActionBtn");
   EXPECT_FALSE(Find("Teams/Seat1/HostActionBtn"));
   EXPECT_THAT(hostActions, ElementsAre(2));
 
-  const auto choice = GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(
-      GoTo<MapSelectionController>(GlobalServices::Get<Resolver>(), MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
+  const auto choice =
+      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(GoTo<MapSelectionController>(
+          GlobalServices::Get<Resolver>(), MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
   Click("MapElement/Deselected");
   Click("MapSelectionPopup/Close");
   Until([&] { return choice.IsDone(); });

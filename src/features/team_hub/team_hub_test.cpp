@@ -42,7 +42,8 @@ TEST(LobbyChangeTest, TheWeightiestChangeCounts) {
 
   // A team that stays ready doesn't start twice.
   const Members ready{{"me", Ready}, {"you", Ready}};
-  EXPECT_EQ(CompareLobbies(LobbyOf(ready, LobbyStatus::Ready, 1), LobbyOf(ready, LobbyStatus::Ready, 2), "me"), LobbyChange::Other);
+  EXPECT_EQ(CompareLobbies(LobbyOf(ready, LobbyStatus::Ready, 1), LobbyOf(ready, LobbyStatus::Ready, 2), "me"),
+            LobbyChange::Other);
 }
 
 TEST(MapOrderTest, OwnedMapsComeAsTheyWereWonAndTheOthersByTheirRating) {

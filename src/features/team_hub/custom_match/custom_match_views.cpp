@@ -23,7 +23,8 @@ namespace {
 
 using protomodel::requests::BattleMode;
 
-class CustomMatchModeSelectionView final : public RawLightUIWindow<CustomMatchModeSelectionView>, public Implements<ICustomMatchModeSelectionView> {
+class CustomMatchModeSelectionView final : public RawLightUIWindow<CustomMatchModeSelectionView>,
+                                           public Implements<ICustomMatchModeSelectionView> {
  public:
   void Set2Vs2ModeActive(bool isActive) override { SetVisible(_enableIf2Vs2Locked, !isActive); }
   bool RunOutOfUiServiceHistory() const override { return true; }
@@ -40,8 +41,11 @@ class CustomMatchModeSelectionView final : public RawLightUIWindow<CustomMatchMo
 
  private:
   void OnAwake() override {
-    for (const auto& [button, event] : {std::pair(_extraCloseButton, &OnCloseClick), {_vsAIButton, &OnVsAIClick}, {_oneVsOneButton, &On1Vs1Click},
-          {_twoVsTwoButton, &On2Vs2Click}, {_findGameButton, &OnFindGameClick}})
+    for (const auto& [button, event] : {std::pair(_extraCloseButton, &OnCloseClick),
+                                        {_vsAIButton, &OnVsAIClick},
+                                        {_oneVsOneButton, &On1Vs1Click},
+                                        {_twoVsTwoButton, &On2Vs2Click},
+                                        {_findGameButton, &OnFindGameClick}})
       _clicks.push_back(button->Clicked.Subscribe([raised = event] { raised->Raise(); }));
   }
 
@@ -57,7 +61,8 @@ class CustomMatchModeSelectionView final : public RawLightUIWindow<CustomMatchMo
 class PlayerStatusIndicatorView final : public Component {
  public:
   void SetIndicator(LobbyMemberStatus status) {
-    if (status < LobbyMemberStatus::None || status > LobbyMemberStatus::EditsDeck) throw ArgumentOutOfRangeException(Format("indicatorStatus: {0}", status));
+    if (status < LobbyMemberStatus::None || status > LobbyMemberStatus::EditsDeck)
+      throw ArgumentOutOfRangeException(Format("indicatorStatus: {0}", status));
     SetVisible(_userIsReady, status == LobbyMemberStatus::Ready);
     SetVisible(_userIsHereButNotReady, status != LobbyMemberStatus::Ready && status != LobbyMemberStatus::None);
   }
@@ -94,7 +99,8 @@ class RoomPlayerSlot final : public Component {
   }
 };
 
-class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>, public Implements<ICustomMatchesHubView> {
+class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
+                                   public Implements<ICustomMatchesHubView> {
  public:
   Task<> ShowView(CancellationToken token, bool isAnimated) override {
     SwitchToRoomBuildView();
@@ -147,7 +153,8 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>, p
   }
 
   void SetRoomStatus(CustomMatchRoomStatus status) override {
-    const bool isUnderWay = status != CustomMatchRoomStatus::Disconnected && status != CustomMatchRoomStatus::JoinedRoom;
+    const bool isUnderWay =
+        status != CustomMatchRoomStatus::Disconnected && status != CustomMatchRoomStatus::JoinedRoom;
     SetVisible(_roomConnectionStateObject, isUnderWay);
     if (isUnderWay) _roomConnectionStateText->SetText(Translate(Format("CustomMatches/ROOM_STATUS_{0}", status)));
   }
@@ -189,7 +196,9 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>, p
   using SlotList = std::vector<Ref<RoomPlayerSlot>>;
 
   void OnAwake() override {
-    const auto on = [this](Ref<UIButton> button, std::function<void()> handler) { _clicks.push_back(button->Clicked.Subscribe(std::move(handler))); };
+    const auto on = [this](Ref<UIButton> button, std::function<void()> handler) {
+      _clicks.push_back(button->Clicked.Subscribe(std::move(handler)));
+    };
     on(_copyRoomId, [this] { OnCopyRoomIdClick.Raise(); });
     on(_changeMapButton, [this] { OnChangeMapClick.Raise(); });
     on(_nextStepButton, [this] { OnNextStepBtnClick.Raise(); });
@@ -205,7 +214,9 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>, p
       }
   }
 
-  const SlotList& Slots() const { return _currentMode == BattleMode::CustomPvpMode1X1 ? _playerViewsFor1vs1 : _playerViewsFor2vs2; }
+  const SlotList& Slots() const {
+    return _currentMode == BattleMode::CustomPvpMode1X1 ? _playerViewsFor1vs1 : _playerViewsFor2vs2;
+  }
 
   void ShowReadinessButtons(bool areShown) {
     SetVisible(_readyButton, areShown);
@@ -257,7 +268,8 @@ Task<Ref<ICustomMatchesHubView>> PreloadCustomMatchesHubView() {
 }
 
 void RegisterCustomMatchViews(ContainerBuilder& builder) {
-  ComponentClasses::Register<CustomMatchModeSelectionView, CustomMatchesHubView, RoomPlayerSlot, PlayerStatusIndicatorView>();
+  ComponentClasses::Register<CustomMatchModeSelectionView, CustomMatchesHubView, RoomPlayerSlot,
+                             PlayerStatusIndicatorView>();
   RegisterViewLoader<CustomMatchModeSelectionView, ICustomMatchModeSelectionView>(builder);
 }
 

@@ -18,7 +18,14 @@
 
 namespace game::team_hub {
 
-enum class CustomMatchRoomStatus : std::uint8_t { Disconnected, ConnectingToServer, ConnectingToLobby, CreatingRoom, JoiningRoom, JoinedRoom };
+enum class CustomMatchRoomStatus : std::uint8_t {
+  Disconnected,
+  ConnectingToServer,
+  ConnectingToLobby,
+  CreatingRoom,
+  JoiningRoom,
+  JoinedRoom
+};
 
 class ICustomMatchModeSelectionView : public Implements<IUISystem> {
  public:
@@ -55,8 +62,9 @@ class ICustomMatchesHubView : public Implements<IUISystem> {
   virtual void SetNextStepBtn(bool isShown) = 0;
   virtual void SetSelectedMap(const std::string& mapName) = 0;
   virtual void SetHostView(bool isCurrentUserHost) = 0;
-  virtual Task<> SetPlayer(int index, const RoomSeat& seat, bool enableHostActions) = 0;  // Ignores a seat that the mode lacks.
-  virtual Task<> SetPlayerAtReadinessView(int index, const RoomSeat& seat) = 0;           // 0 is the player's, 1 his ally's.
+  virtual Task<> SetPlayer(int index, const RoomSeat& seat,
+                           bool enableHostActions) = 0;                          // Ignores a seat that the mode lacks.
+  virtual Task<> SetPlayerAtReadinessView(int index, const RoomSeat& seat) = 0;  // 0 is the player's, 1 his ally's.
   virtual void SetRoomStatus(CustomMatchRoomStatus status) = 0;
   virtual void SwitchToReadinessView() = 0;
   virtual void SwitchToRoomBuildView() = 0;
