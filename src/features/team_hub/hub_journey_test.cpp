@@ -19,6 +19,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
@@ -132,6 +133,16 @@ class HubJourney : public BattleJourney {
     EXPECT_EQ(Battle()->BattleMode, mode);
   }
 
+  // Leads from the hub back to the battle modes.
+  void CancelASearch(const std::string& mode) {
+    StandIn().SetLongestSearch(2min);
+    Click("StartBattleButton");
+    Expect("Search/ModeText", mode);
+    Click("CancelButton");
+    Click("BattleButton");
+    StandIn().SetLongestSearch({});
+  }
+
   // The player's own invitation is accepted.
   void FormTeam(const Partner& partner) {
     const auto answer =
@@ -165,8 +176,9 @@ TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt)
   Click("BattleButton");
   Expect("OneAgainstOne", "Coastlane");
   Click("OneAgainstOne/Available");
+  CancelASearch("One against one");
+  Click("OneAgainstOne/Available");
   Click("StartBattleButton", 2);
-  Expect("Search/ModeText", "One against one");
   ExpectBattle(battle::BattleMode::PvpMode1X1, "Versus");
   EXPECT_EQ(Battle()->CurrentMapName, "Coastlane");
 }
@@ -202,6 +214,9 @@ TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
     Click("Ranked/Available");
   }
   const auto tickets = Tickets();
+  CancelASearch("Ranked");
+  EXPECT_EQ(Tickets(), tickets);
+  Click("Ranked/Available");
   Click("StartBattleButton", 2);
   ExpectBattle(battle::BattleMode::RankedMatches, "Ranked");
   EXPECT_EQ(Battle()->IsAdsWatchedForPlay, GetParam());
@@ -217,9 +232,23 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesThatItLists) {
   Picture("Rules");
   Close();
   Click("WhatIf/Available");
+  Hover("StartBattleButton");
+  EXPECT_FALSE(Find("MapSelectionButton"));
   Click("StartBattleButton");
   ExpectBattle(battle::BattleMode::WhatIf, "WhatIf");
   EXPECT_EQ(Battle()->GameMode, "Blitz");
+}
+
+TEST_F(HubJourney, TheFirstStartOfATrainingOnlyExplainsIt) {
+  StartInMenu({});
+  MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.battleManagerAiClicked = false; });
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+      GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {BattleMode::AiMode1X1}));
+  Click("StartBattleButton");
+  Wait(1s);
+  EXPECT_FALSE(Battle());
+  Click("StartBattleButton");
+  ExpectBattle(battle::BattleMode::AiMode1X1, "Training");
 }
 
 TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTutorialHoldsTheBattle) {
