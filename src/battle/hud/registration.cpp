@@ -33,6 +33,7 @@
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/ui_service.h"
+#include "battle/hud/plain_tier_up_button.h"
 
 namespace game::hud {
 namespace {
@@ -47,7 +48,7 @@ class BattleHudWindow final : public Implements<battle::IBattleHudWindow> {
 
 void RegisterRecruitment() {
   ComponentClasses::Register<UIRecruitmentPanel, UITierSubpanel, UIRecruitSquadButton, UIRecruitSquadDragButton,
-                             UISquadInfoBattleTooltip, UITierUpDoubleTapButton, TierUpButtonState,
+                             UISquadInfoBattleTooltip, UITierUpDoubleTapButton, TierUpButtonState, UITierUpButton,
                              UITooltipNotEnoughBattleResources, UITooltipNotEnoughPlacement>();
 }
 

@@ -22,6 +22,8 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
+#include "battle/hud/troops_list.h"
+#include "platform/core/id_hash.h"
 
 namespace game {
 namespace {
@@ -40,7 +42,7 @@ class HudJourney : public BattleJourney {
     Start({.player = "veteran", .isPhone = isPhone, .config = R"({"generalCards": {"usa_general_scout":
                {"nation": "USA", "rarity": "Common", "passiveSkillsIds": ["passive_speed", "passive_health"],
                 "skillIds": ["skill_direct_strike", "skill_sky_fall", "skill_point_shelling"]}}})"});
-    StartBattle(mode);
+    StartBattle(mode, battle::BattleModeExtension::Is2X2(mode) ? "ThreeBridges" : "Coastlane");
     Own().supply = 5000;
     Own().battlePoints = 100;
     Wait(kMoment);
@@ -229,6 +231,30 @@ TEST_F(HudJourney, KeysSelectAndOrderSquads) {
   Press(Key::Delete);
   ExpectGone("TroopsList/Card");
   EXPECT_THAT(Commands<DisbandCommand>(), SizeIs(1));
+}
+
+TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
+  for (const bool isPhone : {false, true}) {
+    Fight(isPhone, battle::BattleMode::PvpMode2X2);
+    CheckScreen();
+    Own().tier = 3;
+    for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank", "usa_infantry",
+                                   "usa_infantry", "usa_anti_tank_gun", "usa_carrier"})
+      TryRecruitUnit(Stage(), {.player = Player(), .creator = TryGetRecruiterRef(Frame(), Player()), .squadHash = IdHash(card), .cheat = true, .instant = true});
+    Wait(2s);
+
+    const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
+    ASSERT_THAT(items, SizeIs(10));
+    items.back()->GetGameObject()->SetName("Carrier");
+    Use("Carrier/Card");
+    Expect("Release/UnavailableObject");
+    Picture("HudFullArmy");
+    CheckScreen();
+    isPhone ? Click("Gather/ActivationButton") : Press(Key::T);
+    Wait(kMoment);
+    EXPECT_THAT(Commands<GatherIntoCarrierCommand>(), SizeIs(1));
+    LeaveBattle();
+  }
 }
 
 TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
