@@ -154,8 +154,14 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Expect("Choice/Gained");
   EXPECT_THAT(Commands<simulation::ConstructBuildingByIdCommand>(), SizeIs(1));
   Wait(2s);
-  EXPECT_TRUE(PlateOf(Frame().Get<simulation::ConstructionPoint>(site)->construction));
+  ClickAt({1500, 600});
+  ExpectGone("Choice");
+  ClickAt(PlateOf(Frame().Get<simulation::ConstructionPoint>(site)->construction)->ScreenPosition());
+  Expect("CancelSpecButton");
   Picture("plates_building");
+  Click("CancelSpecButton");
+  ExpectGone("PillboxShields/Selected");
+  EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
 
   for (const auto [entity, house] : Frame().Filter<simulation::Cover>(lockstep::Without<simulation::Unit>()))
     if (house.squadCapacity > 0 && !house.hideUnits) cover = entity;
@@ -170,6 +176,24 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Picture("plates_cover");
   Click("GoOut");
   Until([&] { return !PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move out");
+}
+
+TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
+  Begin();
+  const auto tank = Put("usa_tank", kPlayer, {12, 0, -30});
+  const auto truck = Put("usa_repair_truck", kPlayer, {-14, 0, -30});
+  Put("usa_carrier", kPlayer, {0, 0, -20});
+  Stage().Get<simulation::Damageable>(Frame().Get<simulation::Squad>(tank)->leader)->health = 100;
+  Stage().Get<simulation::RankExperience>(tank)->rank = 2;
+  LookAt({0, 0, -28});
+  EXPECT_FALSE(Find("HealButton"));
+  ClickAt(PlateOf(truck)->ScreenPosition());
+  Picture("plates_repair");
+  Click("HealButton");
+  Wait(200ms);
+  EXPECT_THAT(Commands<simulation::RepairSquad>(), SizeIs(1));
+  Close();
+  ExpectGone("HealButton");
 }
 
 TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {

@@ -8,6 +8,7 @@
 #include "features/team_hub/modes/start_preparations.h"
 #include "features/team_hub/ranked_popups.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/battle_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "framework/ui/ui_element_id.h"
@@ -116,7 +117,8 @@ class StartRankedMatchHandler final : public StartHandler<Mode::RankedMatches> {
     if (const auto refusal = co_await _entry->Check(children, _resolver, token)) co_return refusal;
     const Terms terms{.isAdsWatched = _entry->adsWatchedForPlay};
     co_await Launch(terms);
-    _entry->adsWatchedForPlay = false;
+    // A search that leads to no battle costs no ticket, and so it doesn't use up the ad either.
+    if (BattleServices::GetBattleCancellationToken().CanBeCancelled()) _entry->adsWatchedForPlay = false;
     co_return StateMachineInstruction::None;
   }
 

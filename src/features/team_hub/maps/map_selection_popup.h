@@ -88,6 +88,7 @@ class MapSelectionPopup final : public RawLightUIWindow<MapSelectionPopup>, publ
 // Shows the popup as a window of its own.
 class MapSelectionController final : public BasicViewState<IMapSelectionView, MapSelectionPopupModel> {
  public:
+  using Payload = MapSelectionPopupModel;
   using BasicViewState::BasicViewState;
 
  protected:
