@@ -24,6 +24,8 @@
 #include "simulation/squads/recruitment.h"
 #include "battle/hud/troops_list.h"
 #include "platform/core/id_hash.h"
+#include "simulation/covers/commands.h"
+#include "platform/ui/rect_transform.h"
 
 namespace game {
 namespace {
@@ -210,6 +212,21 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
 
 TEST_F(HudJourney, KeysSelectAndOrderSquads) {
   Fight(false);
+  Mouse::Move(Middle() + Vector2{-300, 250});
+  Pull(Middle() + Vector2{300, -250});
+  const auto frame = Expect("SelectionRect")->GetComponent<RectTransform>()->WorldCorners();
+  EXPECT_NEAR(frame[0].x, Middle().x - 300, 2);
+  EXPECT_NEAR(frame[2].y, Middle().y + 250, 2);
+  LetGo();
+  ExpectGone("SelectionRect");
+  Use("Deselect/Available");
+  ExpectGone("TroopsList/Selected");
+
+  Keyboard::Press(Key::LeftShift);
+  ExpectGone("Recruitment");
+  Keyboard::Release(Key::LeftShift);
+  Expect("Recruitment");
+
   Press(Key::Digit1);
   Expect("TroopsList/Selected");
   const auto squad = hud::SelectedSquads().at(0);
@@ -247,12 +264,19 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     ASSERT_THAT(items, SizeIs(10));
     items.back()->GetGameObject()->SetName("Carrier");
     Use("Carrier/Card");
-    Expect("Release/UnavailableObject");
+    Expect("SquadSkill", "Smoke");
     Picture("HudFullArmy");
     CheckScreen();
-    isPhone ? Click("Gather/ActivationButton") : Press(Key::T);
-    Wait(kMoment);
-    EXPECT_THAT(Commands<GatherIntoCarrierCommand>(), SizeIs(1));
+    isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);
+    Expect("SquadSkill/CooldownText");
+    EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
+    if (!isPhone) {
+      Press(Key::Digit9);
+      ExpectGone("SquadSkill");
+      Press(Key::M);
+      Wait(kMoment);
+      EXPECT_THAT(Commands<SwitchDeploymentModeCommand>(), SizeIs(1));
+    }
     LeaveBattle();
   }
 }
