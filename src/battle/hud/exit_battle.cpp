@@ -13,6 +13,7 @@
 #include "ui/screens/screen_events.h"
 #include "ui/widgets/switcher.h"
 #include "ui/windows/ui_service.h"
+#include "ui/routes/lobby_states.h"
 
 namespace game::hud {
 
@@ -31,6 +32,7 @@ void ExitBattleUIWindow::Visit(Fields& fields) {
 void ExitBattleUIWindow::OnAwake() {
   _confirmButton->ClickedAsync.Subscribe(this, &ExitBattleUIWindow::Confirm);
   _tapModeButton->Clicked.Subscribe(this, &ExitBattleUIWindow::SwitchTapMode);
+  SetShown(_tapModeButton, !StandaloneInputController::IsEnabled());
 }
 
 Task<> ExitBattleUIWindow::OnBeforeShow() {
@@ -87,7 +89,8 @@ void UIExitBattleWidget::TakeExitKey() {
 }
 
 void UIExitBattleWidget::ShowExitMenu() {
-  if (!StandaloneInputController::IsEnabled()) return ExitBattleUIWindow::Open();
+  if (!StandaloneInputController::IsEnabled() || !HasRoute<ISettingsState>(*GlobalServices::Get<Resolver>()))
+    return ExitBattleUIWindow::Open();
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToSettings(SettingsMode::Game);
   UIService::RaiseNew<MissClicked>();
 }

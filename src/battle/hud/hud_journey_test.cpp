@@ -248,6 +248,15 @@ TEST_F(HudJourney, KeysSelectAndOrderSquads) {
   Press(Key::Delete);
   ExpectGone("TroopsList/Card");
   EXPECT_THAT(Commands<DisbandCommand>(), SizeIs(1));
+
+  // The menu's key also closes the menu, and then opens it again.
+  const auto hud = TopWindow();
+  for (const bool isOpen : {true, false, true, false}) {
+    Press(Key::F10);
+    Until([&] { return (TopWindow() != hud) == isOpen; }, "the menu");
+    Wait(kMoment);
+    if (isOpen) Picture("HudMenu");
+  }
 }
 
 TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
