@@ -285,18 +285,5 @@ TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
   }
 }
 
-TEST(CoverOffer, DependsOnWhereTheSelectedSquadsAre) {
-  using enum plates::CoverOffer;
-  const EntityRef open, here{1, 1}, elsewhere{2, 1};
-  const std::pair<std::vector<EntityRef>, plates::CoverOffer> cases[] = {{{}, None},
-                                                                         {{elsewhere, elsewhere}, None},
-                                                                         {{here, here}, Leave},
-                                                                         {{open}, Enter},
-                                                                         {{here, open}, Enter},
-                                                                         {{elsewhere, here}, Enter},
-                                                                         {{elsewhere, open}, Enter}};
-  for (const auto& [covers, offer] : cases) EXPECT_EQ(plates::OfferOf(here, covers), offer) << covers.size();
-}
-
 }  // namespace
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "features/game_over/card_statistics_views.h"
 
+#include "features/team_hub/loading/deck_views.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/ui/image.h"
@@ -50,7 +51,10 @@ void CardView::SetUp(const protomodel::cards::Card& card, const MatchUnitStatist
     if (i < std::size(kListedTypes))
       _statisticsViews[i]->SetUp(kListedTypes[i], ValueOf(statistics, kListedTypes[i])).Forget();
   }
-  (void)card;
+  _cardView
+      ->SetUp(card.id, card.skin, card.level, card.subLevel, card.masteryLevel,
+              static_cast<int>(card.skillBySlot.size()))
+      .Forget();
 }
 
 void CardView::OnWake() { _button->Clicked.Subscribe(this, &CardView::ShowTooltip); }
@@ -61,6 +65,7 @@ void CardView::ShowTooltip() {
 }
 
 void CardView::Visit(Fields& fields) {
+  fields("_cardView", _cardView);
   fields("_statisticsViews", _statisticsViews);
   fields("_efficiency", _efficiency);
   fields("_mvpStatus", _mvpStatus);

@@ -5,13 +5,16 @@
 #include <vector>
 
 #include "framework/pools/local_pool.h"
-#include "platform/tasks/latest_load.h"
+#include "platform/tasks/task.h"
 #include "protomodel/match/match.proto.h"
 
 namespace game {
 class Image;
 class Label;
 class UIButton;
+namespace team_hub {
+class UIBattleLoadingUnitCard;
+}
 }  // namespace game
 
 namespace game::game_over {
@@ -40,6 +43,7 @@ class CardView final : public Component {
  private:
   void ShowTooltip();
 
+  Ref<team_hub::UIBattleLoadingUnitCard> _cardView;
   std::vector<Ref<CardStatisticsView>> _statisticsViews;
   Ref<Label> _efficiency;
   Ref<GameObject> _mvpStatus;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "battle/contracts/capture_point_utils.h"
 #include "features/game_over/game_over_utils.h"
-#include "simulation/economy/capture_state.h"
 
 namespace game::game_over {
 namespace {
@@ -32,11 +32,11 @@ std::vector<TimelineEvent> GetTierUpgradePoints(const MatchData& match, const st
   return upgrades;
 }
 
-std::vector<StrategicPointHistory> GetStrategicPoints(const protomodel::match::CommonBattleStatistics& battle) {
+std::vector<StrategicPointHistory> GetStrategicPoints(const protomodel::match::CommonBattleStatistics& statistics) {
   std::vector<StrategicPointHistory> points;
-  for (const auto& [id, series] : battle.strategicPointsOwnershipStatistics) {
-    const auto letter = static_cast<char>('A' + id - static_cast<int>(simulation::CapturePointId::strategyA));
-    points.push_back({std::string(1, letter), Samples(series.OrEmpty())});
+  for (const auto& [id, series] : statistics.strategicPointsOwnershipStatistics) {
+    const auto letter = battle::CapturePointUtils::ToStrategyPointLetter(static_cast<simulation::CapturePointId>(id));
+    points.push_back({Format("{0}", letter), Samples(series.OrEmpty())});
   }
   std::ranges::sort(points, {}, &StrategicPointHistory::letter);
   return points;

@@ -5,6 +5,7 @@
 
 #include "backend/backend.h"
 #include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/rts_game.h"
 #include "battle/session/session_context.h"
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
@@ -17,6 +18,7 @@
 #include "protomodel/shop/offer.h"
 #include "ui/routes/friends.h"
 #include "ui/routes/shop_states.h"
+#include "ui/routes/social.h"
 
 namespace game::game_over {
 namespace {
@@ -38,7 +40,7 @@ struct Account {
   bool operator==(const Account&) const = default;
 };
 
-class Friends final : public Implements<IFriendsController, IPlayerWindows> {
+class Friends final : public Implements<IFriendsController, IPlayerWindows, ISocialWindows> {
  public:
   void Clear() override { _invited.clear(); }
   void AddIdToCached(const std::string& id) override { _invited.insert(id); }
@@ -54,7 +56,9 @@ class Friends final : public Implements<IFriendsController, IPlayerWindows> {
   Task<> OpenOwnProfile() override { return Open("own profile"); }
   Task<> OpenProfile(ProfileWindowModel model) override { return Open(Format("{0}", model.State)); }
   Task<> OpenReport(std::string, std::function<void()>) override { return Open("report"); }
-  Task<> ShowInviteSent() override { return Open("invite sent"); }
+  Task<> ShowWarning(WarningPopupType type) override { return Open(Format("{0}", type)); }
+  Task<> OpenFriendsHub() override { return Open("friends"); }
+  Task<> OpenTeammateProfile(std::shared_ptr<Profile>) override { return Open("teammate"); }
 
  private:
   static Task<> Open(std::string window) {
@@ -102,7 +106,17 @@ class GameOverOnEachDevice : public GameOverJourney, public ::testing::WithParam
 TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   Start({.player = "climber", .isPhone = GetParam()});
   const Account before;
-  StartBattle(BattleMode::PvpMode1X1);
+  Click("BattleButton");
+  Click("OneAgainstOne/Available");
+  Click("StartBattleButton");
+  Until(
+      [] {
+        std::shared_ptr<battle::IRTSGame> game;
+        return BattleServices::TryGet(game) && game->IsRunning();
+      },
+      "the battle");
+  ExpectGone("LoadingScreenUIWindow");
+  Wait(1s);
   Win();
 
   Expect("ResultPage", "The enemy has surrendered");
@@ -178,8 +192,8 @@ INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
                                            Backend::Trouble::Refused),
                          [](const auto& info) { return Format("{0}", info.param); });
 
-TEST_F(GameOverJourney, AnAdDoublesTheRewardOfAWinOnceAndIsNotOfferedAfterADefeat) {
-  Start({.player = "climber", .isPhone = true});
+TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
+  Start({.player = "climber", .isPhone = true, .config = R"({"common": {"afterBattleAdPeriod": 1}})"});
   const Account before;
   StartBattle(BattleMode::PvpMode1X1);
   Win();
@@ -190,6 +204,7 @@ TEST_F(GameOverJourney, AnAdDoublesTheRewardOfAWinOnceAndIsNotOfferedAfterADefea
   ExpectCoinsCard(2 * reward);
   EXPECT_FALSE(Find("AdButton"));
   ExpectLobby();
+  EXPECT_FALSE(Find("Corner/Close"));
   Restart();
   const Account doubled;
   EXPECT_EQ(doubled.coins, before.coins + 2 * reward);
@@ -202,6 +217,8 @@ TEST_F(GameOverJourney, AnAdDoublesTheRewardOfAWinOnceAndIsNotOfferedAfterADefea
   EXPECT_FALSE(Find("AdButton"));
   EXPECT_EQ(Account().lost, before.lost + 1);
   Expect("RatingReward", std::to_string(Account().rating - doubled.rating));
+  Click("ExitButton");
+  Click("Corner/Close");
 }
 
 TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
@@ -236,6 +253,8 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
     for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
       auto& offer = offers.emplace_back().Set();
       offer.id = offer.reward = reward;
+      offer.startTime = protomodel::SynchronizedNow();
+      offer.lifetime = protomodel::kDay;
       offer.discountPercent = 10 * static_cast<int>(offers.size());
     }
   });
@@ -250,6 +269,8 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
   Click("NextPlayerButton");
   ExpectGone("PlayersStatisticsWindow/OfferView");
   EXPECT_THAT(s_opened, ElementsAre("Coins#10,usa_tank#20", "Coins#10,usa_tank#20"));
+  Click("CardsListView/Button");
+  Expect("SquadsCreatedRow");
   Close();
 }
 
@@ -280,7 +301,7 @@ TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
   for (const std::string block : {"AlliesBlocks1", "EnemyBlocks1", "EnemyBlocks2"}) Click(block + "/Portrait");
   Click("ChooseReport");
   Click("EnemyBlocks2/SocialActionButton");
-  EXPECT_THAT(s_opened, ElementsAre("invite sent", "own profile", "Bot", "InvitedBot", "report"));
+  EXPECT_THAT(s_opened, ElementsAre("InviteSent", "own profile", "Bot", "InvitedBot", "report"));
 
   Click("PlayerStatisticsButton");
   ClickText("Enemy 2");

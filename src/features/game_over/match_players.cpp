@@ -13,6 +13,7 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
 #include "ui/routes/friends.h"
+#include "ui/routes/social.h"
 
 namespace game::game_over {
 namespace {
@@ -39,7 +40,8 @@ MatchPlayers::MatchPlayers(std::shared_ptr<const MatchData> match)
     : _match(std::move(match)),
       _friends(FindService<IFriendsController>()),
       _reports(GlobalServices::Get<IPlayerReportController>()),
-      _windows(FindService<IPlayerWindows>()) {}
+      _windows(FindService<IPlayerWindows>()),
+      _socialWindows(FindService<ISocialWindows>()) {}
 
 Task<> MatchPlayers::LoadInvitations() {
   if (!HasSocialServices()) return CompletedTask();
@@ -143,7 +145,7 @@ Task<bool> MatchPlayers::TryAddToFriends(std::string id) {
   if (!turn || !player) co_return false;
 
   if (player->activateBot)
-    co_await _windows->ShowInviteSent();
+    co_await _socialWindows->ShowWarning(WarningPopupType::InviteSent);
   else if (!co_await _friends->SendInviteToFriends(id, AddToFriendsAnalyticKey))
     co_return false;
   _friends->AddIdToCached(id);
@@ -169,7 +171,7 @@ Task<> MatchPlayers::OpenBotProfile(const simulation::RuntimePlayer& bot) {
 }
 
 Task<> MatchPlayers::OpenHumanProfile(std::string id) {
-  if (IsLocal(id)) co_return co_await _windows->OpenOwnProfile();
+  if (IsLocal(id)) co_return co_await _socialWindows->OpenOwnProfile();
 
   ProfileWindowModel model{.Profile = co_await MetaServer::FindPlayerProfileById(id)};
   if (!model.Profile) co_return;

@@ -16,6 +16,7 @@ namespace game {
 class IFriendsController;
 class IPlayerReportController;
 class IPlayerWindows;
+class ISocialWindows;
 }  // namespace game
 
 namespace game::game_over {
@@ -27,7 +28,7 @@ class MatchPlayers final : public Object {
   explicit MatchPlayers(std::shared_ptr<const MatchData> match);
 
   // Whether the client has friends and the windows about players. Without them players can only be liked.
-  bool HasSocialServices() const { return _friends && _windows; }
+  bool HasSocialServices() const { return _friends && _windows && _socialWindows; }
 
   // Forgets the invitations of the last match, and asks the backend for those that are open.
   Task<> LoadInvitations();
@@ -65,6 +66,7 @@ class MatchPlayers final : public Object {
   const std::shared_ptr<IFriendsController> _friends;
   const std::shared_ptr<IPlayerReportController> _reports;
   const std::shared_ptr<IPlayerWindows> _windows;
+  const std::shared_ptr<ISocialWindows> _socialWindows;
   PlayerBlocksById _blocks;
   std::set<std::string> _liked;  // a like is sent nowhere
   OneAtATime _invitation;

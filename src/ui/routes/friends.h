@@ -1,5 +1,5 @@
-// Friends and the windows about other players, as other screens know them. A client may lack both
-// services, and then screens don't offer what needs them.
+// Inviting, viewing and reporting a player whom one has met in a battle. A client without friends lacks these services
+// and those of social.h.
 #pragma once
 
 #include <cstdint>
@@ -47,10 +47,8 @@ struct ProfileWindowModel {
 // Each task ends when its window has opened.
 class IPlayerWindows : public virtual Object {
  public:
-  virtual Task<> OpenOwnProfile() = 0;
   virtual Task<> OpenProfile(ProfileWindowModel model) = 0;
   virtual Task<> OpenReport(std::string playerId, std::function<void()> onReported) = 0;
-  virtual Task<> ShowInviteSent() = 0;
 };
 
 }  // namespace game
