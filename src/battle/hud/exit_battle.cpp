@@ -9,11 +9,11 @@
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/screens/screen_events.h"
 #include "ui/widgets/switcher.h"
 #include "ui/windows/ui_service.h"
-#include "ui/routes/lobby_states.h"
 
 namespace game::hud {
 

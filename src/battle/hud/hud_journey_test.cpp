@@ -4,17 +4,21 @@
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
 #include "battle/hud/hud_helpers.h"
+#include "battle/hud/troops_list.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
 #include "client/testing/battle_journey.h"
+#include "platform/core/id_hash.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/rect_transform.h"
 #include "platform/world/camera.h"
 #include "simulation/combat/commands.h"
+#include "simulation/covers/commands.h"
 #include "simulation/economy/commands.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/commands.h"
@@ -22,10 +26,6 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
-#include "battle/hud/troops_list.h"
-#include "platform/core/id_hash.h"
-#include "simulation/covers/commands.h"
-#include "platform/ui/rect_transform.h"
 
 namespace game {
 namespace {
@@ -264,9 +264,13 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     Fight(isPhone, battle::BattleMode::PvpMode2X2);
     CheckScreen();
     Own().tier = 3;
-    for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank", "usa_infantry",
-                                   "usa_infantry", "usa_anti_tank_gun", "usa_carrier"})
-      TryRecruitUnit(Stage(), {.player = Player(), .creator = TryGetRecruiterRef(Frame(), Player()), .squadHash = IdHash(card), .cheat = true, .instant = true});
+    for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
+                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier"})
+      TryRecruitUnit(Stage(), {.player = Player(),
+                               .creator = TryGetRecruiterRef(Frame(), Player()),
+                               .squadHash = IdHash(card),
+                               .cheat = true,
+                               .instant = true});
     Wait(2s);
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();

@@ -47,7 +47,8 @@ UITierUpButton::State UITierUpButton::GetState() const {
   if (!player || player->tier + 1 < _tier) return State::Locked;
   if (player->tier >= _tier) return State::Unlocked;
   if (GetProgress() > 0) return State::Unlocking;
-  return simulation::HasSupply(battle->frame, battle->player, PriceOfTier(*battle, _tier)) ? State::Available : State::Unavailable;
+  return simulation::HasSupply(battle->frame, battle->player, PriceOfTier(*battle, _tier)) ? State::Available
+                                                                                           : State::Unavailable;
 }
 
 float UITierUpButton::GetProgress() const {

@@ -5,6 +5,7 @@
 #include "battle/contracts/skill_events.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/not_enough_tooltip.h"
+#include "battle/hud/tier_upgrade.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/widgets/battle_price_view.h"
 #include "platform/localisation/localisation.h"
@@ -23,7 +24,6 @@
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
-#include "battle/hud/tier_upgrade.h"
 
 namespace game::hud {
 namespace {

@@ -11,6 +11,7 @@
 #include "battle/hud/group_buttons.h"
 #include "battle/hud/joystick_view.h"
 #include "battle/hud/not_enough_tooltip.h"
+#include "battle/hud/plain_tier_up_button.h"
 #include "battle/hud/rally_point_controls.h"
 #include "battle/hud/recruit_squad_button.h"
 #include "battle/hud/recruitment_panel.h"
@@ -33,7 +34,6 @@
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/windows/ui_service.h"
-#include "battle/hud/plain_tier_up_button.h"
 
 namespace game::hud {
 namespace {

@@ -1,6 +1,7 @@
 #include "battle/hud/tier_up_button.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "battle/hud/tier_upgrade.h"
 #include "battle/views/sim_helpers.h"
 #include "battle/widgets/battle_price_view.h"
 #include "platform/audio/sound.h"
@@ -13,7 +14,6 @@
 #include "ui/widgets/button.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
-#include "battle/hud/tier_upgrade.h"
 
 namespace game::hud {
 namespace {
@@ -28,13 +28,14 @@ std::optional<TierTooltipValues> Describe(const LocalBattle& battle, int tier) {
   if (!tiers || tier > std::ssize(tiers->data)) return std::nullopt;
   const auto& next = tiers->data[static_cast<std::size_t>(tier - 1)];
   const auto& before = tiers->data[static_cast<std::size_t>(tier - 2)];
-  return TierTooltipValues{.Tier = tier,
-                           .SupplyIncome = next.supplyPerSecond.ToInt(),
-                           .SupplyIncomeIncrement = next.supplyPerSecond.ToInt() - before.supplyPerSecond.ToInt(),
-                           .TeamPoints = next.teamPoints,
-                           .TeamPointsIncrement = next.teamPoints - before.teamPoints,
-                           .MinCost = upgrade->endPrice,
-                           .ErrorActive = !simulation::HasSupply(battle.frame, battle.player, PriceOfTier(battle, tier))};
+  return TierTooltipValues{
+      .Tier = tier,
+      .SupplyIncome = next.supplyPerSecond.ToInt(),
+      .SupplyIncomeIncrement = next.supplyPerSecond.ToInt() - before.supplyPerSecond.ToInt(),
+      .TeamPoints = next.teamPoints,
+      .TeamPointsIncrement = next.teamPoints - before.teamPoints,
+      .MinCost = upgrade->endPrice,
+      .ErrorActive = !simulation::HasSupply(battle.frame, battle.player, PriceOfTier(battle, tier))};
 }
 
 int AnswerDeadline() {

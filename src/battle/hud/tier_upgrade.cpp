@@ -24,7 +24,8 @@ int PriceOfTier(const LocalBattle& battle, int tier) {
 
 float ProgressToTier(const LocalBattle& battle, int tier) {
   const auto* const player = battle.State();
-  const auto* const upgrade = player && player->tierUpgrading && player->tier + 1 == tier ? UpgradeTo(battle, tier) : nullptr;
+  const auto* const upgrade =
+      player && player->tierUpgrading && player->tier + 1 == tier ? UpgradeTo(battle, tier) : nullptr;
   return upgrade ? Clamp01(views::Ratio(player->tierUpgradeTimer, upgrade->priceTime)) : 0;
 }
 
