@@ -19,6 +19,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
@@ -231,9 +232,23 @@ TEST_F(HubJourney, WhatIfIsFoughtByTheRulesThatItLists) {
   Picture("Rules");
   Close();
   Click("WhatIf/Available");
+  Hover("StartBattleButton");
+  EXPECT_FALSE(Find("MapSelectionButton"));
   Click("StartBattleButton");
   ExpectBattle(battle::BattleMode::WhatIf, "WhatIf");
   EXPECT_EQ(Battle()->GameMode, "Blitz");
+}
+
+TEST_F(HubJourney, TheFirstStartOfATrainingOnlyExplainsIt) {
+  StartInMenu({});
+  MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.battleManagerAiClicked = false; });
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+      GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {BattleMode::AiMode1X1}));
+  Click("StartBattleButton");
+  Wait(1s);
+  EXPECT_FALSE(Battle());
+  Click("StartBattleButton");
+  ExpectBattle(battle::BattleMode::AiMode1X1, "Training");
 }
 
 TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTutorialHoldsTheBattle) {

@@ -182,8 +182,7 @@ void TeamHubUIWindows::UpdateView() {
   SetVisible(_tickets, mode == BattleMode::RankedMatches);
   SetVisible(_briefing, mode != BattleMode::PvpMode2X2);
   SetVisible(_secondaryContainer, mode == BattleMode::PvpMode2X2);
-  SetVisible(_mapSelectionButton, !_lobby || IsTeamLeader());
-  _mapSelectionButton->SetInteractable(CanChooseMap(mode));
+  SetVisible(_mapSelectionButton, CanChooseMap(mode) && (!_lobby || IsTeamLeader()));
   SetVisible(_startBattleButton, !_lobby);
   SetVisible(_randomState, !_lobby);
   SetVisible(_friendState, IsPlayerInTeam());

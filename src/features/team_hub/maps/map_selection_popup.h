@@ -16,7 +16,6 @@
 #include "platform/tasks/task.h"
 #include "platform/ui/scroll_view.h"
 #include "ui/effects/popup_tween_animation.h"
-#include "ui/routes/reward_states.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/widgets/toggle_buttons.h"
 #include "ui/windows/light_window.h"
