@@ -148,8 +148,9 @@ class OnlineTest : public BattleJourney {
   void GetReady() {
     LiveUntil([this] { return Find("ReadyButton") != nullptr; }, "the host's next step");
     Click("ReadyButton");
-    LiveUntil([] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); },
-              "the battle's beginning");
+    LiveUntil(
+        [] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); },
+        "the battle's beginning");
   }
 
   Report Fight(BattleMode mode, const std::function<void()>& script) {

@@ -116,7 +116,8 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
         _view->OnVsAIClick.Subscribe([&] { ChooseTraining(resources, children, token).Forget(); }),
         _view->On1Vs1Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode1X1); }),
         _view->On2Vs2Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode2X2); }),
-        _view->OnFindGameClick.Subscribe([this] { _result.TrySetResult(GoTo<FindCustomMatchByRoomIdState>(_resolver)); }),
+        _view->OnFindGameClick.Subscribe(
+            [this] { _result.TrySetResult(GoTo<FindCustomMatchByRoomIdState>(_resolver)); }),
     };
     co_return co_await WithCancellation(_result.Task(), token);
   }

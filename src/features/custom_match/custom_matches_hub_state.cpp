@@ -64,16 +64,16 @@ SomethingWentWrongPayload Refusal(Severity severity, relay::JoinCode code) {
   return SomethingWentWrongPayload(severity, Format("{0} - {1}", static_cast<int>(code), code));
 }
 
-PopupMessageStatePayload Notice(const char* term) { return {.ContentText = Translate(term), .Style = PopupStyle::Panel}; }
+PopupMessageStatePayload Notice(const char* term) {
+  return {.ContentText = Translate(term), .Style = PopupStyle::Panel};
+}
 
 }  // namespace
 
 CustomMatchesHubState::CustomMatchesHubState(std::shared_ptr<Resolver> resolver,
                                              std::shared_ptr<IUIInputActions> uiInputActions,
                                              std::shared_ptr<CustomMatchRoomModel> roomModel)
-    : _resolver(std::move(resolver)),
-      _uiInputActions(std::move(uiInputActions)),
-      _roomModel(std::move(roomModel)) {}
+    : _resolver(std::move(resolver)), _uiInputActions(std::move(uiInputActions)), _roomModel(std::move(roomModel)) {}
 
 std::optional<CustomRoom> CustomMatchesHubState::Room() const {
   return _client && _client->CurrentRoom() ? std::optional(CustomRoom(*_client)) : std::nullopt;
@@ -255,7 +255,9 @@ void CustomMatchesHubState::ShowRoom() {
 void CustomMatchesHubState::ShowMap(const std::string& map) {
   _shownScene = SceneOf(map);
   _view->SetSelectedMap(RuntimeConfigMapUtils::GetMapNameTranslation(_shownScene));
-  _view->SelectedMapPreviewParent()->Show(VisualConfigProvider::MapResourcesConfig().TryGetResource(_shownScene)).Forget();
+  _view->SelectedMapPreviewParent()
+      ->Show(VisualConfigProvider::MapResourcesConfig().TryGetResource(_shownScene))
+      .Forget();
 }
 
 // One pass runs at a time, and one that fails doesn't keep the next from running.
@@ -315,7 +317,8 @@ Task<std::shared_ptr<protomodel::player::Profile>> CustomMatchesHubState::GetPro
 void CustomMatchesHubState::UpdateSharedModel() {
   _roomModel->RoomId = _roomId;
   _roomModel->Mode = _mode;
-  _roomModel->AvailableSlots = Room() ? CapacityOf(_mode) - static_cast<int>(_client->CurrentRoom()->players.size()) : 1;
+  _roomModel->AvailableSlots =
+      Room() ? CapacityOf(_mode) - static_cast<int>(_client->CurrentRoom()->players.size()) : 1;
 }
 
 // What the player does
@@ -356,7 +359,8 @@ void CustomMatchesHubState::ShowHostActions(int playerIndex) {
   if (_mode == BattleMode::CustomPvpMode1X1)
     RunChild<ConfirmationState>(ConfirmationStatePayload::RemovePlayerCustomMatch(remove)).Forget();
   else
-    RunChild<VerticalButtonsController>(VerticalButtonsStatePayload::CustomMatchHostActions(remove, swapTo(0), swapTo(1)))
+    RunChild<VerticalButtonsController>(
+        VerticalButtonsStatePayload::CustomMatchHostActions(remove, swapTo(0), swapTo(1)))
         .Forget();
 }
 

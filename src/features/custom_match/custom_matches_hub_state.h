@@ -81,7 +81,7 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   std::shared_ptr<relay::RelayClient> _client;  // null once the battle has it
   BattleMode _mode{};
   std::string _roomId;
-  std::string _shownScene;  // empty for a random map
+  std::string _shownScene;                                                        // empty for a random map
   std::map<std::string, std::shared_ptr<protomodel::player::Profile>> _profiles;  // null where the backend has none
   bool _isRosterStale = false;
   bool _isAskingToLeave = false;

@@ -18,13 +18,19 @@ constexpr const char* kMode = "Mode";
 constexpr const char* kSelectedMap = "SelectedMap";
 constexpr const char* kReadinessView = "ReadinessView";
 
-bool IsSet(const RelayProperties& properties, const char* key) { return relay::ValueOf(properties, key).AsBool() == true; }
+bool IsSet(const RelayProperties& properties, const char* key) {
+  return relay::ValueOf(properties, key).AsBool() == true;
+}
 
 }  // namespace
 
-int CapacityOf(BattleMode mode) { return mode == BattleMode::CustomPvpMode2X2 || mode == BattleMode::PvpMode2X2 ? 4 : 2; }
+int CapacityOf(BattleMode mode) {
+  return mode == BattleMode::CustomPvpMode2X2 || mode == BattleMode::PvpMode2X2 ? 4 : 2;
+}
 
-std::uint8_t GetTeamIndex(const RoomPlayer& member) { return relay::ValueOf(member.properties, kTeamIndex).AsByte().value_or(1); }
+std::uint8_t GetTeamIndex(const RoomPlayer& member) {
+  return relay::ValueOf(member.properties, kTeamIndex).AsByte().value_or(1);
+}
 
 LobbyMemberStatus GetLobbyMemberStatus(const RoomPlayer& member) {
   if (IsSet(member.properties, kReady)) return LobbyMemberStatus::Ready;
@@ -40,7 +46,9 @@ std::optional<BattleMode> CustomRoom::GetMode() const {
 
 void CustomRoom::SetMode(BattleMode mode) { _client.SetRoomProperties({{kMode, ToString(mode)}}); }
 
-std::optional<std::string> CustomRoom::GetSelectedMap() const { return relay::ValueOf(_room.properties, kSelectedMap).AsText(); }
+std::optional<std::string> CustomRoom::GetSelectedMap() const {
+  return relay::ValueOf(_room.properties, kSelectedMap).AsText();
+}
 
 void CustomRoom::SetSelectedMap(const std::string& map) { _client.SetRoomProperties({{kSelectedMap, map}}); }
 
@@ -90,7 +98,8 @@ void CustomRoom::BeginReadiness() {
   RelayProperties changes{{kReadinessView, true}};
   for (const auto& [key, value] : _room.properties)
     if (key.starts_with(relay::kTeamIndexKey)) changes[key] = {};
-  for (const auto& [actor, member] : _room.players) changes[relay::kTeamIndexKey + member.userId] = GetTeamIndex(member);
+  for (const auto& [actor, member] : _room.players)
+    changes[relay::kTeamIndexKey + member.userId] = GetTeamIndex(member);
   _client.SetRoomProperties(std::move(changes));
 }
 
