@@ -9,6 +9,7 @@
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/screens/screen_events.h"
 #include "ui/widgets/switcher.h"
@@ -31,6 +32,7 @@ void ExitBattleUIWindow::Visit(Fields& fields) {
 void ExitBattleUIWindow::OnAwake() {
   _confirmButton->ClickedAsync.Subscribe(this, &ExitBattleUIWindow::Confirm);
   _tapModeButton->Clicked.Subscribe(this, &ExitBattleUIWindow::SwitchTapMode);
+  SetShown(_tapModeButton, !StandaloneInputController::IsEnabled());
 }
 
 Task<> ExitBattleUIWindow::OnBeforeShow() {
@@ -87,7 +89,8 @@ void UIExitBattleWidget::TakeExitKey() {
 }
 
 void UIExitBattleWidget::ShowExitMenu() {
-  if (!StandaloneInputController::IsEnabled()) return ExitBattleUIWindow::Open();
+  if (!StandaloneInputController::IsEnabled() || !HasRoute<ISettingsState>(*GlobalServices::Get<Resolver>()))
+    return ExitBattleUIWindow::Open();
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToSettings(SettingsMode::Game);
   UIService::RaiseNew<MissClicked>();
 }

@@ -34,7 +34,8 @@ class ExitBattleUIWindow final : public UIWindow {
   Subscription _exitKey;
 };
 
-// On the desktop the button and its key lead to the settings, which hold the exit there.
+// On the desktop the button and its key lead to the settings, which hold the exit there. Without settings they
+// open the exit window too.
 class UIExitBattleWidget final : public Component {
  public:
   void Visit(Fields& fields) override;

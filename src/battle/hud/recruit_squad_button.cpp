@@ -5,12 +5,11 @@
 #include "battle/contracts/skill_events.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/not_enough_tooltip.h"
+#include "battle/hud/tier_upgrade.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/widgets/battle_price_view.h"
 #include "platform/localisation/localisation.h"
-#include "simulation/buildings/building_data.h"
 #include "simulation/economy/resource_system.h"
-#include "simulation/model/runtime_player.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruit_config.h"
 #include "simulation/squads/recruiter.h"
@@ -215,13 +214,6 @@ bool UIRecruitSquadButton::CanRecruit() const {
   return battle && IsUnlocked(*battle) && !Missing(*battle);
 }
 
-float UIRecruitSquadButton::UnlockProgress(const LocalBattle& battle) const {
-  const auto* const state = battle.State();
-  if (!state || !state->tierUpgrading || _tier != state->tier + 1) return 0;
-  const auto& tiers = battle.frame.Find(battle.Setup()->constructionData)->tiers;
-  return views::Ratio(state->tierUpgradeTimer, tiers.at(static_cast<std::size_t>(state->tier - 1)).priceTime);
-}
-
 void UIRecruitSquadButton::OnLateFrame() {
   const auto battle = LocalBattle::FindFought();
   if (!battle || _hash == 0) return;
@@ -237,7 +229,7 @@ void UIRecruitSquadButton::OnLateFrame() {
   SetShown(_availableTargeting, _isTargeting);
   if (_hotkeyHint) _hotkeyHint->ChangeVisibility(isUnlocked);
 
-  const float progress = UnlockProgress(*battle);
+  const float progress = ProgressToTier(*battle, _tier);
   widgets::SetFill(_unlockTierProgress, progress);
   SetShown(_unlockTierProgress, progress > 0);
   ShowCountdown(isUnlocked ? Cooldown(*battle) : lockstep::FP());

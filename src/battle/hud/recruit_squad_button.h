@@ -98,7 +98,6 @@ class UIRecruitSquadButton final : public Component {
   lockstep::FP Cooldown(const widgets::LocalBattle& battle) const;
   std::optional<views::BattleResource> Missing(const widgets::LocalBattle& battle) const;
   bool CanRecruit() const;
-  float UnlockProgress(const widgets::LocalBattle& battle) const;
   void ShowCountdown(lockstep::FP cooldown);
 
   void OnClick();

@@ -11,6 +11,7 @@
 #include "battle/hud/group_buttons.h"
 #include "battle/hud/joystick_view.h"
 #include "battle/hud/not_enough_tooltip.h"
+#include "battle/hud/plain_tier_up_button.h"
 #include "battle/hud/rally_point_controls.h"
 #include "battle/hud/recruit_squad_button.h"
 #include "battle/hud/recruitment_panel.h"
@@ -47,7 +48,7 @@ class BattleHudWindow final : public Implements<battle::IBattleHudWindow> {
 
 void RegisterRecruitment() {
   ComponentClasses::Register<UIRecruitmentPanel, UITierSubpanel, UIRecruitSquadButton, UIRecruitSquadDragButton,
-                             UISquadInfoBattleTooltip, UITierUpDoubleTapButton, TierUpButtonState,
+                             UISquadInfoBattleTooltip, UITierUpDoubleTapButton, TierUpButtonState, UITierUpButton,
                              UITooltipNotEnoughBattleResources, UITooltipNotEnoughPlacement>();
 }
 

@@ -1,6 +1,7 @@
 #include "battle/hud/tier_up_button.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "battle/hud/tier_upgrade.h"
 #include "battle/views/sim_helpers.h"
 #include "battle/widgets/battle_price_view.h"
 #include "platform/audio/sound.h"
@@ -20,20 +21,6 @@ namespace {
 using enum BattleButtonState;
 
 constexpr int kTicksToAnswer = 40;  // a command that has had no effect by then was refused
-constexpr float kLastShownProgress = 0.99f;
-
-// What the upgrade to a tier costs; null for the first tier.
-const simulation::ConstructionData::TierLevelInfo* UpgradeTo(const LocalBattle& battle, int tier) {
-  const auto* const setup = battle.Setup();
-  const auto* const data = setup ? battle.frame.Find(setup->constructionData) : nullptr;
-  return data && 2 <= tier && tier - 2 < std::ssize(data->tiers) ? &data->tiers[static_cast<std::size_t>(tier - 2)]
-                                                                 : nullptr;
-}
-
-int PriceOf(const LocalBattle& battle, int tier) {
-  const auto* const upgrade = UpgradeTo(battle, tier);
-  return upgrade ? upgrade->GetPrice(battle.frame) : 0;
-}
 
 std::optional<TierTooltipValues> Describe(const LocalBattle& battle, int tier) {
   const auto* const upgrade = UpgradeTo(battle, tier);
@@ -41,13 +28,14 @@ std::optional<TierTooltipValues> Describe(const LocalBattle& battle, int tier) {
   if (!tiers || tier > std::ssize(tiers->data)) return std::nullopt;
   const auto& next = tiers->data[static_cast<std::size_t>(tier - 1)];
   const auto& before = tiers->data[static_cast<std::size_t>(tier - 2)];
-  return TierTooltipValues{.Tier = tier,
-                           .SupplyIncome = next.supplyPerSecond.ToInt(),
-                           .SupplyIncomeIncrement = next.supplyPerSecond.ToInt() - before.supplyPerSecond.ToInt(),
-                           .TeamPoints = next.teamPoints,
-                           .TeamPointsIncrement = next.teamPoints - before.teamPoints,
-                           .MinCost = upgrade->endPrice,
-                           .ErrorActive = !simulation::HasSupply(battle.frame, battle.player, PriceOf(battle, tier))};
+  return TierTooltipValues{
+      .Tier = tier,
+      .SupplyIncome = next.supplyPerSecond.ToInt(),
+      .SupplyIncomeIncrement = next.supplyPerSecond.ToInt() - before.supplyPerSecond.ToInt(),
+      .TeamPoints = next.teamPoints,
+      .TeamPointsIncrement = next.teamPoints - before.teamPoints,
+      .MinCost = upgrade->endPrice,
+      .ErrorActive = !simulation::HasSupply(battle.frame, battle.player, PriceOfTier(battle, tier))};
 }
 
 int AnswerDeadline() {
@@ -94,12 +82,11 @@ void UITierUpDoubleTapButton::OnWake() {
 }
 
 void UITierUpDoubleTapButton::Init(const LocalBattle& battle, int tier, bool anyCardsInTier) {
-  if (tier < 1 || tier > 3) throw ArgumentOutOfRangeException("tier");
   _tier = tier;
   _anyCardsInTier = anyCardsInTier;
   _currentState = Locked;
   _updates = {};
-  if (tier > 1) _uiObject->UpdateId(tier == 2 ? UIElementId::UpgradeTier_2 : UIElementId::UpgradeTier_3);
+  NameAfterTier(*_uiObject, tier);
   if (const auto values = Describe(battle, tier); values && _tierTooltip) _tierTooltip->Setup(*values);
   ShowState();
   UpdateInternal(battle);
@@ -107,13 +94,11 @@ void UITierUpDoubleTapButton::Init(const LocalBattle& battle, int tier, bool any
 
 void UITierUpDoubleTapButton::UpdateInternal(const LocalBattle& battle) {
   if (_currentState == Unlocked || !_updates.IsDue(battle.frame, _updateFrequencyInFrames) || !battle.State()) return;
-  _cost = PriceOf(battle, _tier);
+  _cost = PriceOfTier(battle, _tier);
   for (const auto& state : _states)
     if (state && state->price) state->price->Set(views::BattleResource::Supply, _cost);
   ChangeState(StateFor(battle));
-
-  const auto* const upgrade = IsInProgress() && battle.State()->tierUpgrading ? UpgradeTo(battle, _tier) : nullptr;
-  ShowProgress(upgrade ? Clamp01(views::Ratio(battle.State()->tierUpgradeTimer, upgrade->priceTime)) : 0);
+  if (IsInProgress()) ShowProgress(ProgressToTier(battle, _tier));
 }
 
 bool UITierUpDoubleTapButton::IsSelected() const {
@@ -168,7 +153,7 @@ void UITierUpDoubleTapButton::ShowProgress(float progress) {
   for (const auto& state : _states)
     if (state && state->progress) widgets::SetFill(state->progress, progress);
   if (!_generalProgressBar) return;
-  SetShown(_generalProgressBar, _anyCardsInTier && 0 < progress && progress < kLastShownProgress);
+  SetShown(_generalProgressBar, _anyCardsInTier && 0 < progress && progress < kLastShownTierProgress);
   widgets::SetFill(_generalProgressBar, progress);
 }
 

@@ -4,17 +4,21 @@
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
 #include "battle/hud/hud_helpers.h"
+#include "battle/hud/troops_list.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
 #include "client/testing/battle_journey.h"
+#include "platform/core/id_hash.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/rect_transform.h"
 #include "platform/world/camera.h"
 #include "simulation/combat/commands.h"
+#include "simulation/covers/commands.h"
 #include "simulation/economy/commands.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/commands.h"
@@ -40,7 +44,7 @@ class HudJourney : public BattleJourney {
     Start({.player = "veteran", .isPhone = isPhone, .config = R"({"generalCards": {"usa_general_scout":
                {"nation": "USA", "rarity": "Common", "passiveSkillsIds": ["passive_speed", "passive_health"],
                 "skillIds": ["skill_direct_strike", "skill_sky_fall", "skill_point_shelling"]}}})"});
-    StartBattle(mode);
+    StartBattle(mode, battle::BattleModeExtension::Is2X2(mode) ? "ThreeBridges" : "Coastlane");
     Own().supply = 5000;
     Own().battlePoints = 100;
     Wait(kMoment);
@@ -208,6 +212,21 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
 
 TEST_F(HudJourney, KeysSelectAndOrderSquads) {
   Fight(false);
+  Mouse::Move(Middle() + Vector2{-300, 250});
+  Pull(Middle() + Vector2{300, -250});
+  const auto frame = Expect("SelectionRect")->GetComponent<RectTransform>()->WorldCorners();
+  EXPECT_NEAR(frame[0].x, Middle().x - 300, 2);
+  EXPECT_NEAR(frame[2].y, Middle().y + 250, 2);
+  LetGo();
+  ExpectGone("SelectionRect");
+  Use("Deselect/Available");
+  ExpectGone("TroopsList/Selected");
+
+  Keyboard::Press(Key::LeftShift);
+  ExpectGone("Recruitment");
+  Keyboard::Release(Key::LeftShift);
+  Expect("Recruitment");
+
   Press(Key::Digit1);
   Expect("TroopsList/Selected");
   const auto squad = hud::SelectedSquads().at(0);
@@ -229,6 +248,50 @@ TEST_F(HudJourney, KeysSelectAndOrderSquads) {
   Press(Key::Delete);
   ExpectGone("TroopsList/Card");
   EXPECT_THAT(Commands<DisbandCommand>(), SizeIs(1));
+
+  // The menu's key also closes the menu, and then opens it again.
+  const auto hud = TopWindow();
+  for (const bool isOpen : {true, false, true, false}) {
+    Press(Key::F10);
+    Until([&] { return (TopWindow() != hud) == isOpen; }, "the menu");
+    Wait(kMoment);
+    if (isOpen) Picture("HudMenu");
+  }
+}
+
+TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
+  for (const bool isPhone : {false, true}) {
+    Fight(isPhone, battle::BattleMode::PvpMode2X2);
+    CheckScreen();
+    Own().tier = 3;
+    for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
+                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier"})
+      TryRecruitUnit(Stage(), {.player = Player(),
+                               .creator = TryGetRecruiterRef(Frame(), Player()),
+                               .squadHash = IdHash(card),
+                               .cheat = true,
+                               .instant = true});
+    Wait(2s);
+
+    const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
+    ASSERT_THAT(items, SizeIs(10));
+    items.back()->GetGameObject()->SetName("Carrier");
+    Use("Carrier/Card");
+    Expect("SquadSkill", "Smoke");
+    Picture("HudFullArmy");
+    CheckScreen();
+    isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);
+    Expect("SquadSkill/CooldownText");
+    EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
+    if (!isPhone) {
+      Press(Key::Digit9);
+      ExpectGone("SquadSkill");
+      Press(Key::M);
+      Wait(kMoment);
+      EXPECT_THAT(Commands<SwitchDeploymentModeCommand>(), SizeIs(1));
+    }
+    LeaveBattle();
+  }
 }
 
 TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
