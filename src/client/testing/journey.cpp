@@ -106,8 +106,7 @@ bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit) {
 
 bool IsPastLoading() {
   std::shared_ptr<ILoadingStage> stage;
-  if (!GlobalServices::TryGet(stage) || !stage->IsStartupOver)
-    return false;
+  if (!GlobalServices::TryGet(stage) || !stage->IsStartupOver) return false;
   return !UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Shown().value_or(true) && !UIService::IsBusy();
 }
 

@@ -10,8 +10,8 @@ namespace game::hangar {
 
 void RegisterHangar(ContainerBuilder& builder) {
   ComponentClasses::Register<HangarSlot, HangarUnit, HangarSkin, VisualModelStates, VFXLevelControl,
-                             SingleHangarCameraParent, HangarRotator, UnitRotator, HangarController, HangarSlotLightInitializer,
-                             UIUnitsShowScreen, UnitSlot>();
+                             SingleHangarCameraParent, HangarRotator, UnitRotator, HangarController,
+                             HangarSlotLightInitializer, UIUnitsShowScreen, UnitSlot>();
   AssetTypes::Register<HangarCameraSettings>();
   builder.Register<SingleUnitHangarActivityChanged>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<HangarSlotLoader>(Lifetime::Singleton);

@@ -26,7 +26,8 @@ class UnitRotator final : public Component, public Implements<IPointerDownHandle
   Ref<HangarSlot> _slot;
 };
 
-// Stands on the window's drag area. Moves and skins need a model in the slot; the other operations do nothing without one.
+// Stands on the window's drag area. Moves and skins need a model in the slot; the other operations do nothing without
+// one.
 class HangarController final : public Component {
  public:
   Event<bool> LoadingProcessState;  // A load that is cancelled doesn't report its end.

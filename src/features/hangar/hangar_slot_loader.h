@@ -1,6 +1,7 @@
 // Owns the hangar of a single model, and caches the models of all hangars.
 //
-//   const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(cardId, position, type, false, true, token);
+//   const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(cardId, position, type, false, true,
+//   token);
 //   ...
 //   HangarSlotLoader::Instance()->ResetPreviousUnitResource();
 #pragma once

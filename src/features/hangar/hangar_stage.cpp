@@ -46,9 +46,8 @@ float SingleHangarCameraParent::SetPosition(const CameraSettings& settings, bool
           settings.LocalPosition, _cameraMoveAndRotationDuration)
       .SetEase(_cameraMoveEase)
       .BindTo(rig);
-  const auto turn = [rig, from = rig->LocalRotation(), to = Quaternion::FromAngles(settings.LocalRotation)](float part) {
-    rig->SetLocalRotation(Slerp(from, to, part));
-  };
+  const auto turn = [rig, from = rig->LocalRotation(), to = Quaternion::FromAngles(settings.LocalRotation)](
+                        float part) { rig->SetLocalRotation(Slerp(from, to, part)); };
   TweenTo([] { return 0.0f; }, turn, 1.0f, _cameraMoveAndRotationDuration).SetEase(_cameraRotationEase).BindTo(rig);
   return _cameraMoveAndRotationDuration;
 }

@@ -50,13 +50,15 @@ void UnitSlot::Visit(Fields& fields) {
   fields("priority", _priority);
 }
 
-bool UnitSlot::CanTake(protomodel::cards::CardType type) const { return !_isUsed && std::ranges::count(_types, type) > 0; }
+bool UnitSlot::CanTake(protomodel::cards::CardType type) const {
+  return !_isUsed && std::ranges::count(_types, type) > 0;
+}
 
 Task<> UnitSlot::AddUnit(std::string id) {
   _isUsed = true;
   const auto load = _load.Begin(DestroyToken());
-  const auto model =
-      co_await HangarSlotLoader::Instance()->LoadModelByType(id, HangarModelType::Unit, HangarSlotLoader::Context::Lobby, load);
+  const auto model = co_await HangarSlotLoader::Instance()->LoadModelByType(id, HangarModelType::Unit,
+                                                                            HangarSlotLoader::Context::Lobby, load);
   if (!model) co_return;
   SetVisible(model, !load.IsCancelled());  // A later fill takes it from the cache, if it wants it.
   if (load.IsCancelled()) co_return;
@@ -116,8 +118,9 @@ Task<> UIUnitsShowScreen::UpdateData() {
 }
 
 Task<> UIUnitsShowScreen::ShowPhoto() {
-  const auto photo = Assets::Load<Sprite>(Format("Hangar/HangarPhoto{0}{1}.svg", MetaServer::Profile()->SelectedNation(),
-                                                 GlobalServices::Get<EventSceneManager>()->LobbyVisual()));
+  const auto photo =
+      Assets::Load<Sprite>(Format("Hangar/HangarPhoto{0}{1}.svg", MetaServer::Profile()->SelectedNation(),
+                                  GlobalServices::Get<EventSceneManager>()->LobbyVisual()));
   const auto sprite = co_await photo;
   if (!_photo) co_return;
   _imageToFake3DHangar->SetSprite(sprite);

@@ -39,7 +39,8 @@ LeagueResource* LookOf(int leagueIndex) {
 class NewLeagueShardsRow final : public Component {
  public:
   void Init(const ShardsEntry& now, const LeagueResource* previous) {
-    _rarityText->SetText(Translate(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(now.Rarity).localizationKey));
+    _rarityText->SetText(
+        Translate(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(now.Rarity).localizationKey));
     _rarityView->Setup(now.Rarity);
     _now->SetText(RangeText(&now));
     _before->SetText(RangeText(previous ? FindEntry(previous->LootboxShards, now.Rarity) : nullptr));

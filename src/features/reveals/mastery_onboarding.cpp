@@ -105,7 +105,8 @@ InstructionPtr MasteryOnboardingController::TryOpenMasteryOnboarding() const {
 
 void RegisterMasteryOnboarding(ContainerBuilder& builder) {
   builder.Register<MasteryOnboardingController>(Lifetime::Transient);
-  RegisterReveal<IMasteryOnboardingState, MasteryOnboardingState, UIMasteryOnboardingPopup, IMasteryOnboardingView>(builder);
+  RegisterReveal<IMasteryOnboardingState, MasteryOnboardingState, UIMasteryOnboardingPopup, IMasteryOnboardingView>(
+      builder);
 }
 
 }  // namespace game::reveals

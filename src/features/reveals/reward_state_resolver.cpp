@@ -56,8 +56,7 @@ InstructionPtr RewardStateResolver::Show(const GainedRewards& rewards) {
 
 InstructionPtr RewardStateResolver::TryCreateGeneralState(const Items& addedItems) const {
   const auto* const general = FirstOfKind<GeneralItem>(addedItems);
-  if (!general || !ProfileObserver::IsNewGeneral(general->Id))
-    return nullptr;
+  if (!general || !ProfileObserver::IsNewGeneral(general->Id)) return nullptr;
   WasClosedForTakeReward = true;
   return GoTo<INewGeneralState>(_objectResolver, {general->Id, NewGeneralViewStage::NewGeneral});
 }
@@ -82,8 +81,7 @@ InstructionPtr RewardStateResolver::CreateReveal(const GainedRewards& rewards, b
       WasClosedForTakeReward = true;
       return GoTo<INewUnitSkinState>(_objectResolver, {.SkinId = item->Id})->IgnoreInHistory();
     }
-    if (item->As<MapItem>())
-      return CreateMapOrModeState(*item->As<MapItem>());
+    if (item->As<MapItem>()) return CreateMapOrModeState(*item->As<MapItem>());
   }
   if (data.showMode == ShowMode::Popup) return GoTo<PopupRewardState>(_objectResolver, {data})->IgnoreInHistory();
   const auto lootbox = GoTo<LootboxRewardState>(_objectResolver, {data});
@@ -94,7 +92,8 @@ InstructionPtr RewardStateResolver::CreateMapOrModeState(const MapItem& map) con
   const auto config = MetaServer::Config();
   const auto& mapConfig = *config->maps.At(map.Id);
   using BattleMode = decltype(mapConfig.battleMode);
-  if (mapConfig.battleMode == BattleMode::PvpMode2X2 && MetaServer::Profile()->IsFirstBattleModeMap(mapConfig.id, *config))
+  if (mapConfig.battleMode == BattleMode::PvpMode2X2 &&
+      MetaServer::Profile()->IsFirstBattleModeMap(mapConfig.id, *config))
     return GoTo<INewGameModeState>(_objectResolver, {mapConfig.sceneName})->IgnoreInHistory();
   return GoTo<INewMapState>(_objectResolver, {mapConfig.sceneName});
 }

@@ -34,14 +34,14 @@ void RewardStateBase::Connect(RewardScreenData& data) {
     const auto self = weak.lock();
     return !self || !self->_childStates->IsRunning();
   };
-    data.onGoToNewUnitState = [weak](std::string cardId) {
-      const auto self = weak.lock();
-      return self ? self->RunChild(GoTo<INewUnitState>(self->_resolver, {.CardId = cardId})) : CompletedTask();
-    };
-    data.onGoToNewUnitSkinState = [weak](std::string skinId) {
-      const auto self = weak.lock();
-      return self ? self->RunChild(GoTo<INewUnitSkinState>(self->_resolver, {.SkinId = skinId})) : CompletedTask();
-    };
+  data.onGoToNewUnitState = [weak](std::string cardId) {
+    const auto self = weak.lock();
+    return self ? self->RunChild(GoTo<INewUnitState>(self->_resolver, {.CardId = cardId})) : CompletedTask();
+  };
+  data.onGoToNewUnitSkinState = [weak](std::string skinId) {
+    const auto self = weak.lock();
+    return self ? self->RunChild(GoTo<INewUnitSkinState>(self->_resolver, {.SkinId = skinId})) : CompletedTask();
+  };
 }
 
 Task<InstructionPtr> RewardStateBase::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {

@@ -42,8 +42,8 @@ void UILootboxRewardWidget::Visit(Fields& fields) {
 
 Task<> UILootboxRewardWidget::ShowReward(RewardScreenData data) {
   if (data.items.empty()) throw InvalidOperationException("Trying show rewards with count = 0");
-  const auto mode = data.showMode == ShowMode::Popup ? Ref<BaseRewardsShowMode>(_popupMode)
-                                                     : Ref<BaseRewardsShowMode>(_lootboxMode);
+  const auto mode =
+      data.showMode == ShowMode::Popup ? Ref<BaseRewardsShowMode>(_popupMode) : Ref<BaseRewardsShowMode>(_lootboxMode);
   auto parts = _parts;
   parts.cardsContainer = ChooseContainer(data.items.size());
   SetupSourceOfReward(data.sourceOfRewardToShow);

@@ -114,7 +114,8 @@ void BaseRewardsShowMode::Close() {
   if (!MayClose()) return;
   constexpr auto kId = UIElementId::WidgetLootboxReward_Close;
   NeedEventSender::SendNeedEvent(simulation::NeedType::ButtonClicked, NeedParam{.value = static_cast<int>(kId)});
-  if (const auto onClose = _data.onClose) onClose();  // This is a copy, since the next reveal may begin within the call.
+  if (const auto onClose = _data.onClose)
+    onClose();  // This is a copy, since the next reveal may begin within the call.
   GameTriggersManager::Fire(ButtonClicked{kId});
 }
 

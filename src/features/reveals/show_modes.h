@@ -1,4 +1,5 @@
-// The two ways in which the reward widget shows its cards. Each stands beside the widget, and animation events drive it.
+// The two ways in which the reward widget shows its cards. Each stands beside the widget, and animation events drive
+// it.
 #pragma once
 
 #include <vector>

@@ -137,10 +137,12 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
     _rarityView->Setup(card.rarity);
     _emblem->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(card.nation).UnitInfoWindowIcon);
     const auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(card.id);
-    _battleRole->SetText(Translate(card.BattleRoleText.empty() && look ? look->descLocKey : std::string(card.BattleRoleText)));
+    _battleRole->SetText(
+        Translate(card.BattleRoleText.empty() && look ? look->descLocKey : std::string(card.BattleRoleText)));
     _mastery->SetLevel(_model.masteryLevel);
     SetVisible(_conquerorSign, (card.visibleTags & kConquerorTag) != 0);
-    _tags->SetTags(static_cast<simulation::EntityTag>(card.visibleTags & ~kConquerorTag), _assets.Get(), token).Forget();
+    _tags->SetTags(static_cast<simulation::EntityTag>(card.visibleTags & ~kConquerorTag), _assets.Get(), token)
+        .Forget();
   }
 
   Ref<NewUnitSceneLoader> _unitSceneLoader;
@@ -193,7 +195,8 @@ class NewUnitSkinView final : public RawLightUIWindow<NewUnitSkinView>, public I
     _model = std::move(model);
     const auto skin = *MetaServer::Config()->unitSkins.At(_model.SkinId);
     const auto* const look =
-        VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(skin.cardId, skin.id);
+        VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(skin.cardId,
+                                                                                                     skin.id);
     _skinName->SetText(look ? Translate(look->CustomNameKey()) : "");
     _unitName->SetText(UnitName(skin.cardId));
     _rarityText->SetText(Translate(RarityResolver::GetRarityLabelLocKeyByCustomization(skin.rarity)));
