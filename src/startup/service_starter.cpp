@@ -6,6 +6,7 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/custom_match/custom_match.h"
 #include "features/game_over/game_over.h"
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
@@ -101,6 +102,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   launch::RegisterBattleLaunch(builder);
   hud::RegisterBattleHud(builder);
   team_hub::RegisterTeamHub(builder);
+  custom_match::RegisterCustomMatches(builder);
   game_over::RegisterGameOver(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);

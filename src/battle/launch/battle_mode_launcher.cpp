@@ -11,6 +11,7 @@
 #include "battle/online/battle_room.h"
 #include "battle/online/matchmaking_stage.h"
 #include "battle/online/room_stages.h"
+#include "battle/session/battle_unload_tools.h"
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -22,6 +23,8 @@
 #include "services/guidance/tutorial_facade.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/routes/battle_states.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/windows/critical_service.h"
 
 namespace game::launch {
@@ -47,10 +50,17 @@ void NoteBotAlly(BattleMode mode) {
   BattleAnalytics::BattleStats().allyType = BattleModeExtension::Is2X2(mode) ? AllyType::Bot : AllyType::None;
 }
 
-void ReportFallBackToBots(ConnectionIssueType issue, std::optional<std::string> debugInformation = {}) {
+void ReportIssue(ConnectionIssueType issue, online::ConnectionIssueNextStepType nextStep) {
+  online::BattleConnectionIssueEvent event{issue, nextStep};
+  if (issue == ConnectionIssueType::NotAllPlayersConnectedToRoom)
+    event.DebugInformation =
+        std::to_string(BattleServices::Get<battle::BattleProfileHolder>()->CachedBattleProfiles().size());
+  GlobalServices::Get<IAnalyticTechStream>()->Send(event);
+}
+
+void ReportFallBackToBots(ConnectionIssueType issue) {
   s_log.Warning("The battle is fought against bots: {0}", issue);
-  GlobalServices::Get<IAnalyticTechStream>()->Send(online::BattleConnectionIssueEvent{
-      issue, online::ConnectionIssueNextStepType::LocalGameWithBots, std::move(debugInformation)});
+  ReportIssue(issue, online::ConnectionIssueNextStepType::LocalGameWithBots);
 }
 
 Task<> ShowFailedToFindOpponentPopup(BattleMode mode) {
@@ -115,14 +125,18 @@ Task<bool> BattleModeLauncher::Launch(std::shared_ptr<Profile> profile, std::sha
   _battle.ThrowIfCancelled();
   RegisterParticipants(*profile, *config);
 
-  auto& movement = _runtimeConfig.MovementCheats;
-  movement.UseCustomFormationCreation = movement.EnableSpawnPointCorrection = !_runtimeConfig.isTutorial;
-  movement.IsStuckRegistrationOn = false;
+  SetMovementSwitches();
 
   if (_runtimeConfig.isTutorial) co_return co_await StartHardTutorial();
   if (TutorialController::IsAllTutorialsCompleted() && !_provider->IsTraining)
     co_return co_await StartOnlineGame(std::move(lobby));
   co_return co_await StartLocalGame();
+}
+
+void BattleModeLauncher::SetMovementSwitches() {
+  auto& movement = _runtimeConfig.MovementCheats;
+  movement.UseCustomFormationCreation = movement.EnableSpawnPointCorrection = !_runtimeConfig.isTutorial;
+  movement.IsStuckRegistrationOn = false;
 }
 
 void BattleModeLauncher::RegisterParticipants(const Profile& profile, const Config& config) {
@@ -174,22 +188,32 @@ Task<bool> BattleModeLauncher::HandleRoomConnection(online::MatchmakingResult ma
   auto ownBots = holder->BotProfilesPool();
   const auto connector = ConfigureSessionRealtimeConnector(_battleMode, *player, match);
 
-  const bool isJoined = co_await New<online::SessionRoomConnectStage>(connector, holder, _provider)->Execute();
-  const auto profiles = holder->CachedBattleProfiles().size();
-  if (isJoined && online::ValidateRoom(*connector->Room(), _provider->GetPlayersPerTeam()) &&
-      profiles >= _provider->MaxPlayers() && UpdateRuntimeConfigFromRoom(*connector))
-    co_return co_await LoadOnlineGame(connector);
-
-  if (isJoined)
-    ReportFallBackToBots(ConnectionIssueType::NotAllPlayersConnectedToRoom, std::to_string(profiles));
-  else
-    ReportFallBackToBots(ConnectionIssueType::NotConnectToRoom);
+  const auto roomIssue = co_await EnterRoom(connector);
+  std::optional issue = roomIssue;
+  if (roomIssue == ConnectionIssueType::None) issue = co_await LoadOnlineGame(connector);
+  if (!issue || issue == ConnectionIssueType::None) co_return issue.has_value();
+  ReportFallBackToBots(*issue);
   connector->DeinitConnector();
+  if (roomIssue == ConnectionIssueType::None) {
+    co_await StartPreloadedLocalGame();
+    co_return true;
+  }
+
   // The local launch draws the teams anew, which the room's participants wouldn't fit.
   holder->ClearCachedProfiles();
   holder->CacheProfile(player, true);
   holder->SetBotProfilesPool(std::move(ownBots));
   co_return co_await StartLocalGame();
+}
+
+Task<ConnectionIssueType> BattleModeLauncher::EnterRoom(Connector connector) {
+  const auto holder = BattleServices::Get<battle::BattleProfileHolder>();
+  if (!co_await New<online::SessionRoomConnectStage>(connector, holder, _provider)->Execute())
+    co_return ConnectionIssueType::NotConnectToRoom;
+  const bool isFit = online::ValidateRoom(*connector->Room(), _provider->GetPlayersPerTeam()) &&
+                     holder->CachedBattleProfiles().size() >= _provider->MaxPlayers() &&
+                     UpdateRuntimeConfigFromRoom(*connector);
+  co_return isFit ? ConnectionIssueType::None : ConnectionIssueType::NotAllPlayersConnectedToRoom;
 }
 
 bool BattleModeLauncher::UpdateRuntimeConfigFromRoom(const online::SessionRealtimeConnector& connector) {
@@ -203,21 +227,67 @@ bool BattleModeLauncher::UpdateRuntimeConfigFromRoom(const online::SessionRealti
   return true;
 }
 
-Task<bool> BattleModeLauncher::LoadOnlineGame(std::shared_ptr<online::SessionRealtimeConnector> connector) {
+Task<std::optional<ConnectionIssueType>> BattleModeLauncher::LoadOnlineGame(Connector connector) {
   const auto loader = New<SessionOnlineGameLoadingController>(_runtimeConfig, _provider, connector);
-  if (!co_await loader->Preload()) co_return false;
-  auto [playersLoaded, issue] = co_await New<online::WaitForPlayerPreloadStage>(connector, _provider)->Execute();
-  if (issue == ConnectionIssueType::None) {
-    // The master's device also seats the bots.
-    const bool isMaster = connector->RelayClient()->IsMaster();
-    issue = co_await loader->Launch(isMaster ? _provider->MaxPlayers() - playersLoaded + 1 : 1);
-  }
-  if (issue == ConnectionIssueType::None) co_return true;
+  if (!co_await loader->Preload()) co_return std::nullopt;
+  const auto [playersLoaded, issue] = co_await New<online::WaitForPlayerPreloadStage>(connector, _provider)->Execute();
+  if (issue != ConnectionIssueType::None) co_return issue;
+  // The master's device also seats the bots.
+  const bool isMaster = connector->RelayClient()->IsMaster();
+  co_return co_await loader->Launch(isMaster ? _provider->MaxPlayers() - playersLoaded + 1 : 1);
+}
 
-  ReportFallBackToBots(issue);
+Task<simulation::RuntimeConfig> BattleModeLauncher::CustomMatchBuildRuntimeConfig(
+    std::shared_ptr<relay::RelayClient> client, std::string mapName) {
+  const auto builder = GlobalServices::Get<RuntimeConfigBuilder>();
+  _provider = New<battle::BattleModeProvider>(
+      battle::BattleDescription{.BattleMode = _battleMode,
+                                .BattleModeConfig = builder->GetBattleModeConfig(_battleMode),
+                                .IsTraining = true,
+                                .GameMode = _gameMode});
+  _provider->CurrentMapName = std::move(mapName);
+  BattleServices::Register(_provider);
+  _runtimeConfig = co_await builder->BuildRuntimeConfig(_provider);
+  online::SetRoomMap(*client, battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map));
+  co_return _runtimeConfig;
+}
+
+Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay::RelayClient> client,
+                                                          std::shared_ptr<battle::BattleProfileHolder> holder) {
+  const auto player = holder->PlayerProfile();
+  ResetBattleAnalytics(BattleModeExtensions::GetLabel(BattleModeExtension::ToProtocol(_battleMode)), *player);
+  SetMovementSwitches();
+  _runtimeConfig.chosenBotBuildingOrderIndexes =
+      BotProfileCreator::Request::For(_runtimeConfig.botPrototypeRef, true).chosenBotBuildingOrderIndexes;
+  const Connector connector = New<online::CustomMatchesSessionRealtimeConnector>(
+      std::move(client), online::RoomProfileConfig::For(player->id, "", _battleMode));
+  connector->InitConnector();
+  BattleServices::Register(connector);
+  BattleServices::Register(holder);
+
+  const auto load = LoadCustomMatch(connector);
+  co_await load.Ended();
+  const auto issue = load.Error() ? std::nullopt : load.Result();
+  const auto resolver = GlobalServices::Get<Resolver>();
+  if (issue == ConnectionIssueType::None) co_return GoTo<IRootBattleState>(resolver);
+
+  if (load.Error()) s_log.Error("The custom match has failed to load: {0}", Describe(load.Error()));
+  if (issue) ReportIssue(*issue, online::ConnectionIssueNextStepType::ReturnBackToHangar);
   connector->DeinitConnector();
-  co_await StartPreloadedLocalGame();
-  co_return true;
+  co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
+      battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map), lockstep::SessionRunner::Default());
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+                        issue == ConnectionIssueType::NotConnectToRoom
+                            ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed)
+                            : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected())
+      .Forget();
+  co_return GoTo<IRootLobbyState>(resolver, RootLobbyStatePayload::Default);
+}
+
+Task<std::optional<ConnectionIssueType>> BattleModeLauncher::LoadCustomMatch(Connector connector) {
+  co_await UnloadHangar();
+  if (const auto issue = co_await EnterRoom(connector); issue != ConnectionIssueType::None) co_return issue;
+  co_return co_await LoadOnlineGame(connector);
 }
 
 Task<> BattleModeLauncher::LoadBattleUi() {

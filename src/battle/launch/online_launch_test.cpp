@@ -24,6 +24,7 @@
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 namespace game::launch {
 namespace {
@@ -117,7 +118,7 @@ class OnlineTest : public BattleJourney {
 
   // The relay goes by the real clock, so the client has to as well.
   void LiveUntil(const std::function<bool()>& isSo, const std::string& what) {
-    const auto end = Clock::now() + 90s;
+    const auto end = Clock::now() + 60s;
     for (auto last = Clock::now(); !isSo(); std::this_thread::sleep_for(15ms)) {
       if (last > end) throw TimeoutException("Waited in vain for " + what + "\n" + Log());
       const auto now = Clock::now();
@@ -125,8 +126,31 @@ class OnlineTest : public BattleJourney {
     }
   }
 
-  static Task<> Search(BattleMode mode) {
-    return New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+  void Search(BattleMode mode) {
+    const auto launch = New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+    LiveUntil([&] { return launch.IsDone(); }, "the battle's beginning");
+    launch.Result();
+  }
+
+  void OpenCustomMatches(const std::string& choice) {
+    Click("BattleButton");
+    Click("Training/Available");
+    Click(choice);
+  }
+
+  void JoinRoom(const std::string& id) {
+    OpenCustomMatches("FindGameButton");
+    Click("RoomIdInput");
+    Type(id);
+    Click("SubmitButton");
+  }
+
+  void GetReady() {
+    LiveUntil([this] { return Find("ReadyButton") != nullptr; }, "the host's next step");
+    Click("ReadyButton");
+    LiveUntil(
+        [] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); },
+        "the battle's beginning");
   }
 
   Report Fight(BattleMode mode, const std::function<void()>& script) {
@@ -135,9 +159,7 @@ class OnlineTest : public BattleJourney {
     const auto ticks = SessionRunner::Events()->simulated.Subscribe([&](lockstep::Session& game) {
       if (const auto checksum = game.ChecksumAt(game.VerifiedFrame().Number())) report.checksums.push_back(*checksum);
     });
-    const auto launch = Search(mode);
-    LiveUntil([&] { return launch.IsDone(); }, "the battle's beginning");
-    launch.Result();
+    battle::BattleModeExtension::IsCustomMatch(mode) ? GetReady() : Search(mode);
     EXPECT_TRUE(Game().IsOnline()) << Log();
     const auto signals = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
         [&](const auto&...) { ++report.signals; });
@@ -149,7 +171,8 @@ class OnlineTest : public BattleJourney {
     return report;
   }
 
-  void InviteGuest(BattleMode mode) {
+  void InviteGuest(BattleMode mode, const std::string& room = {}) {
+    ReplaceFile(_notes.Path() / "room", room);
     ReplaceFile(_notes.Path() / "settings", ToJson(Settings()));
     ReplaceFile(_notes.Path() / "mode", ToString(mode));
     _guest.emplace(_notes.Path());
@@ -166,12 +189,13 @@ class OnlineTest : public BattleJourney {
   std::optional<GuestProcess> _guest;
 };
 
-// The second client of the next two tests.
+// The second client of the next tests.
 TEST_F(OnlineTest, DISABLED_Guest) {
   const std::filesystem::path folder = std::getenv("GAME_GUEST_FOLDER");
   StartClient(ServerSettings::Load(folder / "settings"));
   ReplaceFile(folder / "ready", "");
   const auto mode = ParseEnum<BattleMode>(ReadFile(folder / "mode")).value();
+  if (const auto room = ReadFile(folder / "room"); !room.empty()) JoinRoom(room);
   const auto report = Fight(mode, [&] {
     LiveUntil([&] { return KeepResult::Result || exists(folder / "surrender"); }, "the end");
     if (!KeepResult::Result) Lose();
@@ -213,8 +237,7 @@ TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   StartClient();
   StandIn().SetLongestSearch(4s);
   InviteGuest(BattleMode::PvpMode2X2);
-  const auto launch = Search(BattleMode::PvpMode2X2);
-  LiveUntil([&] { return launch.IsDone(); }, "the battle's beginning");
+  Search(BattleMode::PvpMode2X2);
   ASSERT_TRUE(Game().IsOnline()) << Log();
   LiveUntil([] { return Frame().Number() > 120; }, "the first seconds");
   BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
@@ -234,6 +257,35 @@ TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   const auto ally = GuestsReport();
   EXPECT_EQ(ally.checksums.at(2), checksum);
   EXPECT_EQ(ally.signals, 1);
+}
+
+TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
+  StartClient();
+  OpenCustomMatches("OneVsOneButton");
+  Expect("CopyRoomId");
+  InviteGuest(BattleMode::CustomMatch1X1, Texts("RoomIdText").at(0));
+  LiveUntil([this] { return Find("NextStepButton") != nullptr; }, "a full room");
+  Click("NextStepButton");
+  const auto own = Fight(BattleMode::CustomMatch1X1, [this] {
+    Cable::IsPulled = true;
+    LiveUntil([] { return !SessionRunner::Default(); }, "the loss of the connection");
+    Cable::IsPulled = false;
+    LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 190; }, "the return");
+    LetGuestSurrender();
+  });
+  const auto other = GuestsReport();
+  EXPECT_EQ(own.checksums, other.checksums);
+  EXPECT_FALSE(own.isDefeat);
+  EXPECT_TRUE(other.isDefeat);
+  EXPECT_EQ(own.ratingChange, 0);
+
+  // A second room, under an id that nobody has.
+  JoinRoom("12345");
+  Expect("RoomIdText", "12345");
+  Expect("ChangeMapButton");
+  Close();
+  ClickText("Leave");
+  ExpectGone("RoomIdText");
 }
 
 // A second player without a game, who goes only so far on the way into the battle.

@@ -12,6 +12,7 @@ namespace game::online {
 namespace {
 
 using battle::RoomPlayerProfile;
+using relay::ValueOf;
 
 const LoggerOf<PlayerExtensions> s_log;
 
@@ -20,12 +21,6 @@ constexpr const char* kLoadingStateKey = "loading_state";
 constexpr const char* kBotProfilesKey = "botProfiles";
 constexpr const char* kBotProfilesSetKey = "botProfilesSet";
 constexpr std::uint8_t kProfileTypeCode = 0;
-
-const RelayValue& ValueOf(const RelayProperties& properties, const std::string& key) {
-  static const RelayValue s_none;
-  const auto found = properties.find(key);
-  return found == properties.end() ? s_none : found->second;
-}
 
 void SetLocalProperty(relay::RelayClient& client, const char* key, RelayValue value) {
   if (const auto* const player = client.LocalPlayer())
@@ -82,6 +77,10 @@ std::vector<RoomPlayerProfile> ReadBotRoomProfiles(const relay::Room& room) {
     return !bot.IsConsistent() || room.properties.contains(relay::kTeamIndexKey + bot.id);
   });
   return pool;
+}
+
+void SetRoomMap(relay::RelayClient& client, const std::string& scene) {
+  client.SetRoomProperties({{relay::kRoomMapNameKey, scene}});
 }
 
 std::string MapOf(const relay::Room& room) {

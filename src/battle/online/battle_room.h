@@ -32,6 +32,7 @@ void SetRoomBotProfiles(relay::RelayClient& client, const std::vector<battle::Ro
 bool IsRoomBotProfilesSet(const relay::Room& room);
 std::vector<battle::RoomPlayerProfile> ReadBotRoomProfiles(const relay::Room& room);  // without the damaged ones
 
+void SetRoomMap(relay::RelayClient& client, const std::string& scene);
 std::string MapOf(const relay::Room& room);  // its scene's name; empty where none is stated
 // Whether every player has a team, and no team has too many. It logs what is wrong.
 bool ValidateRoom(const relay::Room& room, int playersPerTeam);

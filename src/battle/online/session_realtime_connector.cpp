@@ -28,6 +28,14 @@ bool CanReconnectImmediately(DisconnectCause cause) {
 
 }  // namespace
 
+std::shared_ptr<relay::RelayClient> MakeRelayClient(const RoomProfileConfig& config) {
+  const auto openLine = [access = GlobalServices::Get<IRelayAccess>()] { return access->OpenLine(); };
+  const auto prove = [authenticator = MetaServer::Instance()->Services()->GetAuthenticator()](
+                         std::string_view challenge) { return authenticator->Prove(challenge); };
+  return std::make_shared<relay::RelayClient>(openLine,
+                                              relay::RelayClient::Identity{config.PlayerId, config.AppVersion, prove});
+}
+
 void SessionRealtimeConnector::Disconnect() {
   if (_client) _client->Disconnect();
 }
@@ -78,14 +86,12 @@ RegularSessionRealtimeConnector::RegularSessionRealtimeConnector(RoomProfileConf
       _tryRejoinAsMaster(tryRejoinAsMaster),
       _relay(GlobalServices::Get<IRelayAccess>()) {}
 
-void RegularSessionRealtimeConnector::InitConnector() {
+void RegularSessionRealtimeConnector::InitConnector() { Adopt(MakeRelayClient(_config)); }
+
+void RegularSessionRealtimeConnector::Adopt(std::shared_ptr<relay::RelayClient> client) {
   using Self = RegularSessionRealtimeConnector;
-  const auto prove = [authenticator = MetaServer::Instance()->Services()->GetAuthenticator()](
-                         std::string_view challenge) { return authenticator->Prove(challenge); };
   _initialized = CancellationTokenSource();
-  _client =
-      std::make_shared<relay::RelayClient>([access = _relay] { return access->OpenLine(); },
-                                           relay::RelayClient::Identity{_config.PlayerId, _config.AppVersion, prove});
+  _client = std::move(client);
   _client->ConnectedToMaster.Subscribe(this, &Self::OnConnected);
   _client->Disconnected.Subscribe(this, &Self::OnDisconnected);
   _client->JoinedRoom.Subscribe(this, &Self::OnJoinedRoom);
@@ -170,6 +176,14 @@ Task<> RegularSessionRealtimeConnector::Recover(bool pauses) {
     ReconnectFailed(ErrorCode::NetworkDisabled);
   else if (!TryReconnectInternal())
     ReconnectFailed(ErrorCode::Unknown);
+}
+
+void CustomMatchesSessionRealtimeConnector::InitConnector() {
+  Adopt(std::move(_hubsClient));
+  if (const auto* const room = Room()) {
+    _config.Room = room->name;
+    ChangeState(ConnectionState::InRoom);
+  }
 }
 
 }  // namespace game::online

@@ -16,6 +16,9 @@ class IRelayAccess;
 enum class ConnectionState : std::int32_t { Disconnected, Reconnecting, Connected, InRoom };
 enum class ErrorCode : std::int32_t { Unknown, NetworkDisabled, ReconnectLimitReached };
 
+// A client, not yet connected, that speaks for the player who is logged in.
+std::shared_ptr<relay::RelayClient> MakeRelayClient(const RoomProfileConfig& config);
+
 class SessionRealtimeConnector : public Implements<IBattleService> {
  public:
   Event<ConnectionState> ConnectionStateChanged;
@@ -52,13 +55,16 @@ class SessionRealtimeConnector : public Implements<IBattleService> {
 };
 
 // Joins the room that matchmaking has named, and reconnects by itself. The end of the battle's services ends it.
-class RegularSessionRealtimeConnector final : public SessionRealtimeConnector {
+class RegularSessionRealtimeConnector : public SessionRealtimeConnector {
  public:
   RegularSessionRealtimeConnector(RoomProfileConfig config, bool tryRejoinAsMaster);
 
   void InitConnector() override;
   void DeinitConnector() override;
   void Connect() override;
+
+ protected:
+  void Adopt(std::shared_ptr<relay::RelayClient> client);
 
  private:
   void OnConnected();
@@ -75,6 +81,19 @@ class RegularSessionRealtimeConnector final : public SessionRealtimeConnector {
   bool _canTryRejoinRoom = false;
   CancellationTokenSource _initialized;
   Subscription _battleEnd;
+};
+
+// Takes over the connection with which the player has entered a custom room.
+class CustomMatchesSessionRealtimeConnector final : public RegularSessionRealtimeConnector {
+ public:
+  CustomMatchesSessionRealtimeConnector(std::shared_ptr<relay::RelayClient> client, RoomProfileConfig config)
+      : RegularSessionRealtimeConnector(std::move(config), false), _hubsClient(std::move(client)) {}
+
+  void InitConnector() override;
+  void Connect() override { ServicePoll().Forget(); }
+
+ private:
+  std::shared_ptr<relay::RelayClient> _hubsClient;
 };
 
 }  // namespace game::online
