@@ -316,6 +316,19 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   ClickAt(Mouse::Position() - Vector2{0, 120});
   ExpectGone("Group1/Count");
 
+  Use("Tier2/Available");
+  Expect("Tier2/TierTooltip");
+  Picture("HudPhoneTier");
+  Use("Tier2/AvailableSelected");
+  EXPECT_THAT(Commands<TierUpgradeCommand>(), SizeIs(1));
+
+  LookAt(RallyPoint());
+  Use("usa_machine_gun/Card");
+  Use("usa_machine_gun/Card");
+  Picture("HudPhoneLanding");
+  Use("ConfirmLanding");
+  EXPECT_THAT(Commands<TargetedRecruitSquadCommand>(), SizeIs(1));
+
   LookAt({});
   Use("Skill2/AvailableNotSelected");
   Expect("SkillInfoBattleTooltip");
