@@ -2,7 +2,6 @@
 // the order of the client's tables.
 #pragma once
 
-#include <chrono>
 #include <functional>
 #include <map>
 #include <string>
@@ -65,10 +64,6 @@ void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
 void AddFriendAnswers(Players& players, const Push& push, Answers& answers);
 void AddTeamAnswers(Players& players, const Push& push, Answers& answers);
-
-// Sends teams to a battle who have searched for so long, and any two who search alone. Whoever is missing there is
-// played by the clients.
-void StartBattles(std::chrono::milliseconds searchTime, Players& players, const Push& push);
 
 template <class Request, class Response, auto... Fields, class Function>
 void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {

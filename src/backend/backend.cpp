@@ -1,5 +1,6 @@
 #include "backend/backend.h"
 
+#include <condition_variable>
 #include <utility>
 
 #include "backend/catch_up.h"
@@ -58,8 +59,7 @@ LoginResponse Decline(LoginResponse::LoginResult result) {
 }  // namespace
 
 Backend::Backend(const Options& options)
-    : _searchTime(options.searchTime),
-      _oldestVersion(options.oldestVersion),
+    : _oldestVersion(options.oldestVersion),
       _config(LoadGameContent(options.content)),
       _newPlayers(options.content, options.newPlayers),
       _sections(_config),
@@ -70,6 +70,14 @@ Backend::Backend(const Options& options)
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
       }),
       _answers(MakeAnswers()),
+      _matchmaker{.config = _config,
+                  .push = _push,
+                  .openRoom =
+                      [this](auto... room) {
+                        _relay.Post([room...](relay::RelayServer& server) { server.OpenRoom(room...); });
+                      },
+                  .shortestSearch = options.searchTime,
+                  .longestSearch = 3 * options.searchTime},
       _relay(options.relayPort, [this](const std::string& playerId) { return SecretOf(playerId); }),
       _server({.received = [this](const auto& client, const Frame& frame) { Receive(client, frame); },
                .ended = [this](const auto& client) { Forget(client); },
@@ -78,7 +86,24 @@ Backend::Backend(const Options& options)
                      return path.starts_with("/page/") ? OutsideServices::Page(path) : _web.Get(path);
                    },
                .post = [this](const WebPost& request) { return _outside.Post(request); }},
-              options.grpcPort, options.webPort) {}
+              options.grpcPort, options.webPort),
+      _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }) {}
+
+void Backend::RunMatchmaker(const std::stop_token& stop) {
+  constexpr std::chrono::milliseconds kPeriod{50};
+  std::condition_variable_any pause;
+  std::unique_lock lock(_mutex);
+  Random::Seed(static_cast<std::uint32_t>(_seeds()));
+  while (!pause.wait_for(lock, stop, kPeriod, [&stop] { return stop.stop_requested(); })) {
+    _matchmaker.StartBattles(_players);
+    for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
+  }
+}
+
+void Backend::SetLongestSearch(std::chrono::milliseconds time) {
+  const std::lock_guard lock(_mutex);
+  _matchmaker.longestSearch = time;
+}
 
 std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
   const std::lock_guard lock(_mutex);
@@ -145,7 +170,6 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
     refuse(RefusalException(RpcErrorType::Technical, MessageOf(std::current_exception())).Error());
   }
   Reply(client, frame);
-  StartBattles(_searchTime, _players, _push);  // clients ping all the time
   for (const auto& [receiver, event] : std::exchange(_events, {})) Reply(receiver, event);
 }
 

@@ -11,11 +11,13 @@
 #include <random>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <utility>
 #include <vector>
 
 #include "backend/answers.h"
 #include "backend/config_web.h"
+#include "backend/matchmaker.h"
 #include "backend/outside_services.h"
 #include "backend/players.h"
 #include "backend/relay/udp_relay.h"
@@ -33,7 +35,7 @@ class Backend final {
     int grpcPort = 0;                            // free ports where none are given
     int webPort = 0;                             // of the websocket and of HTTP
     int relayPort = 0;                           // UDP
-    std::chrono::milliseconds searchTime{3000};  // until an opponent is found
+    std::chrono::milliseconds searchTime{3000};  // until an opponent is found; three times that until a bot is
     int oldestVersion = 0;                       // of clients that are let in
     std::string newPlayers = "recruit";          // the starting player that a sign-up becomes
   };
@@ -54,6 +56,7 @@ class Backend final {
     Refused
   };
   void SetTrouble(Trouble trouble);
+  void SetLongestSearch(std::chrono::milliseconds time);
   OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
   // Changes an account as the game's staff would, to send a parcel for example, and pushes its profile to the player.
@@ -63,6 +66,7 @@ class Backend final {
   Answers MakeAnswers();
 
   void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
+  void RunMatchmaker(const std::stop_token& stop);
   void Forget(const ClientConnection& client);
   void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
   protomodel::Any Answer(const ClientConnection& client, RpcMethod method, std::string_view request);
@@ -73,7 +77,6 @@ class Backend final {
   std::optional<std::string> SecretOf(const std::string& playerId);
   Player& PlayerOf(const ClientConnection& client);
 
-  const std::chrono::milliseconds _searchTime;
   const int _oldestVersion;
   const Config _config;
   const StartingPlayer _newPlayers;
@@ -92,8 +95,11 @@ class Backend final {
   std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;
   const Answers _answers;
+  Matchmaker _matchmaker;
   relay::UdpRelay _relay;
-  FrameServer _server;  // ends first: the others are used on its thread
+  // These two end first: the others are used on their threads.
+  FrameServer _server;
+  std::jthread _matchmaking;
 };
 
 }  // namespace game

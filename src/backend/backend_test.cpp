@@ -11,6 +11,7 @@
 #include <thread>
 #include <tuple>
 #include <utility>
+#include <valarray>
 
 #include "backend/backend.h"
 #include "backend/catch_up.h"
@@ -347,6 +348,14 @@ class BackendTest : public ::testing::Test {
     }
   };
 
+  // A copy of the content with one more file.
+  std::filesystem::path ContentWith(const std::string& json) const {
+    const auto content = folder.Path() / "content";
+    copy(GameContentFolder(), content, std::filesystem::copy_options::recursive);
+    ReplaceFile(content / "more.json", json);
+    return content;
+  }
+
   static constexpr int kNobody = 1;  // no server has this port
 
   const TemporaryFolder folder;
@@ -383,10 +392,19 @@ TEST_F(BackendTest, TheConfigurationComesWithoutTheWebToo) {
   EXPECT_EQ(*MetaServer::Config(), config);
 }
 
-TEST_F(BackendTest, EveryCallHasAnAnswerOfItsOwn) {
-  const Backend backend({.players = folder.Path() / "players"});
-  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
-  const auto expectAnswer = [&](const auto& call) { EXPECT_TRUE(client.Send(call)) << ToString(call.method); };
+// Whether the profile has nothing left but its id before each call.
+class EveryCallTest : public BackendTest, public ::testing::WithParamInterface<bool> {};
+
+INSTANTIATE_TEST_SUITE_P(, EveryCallTest, ::testing::Bool(), [](auto run) { return run.param ? "Bare" : "Whole"; });
+
+TEST_P(EveryCallTest, HasAnAnswerOfItsOwn) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Device client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>(), true);
+  const std::string id = Finish(client.Get<ServiceManager>()->ConnectImmediate()).response->playerId;
+  const auto expectAnswer = [&](const auto& call) {
+    if (GetParam()) backend.EditProfile(id, [&](Profile& profile) { (profile = {}).info.Set().id = id; });
+    EXPECT_TRUE(client.Send(call)) << ToString(call.method);
+  };
   const auto expectAnswers = [&](const auto&... rows) { (expectAnswer(rows), ...); };
   using namespace calls;
   expectAnswers(GetProfile, calls::GetConfig, SaveClient, BeginMatch, LoseMatch, WinMatch, CompleteTutorialBattle,
@@ -535,14 +553,12 @@ TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
       {"ThreeBridges,avatar_pilot,frame_gold,usa_tank_winter,PassPremium,event_pass_season,growthfund_USA", "/x", "",
        ""},
   };
-  const auto content = folder.Path() / "content";
-  copy(GameContentFolder(), content, std::filesystem::copy_options::recursive);
   auto more = nlohmann::json::parse(R"({"itemsLists": {"list": {"items": [{"id": "CosmeticsTickets", "min": 2}]}},
     "lootboxes": {"box": {"leagueRewards": {"0": "SpecialTickets"}}},
     "events": {"season": {"type": "Sprint", "lifeTime": 86400000}},
     "sprintEvents": {"season": {"isSeason": true, "maxProgress": 50}}})");
   for (const auto& one : cases) more["oneTimeRewards"][one.reward]["reward"] = one.reward;
-  ReplaceFile(content / "more.json", more.dump());
+  const auto content = ContentWith(more.dump());
 
   const auto credentials = New<MemoryCredentials>();
   for (const bool isRestarted : {false, true}) {
@@ -610,6 +626,98 @@ TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
     const auto currencies = ValueAt("/currencies", *MetaServer::Profile());
     EXPECT_EQ(TokensOf(Finish(take()).items), "") << items;
     EXPECT_EQ(ValueAt("/currencies", *Finish(MetaServer::GetProfile())), currencies) << items;
+  }
+}
+
+TEST_F(BackendTest, ExchangesAndGeneralsCostWhatTheRulesSayOrNothing) {
+  using protomodel::common::CurrencyId;
+  const Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const auto holdings = [&] {
+    const auto profile = *client.Ask(calls::GetProfile)->profile;
+    const auto& general = *profile.inventory->generals.At("usa_general_scout");
+    return std::valarray<std::int64_t>{profile.GetCurrencyAmount(CurrencyId::Coins),
+                                       profile.GetCurrencyAmount(CurrencyId::Tokens), general.level, general.shards};
+  };
+  const auto exchange = [&](CurrencyId from, CurrencyId to, int amount) {
+    return [=, &client] { return ToString(client.Ask(calls::ExchangeCurrency, from, to, amount)->result); };
+  };
+  const auto promote = [&](int levels) {
+    return
+        [=, &client] { return ToString(client.Ask(calls::BatchLevelUpGeneral, "usa_general_scout", levels)->result); };
+  };
+  const struct {
+    std::function<std::string()> call;
+    std::string result;
+    std::vector<std::int64_t> change = {0, 0, 0, 0};
+  } steps[] = {
+      {exchange(CurrencyId::Tokens, CurrencyId::Coins, 71), "Success", {71, -3, 0, 0}},  // 35 for one in his league
+      {exchange(CurrencyId::Tokens, CurrencyId::Coins, 9'000'000), "NotEnoughCurrency"},
+      {exchange(CurrencyId::Coins, CurrencyId::Tokens, 1), "Failed"},
+      {promote(3), "MaxLevelReached"},
+      {promote(2), "Success", {0, 0, 2, -35}},
+  };
+  for (const auto& [call, result, change] : steps) {
+    const auto before = holdings();
+    EXPECT_EQ(call(), result);
+    const std::valarray<std::int64_t> difference = holdings() - before;
+    EXPECT_EQ(std::vector(begin(difference), end(difference)), change) << result;
+  }
+}
+
+TEST_F(BackendTest, ASprintGivesWayToTheNextWithItsLastReward) {
+  const auto content = ContentWith(R"({
+    "events": {"first": {"type": "Sprint", "lifeTime": 86400000, "nextEventId": "second"},
+               "second": {"type": "Sprint", "lifeTime": 86400000}},
+    "sprintEvents": {"second": {}, "first": {"rewards": {"1": {"reward": "Coins#1"}, "2": {"reward": "Coins#2"}},
+                                             "premiumRewards": {"2": {"reward": "Tokens#3"}}}}})");
+  Backend backend({.players = folder.Path() / "players", .content = content});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [config = MetaServer::Config()](Profile& profile) {
+    InGameEventsOps::ActivateEventById("first", profile, *config);
+    auto& sprint = *profile.eventsCollection->activeEvents.front();
+    sprint.progress = 2;
+    sprint.isPremium = true;
+  });
+  const struct {
+    int points;
+    bool isPremium;
+    std::string items, running;
+  } takings[] = {{2, false, "Coins#2", "first"},
+                 {1, false, "Coins#1", "first"},
+                 {2, true, "Tokens#3", "second"},
+                 {2, true, "", "second"}};
+  for (const auto& [points, isPremium, items, running] : takings) {
+    const auto response = client.Ask(calls::TakeSprintReward, "first", points, isPremium);
+    EXPECT_EQ(Join(std::vector<std::string>(response->addedItems.begin(), response->addedItems.end()), ","), items);
+    EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/id", *response->profile), running) << items;
+    EXPECT_EQ(response->newEventActivated, items == "Tokens#3") << items;
+  }
+  EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *Finish(MetaServer::GetProfile())), R"(["first"])");
+}
+
+TEST_F(BackendTest, ALootboxCountsOnceWhereverItComesFrom) {
+  const auto content = ContentWith(R"({"events": {"boxes": {"type": "Sprint", "lifeTime": 86400000}},
+    "sprintEvents": {"boxes": {"maxProgress": 999, "needs": {"open_box": {"points": 1}}}},
+    "oneTimeRewards": {"gift": {"reward": "lootbox_small"}},
+    "battlePasses": {"s": {"endTime": 4102444800000, "family": "season",
+                           "blocks": {"1": {"reward": "lootbox_small#2"}, "2": {"reward": "lootbox_small#4"}}}}})");
+  Backend backend({.players = folder.Path() / "players", .content = content});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [config = MetaServer::Config()](Profile& profile) {
+    InGameEventsOps::ActivateEventById("boxes", profile, *config);
+    profile.battlePass = MessageFrom<protomodel::battlepass::BattlePass>(R"({"id": "s", "level": 2,
+      "blocks": {"1": {}, "2": {}}, "weeks": {"0": {"quests": {"q": {"isComplete": true, "reward": "lootbox_small#8"}}}}})");
+    profile.mailbox = MessageFrom<protomodel::player::mail::Mailbox>(
+        R"({"new": {"m": {"id": "m", "items": "Coins#5,lootbox_small#16"}}})");
+  });
+  for (int round = 0; round < 2; ++round) {
+    client.Ask(calls::OneTimeReward, "gift");
+    client.Ask(calls::TakeBattlePassReward, 1, false);
+    client.Ask(calls::TakeAllBattlePassRewards);
+    client.Ask(calls::TakeWeeklyQuestReward, 0, "q");
+    client.Ask(calls::MarkMailAsRead, "m");
+    EXPECT_EQ(ValueAt("/eventsCollection/activeEvents/0/progress", *client.Ask(calls::GetProfile)->profile), "31");
   }
 }
 

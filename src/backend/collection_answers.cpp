@@ -21,6 +21,10 @@ using protomodel::cards::UpgradeAction;
 using protomodel::common::CurrencyId;
 using protomodel::quest::NeedType;
 
+bool HasDecks(protomodel::cards::Nation nation, const Profile& profile) {
+  return profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation) != nullptr;
+}
+
 // A nation that has gained enough rises a level, which has a reward.
 void AddExperience(std::int64_t amount, protomodel::cards::Nation nation, const Config& config, Profile& profile) {
   auto& progress = profile.inventory->progress.Set();
@@ -96,26 +100,26 @@ LevelUpMasteryResponse::Result Master(const LevelUpMasteryRequest& request, cons
 
 void AddCollectionAnswers(const Config& config, Answers& answers) {
   answers.On(calls::SetDeck, [](Player& player, const auto& request, const auto&) {
-    auto& decks = *player.profile.inventory->deckSet;
+    auto& decks = player.profile.inventory.Set().deckSet.Set();
     auto* const deck = decks.byNation[decks.selected].Set().byIndex.Find(request.index);
     if (!deck || !request.deck || request.deck->nation != decks.selected) return false;
     *deck = request.deck;
     return true;
   });
   answers.On(calls::SetNation, [](Player& player, const auto& request, const auto&) {
-    if (!player.profile.inventory->deckSet->byNation.Find(request.nation))
-      return SetNationResponse::Result::NoSuchNation;
+    if (!HasDecks(request.nation, player.profile)) return SetNationResponse::Result::NoSuchNation;
     player.profile.SetSelectedNation(request.nation);
     return SetNationResponse::Result::Success;
   });
   answers.On(calls::SetDeckIndex, [](Player& player, const auto& request, const auto&) {
-    return player.profile.inventory->TrySwitchDeck(request.index);
+    auto& profile = player.profile;
+    return HasDecks(profile.SelectedNation(), profile) && profile.inventory->TrySwitchDeck(request.index);
   });
   answers.On(calls::ChangeDeckSet, [](Player& player, const auto& request, const auto&) {
     const auto& decks = request.deckSet.OrEmpty();
     const auto& presets = decks.byNation.Get(decks.selected).OrEmpty();
     if (!presets.byIndex.Find(presets.selectedIndex)) return false;
-    player.profile.inventory->deckSet = request.deckSet;
+    player.profile.inventory.Set().deckSet = request.deckSet;
     return true;
   });
 

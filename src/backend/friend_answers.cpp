@@ -8,7 +8,7 @@ using namespace protomodel::rpc;
 using protomodel::Any;
 
 void AddFriend(const std::string& id, Profile& profile) {
-  auto& entry = profile.gameInfo->friends[id].Set();
+  auto& entry = profile.gameInfo.Set().friends[id].Set();
   entry.id = id;
   entry.since = Now();
 }
@@ -18,7 +18,7 @@ void AddFriends(Players& players, const Push& push, Answers& answers) {
     using Result = SendFriendInviteResponse::Result;
     auto* const other = players.Find(request.id);
     if (!other || other == &player) return Result::Failed;
-    if (player.profile.gameInfo->friends.Find(other->id)) return Result::AlreadyAdded;
+    if (player.profile.gameInfo.OrEmpty().friends.Find(other->id)) return Result::AlreadyAdded;
     if (!other->invitations.insert(player.id).second) return Result::AlreadyInvited;
     FriendInviteReceivedEvent event;
     event.senderProfile = Preview(player.profile);
@@ -43,10 +43,10 @@ void AddFriends(Players& players, const Push& push, Answers& answers) {
              [](Player& player, const auto& request, const auto&) { return player.invitations.erase(request.id) > 0; });
   answers.On(calls::RemoveFriend, [&](Player& player, const auto& request, const auto&) {
     using Result = RemoveFriendResponse::Result;
-    if (!player.profile.gameInfo->friends.Remove(request.id)) return Result::NotSuchFriend;
+    if (!player.profile.gameInfo.Set().friends.Remove(request.id)) return Result::NotSuchFriend;
     auto* const other = players.Find(request.id);
     if (!other) return Result::Success;  // the account is deleted
-    other->profile.gameInfo->friends.Remove(player.id);
+    other->profile.gameInfo.Set().friends.Remove(player.id);
     players.Save(*other);
     FriendRemovedEvent event;
     event.formerFriendId = player.id;
@@ -70,7 +70,7 @@ void AddFriends(Players& players, const Push& push, Answers& answers) {
   });
   answers.On(calls::GetFriendsList, [&](const Player& player, const auto&, auto& response) {
     for (const auto& [id, other] : players.All()) {
-      if (!player.profile.gameInfo->friends.Find(id)) continue;
+      if (!player.profile.gameInfo.OrEmpty().friends.Find(id)) continue;
       response.profiles.push_back(Preview(other.profile));
       response.statuses.Set(id, other.status);
     }
@@ -80,7 +80,7 @@ void AddFriends(Players& players, const Push& push, Answers& answers) {
     for (const auto& [id, other] : players.All()) {
       if (player.invitations.contains(id)) response.incomingInvitesProfiles.Set(id, Preview(other.profile));
       if (other.invitations.contains(player.id)) response.outcomingInvitesProfiles.Set(id, Preview(other.profile));
-      if (!player.profile.gameInfo->friends.Find(id)) continue;
+      if (!player.profile.gameInfo.OrEmpty().friends.Find(id)) continue;
       auto& entry = response.friends[id].Set();
       entry.profile = Preview(other.profile);
       entry.status = other.status;

@@ -22,6 +22,16 @@ PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& req
   return result;
 }
 
+// Counts the lootboxes among the rewards that have been taken since the pass was as given.
+void CountLootboxesSince(const protomodel::battlepass::BattlePass& before, const Config& config, Profile& profile) {
+  for (const auto& [level, block] : config.battlePasses.Get(before.id).OrEmpty().blocks) {
+    const auto& was = before.blocks.Get(level).OrEmpty();
+    const auto& is = profile.battlePass.OrEmpty().blocks.Get(level).OrEmpty();
+    if (is.rewardClaimed && !was.rewardClaimed) CountLootboxes(block->reward, config, profile);
+    if (is.rewardPremiumClaimed && !was.rewardPremiumClaimed) CountLootboxes(block->rewardPremium, config, profile);
+  }
+}
+
 }  // namespace
 
 void AddPassAnswers(const Config& config, Answers& answers) {
@@ -37,7 +47,9 @@ void AddPassAnswers(const Config& config, Answers& answers) {
 
   answers.On(calls::TakeBattlePassReward, [&config](Player& player, const auto& request, auto& response) {
     Gains gains(player.profile, config);
+    const auto before = player.profile.battlePass.OrEmpty();
     const auto [items, result] = BattlePassOps::GetBlockReward(player.profile, config, request.level, request.premium);
+    CountLootboxesSince(before, config, player.profile);
     response.addedItems = gains.Report(items);
     return result;
   });
@@ -46,7 +58,9 @@ void AddPassAnswers(const Config& config, Answers& answers) {
     const auto season = BattlePassOps::GetConfig(config, player.profile.battlePass.OrEmpty().id);
     if (!season) return Result::Failed;
     Gains gains(player.profile, config);
+    const auto before = *player.profile.battlePass;
     const auto items = BattlePassOps::TakeAllAvailableBattlePassRewards(player.profile, *season, config);
+    CountLootboxesSince(before, config, player.profile);
     response.addedItems = gains.Report(items);
     return items.empty() ? Result::AlreadyTaken : Result::Success;
   });
@@ -55,8 +69,10 @@ void AddPassAnswers(const Config& config, Answers& answers) {
     Gains gains(player.profile, config);
     const auto [items, result] =
         BattlePassOps::GetQuestReward(player.profile, config, request.weekIdx, request.questId);
-    if (result == TakeWeeklyQuestRewardResponse::Result::Success)
-      player.profile.battlePass->weeks.At(request.weekIdx)->completedQuests.push_back(request.questId);
+    if (result != TakeWeeklyQuestRewardResponse::Result::Success) return result;
+    auto& week = *player.profile.battlePass->weeks.At(request.weekIdx);
+    week.completedQuests.push_back(request.questId);
+    CountLootboxes(week.quests.At(request.questId)->reward, config, player.profile);
     response.addedItems = gains.Report(items);
     return result;
   });

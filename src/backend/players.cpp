@@ -40,7 +40,8 @@ protomodel::player::ProfilePreview Preview(const Profile& profile) {
   preview.modified = profile.Modified();
   preview.rating = profile.RatingTotalCurrent();
   preview.nationRating = profile.rating.Get(profile.SelectedNation());
-  preview.deck = *profile.GetCurrentDeck();
+  const auto& presets = profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Get(profile.SelectedNation()).OrEmpty();
+  preview.deck = presets.byIndex.Get(presets.selectedIndex).OrEmpty();
   preview.subsActive = profile.GetSubscriptionStatus(Now(), true);
   return preview;
 }

@@ -31,6 +31,7 @@ struct Player {
   std::set<std::string> invitations;                  // to friendship, by the ids of those who sent them
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
+  std::string searchedMap;
   std::int64_t searchedSince = 0;
   bool isDeleted = false;
 };

@@ -53,7 +53,7 @@ void AddDailyQuests(const Config& config, Answers& answers) {
   answers.On(calls::SkipDailyQuest, [&config](Player& player, const auto& request, auto& response) {
     using Result = SkipDailyQuestResponse::Result;
     auto& session = *player.profile.dailyQuestsSession;
-    if (!session.quests.Find(request.id)) return Result::NoSuchQuest;
+    if (!session.quests.Find(request.id) || !config.dailyQuests.Find(request.id)) return Result::NoSuchQuest;
     const bool isSubscriber = player.profile.GetSubscriptionStatus(Now(), false);
     if (!session.CanBeSkipped(request.id, isSubscriber, config)) return Result::Failed;
     if (IsListed(request.id, session.takenRewardQuests)) return Result::Failed;
@@ -126,8 +126,10 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
     // The goods of an applied parcel are in the profile already: it only tells of them.
     auto* const parcel = player.profile.mailbox.Set().new_.Find(request.id);
     if (parcel && (*parcel)->applied) (*parcel)->items = "";
+    const std::string reward = parcel ? std::string((*parcel)->items) : "";
     Gains gains(player.profile, config);
     const auto [result, items] = MailOps::MarkAsRead(request.id, player.profile, config);
+    CountLootboxes(reward, config, player.profile);
     response.addedItems = gains.Report(items);
     return result;
   });

@@ -65,13 +65,15 @@ bool Gains::Settle(const Item& item) {
 
 ItemTokens Grant(std::string_view reward, const Config& config, Profile& profile) {
   Gains gains(profile, config);
-  Items granted;
-  for (const auto& item : ItemParser::Parse(reward, config)) {
-    AddToProfile(item, profile, config, granted);
+  const auto granted = GrantItems(reward, profile, config);
+  CountLootboxes(reward, config, profile);
+  return gains.Report(granted);
+}
+
+void CountLootboxes(std::string_view reward, const Config& config, Profile& profile) {
+  for (const auto& item : ItemParser::Parse(reward, config))
     if (item->As<LootboxItem>())
       ServerNeedSender::SendNeedEvent(NeedType::LootboxOpened, item->Amount, profile, config);
-  }
-  return gains.Report(granted);
 }
 
 bool Pay(CurrencyId currency, std::int64_t price, const Config& config, Profile& profile) {

@@ -36,6 +36,9 @@ class Gains {
 // Adds the items of a reward text, and returns all that the player has gained. Quests hear of the lootboxes opened.
 ItemTokens Grant(std::string_view reward, const Config& config, Profile& profile);
 
+// Tells the quests of the lootboxes in a reward that one of the rules has granted. Grant does so by itself.
+void CountLootboxes(std::string_view reward, const Config& config, Profile& profile);
+
 // Changes nothing when the player has less. Quests hear of the Coins spent.
 bool Pay(protomodel::common::CurrencyId currency, std::int64_t price, const Config& config, Profile& profile);
 

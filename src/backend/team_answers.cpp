@@ -2,9 +2,7 @@
 
 #include "backend/answers.h"
 #include "net/calls/friend_calls.h"
-#include "platform/core/guid.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
-#include "protomodel/matchmaking/matchmaking.proto.h"
 
 namespace game {
 namespace {
@@ -168,6 +166,7 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
 
   answers.On(calls::StartSoloGameSearching, [](Player& player, const auto& request, const auto&) {
     player.searchedBattle = request.battleMode;
+    player.searchedMap = request.mapId;
     player.searchedSince = Now();
     return request.battleMode != BattleMode::None;
   });
@@ -181,33 +180,6 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
 void AddTeamAnswers(Players& players, const Push& push, Answers& answers) {
   AddInvitations(players, push, answers);
   AddLobby(players, push, answers);
-}
-
-void StartBattles(std::chrono::milliseconds searchTime, Players& players, const Push& push) {
-  const auto isOver = [&](std::int64_t since) { return Now() - since >= searchTime.count(); };
-  const auto start = [&](const std::string& masterId, const std::vector<std::string>& ids) {
-    MatchFoundEvent event;
-    event.roomName = NewGuid();
-    event.roomMasterId = masterId;
-    event.roomRegion = protomodel::matchmaking::MatchmakingRegion::EU;
-    for (const auto& id : ids) push(*players.Find(id), RpcMethod::MatchFound, Any::Pack(event));
-  };
-  std::map<BattleMode, Player*> waiting;
-  for (auto& [id, player] : players.All()) {
-    if (const auto lobby = player.lobby; lobby && lobby->masterId == id) {
-      if (lobby->status != LobbyStatus::Searching || !isOver(lobby->modified)) continue;
-      std::vector<std::string> ids;
-      for (const auto& member : lobby->members) ids.push_back(member->id);
-      start(id, ids);
-      SetStatus(LobbyStatus::Battle, *lobby);  // seen after the battle: a change now would end the search
-    } else if (!player.lobby && player.searchedBattle != BattleMode::None && isOver(player.searchedSince)) {
-      const auto [opponent, isAlone] = waiting.try_emplace(player.searchedBattle, &player);
-      if (isAlone) continue;
-      start(id, {id, opponent->second->id});
-      player.searchedBattle = opponent->second->searchedBattle = BattleMode::None;
-      waiting.erase(opponent);
-    }
-  }
 }
 
 }  // namespace game

@@ -2,12 +2,18 @@
 
 #include "battle/contracts/input_events.h"
 #include "battle/facts/battle_facts.h"
+#include "battle/hud/registration.h"
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/custom_match/custom_match.h"
+#include "features/game_over/game_over.h"
+#include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
+#include "features/reveals/reveals.h"
+#include "features/team_hub/team_hub.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -93,9 +99,15 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  hangar::RegisterHangar(builder);
+  reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
+  hud::RegisterBattleHud(builder);
+  team_hub::RegisterTeamHub(builder);
+  custom_match::RegisterCustomMatches(builder);
+  game_over::RegisterGameOver(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);

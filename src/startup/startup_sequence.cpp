@@ -10,6 +10,7 @@
 
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/runtime_config_builder.h"
+#include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
@@ -59,6 +60,7 @@
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
+#include "ui/routes/lobby_scene.h"
 #include "ui/routes/mail.h"
 #include "ui/tooltips/tooltip_system.h"
 #include "ui/visual/visual_config.h"
@@ -174,7 +176,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
         {"crash reports and detection of hangs", &S::Use<&StartCrashReports>},
         {"loading stages", &S::ShareFunnel},
-        {"pings of the regions"}}},
+        {"pings of the regions", &S::Use<&online::PingRegions>}}},
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
       {AssetProviderInit, {{"assets", &S::Await<&IAssetProvider::Initialize>}}},
       {AudioInitialization,
@@ -263,7 +265,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"older tutorials"},
         {"facts for the profile", &S::TellProfileOfDevice},
         {"video playback", &S::InitializeVideoPlayback},
-        {"hangar"}}},
+        {"hangar", &S::Call<&ILobbyHangar::SetHangar>}}},
       {RemoteAssetsLoadingStarted},
       {StartLoadAllRemoteAssets,
        {{"end of the preload", &S::WaitForRemoteAssets}, {"root controller", &S::CreateRoot}, {"tutorial battle"}}},

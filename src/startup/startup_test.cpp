@@ -153,7 +153,7 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
     const auto run =
         RunStartup(services, parts, New<LoadingFunnelCollectingData>(LoadingFunnelStage::BuildContainer), end.Token());
     const auto stage = services->Resolve<ILoadingStage>();
-    Frames([&] { return run.IsDone() || stage->CurrentLoadingStage == LoadingFunnelStage::AfterRootControllerRun; });
+    Frames([&] { return run.IsDone() || stage->IsStartupOver; });
     end.Cancel();
     Frames([&] { return run.IsDone(); });
     EXPECT_EQ(IsCausedByCancellation(run.Error()), error.empty());

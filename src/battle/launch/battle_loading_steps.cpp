@@ -148,10 +148,14 @@ Task<> OpenBattleLoadingScreen(bool isTutorial, BattleMode mode, int searchSecon
   screen->EnableCancelButton(false);
 }
 
-Task<> LeaveLobby() {
+Task<> UnloadHangar() {
   co_await session::WaitForSceneLoader();
   if (const auto hangar = session::HangarScene(); !hangar.empty())
     co_await SceneLoader::Instance().UnloadScene(hangar).Execute();
+}
+
+Task<> LeaveLobby() {
+  co_await UnloadHangar();
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToBattle();
 }
 

@@ -52,6 +52,7 @@ void SendSceneLoadingTime(const BattleScenes& scenes, float start);
 protomodel::matchmaking::SearchTimeConfig FindSearchTime(battle::BattleMode mode);
 // Shows it without its cancel button.
 Task<> OpenBattleLoadingScreen(bool isTutorial, battle::BattleMode mode, int searchSeconds);
+Task<> UnloadHangar();
 // Unloads the hangar, and switches the application to the battle's state.
 Task<> LeaveLobby();
 // The lobby takes some frames to close. The wait is bounded, since a request that no screen hears is lost.

@@ -2,23 +2,38 @@
 
 #include <cmath>
 
+#include "battle/content/engine_db.h"
 #include "battle/launch/battle_loading_steps.h"
 #include "battle/launch/bot_profile_creator.h"
 #include "battle/launch/new_tutorial_battle_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
+#include "battle/launch/session_online_game_loading_controller.h"
+#include "battle/online/battle_room.h"
+#include "battle/online/matchmaking_stage.h"
+#include "battle/online/room_stages.h"
+#include "battle/session/battle_unload_tools.h"
+#include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "platform/core/text.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/requests/battle_mode_extensions.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/routes/battle_states.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/windows/critical_service.h"
 
 namespace game::launch {
 namespace {
 
 using battle::BattleMode;
 using battle::BattleModeExtension;
+using online::ConnectionIssueType;
+using online::MatchmakingState;
 using protomodel::config::Config;
 using protomodel::lobby::Lobby;
 using protomodel::player::Profile;
@@ -33,6 +48,45 @@ CancellationToken OpenBattleServices() {
 
 void NoteBotAlly(BattleMode mode) {
   BattleAnalytics::BattleStats().allyType = BattleModeExtension::Is2X2(mode) ? AllyType::Bot : AllyType::None;
+}
+
+void ReportIssue(ConnectionIssueType issue, online::ConnectionIssueNextStepType nextStep) {
+  online::BattleConnectionIssueEvent event{issue, nextStep};
+  if (issue == ConnectionIssueType::NotAllPlayersConnectedToRoom)
+    event.DebugInformation =
+        std::to_string(BattleServices::Get<battle::BattleProfileHolder>()->CachedBattleProfiles().size());
+  GlobalServices::Get<IAnalyticTechStream>()->Send(event);
+}
+
+void ReportFallBackToBots(ConnectionIssueType issue) {
+  s_log.Warning("The battle is fought against bots: {0}", issue);
+  ReportIssue(issue, online::ConnectionIssueNextStepType::LocalGameWithBots);
+}
+
+Task<> ShowFailedToFindOpponentPopup(BattleMode mode) {
+  if (mode != BattleMode::CommunityTournaments && mode != BattleMode::RankedMatches) {
+    s_log.Error("Can't find locales for {0} for mode {1}", "ShowFailedToFindOpponentPopup", mode);
+    return CompletedTask();
+  }
+  auto payload = mode == BattleMode::RankedMatches
+                     ? SomethingWentWrongPayload(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent)
+                     : SomethingWentWrongPayload::CommunityTournamentNotFindOpponent();
+  const auto loadingScreen =
+      UIServiceCritical::FindTopWindow([](const auto& window) { return window.Shown().value_or(false); });
+  if (loadingScreen) payload.SortingOrderOverride = loadingScreen->SortingOrder() + 1;
+  return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(payload));
+}
+
+std::shared_ptr<online::SessionRealtimeConnector> ConfigureSessionRealtimeConnector(
+    BattleMode mode, const battle::IBattleProfileData& player, const online::MatchmakingResult& match) {
+  auto config = online::RoomProfileConfig::For(player.id, player.country, mode);
+  config.Room = match.RoomId;
+  config.MatchmakingRegion = ToLower(ToString(match.RoomRegion));
+  const std::shared_ptr<online::SessionRealtimeConnector> connector =
+      New<online::RegularSessionRealtimeConnector>(std::move(config), match.MasterId == player.id);
+  connector->InitConnector();
+  BattleServices::Register(connector);
+  return connector;
 }
 
 }  // namespace
@@ -71,14 +125,18 @@ Task<bool> BattleModeLauncher::Launch(std::shared_ptr<Profile> profile, std::sha
   _battle.ThrowIfCancelled();
   RegisterParticipants(*profile, *config);
 
-  auto& movement = _runtimeConfig.MovementCheats;
-  movement.UseCustomFormationCreation = movement.EnableSpawnPointCorrection = !_runtimeConfig.isTutorial;
-  movement.IsStuckRegistrationOn = false;
+  SetMovementSwitches();
 
   if (_runtimeConfig.isTutorial) co_return co_await StartHardTutorial();
   if (TutorialController::IsAllTutorialsCompleted() && !_provider->IsTraining)
     co_return co_await StartOnlineGame(std::move(lobby));
   co_return co_await StartLocalGame();
+}
+
+void BattleModeLauncher::SetMovementSwitches() {
+  auto& movement = _runtimeConfig.MovementCheats;
+  movement.UseCustomFormationCreation = movement.EnableSpawnPointCorrection = !_runtimeConfig.isTutorial;
+  movement.IsStuckRegistrationOn = false;
 }
 
 void BattleModeLauncher::RegisterParticipants(const Profile& profile, const Config& config) {
@@ -96,8 +154,147 @@ void BattleModeLauncher::RegisterParticipants(const Profile& profile, const Conf
                        *holder->PlayerProfile());
 }
 
-// The client has no relay yet, so a search ends as one does that finds no room: with bots.
-Task<bool> BattleModeLauncher::StartOnlineGame(std::shared_ptr<Lobby>) { return StartLocalGame(); }
+Task<bool> BattleModeLauncher::StartOnlineGame(std::shared_ptr<Lobby> lobby) {
+  const auto stage = New<online::MatchmakingStage>(battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map),
+                                                   _battleMode, std::move(lobby), _provider->IsAdsWatchedForPlay);
+  if (BattleModeExtension::Is2X2(_battleMode))
+    BattleAnalytics::BattleStats().allyType = stage->IsInTeam() ? AllyType::Friend : AllyType::Random;
+  co_await OpenBattleLoadingScreen(_runtimeConfig.isTutorial, _battleMode, _individualSearchTimeSec);
+  _battle.ThrowIfCancelled();
+  stage->Initialize(_individualSearchTimeSec);
+
+  const auto start = GameTime::RealSinceStart();
+  const auto match = co_await stage->Execute();
+  _battle.ThrowIfCancelled();
+  BattleAnalytics::BattleStats().enemySearchTimeSeconds =
+      std::chrono::floor<std::chrono::seconds>(GameTime::RealSinceStart() - start).count();
+
+  if (match.Result == MatchmakingState::Cancelled || match.Result == MatchmakingState::FailedToFindOpponent) {
+    ZellAnalytics::BattleSearchCancel();
+    if (match.Result == MatchmakingState::FailedToFindOpponent) co_await ShowFailedToFindOpponentPopup(_battleMode);
+    co_return false;
+  }
+  co_await LoadBattleUi();
+  if (!match.RoomId.empty()) co_return co_await HandleRoomConnection(match);
+  ReportFallBackToBots(ConnectionIssueType::MatchNotFound);
+  co_return co_await StartLocalGame();
+}
+
+Task<bool> BattleModeLauncher::HandleRoomConnection(online::MatchmakingResult match) {
+  s_log.Information("HandleRoomConnection matchmakingResult {0} roomId {1} masterId {2} region {3}", match.Result,
+                    match.RoomId, match.MasterId, match.RoomRegion);
+  const auto holder = BattleServices::Get<battle::BattleProfileHolder>();
+  const auto player = holder->PlayerProfile();
+  auto ownBots = holder->BotProfilesPool();
+  const auto connector = ConfigureSessionRealtimeConnector(_battleMode, *player, match);
+
+  const auto roomIssue = co_await EnterRoom(connector);
+  std::optional issue = roomIssue;
+  if (roomIssue == ConnectionIssueType::None) issue = co_await LoadOnlineGame(connector);
+  if (!issue || issue == ConnectionIssueType::None) co_return issue.has_value();
+  ReportFallBackToBots(*issue);
+  connector->DeinitConnector();
+  if (roomIssue == ConnectionIssueType::None) {
+    co_await StartPreloadedLocalGame();
+    co_return true;
+  }
+
+  // The local launch draws the teams anew, which the room's participants wouldn't fit.
+  holder->ClearCachedProfiles();
+  holder->CacheProfile(player, true);
+  holder->SetBotProfilesPool(std::move(ownBots));
+  co_return co_await StartLocalGame();
+}
+
+Task<ConnectionIssueType> BattleModeLauncher::EnterRoom(Connector connector) {
+  const auto holder = BattleServices::Get<battle::BattleProfileHolder>();
+  if (!co_await New<online::SessionRoomConnectStage>(connector, holder, _provider)->Execute())
+    co_return ConnectionIssueType::NotConnectToRoom;
+  const bool isFit = online::ValidateRoom(*connector->Room(), _provider->GetPlayersPerTeam()) &&
+                     holder->CachedBattleProfiles().size() >= _provider->MaxPlayers() &&
+                     UpdateRuntimeConfigFromRoom(*connector);
+  co_return isFit ? ConnectionIssueType::None : ConnectionIssueType::NotAllPlayersConnectedToRoom;
+}
+
+bool BattleModeLauncher::UpdateRuntimeConfigFromRoom(const online::SessionRealtimeConnector& connector) {
+  const auto name = online::MapOf(*connector.Room());
+  const auto map = GlobalServices::Get<RuntimeConfigBuilder>()->GetMapGuidByName(name);
+  if (map.id == 0) {
+    s_log.Error("The room has the unknown map {0}", name);
+    return false;
+  }
+  battle::ApplyPlayableMap(_runtimeConfig, battle::EngineDB::Assets(), map, RequireModeConfig(*_provider));
+  return true;
+}
+
+Task<std::optional<ConnectionIssueType>> BattleModeLauncher::LoadOnlineGame(Connector connector) {
+  const auto loader = New<SessionOnlineGameLoadingController>(_runtimeConfig, _provider, connector);
+  if (!co_await loader->Preload()) co_return std::nullopt;
+  const auto [playersLoaded, issue] = co_await New<online::WaitForPlayerPreloadStage>(connector, _provider)->Execute();
+  if (issue != ConnectionIssueType::None) co_return issue;
+  // The master's device also seats the bots.
+  const bool isMaster = connector->RelayClient()->IsMaster();
+  co_return co_await loader->Launch(isMaster ? _provider->MaxPlayers() - playersLoaded + 1 : 1);
+}
+
+Task<simulation::RuntimeConfig> BattleModeLauncher::CustomMatchBuildRuntimeConfig(
+    std::shared_ptr<relay::RelayClient> client, std::string mapName) {
+  const auto builder = GlobalServices::Get<RuntimeConfigBuilder>();
+  _provider = New<battle::BattleModeProvider>(
+      battle::BattleDescription{.BattleMode = _battleMode,
+                                .BattleModeConfig = builder->GetBattleModeConfig(_battleMode),
+                                .IsTraining = true,
+                                .GameMode = _gameMode});
+  _provider->CurrentMapName = std::move(mapName);
+  BattleServices::Register(_provider);
+  _runtimeConfig = co_await builder->BuildRuntimeConfig(_provider);
+  online::SetRoomMap(*client, battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map));
+  co_return _runtimeConfig;
+}
+
+Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay::RelayClient> client,
+                                                          std::shared_ptr<battle::BattleProfileHolder> holder) {
+  const auto player = holder->PlayerProfile();
+  ResetBattleAnalytics(BattleModeExtensions::GetLabel(BattleModeExtension::ToProtocol(_battleMode)), *player);
+  SetMovementSwitches();
+  _runtimeConfig.chosenBotBuildingOrderIndexes =
+      BotProfileCreator::Request::For(_runtimeConfig.botPrototypeRef, true).chosenBotBuildingOrderIndexes;
+  const Connector connector = New<online::CustomMatchesSessionRealtimeConnector>(
+      std::move(client), online::RoomProfileConfig::For(player->id, "", _battleMode));
+  connector->InitConnector();
+  BattleServices::Register(connector);
+  BattleServices::Register(holder);
+
+  const auto load = LoadCustomMatch(connector);
+  co_await load.Ended();
+  const auto issue = load.Error() ? std::nullopt : load.Result();
+  const auto resolver = GlobalServices::Get<Resolver>();
+  if (issue == ConnectionIssueType::None) co_return GoTo<IRootBattleState>(resolver);
+
+  if (load.Error()) s_log.Error("The custom match has failed to load: {0}", Describe(load.Error()));
+  if (issue) ReportIssue(*issue, online::ConnectionIssueNextStepType::ReturnBackToHangar);
+  connector->DeinitConnector();
+  co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
+      battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map), lockstep::SessionRunner::Default());
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+                        issue == ConnectionIssueType::NotConnectToRoom
+                            ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed)
+                            : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected())
+      .Forget();
+  co_return GoTo<IRootLobbyState>(resolver, RootLobbyStatePayload::Default);
+}
+
+Task<std::optional<ConnectionIssueType>> BattleModeLauncher::LoadCustomMatch(Connector connector) {
+  co_await UnloadHangar();
+  if (const auto issue = co_await EnterRoom(connector); issue != ConnectionIssueType::None) co_return issue;
+  co_return co_await LoadOnlineGame(connector);
+}
+
+Task<> BattleModeLauncher::LoadBattleUi() {
+  co_await LeaveLobby();
+  _hasLeftLobby = true;
+  co_await WaitForBattleState();
+}
 
 // The player sees a search of the usual length before a battle against bots.
 Task<bool> BattleModeLauncher::StartLocalGame() {
@@ -105,9 +302,7 @@ Task<bool> BattleModeLauncher::StartLocalGame() {
   co_await OpenBattleLoadingScreen(_runtimeConfig.isTutorial, _battleMode,
                                    _battleMode == BattleMode::AiMode1X1 ? 0 : _individualSearchTimeSec);
   _battle.ThrowIfCancelled();
-  co_await LeaveLobby();
-  _hasLeftLobby = true;
-  co_await WaitForBattleState();
+  if (!_hasLeftLobby) co_await LoadBattleUi();
   co_await DelayFrames(2, _battle);
   co_return co_await New<SessionLocalGameLoadController>(_runtimeConfig, _provider)->StartLocalGame();
 }

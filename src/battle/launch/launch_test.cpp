@@ -13,6 +13,7 @@
 #include "battle/session/battle_unload_tools.h"
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/keep_result.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
@@ -67,28 +68,6 @@ class Screens final : public Implements<battle::IBattleLoadingScreen, battle::IB
     co_await NextFrame();
     if (OnCall) OnCall();
   }
-};
-
-// Keeps the battle's result, and then goes to the lobby as the game-over screen does when it is closed.
-class KeepResult final : public Implements<IGameOverState> {
- public:
-  static inline std::shared_ptr<MatchData> Result;
-
-  explicit KeepResult(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
-  Task<> OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) override {
-    Result = payload.MatchData;
-    return CompletedTask();
-  }
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
-    co_await (Result->isDefeat ? MetaServer::LoseMatch(Result->matchStatistics, Result->matchState)
-                               : MetaServer::WinMatch(Result->matchStatistics, Result->matchState, false, 0));
-    co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(Result->matchState.mapId,
-                                                                 lockstep::SessionRunner::Default());
-    co_return GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default);
-  }
-
- private:
-  const std::shared_ptr<Resolver> _resolver;
 };
 
 class LaunchTest : public BattleJourney {

@@ -166,7 +166,7 @@ Ref<SessionRunner> SessionLocalGameLoadController::StartLocalGameInternal(bool f
 }
 
 Task<> SessionLocalGameLoadController::WaitUntilPast(GameState state) const {
-  co_await WaitUntil([this, state] { return _gameState > state; }, _battle);
+  co_await WaitUntil([this, state] { return IsPast(state); }, _battle);
 }
 
 void SessionLocalGameLoadController::OnGameStateChanged(const simulation::EventOnGameStateChanged& event) {

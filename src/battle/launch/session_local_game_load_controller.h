@@ -45,6 +45,7 @@ class SessionLocalGameLoadController : public virtual Object {
   Task<> ShowVersusScreen(std::string sceneName) const;
   // Scripted battles go by the game's scaled time, others by the real one.
   Ref<lockstep::SessionRunner> StartLocalGameInternal(bool forcesScaledTime = false) const;
+  bool IsPast(simulation::GameState state) const { return _gameState > state; }
   Task<> WaitUntilPast(simulation::GameState state) const;
 
   simulation::RuntimeConfig _runtimeConfig;

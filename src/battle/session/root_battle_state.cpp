@@ -59,12 +59,12 @@ void RootBattleState::OnChangeStateRequested(InstructionPtr instruction) {
 
 Task<> RootBattleLoadingState::OnStart(RootBattleLoadingPayload payload, ResourcesPtr, ChildrenPtr, CancellationToken) {
   _payload = std::move(payload);
+  co_await _loadingScreen->Show(true);  // Its map exists only from then on.
   _loadingScreen->Setup(false, _payload.BattleMode, false, 0);
   _loadingScreen->EnableCancelButton(false);
   co_await _loadingScreen->ShowOpponents(_payload.SceneName, _payload.ProfileHolder->CachedBattleProfiles(),
                                          _payload.ProfileHolder->PlayerIndex(), _payload.BattleMode);
   _payload.HideLoadingScreen->Dispose();
-  co_await _loadingScreen->Show(true);
 }
 
 Task<InstructionPtr> RootBattleLoadingState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken) {

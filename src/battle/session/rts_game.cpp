@@ -23,6 +23,7 @@
 #include "simulation/flow/commands.h"
 #include "simulation/flow/events.h"
 #include "simulation/flow/teams.h"
+#include "ui/popups/reconnect_widget.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -71,13 +72,21 @@ MatchData ExtractMatchData(const Session& game, DefeatReason reason, std::uint8_
 
 }  // namespace
 
-bool RTSGame::IsRunning() const { return _simGame && !_simGame->IsPaused() && !_simGame->IsStalling() && _isReady; }
+// A tick that comes a little late doesn't count as a stall.
+bool RTSGame::IsRunning() const {
+  constexpr std::chrono::milliseconds kLongestGap{500};
+  if (!_simGame || _simGame->IsPaused() || !_isReady) return false;
+  return !_simGame->IsStalling() || GameTime::RealSinceStart() - _lastTickTime < kLongestGap;
+}
+
+void RTSGame::OnTick(Session&) { _lastTickTime = GameTime::RealSinceStart(); }
 
 void RTSGame::OnWake() {
   const auto& events = SessionRunner::Events();
   events->Subscribe(this, &RTSGame::OnPlayerDefeated);
   events->Subscribe(this, &RTSGame::OnPlayerSurrendered);
   events->started.Subscribe(this, &RTSGame::OnGameStart);
+  events->advanced.Subscribe(this, &RTSGame::OnTick);
   events->destroyed.Subscribe(this, &RTSGame::OnGameDestroyed);
   BattleServices::Register<IRTSGame>(SharedOf(this));
   // Now: the battle can start before this component's first frame.
@@ -98,6 +107,7 @@ void RTSGame::OnDestroy() {
 void RTSGame::OnGameStart(Session& game) {
   _simGame = &game;
   if (!game.IsReplay() && !(game.IsOnline() && game.IsPaused())) SendPlayerData(game);
+  UIReconnectWidget::Hide();
 }
 
 void RTSGame::OnGameDestroyed(Session& game) {

@@ -2,6 +2,7 @@
 // game-over screen when it is decided.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -45,6 +46,7 @@ class RTSGame final : public Component, public Implements<battle::IRTSGame> {
  private:
   void OnGameStart(lockstep::Session& game);
   void OnGameDestroyed(lockstep::Session& game);
+  void OnTick(lockstep::Session& game);
   void SendPlayerData(lockstep::Session& game);
 
   void OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event);
@@ -56,7 +58,8 @@ class RTSGame final : public Component, public Implements<battle::IRTSGame> {
   std::optional<BattleStatisticsTracker> _statisticsTracker;
   lockstep::PlayerRef _player;
   lockstep::Session* _simGame = nullptr;
-  bool _isReady = false;  // from the sending of the players' data to the first defeat
+  std::chrono::nanoseconds _lastTickTime{};  // in real time since start-up
+  bool _isReady = false;                     // from the sending of the players' data to the first defeat
 };
 
 }  // namespace game::session

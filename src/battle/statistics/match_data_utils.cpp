@@ -40,7 +40,7 @@ void FillPlayerDataByTeam(const Frame& frame, PlayerRef localPlayer, MatchData& 
     if (!setup) continue;
     (team.index == ownTeam ? data.playerTeamData : data.enemyTeamData).push_back({owner.value, *setup, statistics});
     if (team.index != ownTeam && !data.enemyVictoryPoints)
-      data.enemyVictoryPoints = GetTeam(frame, team.index).state.victoryPoints.ToInt();
+      data.enemyVictoryPoints = std::max(GetTeam(frame, team.index).state.victoryPoints.ToInt(), 0);
   }
 }
 

@@ -177,7 +177,7 @@ class VictoryPointsMatchStatistics final : public EventMatchStatistics {
   std::optional<std::int32_t> GetEndValue(const Frame& frame) const override { return GetTeamVictoryPoints(frame); }
 
   std::int32_t GetTeamVictoryPoints(const Frame& frame) const {
-    return GetTeam(frame, _team).state.victoryPoints.ToInt();
+    return std::max(GetTeam(frame, _team).state.victoryPoints.ToInt(), 0);  // The last charge may overdraw them.
   }
 
   const std::uint8_t _team;

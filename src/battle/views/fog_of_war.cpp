@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/contracts/battle_hud.h"
+#include "battle/contracts/map_settings_holder.h"
 #include "battle/contracts/owner_type.h"
 #include "battle/views/view_helpers.h"
 #include "framework/logging/log_manager.h"
@@ -60,7 +61,7 @@ void ConstructFowJob::Execute(int y) const {
       if (texel.r == 255) continue;
       const auto distance = Length(Vector2{position.x - field.x - step * static_cast<float>(i), dz});
       const auto sight = static_cast<std::uint8_t>(Clamp01((radius - distance) / kSpotRadiusOffset) * 255);
-      if (sight > texel.r) texel = {sight, sight, sight, 255};
+      if (sight > texel.r) texel = {sight, sight, sight, static_cast<std::uint8_t>(255 - sight)};
     }
   }
 }
@@ -111,7 +112,7 @@ void FoWController::CreatePlane() {
   plane->OwnMaterial().Set(PropertyId("_MainTex"), FogTexture());
 
   if (const auto minimap = FindService<MinimapFoWLayerUI>())
-    minimap->SetTexture(FogTexture());
+    minimap->SetTexture(FogTexture(), _fog.field);
   else if (battle::IBattleHud::Find())
     s_log.Error("Cannot get MinimapFoWLayerUI from BattleServices, the minimap might not work.");
 }
@@ -142,6 +143,12 @@ void MinimapFoWLayerUI::Validate() {
 
 void MinimapFoWLayerUI::OnWake() { BattleServices::Register(SharedOf(this)); }
 
-void MinimapFoWLayerUI::SetTexture(Ref<Texture> texture) { _minimapFoWLayer->SetTexture(texture); }
+// The minimap shows only the playable area, and has the highest z at its top.
+void MinimapFoWLayerUI::SetTexture(Ref<Texture> texture, const Rect& field) {
+  const auto map = BattleServices::Get<battle::IMapSettingsHolder>()->GetBounds();
+  _minimapFoWLayer->SetTexture(texture);
+  _minimapFoWLayer->SetUv({(map.Min().x - field.x) / field.width, (map.Max().z - field.y) / field.height,
+                           2 * map.extents.x / field.width, -2 * map.extents.z / field.height});
+}
 
 }  // namespace game::views

@@ -20,7 +20,7 @@ class Session;
 
 namespace game::views {
 
-// Computes the fog's texture row by row: white in full sight, black out of it, and a soft edge between.
+// Computes the fog's texture row by row: clear white in full sight, opaque black out of it, and a soft edge between.
 struct ConstructFowJob {
   static constexpr float kSpotRadiusOffset = 15;  // the width of the edge
 
@@ -73,7 +73,7 @@ class FoWController final : public Component {
 // The minimap's picture of the fog. It is a service of the battle, and must be awake before the battle starts.
 class MinimapFoWLayerUI final : public Component, public Implements<IBattleService> {
  public:
-  void SetTexture(Ref<Texture> texture);
+  void SetTexture(Ref<Texture> texture, const Rect& field);  // the field is the ground that the texture covers
 
   void Visit(Fields& fields) override;
 

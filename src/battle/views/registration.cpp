@@ -13,6 +13,7 @@
 #include "battle/views/damageable_props.h"
 #include "battle/views/death_effect.h"
 #include "battle/views/delayed_appearing_target_display.h"
+#include "battle/views/deployment_looks.h"
 #include "battle/views/explosive_unit_view.h"
 #include "battle/views/fog_of_war.h"
 #include "battle/views/gameplay_object_view.h"
@@ -31,6 +32,7 @@
 #include "battle/views/soldier_pose.h"
 #include "battle/views/soldier_view.h"
 #include "battle/views/squad_view.h"
+#include "battle/views/strategy_point_info.h"
 #include "battle/views/tank_animation.h"
 #include "battle/views/targeted_recruitment_visual_zone.h"
 #include "battle/views/team_materials.h"
@@ -83,7 +85,8 @@ void RegisterViewClasses() {
                              OwnerDifferedVoidZoneView, ThermiteMixtureVoidZoneView>();
   ComponentClasses::Register<SkillAim, SkillAimPool, TargetedRecruitmentVisualZone, DelayedAppearingTargetDisplay,
                              ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI>();
-  AssetTypes::Register<EffectsDisplayConfig>();
+  ComponentClasses::Register<StrategyPointInfo, UnitDeploymentButtonVisualConfigComponent>();
+  AssetTypes::Register<EffectsDisplayConfig, UnitDeploymentButtonVisualConfig>();
 }
 
 void RegisterViews(ContainerBuilder& builder) {

@@ -9,6 +9,7 @@
 #include "battle/views/view_helpers.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/template.h"
+#include "platform/ui/pointer.h"
 #include "platform/world/camera.h"
 #include "ui/visual/map_looks.h"
 #include "ui/widgets/button.h"
@@ -55,6 +56,13 @@ void TargetedRecruitmentVisualZone::OnWake() {
   BattleServices::Register(SharedOf(this));
 }
 
+void TargetedRecruitmentVisualZone::SetConfirmButtons(Ref<UIButton> button, Ref<GameObject> unavailable) {
+  _confirmButton = button;
+  _unavailableConfirmButton = unavailable;
+  _confirmButton->Clicked.Subscribe(this, &TargetedRecruitmentVisualZone::ConfirmTarget);
+  SetAvailability(false);
+}
+
 void TargetedRecruitmentVisualZone::SetTargeting(bool isTargeting) {
   if (std::exchange(_isTargeting, isTargeting) == isTargeting) return;
   _hitPoint.reset();
@@ -68,7 +76,10 @@ void TargetedRecruitmentVisualZone::SetTargeting(bool isTargeting) {
     desktop->SetCancellationInputActionActive(isTargeting);
     desktop->SetConfirmationInputActionActive(isTargeting);
     if (isTargeting)
-      _desktopConfirmation = desktop->OnConfirmCurrentActionCancelled.Subscribe([this] { ConfirmTarget(); });
+      _desktopConfirmation = desktop->OnConfirmCurrentActionCancelled.Subscribe([this] {
+        // A click on a control of the HUD isn't meant for the ground behind it.
+        if (const auto pressed = PointerInput::Selected(); !pressed || pressed->Tag == "UIShield") ConfirmTarget();
+      });
   }
 }
 

@@ -26,6 +26,9 @@ class TargetedRecruitmentVisualZone final : public Component, public Implements<
   // Does nothing while the aim is on forbidden ground.
   void ConfirmTarget();
 
+  // Without a mouse the HUD lends the button that confirms, and what stands in for it on forbidden ground.
+  void SetConfirmButtons(Ref<UIButton> button, Ref<GameObject> unavailable);
+
   void Visit(Fields& fields) override;
 
  protected:

@@ -21,6 +21,8 @@
 namespace game {
 namespace {
 
+constexpr auto kGameOver = "AnimatedGameOverUIView";
+
 bool IsClientRunning() {
   std::shared_ptr<Resolver> services;
   return GlobalServices::TryGet(services);
@@ -79,6 +81,11 @@ void BattleJourney::LeaveBattle() {
 }
 
 void BattleJourney::ExpectLobby() {
+  Until([this] { return !IsBattleOpen() || TopWindow() == kGameOver; }, "the battle's result");
+  if (IsBattleOpen()) {
+    if (!Find("RewardsPage")) Click("ContinueButton");
+    Click("ExitButton");
+  }
   Until(
       [] {
         return !IsBattleOpen() && !Scenes::Find(session::kBattleScene) &&
@@ -90,6 +97,7 @@ void BattleJourney::ExpectLobby() {
 
 void BattleJourney::TearDown() {
   if (IsClientRunning() && IsInBattleState() && IsBattleOpen()) LeaveBattle();
+  if (IsClientRunning() && IsBattleOpen() && !HasFailure()) ExpectLobby();
   Journey::TearDown();
   if (const auto runner = lockstep::SessionRunner::Default()) runner->Shutdown();
   BattleServices::DeInitialise();

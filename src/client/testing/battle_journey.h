@@ -44,7 +44,7 @@ class BattleJourney : public Journey {
   void Lose() { Surrender(true); }
   // Unloads a battle that is still being fought, and waits for the lobby.
   void LeaveBattle();
-  void ExpectLobby();
+  void ExpectLobby();  // clicks through the game-over screen, if that comes first
 
  protected:
   void TearDown() override;

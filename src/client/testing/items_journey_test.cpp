@@ -66,7 +66,7 @@ class ItemsJourney : public Journey {
 };
 
 TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
-  StartWithTable({.config = R"({"events": {"quest_week": {"subScreenImage": "Icons/Rating.svg"}}})"});
+  StartWithTable();
   const struct {
     std::string item;
     Lines card;

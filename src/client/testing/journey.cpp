@@ -106,8 +106,7 @@ bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit) {
 
 bool IsPastLoading() {
   std::shared_ptr<ILoadingStage> stage;
-  if (!GlobalServices::TryGet(stage) || stage->CurrentLoadingStage != LoadingFunnelStage::AfterRootControllerRun)
-    return false;
+  if (!GlobalServices::TryGet(stage) || !stage->IsStartupOver) return false;
   return !UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Shown().value_or(true) && !UIService::IsBusy();
 }
 
@@ -123,9 +122,9 @@ std::filesystem::path ContentWith(const std::string& config, const std::filesyst
 std::shared_ptr<ServerSettings> SettingsFor(const Backend& backend) {
   return std::make_shared<ServerSettings>(FromJson<ServerSettings>(
       Format(R"({{"_version": 1, "_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
-                  "_masterLocalUrl": "http://127.0.0.1:{0}/status", "_pingDelaySeconds": 60,
+                  "_masterLocalUrl": "http://127.0.0.1:{0}/status", "_pingDelaySeconds": 60, "_relayPort": {2},
                   "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 40}}}})",
-             backend.WebPort(), backend.GrpcPort())));
+             backend.WebPort(), backend.GrpcPort(), backend.RelayPort())));
 }
 
 // Answers as the client's own feature control does, but has no popup to show.
@@ -200,7 +199,7 @@ void Journey::StartClient() {
   run.backend.emplace(Backend::Options{.players = folder / "players",
                                        .content = ContentWith(run.options.config, folder / "content"),
                                        .grpcPort = run.grpcPort,
-                                       .searchTime = 100ms,
+                                       .searchTime = 30ms,
                                        .newPlayers = run.options.player});
   run.grpcPort = run.backend->GrpcPort();
   run.settings = SettingsFor(*run.backend);

@@ -1,10 +1,22 @@
 #include <gmock/gmock.h>
 
 #include "client/testing/journey.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/battle_states.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/mail.h"
+#include "ui/routes/notification_request_state.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/purchases.h"
+#include "ui/routes/reward_states.h"
+#include "ui/routes/settings_state.h"
+#include "ui/routes/shop_states.h"
 
 namespace game {
 namespace {
@@ -23,6 +35,8 @@ TEST_F(Journey, ALoginBringsTheOfferTheEventsAndTheNewsOnce) {
   const auto at = [](const std::string& path) { return ValueAt(path, *MetaServer::Profile()); };
   // Asks the backend, behind whatever the login has made the client upload.
   const auto expectEachOnce = [&] {
+    Expect("MetaMainUIWindow/CustomPopupBanner");
+    CheckScreen();
     const auto fetched = MetaServer::GetProfile();
     Until([&] { return fetched.IsDone(); });
     EXPECT_THAT(IdsOf(fetched.Result()->offersCollection.OrEmpty().activeOffers), ElementsAre("starter"));
@@ -50,6 +64,31 @@ TEST_F(Journey, ALoginBringsTheOfferTheEventsAndTheNewsOnce) {
   EXPECT_NE(today().first, quests);
   EXPECT_NE(today().second, dailyOffers);
   EXPECT_EQ(MetaServer::Profile()->dailyOffers->items.size(), 3u);
+}
+
+template <class... Routes>
+std::vector<Type> TypesOf() {
+  return {Type::Of<Routes>()...};
+}
+
+// A state that lacks one of its services would otherwise fail only when a player goes there.
+TEST_F(Journey, EveryRouteResolves) {
+  auto routes = TypesOf<IRootLobbyState, ILobbyIdleState, ICustomPopupState, IMailRewardOnNewMailInMainMenuState,
+                        IMailRewardOnNewMailInOtherMenuState, IMailFacade, IMailGetter, IRootBattleState,
+                        IGameOverState, INotificationEnableRequestState>();
+  // The client runs without these, and then offers no way there.
+  const auto optionalRoutes =
+      TypesOf<IBattleManagerState, ITeamHubState, ICustomMatchesHubState, IHubOpenDecorator, ISettingsState,
+              IMetaCardsState, IUnitInfoState, IGeneralInfoState, ICustomizationPreviewState, IMasteryInfoState,
+              INationInfoState, INationLevelUpState, IBattlePassWindowState, IBuyBattlePassState, IRatingRewardState,
+              IInGameEventsState, INewbieMarathonState, IDailyRewardState, IRearSupportState, IRewardStateResolver,
+              ILegacyRewardsDisplayer, INewUnitState, INewUnitSkinState, INewGeneralState, IMasteryOnboardingState,
+              IShopState, IOffersState, IBuySubscriptionState, ICurrencyRefillService, IIAPPurchaser>();
+  Start();
+  const auto services = GlobalServices::Get<Resolver>();
+  std::ranges::copy_if(optionalRoutes, std::back_inserter(routes),
+                       [&](auto route) { return services->IsRegistered(route); });
+  for (const auto route : routes) EXPECT_NO_THROW(services->Resolve(route)) << route.Name();
 }
 
 }  // namespace

@@ -3,16 +3,14 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "framework/logging/log_manager.h"
 #include "meta/needs/checkable_needs.h"
 #include "platform/core/fields.h"
+#include "platform/logging/console.h"
 
 namespace game {
 namespace {
 
 using simulation::Need;
-
-const LoggerOf<EngineNeedChecker> s_log;
 
 std::unordered_map<simulation::NeedType, CheckableNeed>& Implementations() {
   static auto implementations = [] {
@@ -27,7 +25,7 @@ std::unordered_map<simulation::NeedType, CheckableNeed>& Implementations() {
 bool CheckNeedInternal(const Need& need, const NeedParam* param, bool checkProgression) {
   const auto found = Implementations().find(need.needType);
   if (found == Implementations().end()) {
-    s_log.Error("Failed to find need checker of type: {0}", ToString(need.needType));
+    Console::Error("Failed to find need checker of type: {0}", ToString(need.needType));
     return false;
   }
   const auto& checkable = found->second;

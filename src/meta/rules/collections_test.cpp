@@ -4,8 +4,10 @@
 #include "meta/rules/card_collection.h"
 #include "meta/rules/customizations.h"
 #include "meta/rules/deck_collection.h"
+#include "meta/rules/general_collection.h"
 #include "meta/rules/league_ops.h"
 #include "meta/rules/local_profile_manager.h"
+#include "meta/rules/offer_item_data.h"
 #include "meta/rules/unit_skins.h"
 #include "meta/testing/test_messages.h"
 #include "protomodel/clock.h"
@@ -31,6 +33,7 @@ class CollectionsTest : public ::testing::Test {
     "cardsSettings": {"byRarity": {"0": {"maxLevel": 3, "defaultLevel": 1, "subLevels": 2,
       "modifierByLevel": {"2": 2, "3": 3}, "modifierBySubLevel": {"3": 1.25, "4": 1.5},
       "upCostByLevel": {"2": 20}, "upCostBySubLevel": {"3": 300}}}},
+    "generalCards": {"patton": {"nation": "USA"}}, "generalsSettings": {"upCostByLevel": {"1": 5, "2": 10}},
     "cards": {
       "tank": {"nation": "USA", "combatParameters": {"tier": 2, "supplyCost": 5}},
       "rifles": {"nation": "USA", "visibleTags": 20, "combatParameters": {"tier": 1, "supplyCost": 9}},
@@ -60,6 +63,29 @@ TEST_F(CollectionsTest, ACardClimbsItsLadder) {
     if (result == Result::Success) EXPECT_EQ(CardCollection::UpgradeCardActionCost(step), cost);
     EXPECT_EQ(CardCollection::UpgradeCardAction(step), result);
     EXPECT_EQ(CardCollection::CalculateParametersModifiers(card, config).Values().Health, health);
+  }
+}
+
+TEST_F(CollectionsTest, AGeneralNeverRisesAboveTheLevelOfHisNation) {
+  const struct {
+    const char* nationLevels;
+    int level, levelAfter;
+    std::int64_t cost;
+  } cases[] = {
+      {R"({"1": 9})", 1, 1, 5}, {R"({"3": 3})", 2, 3, 10}, {R"({"3": 2})", 2, 2, 10},
+      {R"({"3": 2})", 3, 3, 0}, {R"({"3": 9})", 3, 4, 0},  // The table of costs doesn't bound him.
+  };
+  for (const auto& [nationLevels, level, levelAfter, cost] : cases) {
+    SCOPED_TRACE(Format("level {0} with {1}", level, nationLevels));
+    const auto profile =
+        MessageFrom<Profile>(Format(R"({{"inventory": {{"progress": {{"levelByNation": {0} }} }} }})", nationLevels));
+    auto general = GeneralCollection::Create("patton", config).value();
+    general.level = level;
+    const auto step = GeneralCollection::NewUpgradeGeneralOpts(general, profile, config).value();
+    EXPECT_EQ(GeneralCollection::UpgradeGeneralCost(step), cost);
+    EXPECT_EQ(GeneralCollection::UpgradeGeneral(step) == protomodel::rpc::BatchLevelUpGeneralResponse::Result::Success,
+              levelAfter > level);
+    EXPECT_EQ(general.level, levelAfter);
   }
 }
 
@@ -106,6 +132,15 @@ TEST_F(CollectionsTest, NicknamesAreCountedInCharactersAndPaidAfterTheFreeChange
   for (const auto& [name, result] : changes)
     EXPECT_EQ(NicknameChanger::ChangeNickname(name, profile, config), result) << name;
   EXPECT_EQ(profile.Name(), "Anna");
+}
+
+TEST(OfferItemDataTest, OnlyASingleBarSeparatesTheSubOffer) {
+  const std::tuple<const char*, std::string, std::optional<std::string>> cases[] = {
+      {"offer|sub", "offer", "sub"}, {"offer|", "offer", ""}, {"offer", "offer", {}}, {"a|b|c", "a|b|c", {}}};
+  for (const auto& [text, offerId, subOfferId] : cases) {
+    const auto data = OfferItemData::FromString(text);
+    EXPECT_EQ(std::pair(data.OfferId, data.SubOfferId), std::pair(offerId, subOfferId)) << text;
+  }
 }
 
 TEST(EloRatingTest, RoundsAwayFromZeroAndStopsAtIt) {

@@ -4,11 +4,14 @@
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
+#include "meta/rules/map_selection.h"
 #include "meta/server/profile_observer.h"
 #include "meta/testing/test_messages.h"
 #include "meta/testing/test_meta.h"
 #include "meta/triggers/registration.h"
 #include "platform/core/json.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/testing/temporary_folder.h"
 #include "protomodel/cards/common.proto.h"
 #include "protomodel/clock.h"
 #include "protomodel/shop/offer.h"
@@ -264,6 +267,53 @@ TEST_F(TriggersTest, TheObserverTellsEachDifferenceOnce) {
   EXPECT_TRUE(ProfileObserver::IsNewCard("tank") && ProfileObserver::IsNewGeneral("patton"));
   EXPECT_FALSE(ProfileObserver::IsNewCard("jeep"));
   EXPECT_EQ(ProfileObserver::PreviousLeagueIdx(), 0);
+}
+
+TEST_F(TriggersTest, AWonMapIsPlayedNextAndASprintsMapIsSelected) {
+  using enum protomodel::requests::BattleMode;
+  constexpr auto kMaps = R"({"sprintEvents": {"s": {"rewards": {"10": {"reward": "prize"}}}}, "maps": {
+    "duel": {"id": "duel", "battleMode": "CustomPvpMode1X1"}, "teams": {"id": "teams", "battleMode": "PvpMode2X2"},
+    "prize": {"id": "prize", "battleMode": "CustomPvpMode2X2"}, "ranked": {"id": "ranked", "battleMode": "RankedMatches"}}})";
+  const struct {
+    const char* won;
+    std::string priority, selected;  // of each mode below
+  } cases[] = {
+      {R"(["gone", "duel", "teams"])", "duel,duel,,,,", ",,,,,"},
+      {R"(["teams"])", ",,,teams,,", ",,,,,"},
+      {R"(["prize"])", ",,,,,", ",,,prize,prize,"},
+      {R"(["ranked"])", ",,,,,", ",,,,,"},
+  };
+  const auto ofEachMode = [](auto mapOf) {
+    std::vector<std::string> ids;
+    for (const auto mode : {AiMode1X1, PvpMode1X1, CustomPvpMode1X1, PvpMode2X2, CustomPvpMode2X2, RankedMatches})
+      ids.push_back(mapOf(mode));
+    return Join(ids, ",");
+  };
+  const TemporaryFolder folder;
+  PlayerPrefs::Open(folder.Path() / "preferences.json");
+  for (const auto& [won, priority, selected] : cases) {
+    PlayerPrefs::DeleteAll();
+    Client client(kMaps);
+    client.Push("{}");
+    client.Push(Format(R"({{"inventory": {{"maps": {0} }} }})", won));
+    EXPECT_EQ(ofEachMode(PriorityMapHelper::GetPriorityMap), priority) << won;
+    EXPECT_EQ(ofEachMode(MapSelectionExt::GetSelectedMapId), selected) << won;
+    for (const auto mode : {CustomPvpMode1X1, PvpMode2X2}) PriorityMapHelper::ClearPriorityMap(mode);
+    EXPECT_EQ(ofEachMode(PriorityMapHelper::GetPriorityMap), ",,,,,") << won;
+  }
+}
+
+TEST_F(TriggersTest, TriggersGoOnWhenTheProfileLosesItsParts) {
+  const auto config = MessageFrom<Config>(WithOffers({R"({"trigger": "OnRatingReceived"})"}), R"({
+    "leagues": [{}], "customPopupTriggers": {"p": {"id": "p", "trigger": "OnRatingReceived", "triggerParams": {}}},
+    "polls": {"q": {"id": "q", "trigger": "OnRatingReceived", "lifeTime": -1, "endTime": -1}}})");
+  Client client(protomodel::ToJson(config), R"({"info": {}, "dailyQuestsSession": {"quests": {"gone": {}}},
+    "inventory": {"cards": {"gone": {}}, "maps": ["gone"], "hornOfPlenty": {}}, "mailbox": {"new": {"m": {}}}})");
+  client.Push(R"({"info": null, "clientInfo": null, "dailyQuestsSession": null, "inventory": null, "mailbox": null})");
+  MetaServer::Raise<RatingReceivedEvent>();
+  EXPECT_EQ(client.Offers(), "a");
+  EXPECT_EQ(ValueAt("/clientInfo/customPopups/popups/p/state", *MetaServer::Profile()), "Active");
+  EXPECT_EQ(ValueAt("/clientInfo/pollsCollection/activePolls/0/id", *MetaServer::Profile()), "q");
 }
 
 }  // namespace

@@ -84,6 +84,8 @@ void ServerSettings::SelectStandIn(const std::string& host, int port) {
   _urls.local = Format("ws://{0}:{1}", host, port + 1);
   _masterUrls.local = Format("http://{0}:{1}/status", host, port + 1);
   _cdnBaseUrl = Format("http://{0}:{1}/configs", host, port + 1);
+  _relayHost = host;
+  _relayPort = port + 2;
 }
 
 std::string ServerSettings::GetConfigUrl(std::string_view configId, std::string_view configHash,
@@ -114,6 +116,8 @@ void ServerSettings::Visit(Fields& fields) {
   fields("_masterPreProductionUrl", _masterUrls.preProduction);
   fields("_masterProductionUrl", _masterUrls.production);
   fields("_masterCustomUrl", _masterUrls.custom);
+  fields("_relayHost", _relayHost);
+  fields("_relayPort", _relayPort);
   fields("_connection", _connection);
 }
 

@@ -49,8 +49,11 @@ class ServerSettings {
   std::optional<std::string> ServerGrpcUrlByType(ServerType server) const;
   std::optional<std::string> MasterServerUrlByType(ServerType server) const;
   void SelectCustomUrls(std::string serverUrl, std::string masterUrl);
-  // A stand-in backend: gRPC on the port, websocket and HTTP on the next one.
+  // A stand-in backend: gRPC on the port, websocket and HTTP on the next one, the relay on the one after that.
   void SelectStandIn(const std::string& host, int port);
+
+  const std::string& RelayHost() const { return _relayHost; }
+  int RelayPort() const { return _relayPort; }  // UDP
 
   // Sections of the game's configuration.
   std::string GetConfigUrl(std::string_view configId, std::string_view configHash, std::string_view stage) const;
@@ -80,6 +83,8 @@ class ServerSettings {
   int _maxRetryCount = 3;
   float _retryDelaySeconds = 1;
   std::string _cdnBaseUrl = "http://127.0.0.1:7351/configs";
+  std::string _relayHost = "127.0.0.1";
+  int _relayPort = 7352;
   Addresses _urls;
   Addresses _grpcUrls;
   Addresses _masterUrls;

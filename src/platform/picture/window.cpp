@@ -10,6 +10,7 @@
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
+#include "platform/device/clipboard.h"
 #include "platform/device/monitor.h"
 #include "platform/input/cursor.h"
 #include "platform/input/mouse.h"
@@ -131,6 +132,7 @@ std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(ne
 
 Window::Window(const std::string& title, int width, int height, bool isHidden) {
   if (!isHidden) _links = Application::UrlOpenings().Subscribe(OpenLink);
+  _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {

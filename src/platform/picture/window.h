@@ -48,6 +48,7 @@ class Window {
   std::chrono::nanoseconds ShortestFrame() const;
 
   Subscription _links;
+  Subscription _copies;
   std::shared_ptr<void> _system;
   std::shared_ptr<SDL_Window> _window;
   std::shared_ptr<SDL_Cursor> _cursor;

@@ -51,7 +51,13 @@ void UIMesh::AddQuad(Ref<Texture> texture, const Rect& place, const Rect& uv, Co
 }
 
 void UIMesh::AddConvex(Ref<Texture> texture, const std::vector<UIVertex>& polygon) {
+  const auto first = Vertices.size();
   AppendConvex(Vertices, polygon);
+  if (!texture) {
+    const auto [white, area] = GlyphAtlas::White();
+    texture = white;
+    for (auto i = first; i < Vertices.size(); ++i) Vertices[i].uv = Lerp(area.Min(), area.Max(), 0.5f);
+  }
   if (polygon.size() > 2) EndPart(texture);
 }
 

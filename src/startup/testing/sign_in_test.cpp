@@ -72,10 +72,7 @@ class SignInTest : public ::testing::Test {
                           New<LoadingFunnelCollectingData>(LoadingFunnelStage::BuildContainer), _end.Token());
     });
   }
-  bool IsInGame() const {
-    return _services &&
-           _services->Resolve<ILoadingStage>()->CurrentLoadingStage == LoadingFunnelStage::AfterRootControllerRun;
-  }
+  bool IsInGame() const { return _services && _services->Resolve<ILoadingStage>()->IsStartupOver; }
   template <class Window>
   static bool IsShown() {
     const auto window = UIServiceCritical::FindTopWindow(

@@ -50,7 +50,7 @@ void Startup(benchmark::State& state) {
   for (auto _ : state) {
     RunClient(settings, end.Token()).Forget();
     std::shared_ptr<ILoadingStage> stage;
-    while (!GlobalServices::TryGet(stage) || stage->CurrentLoadingStage != LoadingFunnelStage::AfterRootControllerRun) {
+    while (!GlobalServices::TryGet(stage) || !stage->IsStartupOver) {
       const auto next = Clock::now() + 1s / 60.0;
       FrameLoop::RunFrame(std::chrono::nanoseconds(1s) / 60);
       std::this_thread::sleep_until(next);

@@ -66,6 +66,7 @@ void LoadingFunnelCollectingData::StartStage(LoadingFunnelStage stage) {
   _stageStart = now;
   _currentStage = stage;
   if (_loadingStage) _loadingStage->CurrentLoadingStage = stage;
+  if (_loadingStage && stage == LoadingFunnelStage::AfterRootControllerRun) _loadingStage->IsStartupOver = true;
 }
 
 void LoadingFunnelCollectingData::ManuallyAddTime(LoadingFunnelStage stage, std::int64_t milliseconds) {

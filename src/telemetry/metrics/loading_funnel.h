@@ -19,6 +19,7 @@ class ContainerBuilder;
 class ILoadingStage : public virtual Object {
  public:
   LoadingFunnelStage CurrentLoadingStage = LoadingFunnelStage::Awake;
+  bool IsStartupOver = false;  // The stage goes on changing afterwards, with every scene that is loaded.
 };
 class LoadingStage final : public Implements<ILoadingStage> {};
 

@@ -5,6 +5,7 @@
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/popup_message.h"
+#include "ui/popups/reconnect_widget.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/vertical_buttons.h"
 #include "ui/popups/waiting_screen.h"
@@ -16,7 +17,9 @@ void RegisterPopups(ContainerBuilder& builder) {
                              MaintenancePopup, UpdateRequiredPopup, NotEnoughRAMPopup, WidgetPopupInfo,
                              ConcurrentAccessPopup, PayForPurchaseUIWindow, ConfirmPurchaseUIWindow,
                              ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical,
-                             UIWaitingServerWidget>();
+                             UIWaitingServerWidget, UIReconnectWidget, UIReconnectButtonsHandler>();
+  builder.Register<UIRetryReconnectEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
+  builder.Register<UIExitReconnectEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
   RegisterConfirmation(builder);
   RegisterPopupMessage(builder);
   RegisterSomethingWentWrong(builder);

@@ -5,6 +5,7 @@
 #include "ui/profile/player_portrait_controller.h"
 #include "ui/profile/player_views.h"
 #include "ui/profile/portrait_item_view.h"
+#include "ui/profile/ui_nation_rating_widget.h"
 
 namespace game {
 
@@ -12,7 +13,8 @@ void RegisterProfileClasses() {
   ComponentClasses::Register<NationRatingView, PlayerAvatarView, PlayerStatusView, ProfileAchievementView,
                              ProfileAchievementViewLocalPool, WinStreakView>();
   ComponentClasses::Register<UIPortraitItemView, PlayerPortraitSelectableViewLocalPool, UIPortraitSelectButton>();
-  ComponentClasses::Register<PlayerNameController, PlayerPortraitController, UILeagueIcon, UIProfileRatingPanel>();
+  ComponentClasses::Register<PlayerNameController, PlayerPortraitController, UILeagueIcon, UIProfileRatingPanel,
+                             UINationRatingWidget>();
 }
 
 }  // namespace game

@@ -37,6 +37,7 @@ struct CustomMatchPayload {
 
 class IBattleManagerState : public Implements<IStateController<BattleManagerStatePayload>> {};
 class ITeamHubState : public Implements<IStateController<TeamHubPayload>> {};
+class ICustomMatchSelectModeController : public Implements<IStateController<>> {};  // None stays where it was opened
 class ICustomMatchesHubState : public Implements<IStateController<CustomMatchPayload>> {};
 
 // Runs beside the lobby's state machine, and takes the player to a hub when he accepts an invitation.

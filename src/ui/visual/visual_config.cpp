@@ -3,6 +3,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
+#include "ui/visual/hidden_ui_elements_config.h"
 
 namespace game {
 namespace {
@@ -95,7 +96,7 @@ Task<> VisualConfigProviderInitializer::Initialize() {
 
 void RegisterVisuals(ContainerBuilder& builder) {
   VisualConfigProvider::RegisterParts();
-  AssetTypes::Register<GeneralVoiceSettings, EndFightConfig, QualityPresetVisualConfig>();
+  AssetTypes::Register<GeneralVoiceSettings, EndFightConfig, HiddenUIElementsConfig, QualityPresetVisualConfig>();
   builder.Register<VisualConfigProviderInitializer>(Lifetime::Singleton);
 }
 

@@ -1,0 +1,121 @@
+#include "backend/matchmaker.h"
+
+#include <algorithm>
+#include <array>
+
+#include "net/relay/match_room.h"
+#include "platform/core/guid.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
+#include "protomodel/maps/map.proto.h"
+#include "protomodel/matchmaking/matchmaking.proto.h"
+#include "protomodel/rpc/rpc.proto.h"
+
+namespace game {
+namespace {
+
+using protomodel::Any;
+using protomodel::lobby::LobbyStatus;
+using protomodel::requests::BattleMode;
+
+// A team, or a player who searches alone. Its leader comes first.
+struct Party {
+  std::vector<Player*> members;
+  BattleMode mode{};
+  std::string map;
+  std::int64_t since = 0;
+};
+
+using Teams = std::array<std::vector<Player*>, 2>;
+
+std::size_t TeamSizeOf(BattleMode mode) { return mode == BattleMode::PvpMode2X2 ? 2 : 1; }
+
+// Those who have searched longest come first.
+std::vector<Party> FindParties(Players& players) {
+  std::vector<Party> parties;
+  for (auto& [id, player] : players.All()) {
+    const auto& lobby = player.lobby;
+    if (!lobby && player.searchedBattle != BattleMode::None)
+      parties.push_back({{&player}, player.searchedBattle, player.searchedMap, player.searchedSince});
+    if (!lobby || lobby->masterId != id || lobby->status != LobbyStatus::Searching) continue;
+    auto& party = parties.emplace_back(Party{{&player}, lobby->battleMode, lobby->mapId, lobby->modified});
+    for (const auto& member : lobby->members)
+      if (member->id != id) party.members.push_back(players.Find(member->id));
+  }
+  std::ranges::sort(parties, {}, &Party::since);
+  return parties;
+}
+
+bool IsSearching(const Party& party) {
+  const auto& leader = *party.members.front();
+  return leader.lobby ? leader.lobby->status == LobbyStatus::Searching : leader.searchedBattle != BattleMode::None;
+}
+
+Teams FillTeams(const Party& first, const std::vector<Party>& parties) {
+  Teams teams{first.members, {}};
+  for (const auto& party : parties) {
+    if (&party == &first || !IsSearching(party) || party.mode != first.mode ||
+        party.members.front()->profile.SimVersion() != first.members.front()->profile.SimVersion())
+      continue;
+    const auto team = std::ranges::find_if(
+        teams, [&](const auto& members) { return members.size() + party.members.size() <= TeamSizeOf(party.mode); });
+    if (team != teams.end()) team->insert(team->end(), party.members.begin(), party.members.end());
+  }
+  return teams;
+}
+
+// The scene of the map that the party has asked for, or else of another one of its size.
+std::string ChooseMap(const Party& party, const Config& config) {
+  std::string scene;
+  for (const auto& [id, map] : config.maps)
+    if (TeamSizeOf(map->battleMode) == TeamSizeOf(party.mode) &&
+        (scene.empty() || id == party.map || map->sceneName == party.map))
+      scene = map->sceneName;
+  return scene;
+}
+
+// A team isn't told of its lobby's new status before the battle is over, since a change would cancel its search.
+void EndSearch(Player& player) {
+  player.searchedBattle = BattleMode::None;
+  if (!player.lobby) return;
+  player.lobby->status = LobbyStatus::Battle;
+  player.lobby->modified = std::max(Now(), player.lobby->modified + 1);
+}
+
+}  // namespace
+
+void Matchmaker::StartBattles(Players& players) const {
+  const auto parties = FindParties(players);
+  for (const auto& party : parties) {
+    if (!IsSearching(party)) continue;
+    const auto teams = FillTeams(party, parties);
+    const auto count = teams[0].size() + teams[1].size();
+    const auto searchTime = count == 2 * TeamSizeOf(party.mode) ? shortestSearch : longestSearch;
+    if (Now() - party.since < searchTime.count()) continue;
+
+    auto& leader = *party.members.front();
+    if (count == 1) {
+      EndSearch(leader);
+      push(leader, RpcMethod::MatchSearchTimedOut, Any::Pack(protomodel::rpc::MatchSearchTimedOutEvent()));
+      continue;
+    }
+
+    protomodel::rpc::MatchFoundEvent event;
+    event.roomName = NewGuid();
+    event.roomMasterId = leader.id;
+    event.roomRegion = protomodel::matchmaking::MatchmakingRegion::EU;
+    std::vector<std::string> ids;
+    RelayProperties properties{{relay::kRoomMapNameKey, ChooseMap(party, config)}};
+    for (std::uint8_t index = 1; const auto& team : teams) {
+      for (auto* const player : team) {
+        ids.push_back(player->id);
+        properties[relay::kTeamIndexKey + player->id] = index;
+        EndSearch(*player);
+      }
+      ++index;
+    }
+    openRoom(event.roomName, ids, std::move(properties));
+    for (const auto& id : ids) push(*players.Find(id), RpcMethod::MatchFound, Any::Pack(event));
+  }
+}
+
+}  // namespace game

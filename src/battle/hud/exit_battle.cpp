@@ -1,0 +1,98 @@
+#include "battle/hud/exit_battle.h"
+
+#include "battle/camera/home_camera_controller.h"
+#include "battle/hud/battle_hud.h"
+#include "battle/hud/hud_helpers.h"
+#include "battle/input/input_helper.h"
+#include "services/settings/settings_controller.h"
+#include "simulation/flow/commands.h"
+#include "telemetry/analytics/battle_analytics.h"
+#include "ui/hotkeys/ui_hotkey_hint.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/settings_state.h"
+#include "ui/screens/screen_events.h"
+#include "ui/widgets/switcher.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::hud {
+
+void ExitBattleUIWindow::Open() {
+  UIService::OpenWindow<ExitBattleUIWindow>(true).Forget();
+  UIService::RaiseNew<MissClicked>();
+}
+
+void ExitBattleUIWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_confirmButton", _confirmButton);
+  fields("_tapModeButton", _tapModeButton);
+  fields("_tapModeSwitcher", _tapModeSwitcher);
+}
+
+void ExitBattleUIWindow::OnAwake() {
+  _confirmButton->ClickedAsync.Subscribe(this, &ExitBattleUIWindow::Confirm);
+  _tapModeButton->Clicked.Subscribe(this, &ExitBattleUIWindow::SwitchTapMode);
+  SetShown(_tapModeButton, !StandaloneInputController::IsEnabled());
+}
+
+Task<> ExitBattleUIWindow::OnBeforeShow() {
+  _tapModeSwitcher->SetState(!input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly));
+  if (const auto camera = camera::HomeCameraController::Instance())
+    _cameraBlock = camera->SetActiveInputAdditive([] { return false; });
+  if (const auto desktop = StandaloneInputController::Find())
+    _exitKey =
+        desktop->CallExitMenu().SetOnCancelled([] { UIService::CloseWindow<ExitBattleUIWindow>(true).Forget(); });
+  return CompletedTask();
+}
+
+void ExitBattleUIWindow::OnBeforeHide() {
+  _cameraBlock.End();
+  _exitKey.End();
+  const auto hud = UIService::TryGetLoadedWindow<BattleHUD>();
+  if (const auto widget = hud ? hud->GetComponentInChildren<UIExitBattleWidget>() : nullptr) widget->TakeExitKey();
+}
+
+void ExitBattleUIWindow::SwitchTapMode() {
+  const bool isOn = !_tapModeSwitcher->State();
+  _tapModeSwitcher->SetState(isOn);
+  SettingsController::SetTapModeType(isOn ? TapModeType::Inverted : TapModeType::DoubleTapOnly);
+  auto& clicks = BattleAnalytics::BattleStats().buttonClicked;
+  ++(isOn ? clicks.singleTapMovementOn : clicks.singleTapMovementOff);
+}
+
+Task<> ExitBattleUIWindow::Confirm() {
+  co_await UIService::CloseWindow<ExitBattleUIWindow>(true);
+  // The loading screen holds the battle while it explains the map.
+  if (const auto runner = lockstep::SessionRunner::Default();
+      runner && runner->GetDeltaTimeType() == lockstep::DeltaTimeType::Manual)
+    runner->SetDeltaTimeType(lockstep::DeltaTimeType::Scaled);
+  Send(simulation::SurrenderCommand());
+}
+
+void UIExitBattleWidget::Visit(Fields& fields) {
+  fields("_menuButton", _menuButton, ".");
+  fields("_hotkeyHint", _hotkeyHint, "");
+}
+
+void UIExitBattleWidget::OnWake() {
+  _menuButton->Clicked.Subscribe(this, &UIExitBattleWidget::ShowExitMenu);
+  TakeExitKey();
+}
+
+void UIExitBattleWidget::TakeExitKey() {
+  const auto desktop = StandaloneInputController::Find();
+  if (!desktop) return;
+  _exitKey.End();
+  _exitKey = desktop->CallExitMenu().SetOnCancelled([this] { ShowExitMenu(); });
+  if (_hotkeyHint)
+    _hotkeyHint->SetHint(desktop->IsKeyboardAvailable() ? &desktop->CallExitMenu().GetInputAction() : nullptr);
+}
+
+void UIExitBattleWidget::ShowExitMenu() {
+  if (!StandaloneInputController::IsEnabled() || !HasRoute<ISettingsState>(*GlobalServices::Get<Resolver>()))
+    return ExitBattleUIWindow::Open();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToSettings(SettingsMode::Game);
+  UIService::RaiseNew<MissClicked>();
+}
+
+}  // namespace game::hud

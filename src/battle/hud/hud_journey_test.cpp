@@ -1,0 +1,355 @@
+// A player commands through the HUD, by pointer and keys alone. What he has ordered is read from the recording.
+#include <gmock/gmock.h>
+
+#include "battle/camera/camera_extensions.h"
+#include "battle/camera/home_camera_controller.h"
+#include "battle/hud/hud_helpers.h"
+#include "battle/hud/troops_list.h"
+#include "battle/views/building_spot_view.h"
+#include "battle/views/capture_point_view.h"
+#include "battle/views/prohibited_zone.h"
+#include "battle/views/squad_view.h"
+#include "client/testing/battle_journey.h"
+#include "platform/core/id_hash.h"
+#include "platform/input/mouse.h"
+#include "platform/input/touches.h"
+#include "platform/scene/scenes.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/rect_transform.h"
+#include "platform/world/camera.h"
+#include "simulation/combat/commands.h"
+#include "simulation/covers/commands.h"
+#include "simulation/economy/commands.h"
+#include "simulation/economy/resource_system.h"
+#include "simulation/flow/commands.h"
+#include "simulation/skills/commands.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/recruiter.h"
+#include "simulation/squads/recruitment.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using namespace simulation;
+using ::testing::IsEmpty;
+using ::testing::SizeIs;
+
+constexpr auto kMoment = 300ms;  // in which a command enters the battle
+
+class HudJourney : public BattleJourney {
+ protected:
+  // The player's general gets a skill of each kind of aiming: a circle, an arrow and a capture point.
+  void Fight(bool isPhone, battle::BattleMode mode = battle::BattleMode::AiMode1X1) {
+    Start({.player = "veteran", .isPhone = isPhone, .config = R"({"generalCards": {"usa_general_scout":
+               {"nation": "USA", "rarity": "Common", "passiveSkillsIds": ["passive_speed", "passive_health"],
+                "skillIds": ["skill_direct_strike", "skill_sky_fall", "skill_point_shelling"]}}})"});
+    StartBattle(mode, battle::BattleModeExtension::Is2X2(mode) ? "ThreeBridges" : "Coastlane");
+    Own().supply = 5000;
+    Own().battlePoints = 100;
+    Wait(kMoment);
+  }
+
+  static lockstep::PlayerRef Player() { return Game().LocalPlayers().front(); }
+  static PlayerState& Own() { return *TryGetPlayerState(Stage(), Player()); }
+  static Vector3 RallyPoint() { return lockstep::ToVector3(TryGetRecruiter(Frame(), Player())->rallyPoint); }
+
+  static Vector2 OnScreen(const Vector3& point) {
+    const auto screen = camera::CameraExtensions::GetCamera()->WorldToScreenPoint(point);
+    return {screen.x, screen.y};
+  }
+  static Vector2 Middle() { return camera::CameraExtensions::GetCamera()->PixelRect().Center(); }
+
+  void LookAt(const Vector3& point) {
+    camera::HomeCameraController::Instance()->LookAt(point, true, true);
+    Wait(kMoment);
+  }
+
+  void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary) {
+    Mouse::Move(point);
+    Wait(50ms);
+    Mouse::Press(button);
+    Wait(50ms);
+    Mouse::Release(button);
+    Wait(kMoment);
+  }
+
+  // From where the pointer is; the button stays down.
+  void Pull(Vector2 to) {
+    const auto from = Mouse::Position();
+    Mouse::Press();
+    for (const float part : {0.0f, 0.3f, 0.6f, 1.0f}) {
+      Mouse::Move(Lerp(from, to, part));
+      Wait(50ms);
+    }
+  }
+
+  void LetGo() {
+    Mouse::Release();
+    Wait(kMoment);
+  }
+
+  void Use(const std::string& name) {
+    Click(name);
+    Wait(kMoment);
+  }
+};
+
+TEST_F(HudJourney, CardsRecruitAndTiersAreBought) {
+  Fight(false);
+  Use("usa_infantry/Card");
+  Expect("usa_infantry/CooldownTimer");
+  Use("usa_infantry/Card");
+  Expect("NotEnough", "Not ready yet");
+  EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));
+  Expect("TroopsList", "2");
+
+  Hover("usa_scout_car/Card");
+  Pull(OnScreen(RallyPoint()));
+  LetGo();
+  EXPECT_THAT(Commands<RecruitAndMoveSquadCommand>(), SizeIs(1));
+
+  Use("usa_machine_gun/Card");
+  ClickAt(OnScreen(RallyPoint()), PointerButton::Secondary);
+  ExpectGone("AvailableTargeting");
+  Use("usa_machine_gun/Card");
+  ClickAt(OnScreen(RallyPoint()));
+  EXPECT_THAT(Commands<TargetedRecruitSquadCommand>(), SizeIs(1));
+  EXPECT_THAT(Commands<MoveCommand>(), IsEmpty());
+
+  // The supply is gone when the purchase arrives.
+  Hover("Tier2/Available");
+  Own().supply = 0;
+  Mouse::Press();
+  Mouse::Release();
+  Expect("Tier2/InProgress");
+  Expect("Tier2/Unavailable");
+
+  Own().supply = 5000;
+  Use("Tier2/Available");
+  EXPECT_THAT(Commands<TierUpgradeCommand>(), SizeIs(2));
+  Mouse::Move(Middle());
+  Own().tierUpgradeTimer = 10;
+  Wait(kMoment);
+  Picture("HudEarly");
+  CheckScreen();
+  Own().tierUpgradeTimer = 1000;
+  ExpectGone("Tier2/TierUpButton");
+  Expect("Tier3/Available");
+}
+
+TEST_F(HudJourney, ARallyPointIsSetAndASiteIsBuiltOn) {
+  Fight(false);
+  const auto before = RallyPoint();
+  Use("RallyPointModeOff");
+  Expect("RallyPointMode");
+  ClickAt(OnScreen(before) + Vector2{150, 60});
+  ExpectGone("RallyPointMode");
+  EXPECT_THAT(Commands<SetRallyPointCommand>(), SizeIs(1));
+  EXPECT_GT(Distance(RallyPoint(), before), 1);
+
+  Expect("DropSupplyPlate");
+  Use("SupplyCounter");
+  Expect("SupplyTooltip", "Headquarters, tier 1");
+  Picture("HudSupply");
+  Use("TeamPointsCounter");
+  ExpectGone("SupplyTooltip");
+  Picture("HudArmy");
+  ClickAt(Middle());
+  ExpectGone("TeamPointsTooltip");
+
+  // The site comes with its point.
+  const auto sites = Scenes::FindComponents<views::BuildingSpotView>();
+  const auto site = *std::ranges::min_element(sites, {}, [&](auto one) {
+    return one->RelatedCapturePoint() ? Distance(one->GetTransform()->Position(), before) : 1000;
+  });
+  const auto point = site->RelatedCapturePoint()->GetTransform()->Position();
+  Press(Key::Digit1);
+  LookAt(point);
+  ClickAt(OnScreen(point), PointerButton::Secondary);
+  Until([&] { return site->IsOwnedByTeam(); }, "the capture");
+  Use("BuildingSpots/Pin/Pin");
+  Picture("HudConstruction");
+  Use("BuildingConstructionWidget/Available");
+  EXPECT_THAT(Commands<ConstructBuildingByIdCommand>(), SizeIs(1));
+}
+
+TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
+  Fight(false);
+  Press(Key::Q);
+  Expect("Skill1/SelectionMode");
+  ClickAt(Middle(), PointerButton::Secondary);
+  ExpectGone("Skill1/SelectionMode");
+
+  const auto enemyBase = views::SkillVisualZonesUtils::GetSkillBlockZone().center;
+  LookAt(enemyBase);
+  Use("Skill1/AvailableNotSelected");
+  ClickAt(OnScreen(enemyBase));
+  Picture("HudForbiddenAim");
+  EXPECT_THAT(Commands<ActivateSkillCommand>(), IsEmpty());
+  LookAt({});
+  ClickAt(Middle());
+  ASSERT_THAT(Commands<ActivateSkillCommand>(), SizeIs(1));
+  Expect("Skill1/CooldownText");
+
+  Own().battlePoints = 100;
+  Press(Key::E);
+  Mouse::Move(Middle());
+  const auto ahead = *hud::GroundUnder(Middle()) - *hud::GroundUnder(Middle() + Vector2{200, 0});
+  Pull(Middle() + Vector2{200, 0});
+  Picture("HudArrow");
+  LetGo();
+  ASSERT_THAT(Commands<ActivateSkillCommand>(), SizeIs(2));
+  EXPECT_NEAR(lockstep::ToFloat(Commands<ActivateSkillCommand>()[1].skillInput.direction.x), ahead.x, 0.5);
+
+  Own().battlePoints = 100;
+  Use("Skill3/AvailableNotSelected");
+  Use("CapturePointButton");
+  ASSERT_THAT(Commands<ActivateSkillCommand>(), SizeIs(3));
+  EXPECT_TRUE(Frame().IsValid(Commands<ActivateSkillCommand>()[2].skillInput.targetRef));
+  ExpectGone("CapturePointButton");
+}
+
+TEST_F(HudJourney, KeysSelectAndOrderSquads) {
+  Fight(false);
+  Mouse::Move(Middle() + Vector2{-300, 250});
+  Pull(Middle() + Vector2{300, -250});
+  const auto frame = Expect("SelectionRect")->GetComponent<RectTransform>()->WorldCorners();
+  EXPECT_NEAR(frame[0].x, Middle().x - 300, 2);
+  EXPECT_NEAR(frame[2].y, Middle().y + 250, 2);
+  LetGo();
+  ExpectGone("SelectionRect");
+  Use("Deselect/Available");
+  ExpectGone("TroopsList/Selected");
+
+  Keyboard::Press(Key::LeftShift);
+  ExpectGone("Recruitment");
+  Keyboard::Release(Key::LeftShift);
+  Expect("Recruitment");
+
+  Press(Key::Digit1);
+  Expect("TroopsList/Selected");
+  const auto squad = hud::SelectedSquads().at(0);
+  LookAt({});
+  Press(Key::Digit1);
+  Until([&] { return Distance(OnScreen(squad->GetTransform()->Position()), Middle()) < 200; }, "the camera");
+
+  Press(Key::R);
+  Expect("Retreat/AvailableSecondary");
+  Press(Key::R);
+  Expect("Retreat/Available");
+  EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(1));
+  EXPECT_THAT(Commands<StopCommand>(), SizeIs(1));
+
+  Press(Key::Delete);
+  Expect("DisbandConfirmationTip");
+  Picture("HudDisband");
+  EXPECT_THAT(Commands<DisbandCommand>(), IsEmpty());
+  Press(Key::Delete);
+  ExpectGone("TroopsList/Card");
+  EXPECT_THAT(Commands<DisbandCommand>(), SizeIs(1));
+
+  // The menu's key also closes the menu, and then opens it again.
+  const auto hud = TopWindow();
+  for (const bool isOpen : {true, false, true, false}) {
+    Press(Key::F10);
+    Until([&] { return (TopWindow() != hud) == isOpen; }, "the menu");
+    Wait(kMoment);
+    if (isOpen) Picture("HudMenu");
+  }
+}
+
+TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
+  for (const bool isPhone : {false, true}) {
+    Fight(isPhone, battle::BattleMode::PvpMode2X2);
+    CheckScreen();
+    Own().tier = 3;
+    for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
+                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier"})
+      TryRecruitUnit(Stage(), {.player = Player(),
+                               .creator = TryGetRecruiterRef(Frame(), Player()),
+                               .squadHash = IdHash(card),
+                               .cheat = true,
+                               .instant = true});
+    Wait(2s);
+
+    const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
+    ASSERT_THAT(items, SizeIs(10));
+    items.back()->GetGameObject()->SetName("Carrier");
+    Use("Carrier/Card");
+    Expect("SquadSkill", "Smoke");
+    Picture("HudFullArmy");
+    CheckScreen();
+    isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);
+    Expect("SquadSkill/CooldownText");
+    EXPECT_THAT(Commands<ActivateSquadSkillCommand>(), SizeIs(1));
+    if (!isPhone) {
+      Press(Key::Digit9);
+      ExpectGone("SquadSkill");
+      Press(Key::M);
+      Wait(kMoment);
+      EXPECT_THAT(Commands<SwitchDeploymentModeCommand>(), SizeIs(1));
+    }
+    LeaveBattle();
+  }
+}
+
+TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
+  Fight(true);
+  Use("usa_infantry/Card");
+  Expect("Recruitment/Info", "Riflemen");
+  ClickAt(Middle() + Vector2{300, 100});
+  ExpectGone("Recruitment/Info");
+  EXPECT_THAT(Commands<RecruitSquadCommand>(), IsEmpty());
+  Use("usa_infantry/Card");
+  Use("usa_infantry/Card");
+  EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));
+
+  Use("Group1");
+  Expect("Group1/Count", "1");
+  Hover("Group1");
+  Mouse::Press();
+  Expect("RadialMenu");
+  LetGo();
+  Picture("HudPhoneGroups");
+  Hover("RadialMenu");
+  ClickAt(Mouse::Position() - Vector2{0, 120});
+  ExpectGone("Group1/Count");
+
+  Use("Tier2/Available");
+  Expect("Tier2/TierTooltip");
+  Picture("HudPhoneTier");
+  Use("Tier2/AvailableSelected");
+  EXPECT_THAT(Commands<TierUpgradeCommand>(), SizeIs(1));
+
+  LookAt(RallyPoint());
+  Use("usa_machine_gun/Card");
+  Use("usa_machine_gun/Card");
+  Picture("HudPhoneLanding");
+  Use("ConfirmLanding");
+  EXPECT_THAT(Commands<TargetedRecruitSquadCommand>(), SizeIs(1));
+
+  LookAt({});
+  Use("Skill2/AvailableNotSelected");
+  Expect("SkillInfoBattleTooltip");
+  Picture("HudPhoneSkill");
+  Use("Skill2/AvailableSelected");
+  Use("Joystick");
+  ExpectGone("Joystick");
+  EXPECT_THAT(Commands<ActivateSkillCommand>(), IsEmpty());
+  Use("Skill2/AvailableNotSelected");
+  Use("Skill2/AvailableSelected");
+  Hover("Joystick");
+  Pull(Middle() + Vector2{140, 0});
+  Picture("HudPhoneArrow");
+  LetGo();
+  EXPECT_THAT(Commands<ActivateSkillCommand>(), SizeIs(1));
+
+  Use("Exit");
+  Click("ConfirmButton");
+  Until([] { return !Commands<SurrenderCommand>().empty(); }, "the surrender");
+  Until([&] { return TopWindow().find("GameOver") != std::string::npos; }, "the result");
+}
+
+}  // namespace
+}  // namespace game

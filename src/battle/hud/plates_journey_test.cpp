@@ -1,0 +1,289 @@
+// The parts of the HUD that tell about the battle: plates, the score, notifications and the minimap.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+
+#include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/team_signals.h"
+#include "battle/input/input_controller.h"
+#include "battle/minimap/ui_minimap_widget.h"
+#include "battle/notifications/ui_gameplay_notifications_controller.h"
+#include "battle/plates/battle_plates.h"
+#include "battle/plates/ui_building_construction_widget.h"
+#include "battle/plates/ui_cover_panel_item.h"
+#include "battle/plates/ui_squad_shield_item.h"
+#include "battle/views/building_spot_view.h"
+#include "battle/views/game_appearance.h"
+#include "client/testing/battle_journey.h"
+#include "platform/input/mouse.h"
+#include "platform/lockstep/transform.h"
+#include "platform/scene/scenes.h"
+#include "platform/ui/image.h"
+#include "platform/ui/pointer.h"
+#include "platform/world/camera.h"
+#include "simulation/buildings/building.h"
+#include "simulation/combat/commands.h"
+#include "simulation/combat/damageable.h"
+#include "simulation/covers/commands.h"
+#include "simulation/covers/cover.h"
+#include "simulation/economy/player_state.h"
+#include "simulation/economy/resource_system.h"
+#include "simulation/flow/globals.h"
+#include "simulation/flow/players.h"
+#include "simulation/flow/teams.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/recruitment.h"
+#include "simulation/squads/unit.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using lockstep::EntityRef;
+using lockstep::FPVector3;
+using lockstep::PlayerRef;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using ::testing::SizeIs;
+
+template <class T>
+Ref<T> The() {
+  return Scenes::FindComponents<T>().at(0);
+}
+
+Vector2 ScreenPointOf(Ref<SceneObject> object) {
+  const auto corners = object->GetComponent<RectTransform>()->WorldCorners();
+  return {(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2};
+}
+
+class PlatesJourney : public BattleJourney {
+ protected:
+  static constexpr PlayerRef kPlayer{0};
+
+  void Begin(battle::BattleMode mode = battle::BattleMode::AiMode1X1, const std::string& map = "Coastlane") {
+    StartBattle(mode, map);
+    Until([] { return views::IsInBattleState(Frame()); }, "the fight");
+    Stage().Globals<simulation::Globals>().freezeBotLogic = true;
+  }
+
+  template <class T>
+  static Ref<T> ViewOf(EntityRef entity) {
+    return BattleServices::Get<views::PooledEntityViewUpdater>()->GetView<T>(entity);
+  }
+
+  static EntityRef Put(const std::string& card, PlayerRef player, FPVector3 place) {
+    return simulation::InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/" + card + "/Squad")},
+                                            {.player = player, .position = place, .destination = place});
+  }
+
+  // The minimap hears nothing of what is put onto the stage between two ticks.
+  void Resync() {
+    Wait(100ms);
+    Game().Restore(Game().Snapshot());
+    Wait(400ms);
+  }
+
+  void LookAt(FPVector3 place) {
+    camera::HomeCameraController::Instance()->LookAt(lockstep::ToVector3(place), true, true);
+    Wait(300ms);
+  }
+
+  static Ref<plates::ShieldItem> PlateOf(EntityRef entity) {
+    return The<plates::BattlePlates>()->Find(*ViewOf<views::GameplayObjectView>(entity));
+  }
+
+  void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary) {
+    Mouse::Move(point);
+    Wait(50ms);
+    Mouse::Press(button);
+    Wait(50ms);
+    Mouse::Release(button);
+    Wait(200ms);
+  }
+
+  static FPVector3 PlaceOf(EntityRef entity) { return Frame().Get<lockstep::Transform3D>(entity)->position; }
+
+  static Vector3 ViewCentre() {
+    const auto ray = Camera::Main()->ViewportPointToRay({0.5f, 0.5f});
+    return ray.GetPoint(Plane().Raycast(ray).value());
+  }
+};
+
+TEST_F(PlatesJourney, PlatesSelectDeployAndAttack) {
+  Begin();
+  const auto points = Frame().Globals<simulation::Globals>().teams[0].state.victoryPoints;
+  Expect("VictoryPointsPlayer1Text", std::to_string(Ceiling(points).ToInt()));
+  EXPECT_THAT(Texts("StrategyPoints"), ElementsAre("A", "B", "C"));
+  Picture("plates_start");
+
+  const auto gun = Put("usa_anti_tank_gun", kPlayer, {-8, 0, -30});
+  const auto enemy = Put("germany_infantry", PlayerRef(1), {8, 0, -18});
+  LookAt({0, 0, -25});
+  Until([&] { return ViewOf<views::SquadView>(enemy)->IsVisibleOnMap(); }, "the enemy to be seen");
+  Wait(100ms);
+  ClickAt(PlateOf(gun)->ScreenPosition());
+  EXPECT_THAT(input::InputController::Find()->SelectedSquads(), ElementsAre(ViewOf<views::SquadView>(gun)));
+
+  ClickAt(PlateOf(enemy)->ScreenPosition(), PointerButton::Secondary);
+  EXPECT_THAT(Commands<simulation::AttackUnit>(), SizeIs(1));
+  EXPECT_THAT(Commands<simulation::MoveCommand>(), IsEmpty());
+
+  Click("Deployment/ActiveState");
+  Expect("Deployment/ProgressBar");
+  EXPECT_THAT(Commands<simulation::SwitchDeploymentModeCommand>(), SizeIs(1));
+  Wait(1s);
+  Picture("plates_deploying");
+}
+
+TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
+  Begin();
+  EntityRef site, cover;
+  for (const auto [entity, point] : Frame().Filter<simulation::ConstructionPoint>())
+    if (point.constructionsFilter == simulation::ConstructionType::HQFortification &&
+        ViewOf<views::BuildingSpotView>(entity)->IsOwnedByTeam())
+      site = entity;
+  ASSERT_TRUE(site);
+  Stage().Destroy(std::exchange(Stage().Get<simulation::ConstructionPoint>(site)->construction, {}));
+  LookAt(PlaceOf(site));
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 0;
+  The<plates::BattlePlates>()->GetComponentInChildren<plates::UIBuildingConstructionWidget>(true)->Show(
+      ViewOf<views::BuildingSpotView>(site), simulation::ConstructionType::HQFortification);
+  Click("Choice/Unavailable");
+  simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 1000;
+  Click("Choice/Available");
+  Expect("Choice/Gained");
+  EXPECT_THAT(Commands<simulation::ConstructBuildingByIdCommand>(), SizeIs(1));
+  Wait(2s);
+  ClickAt({1500, 600});
+  ExpectGone("Choice");
+  ClickAt(PlateOf(Frame().Get<simulation::ConstructionPoint>(site)->construction)->ScreenPosition());
+  Expect("CancelSpecButton");
+  Picture("plates_building");
+  Click("CancelSpecButton");
+  ExpectGone("PillboxShields/Selected");
+  EXPECT_THAT(Commands<simulation::CancelConstructBuildingCommand>(), SizeIs(1));
+
+  for (const auto [entity, house] : Frame().Filter<simulation::Cover>(lockstep::Without<simulation::Unit>()))
+    if (house.squadCapacity > 0 && !house.hideUnits) cover = entity;
+  const auto squad = Put("usa_infantry", kPlayer, PlaceOf(cover) + FPVector3{0, 0, -9});
+  LookAt(PlaceOf(cover));
+  ClickAt(PlateOf(squad)->ScreenPosition());
+  const auto coverPlate = The<plates::UICoverShieldsPanel>()->FindByEntity(cover);
+  ClickAt(coverPlate->ScreenPosition());
+  EXPECT_THAT(Commands<simulation::InCoverCommand>(), SizeIs(1));
+  Until([&] { return PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move in");
+  Wait(1s);
+  Picture("plates_cover");
+  Click("GoOut");
+  Until([&] { return !PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move out");
+}
+
+TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
+  Begin();
+  const auto tank = Put("usa_tank", kPlayer, {12, 0, -30});
+  const auto truck = Put("usa_repair_truck", kPlayer, {-14, 0, -30});
+  Put("usa_carrier", kPlayer, {0, 0, -20});
+  Stage().Get<simulation::Damageable>(Frame().Get<simulation::Squad>(tank)->leader)->health = 100;
+  Stage().Get<simulation::RankExperience>(tank)->rank = 2;
+  LookAt({0, 0, -28});
+  EXPECT_FALSE(Find("HealButton"));
+  ClickAt(PlateOf(truck)->ScreenPosition());
+  Picture("plates_repair");
+  Click("HealButton");
+  Wait(200ms);
+  EXPECT_THAT(Commands<simulation::RepairSquad>(), SizeIs(1));
+  Close();
+  ExpectGone("HealButton");
+}
+
+TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
+  Begin();
+  const auto enemy = Put("germany_infantry", PlayerRef(1), {0, 0, 14});
+  Put("usa_infantry", kPlayer, {0, 0, 0});
+  LookAt({0, 0, 0});
+  const auto plate = PlateOf(enemy);
+  for (const auto unit : Frame().Resolve(Frame().Get<simulation::Squad>(enemy)->units))
+    Stage().Get<simulation::Damageable>(unit)->health = 1;
+  Expect("Notifications", "First blood");
+  Until([&] { return !plate->GetGameObject()->IsActiveInHierarchy(); }, "the dead squad's plate to go");
+
+  const auto badge = Expect("StrategyPoints")->GetComponentsInChildren<Image>().at(1);
+  const auto own = views::GameAppearance::GetOwnerTypeUiColor(battle::OwnerType::Player);
+  Until([&] { return badge->GetColor() == own; }, "the middle point to be taken");
+  Expect("BigNotice", "Strategic point captured");
+  Wait(400ms);
+  Picture("plates_captured");
+  LookAt({40, 0, -40});
+  Click("BigNotice");
+  Until([] { return Length(ViewCentre()) < 3; }, "the camera to reach the point");
+}
+
+TEST_F(PlatesJourney, TheMinimapLeadsToWhatItShowsHoweverItIsMirrored) {
+  Begin();
+  const auto squad = Put("usa_infantry", kPlayer, {25, 0, -20});
+  Resync();
+  const auto items = Scenes::FindComponents<minimap::UiMinimapItem>();
+  const auto item = std::ranges::find(items, squad, [](auto one) { return one->Entity(); });
+  ASSERT_NE(item, items.end());
+  for (const Vector3 mirror : {Vector3{1, 1, 1}, {1, -1, 1}, {-1, -1, 1}, {-1, 1, 1}}) {
+    Expect("RotateObject")->GetTransform()->SetLocalScale(mirror);
+    LookAt({-20, 0, 20});
+    ClickAt(ScreenPointOf(*item));
+    EXPECT_LT(Distance(ViewCentre(), lockstep::ToVector3(PlaceOf(squad))), 3) << mirror.x << ", " << mirror.y;
+  }
+  EXPECT_THAT(Commands<simulation::MoveCommand>(), IsEmpty());
+}
+
+TEST_F(PlatesJourney, UrgentNotificationsCutOthersShort) {
+  Begin();
+  const auto controller = notifications::UIGameplayNotificationsController::Instance();
+  const auto send = [&](const std::string& term, int priority) {
+    controller->ShowNotification({{.localizationKey = "Plates/" + term, .priority = priority}});
+  };
+  controller->ClearSlots();
+  send("MISS", 1);
+  send("BUILD", 1);  // no other slot accepts it
+  send("PROMOTED", 2);
+  Wait(1s);
+  EXPECT_THAT(Texts("Notifications"), ElementsAre("Miss"));
+  Wait(1600ms);
+  EXPECT_THAT(Texts("Notifications"), ElementsAre("Promoted"));
+
+  controller->MuteNotifications(1);
+  send("MISS", 9);
+  controller->ShowMissionHint("Plates/DEPLOY_DESC", false);
+  controller->ShowMissionHint("Plates/PACK_UP", false);
+  Wait(600ms);
+  EXPECT_THAT(Texts("Notifications"), ElementsAre("Pack up"));
+  controller->ShowMissionHint("Plates/BUILD", false);
+  controller->HideMissionHintInstantly();
+  Wait(600ms);
+  EXPECT_THAT(Texts("Notifications"), IsEmpty());
+}
+
+TEST_F(PlatesJourney, FullArmiesAndASignalPassTheScreenCheck) {
+  for (const bool isPhone : {false, true}) {
+    Start({.isPhone = isPhone});
+    Begin(battle::BattleMode::PvpMode2X2, "ThreeBridges");
+    const std::string cards[] = {"usa_infantry", "usa_tank", "usa_machine_gun", "usa_scout_car"};
+    for (int player = 0; player < 4; ++player) {
+      const int side = simulation::GetPlayerTeamIdx(Frame(), PlayerRef(player)) == 1 ? -1 : 1;
+      for (int i = 0; i < 6; ++i) Put(cards[i % 4], PlayerRef(player), {i * 11 - 30, 0, side * (14 + player * 2)});
+    }
+    Resync();
+    LookAt({0, 0, 0});
+    Wait(5s);
+    BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {30, 40}, {});
+    Expect("SignalBanner", "Attack here!");
+    Expect("Minimap/Marker");
+    Wait(300ms);
+    CheckScreen();
+    Picture(isPhone ? "plates_armies_phone" : "plates_armies");
+    ExpectGone("SignalBanner");
+    ExpectGone("Minimap/Marker");
+    LeaveBattle();
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,189 @@
+#include "battle/hud/resource_tooltips.h"
+
+#include "battle/hud/hud_helpers.h"
+#include "battle/plates/economy_elements.h"
+#include "platform/audio/sound.h"
+#include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
+#include "simulation/combat/events.h"
+#include "simulation/economy/capture_point.h"
+#include "simulation/economy/events.h"
+#include "simulation/economy/resource_system.h"
+#include "simulation/economy/tier_system.h"
+#include "simulation/flow/players.h"
+#include "simulation/flow/teams.h"
+#include "telemetry/analytics/battle_analytics.h"
+#include "ui/screens/screen_events.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/ui_object.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::hud {
+namespace {
+
+Ref<TooltipActivator> s_open;
+
+int TierOf(const LocalBattle& battle) { return battle.State() ? battle.State()->tier : 0; }
+
+bool IsObservationPost(const lockstep::Frame& frame, lockstep::EntityRef entity) {
+  const auto* const building = frame.Get<simulation::Building>(entity);
+  return building && building->isBuilt &&
+         frame.Find(building->assetConf)->buildingType == simulation::ConstructionType::Infrastructure;
+}
+
+}  // namespace
+
+void IncomeTooltip::Visit(Fields& fields) {
+  fields("_totalIncomeLoc", _totalIncomeLoc);
+  fields("_economyTierSourceLoc", _economyTierSourceLoc);
+  fields("_positiveIncome", _positiveIncome);
+  fields("_totalIncome", _totalIncome);
+  fields("_economyTierSource", _economyTierSource);
+  fields("_economyTierSourceIncome", _economyTierSourceIncome);
+  fields("_tierIcon", _tierIcon);
+}
+
+void IncomeTooltip::UpdateData(const ResourceTooltipData& data) {
+  _totalIncome->SetText(TranslateWith(_totalIncomeLoc, data.totalSupplyIncome));
+  _economyTierSource->SetText(TranslateWith(_economyTierSourceLoc, data.tier));
+  _economyTierSourceIncome->SetText(TranslateWith(_positiveIncome, data.headquartersGain));
+  _tierIcon->Init(std::max(data.tier, 1));
+}
+
+void SupplyResourceTooltip::Visit(Fields& fields) {
+  IncomeTooltip::Visit(fields);
+  fields("_troopsLimitLoc", _troopsLimitLoc);
+  fields("_negativeIncome", _negativeIncome);
+  fields("_noDebuffLoc", _noDebuffLoc);
+  fields("_resourcePointsSourceIncome", _resourcePointsSourceIncome);
+  fields("_observationPostsSourceIncome", _observationPostsSourceIncome);
+  fields("_troopsLimit", _troopsLimit);
+  fields("_troopsLimitIncome", _troopsLimitIncome);
+  fields("_teamPointsLimit", _teamPointsLimit);
+}
+
+void SupplyResourceTooltip::UpdateData(const ResourceTooltipData& data) {
+  IncomeTooltip::UpdateData(data);
+  ShowGain(_resourcePointsSourceIncome, data.resourcePointsGain);
+  ShowGain(_observationPostsSourceIncome, data.observationPostsGain);
+  const auto band = VisualConfigProvider::DebuffEconomyResourceConfig().GetSetting(data.teamPointsLimit);
+  _troopsLimit->SetText(TranslateWith(_troopsLimitLoc, band.GetTeamPointsText()));
+  _troopsLimitIncome->SetText(
+      TranslateWith(data.supplyDebuff != 0 ? _negativeIncome : _noDebuffLoc, data.supplyDebuff));
+  _teamPointsLimit->Init(band);
+}
+
+void SupplyResourceTooltip::ShowGain(Ref<Label> label, int gain) const {
+  SetShown(label, gain != 0);
+  label->SetText(TranslateWith(_positiveIncome, gain));
+}
+
+void TeamPointsTooltip::Visit(Fields& fields) {
+  fields("_currentTeamPointsLimitLoc", _currentTeamPointsLimitLoc);
+  fields("_maxTeamPointsLimitLoc", _maxTeamPointsLimitLoc);
+  fields("_currentTeamPointsLimit", _currentTeamPointsLimit);
+  fields("_maxTeamPointsLimit", _maxTeamPointsLimit);
+  fields("_debuffExplanation", _debuffExplanation);
+}
+
+void TeamPointsTooltip::UpdateData(const ResourceTooltipData& data) {
+  _currentTeamPointsLimit->SetText(
+      TranslateWith(_currentTeamPointsLimitLoc, data.teamPointsLimit, data.teamPointsLimitCurrentMax));
+  _maxTeamPointsLimit->SetText(TranslateWith(_maxTeamPointsLimitLoc, data.maxTier, data.teamPointsLimitMax));
+}
+
+void TeamPointsTooltip::OnEnable() {
+  _debuffExplanation->Init();
+  ++BattleAnalytics::BattleStats().buttonClicked.limitUnits;
+}
+
+void TooltipActivator::Visit(Fields& fields) {
+  fields("_secondsToHide", _secondsToHide);
+  fields("_tooltip", _tooltip);
+  fields("_parentRectTransform", _parentRectTransform, ".");
+  fields("_audio", _audio, ".");
+  fields("_uiObject", _uiObject, ".");
+}
+
+template <class SimulationEvent>
+void TooltipActivator::OnBattleEvent(const SimulationEvent& /*event*/) {
+  if (s_open.Get() == this) UpdateTooltipData();
+}
+
+template <class... SimulationEvent>
+void TooltipActivator::RefreshOn() {
+  (BattleEvents().Subscribe(this, &TooltipActivator::OnBattleEvent<SimulationEvent>), ...);
+}
+
+void TooltipActivator::OnWake() {
+  using namespace simulation;
+  RefreshOn<EventOnBuildingBuilt, EventOnBuildingDestroy, EventOnCapturePointStatusChanged,
+            EventOnCapturePointCaptured>();
+  UIService::Subscribe<MissClicked>(this, &TooltipActivator::OnMissClick);
+  SetShown(_tooltip, false);
+}
+
+void TooltipActivator::OnPointerDown(PointerEvent& /*event*/) {
+  if (s_open.Get() == this) return HideTooltip();
+  if (!UIService::IsUIElementInteractable(_uiObject->Id())) return;
+  if (s_open) s_open->HideTooltip();
+  s_open = this;
+  UpdateTooltipData();
+  SetShown(_tooltip, true);
+  _hideTime = GameTime::Now() + static_cast<float>(_secondsToHide);
+  if (_audio) _audio->Play();
+}
+
+void TooltipActivator::OnFrame() {
+  if (s_open.Get() == this && GameTime::Now() >= _hideTime) HideTooltip();
+}
+
+void TooltipActivator::OnMissClick(const MissClicked& event) {
+  if (s_open.Get() != this || _parentRectTransform->Contains(event.position)) return;
+  if (event.consumeInput) event.consumeInput();
+  HideTooltip();
+}
+
+void TooltipActivator::UpdateTooltipData() {
+  const auto battle = LocalBattle::Find();
+  _tooltip->UpdateData(battle ? GetTooltipData(*battle) : ResourceTooltipData());
+}
+
+void TooltipActivator::HideTooltip() {
+  s_open = nullptr;
+  SetShown(_tooltip, false);
+}
+
+ResourceTooltipData AmmoTooltipActivator::GetTooltipData(const LocalBattle& battle) const {
+  return {.tier = TierOf(battle)};
+}
+
+ResourceTooltipData SupplyTooltipActivator::GetTooltipData(const LocalBattle& battle) const {
+  using namespace simulation;
+  const auto& frame = battle.frame;
+  ResourceTooltipData data{.tier = TierOf(battle), .teamPointsLimit = GetCurrentTeamPointsAmount(frame, battle.player)};
+  for (auto [entity, owner, generator] : frame.Filter<PlayerComponent, ResourceGenerator>()) {
+    if (!ArePlayersInSameTeam(frame, owner.value, battle.player)) continue;
+    const int gain = generator.supplyPerSecond.ToInt();
+    if (frame.Has<TeamPointsHolder>(entity) && owner.value == battle.player) data.headquartersGain += gain;
+    if (frame.Has<CapturePoint>(entity))
+      data.resourcePointsGain += gain;
+    else if (IsObservationPost(frame, entity))
+      data.observationPostsGain += gain;
+  }
+  data.totalSupplyIncome = data.headquartersGain + data.resourcePointsGain + data.observationPostsGain;
+  const auto [base, debuffed] = CalculateResourcesByPlayer(frame, battle.player);
+  data.supplyDebuff = (base.supply - debuffed.supply).ToInt();
+  return data;
+}
+
+ResourceTooltipData TeamPointsTooltipActivator::GetTooltipData(const LocalBattle& battle) const {
+  return {.teamPointsLimit = simulation::GetCurrentTeamPointsAmount(battle.frame, battle.player),
+          .teamPointsLimitCurrentMax = simulation::GetCurrentMaxTeamPointsAmount(battle.frame, battle.player),
+          .teamPointsLimitMax = simulation::GetMaxTierInfo(battle.frame, battle.player).teamPoints,
+          .maxTier = simulation::GetMaxTier(battle.frame, battle.player)};
+}
+
+}  // namespace game::hud

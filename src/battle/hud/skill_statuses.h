@@ -1,0 +1,93 @@
+// The generals' skills that are in force: passive ones for the whole battle, active ones with a bar that shrinks.
+#pragma once
+
+#include <vector>
+
+#include "framework/pools/local_pool.h"
+#include "platform/lockstep/frame.h"
+#include "platform/tasks/latest_load.h"
+
+namespace game {
+class Image;
+class UIButton;
+}  // namespace game
+
+namespace game::simulation {
+struct EventOnSkillActivated;
+}
+
+namespace game::widgets {
+struct LocalBattle;
+}
+
+namespace game::hud {
+
+struct SkillStatus {
+  lockstep::PlayerRef player;
+  std::string id;
+  int idHashcode = 0;
+  int generalLevel = 0;
+  std::optional<lockstep::FP> duration;  // none for a passive skill
+};
+
+class SkillStatusView final : public Component {
+ public:
+  void Initialize(const widgets::LocalBattle& battle, SkillStatus status);
+  bool UpdateProgressBar(const lockstep::Frame& frame);  // says whether the skill is still in force
+  void ShowTooltip();
+
+  const SkillStatus& Status() const { return _status; }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  Ref<Image> _icon;
+  Ref<Image> _progressBar;
+  Ref<UIButton> _tooltipButton;
+
+  SkillStatus _status;
+  LatestLoad _iconLoad;
+};
+
+class SkillStatusViewPool final : public BaseLocalPool<SkillStatusView> {};
+
+// The skills of one team.
+class SkillStatusList final : public Component {
+ public:
+  void InitializeSkill(const widgets::LocalBattle& battle, SkillStatus status);  // unless it is listed
+  bool IsSkillActive(lockstep::PlayerRef player, int idHashcode) const;
+  void UpdateInternal(const lockstep::Frame& frame);
+
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<SkillStatusViewPool> _statusViewPool;
+  Ref<Transform> _container;
+  std::vector<Ref<SkillStatusView>> _views;
+};
+
+class SkillStatusesWidget final : public Component {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnLateFrame() override;
+
+ private:
+  void OnResynced(lockstep::Session& /*game*/) { _isFilled = false; }
+  void OnSkillActivated(const simulation::EventOnSkillActivated& event);
+  void Fill(const widgets::LocalBattle& battle);
+  void AddPassiveSkills(const widgets::LocalBattle& battle, lockstep::PlayerRef player);
+  void AddActiveSkill(const widgets::LocalBattle& battle, lockstep::PlayerRef player, int idHashcode);
+  void Add(const widgets::LocalBattle& battle, SkillStatus status);
+
+  Ref<SkillStatusList> _myTeamSkillStatusList;
+  Ref<SkillStatusList> _enemySkillStatusList;
+  bool _isFilled = false;
+};
+
+}  // namespace game::hud

@@ -1,0 +1,94 @@
+#include "battle/hud/squad_item_battle_status.h"
+
+#include "battle/hud/hud_helpers.h"
+#include "battle/views/squad_view.h"
+#include "platform/animation/animator.h"
+#include "platform/lockstep/transform.h"
+#include "platform/tasks/frame_loop.h"
+#include "simulation/buffs/buff_data.h"
+#include "simulation/buffs/buff_list.h"
+#include "simulation/buildings/building.h"
+#include "simulation/combat/events.h"
+#include "simulation/flow/players.h"
+#include "simulation/flow/teams.h"
+#include "simulation/squads/squad_data.h"
+#include "telemetry/analytics/battle_analytics.h"
+
+namespace game::hud {
+
+void UISquadItemBattleStatus::Visit(Fields& fields) {
+  fields("_statusAnimator", _statusAnimator, ".");
+  fields("_underAttackSeconds", _underAttackSeconds);
+  fields("_underHealSeconds", _underHealSeconds);
+  fields("_defaultRadius", _defaultRadius);
+}
+
+void UISquadItemBattleStatus::OnWake() {
+  BattleEvents().Subscribe(this, &UISquadItemBattleStatus::OnDamage);
+  BattleEvents().Subscribe(this, &UISquadItemBattleStatus::OnHeal);
+}
+
+void UISquadItemBattleStatus::Init(Ref<views::SquadView> squadView) {
+  _squadView = squadView;
+  _damageTime = _healTime = -std::numeric_limits<float>::infinity();
+  _needToAttend = false;
+  _previousStatus = SquadStatus::Idle;
+  Play();
+}
+
+void UISquadItemBattleStatus::OnDamage(const simulation::EventOnDamage& event) {
+  if (_squadView && _squadView->IsInSquad(event.customHit.victimRef)) _damageTime = GameTime::Now();
+}
+
+void UISquadItemBattleStatus::OnHeal(const simulation::EventOnHeal& event) {
+  if (_squadView && _squadView->IsInSquad(event.entity)) _healTime = GameTime::Now();
+}
+
+void UISquadItemBattleStatus::OnFrame() {
+  if (_squadView && GameTime::Delta() > 0 && LocalBattle::FindFought()) ChangeStatus(DeriveStatus());
+}
+
+SquadStatus UISquadItemBattleStatus::DeriveStatus() {
+  using enum SquadStatus;
+  const auto& squad = *_squadView;
+  if (squad.IsInCarrier()) return InsideCarrier;
+
+  const float now = GameTime::Now();
+  const bool isHealing = now - _healTime <= _underHealSeconds && squad.IsDamaged();
+  if (squad.IsRetreating()) _needToAttend = true;
+  if (isHealing) _needToAttend = IsInAllyBuffZone();
+
+  const bool hasJustAppeared = _previousStatus == DelayedAppearing && !squad.IsDelayedAppearing();
+  if (hasJustAppeared || (_previousStatus == New && !squad.IsSelected())) return New;
+  if (squad.IsRetreating()) return Retreating;
+  if (isHealing) return Healing;
+  if (squad.IsArming() || now - _damageTime <= _underAttackSeconds) return UnderAttack;
+  if (_needToAttend && !squad.IsSelected()) return Attention;
+  return squad.IsDelayedAppearing() ? DelayedAppearing : Idle;
+}
+
+bool UISquadItemBattleStatus::IsInAllyBuffZone() const {
+  using namespace simulation;
+  const auto battle = LocalBattle::Find();
+  const auto position = _squadView->GetTransform()->Position();
+  for (auto [entity, building, place, owner, zone] :
+       battle->frame.Filter<Building, lockstep::Transform3D, PlayerComponent, BuffZone>()) {
+    if (!ArePlayersInSameTeam(battle->frame, owner.value, battle->player)) continue;
+    const auto* const data = battle->frame.Find(zone.assetConf);
+    if (game::Distance(ToVector3(place.position), position) <= (data ? ToFloat(data->radius) : _defaultRadius))
+      return true;
+  }
+  return false;
+}
+
+void UISquadItemBattleStatus::ChangeStatus(SquadStatus status) {
+  if (std::exchange(_previousStatus, status) == status) return;
+  Play();
+  if (status != SquadStatus::Attention) return;
+  auto& deck = BattleAnalytics::BattleStats().deck;
+  if (const auto card = deck.find(_squadView->Conf()->metaConnector.id); card != deck.end()) ++card->second.missed;
+}
+
+void UISquadItemBattleStatus::Play() { _statusAnimator->Play(AnimationId(Format("{0}", _previousStatus))); }
+
+}  // namespace game::hud

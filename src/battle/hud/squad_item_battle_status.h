@@ -1,0 +1,68 @@
+#pragma once
+
+#include "platform/scene/component.h"
+
+namespace game {
+class Animator;
+}
+
+namespace game::simulation {
+struct EventOnDamage;
+struct EventOnHeal;
+}  // namespace game::simulation
+
+namespace game::views {
+class SquadView;
+}
+
+namespace game::hud {
+
+// Of several that apply, the first one is shown; only a ride in a carrier beats them all.
+enum class SquadStatus : std::uint8_t {
+  New,
+  Retreating,
+  Healing,
+  UnderAttack,
+  Attention,
+  DelayedAppearing,
+  InsideCarrier,
+  Idle
+};
+
+// Tells at a glance what a squad of the troops list is doing. Its animator has a state of each status' name.
+class UISquadItemBattleStatus final : public Component {
+ public:
+  void Init(Ref<views::SquadView> squadView);
+  void Unsubscribe() { _squadView = nullptr; }
+  void DivertAttention() { _needToAttend = false; }
+
+  SquadStatus Status() const { return _previousStatus; }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnEnable() override { Play(); }
+  void OnFrame() override;
+
+ private:
+  SquadStatus DeriveStatus();
+  bool IsInAllyBuffZone() const;
+  void ChangeStatus(SquadStatus status);
+  void Play();
+  void OnDamage(const simulation::EventOnDamage& event);
+  void OnHeal(const simulation::EventOnHeal& event);
+
+  Ref<Animator> _statusAnimator;
+  float _underAttackSeconds = 3;
+  float _underHealSeconds = 0.5f;
+  float _defaultRadius = 10;  // of a buff zone without a configuration
+
+  Ref<views::SquadView> _squadView;
+  SquadStatus _previousStatus = SquadStatus::Idle;
+  float _damageTime = 0;
+  float _healTime = 0;
+  bool _needToAttend = false;  // it has come back from a retreat or from healing, and hasn't been selected since
+};
+
+}  // namespace game::hud

@@ -1,0 +1,229 @@
+#include "battle/hud/squad_skill_buttons.h"
+
+#include "battle/hud/hud_helpers.h"
+#include "battle/sound/voice_package.h"
+#include "battle/views/squad_view.h"
+#include "platform/localisation/localisation.h"
+#include "platform/lockstep/transform.h"
+#include "services/guidance/game_triggers.h"
+#include "simulation/covers/commands.h"
+#include "simulation/covers/cover.h"
+#include "simulation/flow/players.h"
+#include "simulation/skills/commands.h"
+#include "simulation/skills/skill_data.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/events.h"
+#include "simulation/squads/squad_data.h"
+#include "ui/hotkeys/ui_hotkey_hint.h"
+#include "ui/tooltips/families/skill_tooltip.h"
+#include "ui/visual/visual_config.h"
+#include "ui/widgets/button.h"
+
+namespace game::hud {
+namespace {
+
+using simulation::SkillData;
+using simulation::SquadSkillApplier;
+using views::SquadView;
+
+constexpr int kTicksBetweenCarrierChecks = 10;
+
+SkillResourceConfig::SkillSettings& LookOf(const SquadView& squad) {
+  return VisualConfigProvider::SquadSkillResourceConfig().GetSkillSettings(squad.Conf()->metaConnector.id);
+}
+
+std::vector<lockstep::EntityRef> PassengersOf(const lockstep::Frame& frame, const SquadView& carrier) {
+  const auto* const squad = carrier.Read<simulation::Squad>();
+  if (!squad || frame.Resolve(squad->units).Count() == 0) return {};
+  const auto* const cover = frame.Get<simulation::Cover>(frame.Resolve(squad->units)[0]);
+  if (!cover) return {};
+  const auto inside = frame.Resolve(cover->squad);
+  return {inside.begin(), inside.end()};
+}
+
+bool IsAnySquadInRange(const LocalBattle& battle, const SkillData& skill, const Vector3& position) {
+  const auto& frame = battle.frame;
+  for (auto [entity, squad, owner, coverable] :
+       frame.Filter<simulation::Squad, simulation::PlayerComponent, simulation::Coverable>()) {
+    if (owner.value != battle.player || coverable.isInCover) continue;
+    for (const auto unit : frame.Resolve(squad.units))
+      if (const auto* const place = frame.Get<lockstep::Transform3D>(unit);
+          place && Distance(lockstep::ToVector3(place->position), position) <= ToFloat(skill.Zone.Circle.radius))
+        return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+void SquadSkillButtonBase::Visit(Fields& fields) {
+  fields("_activationButton", _activationButton);
+  fields("_skillIcon", _skillIcon);
+  fields("_skillName", _skillName);
+  fields("_hotkeyHint", _hotkeyHint, "");
+  fields("_tooltipOffset", _tooltipOffset);
+  fields("_alternativeHotkey", _alternativeHotkey);
+}
+
+void SquadSkillButtonBase::OnWake() {
+  using Self = SquadSkillButtonBase;
+  _activationButton->Clicked.Subscribe(this, &Self::ActivateSkill);
+  BattleEvents().updated.Subscribe(this, &Self::OnUpdated);
+  BattleEvents().Subscribe(this, &Self::OnCoverChanged);
+  if (const auto input = InputController::Find())
+    input->Subscribe<battle::SquadSelectionChangedEvent>(this, &Self::OnSelectionChanged);
+  const auto desktop = StandaloneInputController::Find();
+  if (!desktop) return;
+  auto& keys = desktop->SquadSkill();
+  const auto onKey = [this] {
+    if (GetGameObject()->IsActive()) ActivateSkill();
+  };
+  _key = _alternativeHotkey ? keys.SetAlternativeAction(onKey) : keys.AddAction(onKey);
+  if (_hotkeyHint)
+    _hotkeyHint->SetHint(_alternativeHotkey ? &keys.GetAlternativeInputAction() : &keys.GetInputAction());
+}
+
+const SkillData* SquadSkillButtonBase::SharedSkill() const {
+  const SkillData* shared = nullptr;
+  for (const auto& squad : _skillAppliers) {
+    const auto* const applier = squad ? squad->Read<SquadSkillApplier>() : nullptr;
+    if (!applier) continue;
+    const auto* const skill = squad->Game()->VerifiedFrame().Find(applier->skillDataRef);
+    if (shared && skill != shared) return nullptr;
+    shared = skill;
+  }
+  return shared;
+}
+
+// Squads that deploy have a button of their own in this place.
+void SquadSkillButtonBase::UpdateButtonState() {
+  _skillAppliers = SelectedSquads();
+  const bool isAnyDeployable = std::ranges::any_of(_skillAppliers, &SquadView::CanDeploy);
+  std::erase_if(_skillAppliers, [](const auto& squad) { return !squad->IsSkillApplier(); });
+  const auto* const skill = SharedSkill();
+  const bool isShown = skill && !isAnyDeployable && IsButtonAvailable(*skill);
+  SetShown(this, isShown);
+  if (isShown) ShowSkill();
+}
+
+void SquadSkillButtonBase::OnCoverChanged(const simulation::SquadCoverEvent& event) {
+  if (std::ranges::any_of(_skillAppliers,
+                          [&](const auto& squad) { return squad && squad->Entity() == event.entityRef; }))
+    UpdateButtonState();
+}
+
+void SquadSkillButtonBase::OnUpdated(lockstep::Session& /*game*/) {
+  if (!GetGameObject()->IsActive()) return;
+  const auto battle = LocalBattle::FindFought();
+  if (const auto* const skill = battle ? SharedSkill() : nullptr)
+    Update(*battle, *skill);
+  else
+    SetShown(this, false);
+}
+
+void SquadSkillButtonBase::ActivateSkill() {
+  const auto battle = LocalBattle::Find();
+  if (const auto* const skill = battle ? SharedSkill() : nullptr; skill && IsButtonAvailable(*skill))
+    for (const auto& squad : _skillAppliers)
+      if (squad && squad->IsAlive()) ActivateFor(*battle, *squad, *skill);
+  ReportButtonClick(UIElementId::TroopsFeature_ActivateSquadSkill);
+  HideHoverTooltips();
+}
+
+void SquadSkillButtonBase::OnPointerEnter(PointerEvent& /*event*/) {
+  const auto* const skill = SharedSkill();
+  if (!skill || !StandaloneInputController::IsEnabled()) return;
+  const auto& look = LookOf(*_skillAppliers.front());
+  ShowTooltip<SkillTooltip, SkillTooltipModel>(
+      TooltipCause::Hover, TooltipPosition(*this, _tooltipOffset),
+      [&](SkillTooltipValues& model) { model.SetupSquadSkill(look.nameLoc, look.descLoc, skill->cooldown.ToInt()); });
+}
+
+void SquadSkillButtonBase::OnPointerExit(PointerEvent& /*event*/) { HideHoverTooltips(); }
+
+void ActivateSquadSkillButton::Visit(Fields& fields) {
+  SquadSkillButtonBase::Visit(fields);
+  fields("_cooldownObject", _cooldownObject);
+  fields("_cooldownText", _cooldownText);
+}
+
+bool ActivateSquadSkillButton::IsButtonAvailable(const SkillData& skill) const {
+  return skill.type != simulation::SkillType::CarrierAbility &&
+         std::ranges::none_of(_skillAppliers, [](const auto& squad) { return squad && squad->IsInCover(); });
+}
+
+void ActivateSquadSkillButton::ActivateFor(const LocalBattle& /*battle*/, const SquadView& squad, const SkillData&) {
+  const auto forward = ToFixed(squad.GetTransform()->Forward());
+  simulation::ActivateSquadSkillCommand command;
+  command.entityRef = squad.Entity();
+  command.skillInput.position = ToFixed(squad.GetTransform()->Position());
+  command.skillInput.direction = {forward.x, forward.z};
+  Send(command);
+}
+
+void ActivateSquadSkillButton::ShowSkill() {
+  auto& look = LookOf(*_skillAppliers.front());
+  widgets::ShowWhenLoaded(_skillIcon, look.LoadIcon(), _iconLoad.Begin()).Forget();
+  _skillName->SetText(Translate(look.nameLoc));
+}
+
+void ActivateSquadSkillButton::Update(const LocalBattle& /*battle*/, const SkillData& /*skill*/) {
+  auto cooldown = lockstep::FP::kMax;
+  for (const auto& squad : _skillAppliers)
+    if (const auto* const applier = squad ? squad->Read<SquadSkillApplier>() : nullptr)
+      cooldown = std::min(cooldown, applier->cooldown);
+  SetShown(_activationButton, cooldown <= 0);
+  SetShown(_cooldownObject, cooldown > 0);
+  const int seconds = widgets::WholeSecondsUp(cooldown);
+  if (std::exchange(_lastUpdatedTimer, seconds) != seconds) _cooldownText->SetText(widgets::FormatMinutes(seconds));
+}
+
+void CarrierSkillButton::Visit(Fields& fields) {
+  SquadSkillButtonBase::Visit(fields);
+  fields("_isGatheringMode", _isGatheringMode);
+  fields("_blinkingCircle", _blinkingCircle);
+  fields("_unavailableObject", _unavailableObject);
+}
+
+bool CarrierSkillButton::IsButtonAvailable(const SkillData& skill) const {
+  return skill.type == simulation::SkillType::CarrierAbility;
+}
+
+bool CarrierSkillButton::HasWork(const LocalBattle& battle, const SquadView& carrier, const SkillData& skill) const {
+  return _isGatheringMode ? IsAnySquadInRange(battle, skill, carrier.GetTransform()->Position())
+                          : !PassengersOf(battle.frame, carrier).empty();
+}
+
+void CarrierSkillButton::ActivateFor(const LocalBattle& battle, const SquadView& squad, const SkillData& skill) {
+  if (!HasWork(battle, squad, skill)) return;
+  if (_isGatheringMode) {
+    simulation::GatherIntoCarrierCommand command;
+    command.squadWithCover = squad.Entity();
+    command.radius = skill.Zone.Circle.radius;
+    Send(command);
+  } else {
+    simulation::OutOfCoverCommand command;
+    command.selected = PassengersOf(battle.frame, squad);
+    Send(command);
+  }
+  squad.ActivateLeaderVoice(_isGatheringMode ? sound::Voice::CarrierCollectUnits : sound::Voice::CarrierFreeUnits);
+  // Its animation starts with its activation.
+  SetShown(_blinkingCircle, false);
+  SetShown(_blinkingCircle, true);
+}
+
+void CarrierSkillButton::ShowSkill() {
+  _skillName->SetText(Translate(_isGatheringMode ? "Common/COLLECT" : "Common/CARRIER_FREE_UNITS"));
+  SetShown(_blinkingCircle, false);
+  _updates = {};
+}
+
+void CarrierSkillButton::Update(const LocalBattle& battle, const SkillData& skill) {
+  if (!_updates.IsDue(battle.frame, kTicksBetweenCarrierChecks)) return;
+  const bool hasWork = std::ranges::any_of(
+      _skillAppliers, [&](const auto& carrier) { return carrier && HasWork(battle, *carrier, skill); });
+  SetShown(_activationButton, hasWork);
+  SetShown(_unavailableObject, !hasWork);
+}
+
+}  // namespace game::hud

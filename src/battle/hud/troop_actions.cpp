@@ -1,0 +1,243 @@
+#include "battle/hud/troop_actions.h"
+
+#include "battle/hud/hud_helpers.h"
+#include "battle/input/input_helper.h"
+#include "battle/views/squad_view.h"
+#include "platform/animation/animator.h"
+#include "platform/tasks/frame_loop.h"
+#include "services/guidance/game_triggers.h"
+#include "telemetry/analytics/battle_analytics.h"
+#include "ui/hotkeys/ui_hotkey_hint.h"
+#include "ui/widgets/button.h"
+#include "ui/windows/ui_object.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::hud {
+namespace {
+
+BattleAnalytics::ButtonClicked& Clicks() { return BattleAnalytics::BattleStats().buttonClicked; }
+
+}  // namespace
+
+void UITroopsFeature::Visit(Fields& fields) {
+  fields("_uiObject", _uiObject, ".");
+  fields("_available", _available);
+  fields("_unavailable", _unavailable, "");
+  fields("_button", _button, "");
+  fields("_hotkeyHint", _hotkeyHint, "");
+}
+
+void UITroopsFeature::OnWake() {
+  if (_button) _button->Clicked.Subscribe(this, &UITroopsFeature::Feature);
+}
+
+bool UITroopsFeature::IsAvailable() const { return InputController::Find() != nullptr; }
+
+void UITroopsFeature::OnFrame() {
+  const bool isAvailable = IsAvailable();
+  SetShown(_available, isAvailable);
+  SetShown(_unavailable, !isAvailable);
+}
+
+void UITroopsFeature::SendUIElementNeed(UIElementId id) const {
+  ReportButtonClick(id == UIElementId::None ? _uiObject->Id() : id);
+}
+
+void UITroopsFeatureSelect::Visit(Fields& fields) {
+  UITroopsFeature::Visit(fields);
+  fields("_doubleClickTimeLimit", _doubleClickTimeLimit);
+}
+
+void UITroopsFeatureSelect::Feature() {
+  if (!_clickTime) {
+    _clickTime = GameTime::Now();
+    return;
+  }
+  _clickTime.reset();
+  Execute(input::SelectAllSquadsInputCommand());
+  Report(UIElementId::TroopsFeatureSelectAll, Clicks().selectAll);
+}
+
+void UITroopsFeatureSelect::OnFrame() {
+  UITroopsFeature::OnFrame();
+  if (!_clickTime || GameTime::Now() - *_clickTime < _doubleClickTimeLimit) return;
+  _clickTime.reset();
+  Execute(input::SelectAllSquadsOnScreenInputCommand());
+  Report(UIElementId::TroopsFeatureSelectScreen, Clicks().selectAllVisible);
+}
+
+void UITroopsFeatureSelect::Report(UIElementId id, int& counter) const {
+  GameTriggersManager::Fire(ButtonClicked{id});
+  SendUIElementNeed(id);
+  ++counter;
+  SendUIElementNeed();
+}
+
+bool UITroopsFeatureDeselect::IsAvailable() const { return !SelectedSquads().empty(); }
+
+// Tutorials know this button by the id of the disband button.
+void UITroopsFeatureDeselect::Feature() {
+  Execute(input::DeselectAllInputCommand());
+  SendUIElementNeed(UIElementId::TroopsFeatureDisband);
+  ++Clicks().deselect;
+}
+
+void UITroopsFeatureStop::Feature() { Execute(input::StopSquadsInputCommand()); }
+
+void UITroopsFeatureRetreat::Visit(Fields& fields) {
+  UITroopsFeature::Visit(fields);
+  fields("_availableSecondary", _availableSecondary);
+  fields("_buttonSecondary", _buttonSecondary, "");
+  fields("_blinker", _blinker);
+  fields("_blinkBound", _blinkBound);
+  fields("_blinkOnlyOnSingleSquad", _blinkOnlyOnSingleSquad);
+}
+
+void UITroopsFeatureRetreat::OnWake() {
+  UITroopsFeature::OnWake();
+  if (_buttonSecondary) _buttonSecondary->Clicked.Subscribe(this, &UITroopsFeatureRetreat::Stop);
+  if (const auto desktop = StandaloneInputController::Find(); desktop && _hotkeyHint)
+    _hotkeyHint->SetHint(&desktop->RetreatAction());
+}
+
+bool UITroopsFeatureRetreat::IsAvailable() const {
+  const auto squads = SelectedSquads();
+  return !squads.empty() && !input::InputHelper::IsRetreating(squads);
+}
+
+void UITroopsFeatureRetreat::OnFrame() {
+  UITroopsFeature::OnFrame();
+  const auto squads = SelectedSquads();
+  SetShown(_availableSecondary, !squads.empty() && input::InputHelper::IsRetreating(squads));
+  if (squads.empty()) return;
+  const auto isNearlyLost = [this](input::SquadRef squad) { return squad->GetHealthPercentage() <= _blinkBound; };
+  SetShown(_blinker, (!_blinkOnlyOnSingleSquad || squads.size() == 1) && std::ranges::all_of(squads, isNearlyLost));
+}
+
+void UITroopsFeatureRetreat::Feature() {
+  Execute(input::RetreatInputCommand());
+  GameTriggersManager::Fire(RetreatedCommandExecutionStarted());
+  SendUIElementNeed();
+  ++Clicks().retreat;
+}
+
+void UITroopsFeatureRetreat::Stop() { Execute(input::StopSquadsInputCommand()); }
+
+void DisbandConfirmationTip::Visit(Fields& fields) {
+  fields("_confirm", _confirm);
+  fields("_cancel", _cancel);
+}
+
+void DisbandConfirmationTip::OnWake() {
+  _confirm->Clicked.Subscribe(this, &DisbandConfirmationTip::Confirm);
+  _cancel->Clicked.Subscribe(this, &DisbandConfirmationTip::Hide);
+}
+
+void DisbandConfirmationTip::Show() {
+  SetShown(this, true);
+  UIService::RaiseNew<DisbandConfirmationShown>();
+}
+
+void DisbandConfirmationTip::Hide() {
+  SetShown(this, false);
+  UIService::RaiseNew<DisbandConfirmationHidden>();
+}
+
+void DisbandConfirmationTip::Confirm() {
+  Execute(input::DisbandSquadsInputCommand());
+  ++Clicks().disband;
+  Hide();
+}
+
+void UITroopsFeatureDisband::Visit(Fields& fields) {
+  UITroopsFeature::Visit(fields);
+  fields("_disbandConfirmationTip", _disbandConfirmationTip);
+}
+
+void UITroopsFeatureDisband::OnWake() {
+  UITroopsFeature::OnWake();
+  UIService::Subscribe<DisbandConfirmationHidden>(this, &UITroopsFeatureDisband::OnConfirmationHidden);
+  const auto desktop = StandaloneInputController::Find();
+  if (!desktop) return;
+  if (_hotkeyHint) _hotkeyHint->SetHint(&desktop->DisbandAction());
+  desktop->OnDisbandButtonClickCanceled.Subscribe(this, &UITroopsFeatureDisband::OnKey);
+}
+
+bool UITroopsFeatureDisband::IsAvailable() const { return !SelectedSquads().empty(); }
+
+void UITroopsFeatureDisband::Feature() {
+  _disbandConfirmationTip->Show();
+  const auto desktop = StandaloneInputController::Find();
+  if (!desktop) return;
+  _cancelKey = desktop->OnCancelCurrentAction.Subscribe([this] { _disbandConfirmationTip->Hide(); });
+  desktop->SetCancellationInputActionActive(true);
+}
+
+void UITroopsFeatureDisband::OnKey() {
+  _disbandConfirmationTip->Shown() ? _disbandConfirmationTip->Confirm() : Feature();
+}
+
+void UITroopsFeatureDisband::OnConfirmationHidden(const DisbandConfirmationHidden& /*event*/) {
+  _cancelKey.End();
+  if (const auto desktop = StandaloneInputController::Find()) desktop->SetCancellationInputActionActive(false);
+}
+
+void UIDisbandConfirmPanel::Visit(Fields& fields) {
+  fields("_animator", _animator, ".");
+  fields("_confirmButton", _confirmButton);
+  fields("_cancelButton", _cancelButton);
+}
+
+void UIDisbandConfirmPanel::OnWake() {
+  _confirmButton->Clicked.Subscribe(this, &UIDisbandConfirmPanel::OnConfirm);
+  _cancelButton->Clicked.Subscribe(this, &UIDisbandConfirmPanel::OnCancel);
+}
+
+void UIDisbandConfirmPanel::Show(std::function<void()> onConfirm, std::function<void()> onCancel) {
+  _onConfirm = std::move(onConfirm);
+  _onCancel = std::move(onCancel);
+  _isSet = true;
+  SetShown(this, true);
+  _animator->SetTrigger("Show");
+}
+
+void UIDisbandConfirmPanel::Hide() {
+  _isSet = false;
+  SetShown(this, false);
+}
+
+void UIDisbandConfirmPanel::Answer(std::function<void()> callback) {
+  if (!_isSet) return;
+  Hide();
+  if (callback) callback();
+}
+
+void UIDeselectWidget::Visit(Fields& fields) {
+  fields("_button", _button);
+  fields("_disableButton", _disableButton);
+}
+
+void UIDeselectWidget::OnWake() { _button->Clicked.Subscribe(this, &UIDeselectWidget::OnClick); }
+
+void UIDeselectWidget::OnFrame() {
+  const auto input = InputController::Find();
+  const bool isAnythingSelected = input && (!input->SelectedSquads().empty() || input->SelectedBuilding());
+  SetShown(_button, isAnythingSelected);
+  SetShown(_disableButton, !isAnythingSelected);
+}
+
+void UIDeselectWidget::OnClick() { Execute(input::AdditiveSelectionModeChangeInputCommand{.active = false}); }
+
+void UIFlipper::Visit(Fields& fields) { fields("_objects2flip", _objects2flip); }
+
+void UIFlipper::Flip(bool flipX, bool flipY) {
+  const auto signedSize = [](float scale, bool isFlipped) { return isFlipped ? -std::abs(scale) : std::abs(scale); };
+  for (const auto& object : _objects2flip) {
+    const auto scale = object->LocalScale();
+    object->SetLocalScale({signedSize(scale.x, flipX), signedSize(scale.y, flipY), scale.z});
+  }
+}
+
+void UITroopsControlsWidget::Visit(Fields& fields) { fields("_flipper", _flipper, "."); }
+
+}  // namespace game::hud

@@ -1,0 +1,86 @@
+#include "battle/hud/troops_list.h"
+
+#include "battle/contracts/battle_objects_container.h"
+#include "battle/hud/hud_helpers.h"
+#include "battle/plates/ui_squad_effect_status_updater.h"
+#include "battle/views/squad_view.h"
+
+namespace game::hud {
+
+void UITroopsPlaceholdersList::Visit(Fields& fields) {
+  fields("_placeholdersCount", _placeholdersCount);
+  fields("_root", _root);
+  fields("_placeholdersPool", _placeholdersPool);
+}
+
+void UITroopsPlaceholdersList::UpdateCount(int squads) {
+  const int wanted = std::max(_placeholdersCount - squads, 0);
+  while (std::ssize(_placeholders) < wanted) _placeholders.push_back(_placeholdersPool->GetOrCreate(_root));
+  for (; std::ssize(_placeholders) > wanted; _placeholders.pop_back()) _placeholdersPool->Release(_placeholders.back());
+}
+
+void UITroopsList::Visit(Fields& fields) {
+  fields("_root", _root);
+  fields("_squadTemplatePool", _squadTemplatePool);
+  fields("_placeholders", _placeholders, ".");
+  fields("_effectIconPool", _effectIconPool);
+}
+
+void UITroopsList::OnWake() {
+  BattleEvents().started.Subscribe(this, &UITroopsList::InitializeExistingUnits);
+  BattleEvents().resynced.Subscribe(this, &UITroopsList::InitializeExistingUnits);
+  BattleEvents().destroyed.Subscribe(this, &UITroopsList::ReleaseAll);
+}
+
+void UITroopsList::InitializeExistingUnits(lockstep::Session& game) {
+  ReleaseAll(game);
+  const auto objects = BattleServices::Get<battle::BattleObjectsContainer>();
+  objects->UnsubscribeListener(this);
+  objects->Subscribe<battle::BattleViewAddedEvent>(this, &UITroopsList::OnViewAdded);
+  objects->Subscribe<battle::BattleViewRemovedEvent>(this, &UITroopsList::OnViewRemoved);
+  for (const auto& squad : objects->SquadViews()) AddSquad(squad);
+  Renumber();
+}
+
+void UITroopsList::ReleaseAll(lockstep::Session& /*game*/) {
+  for (const auto& item : std::exchange(_squadItems, {})) Release(item);
+  _placeholders->UpdateCount(0);
+}
+
+void UITroopsList::OnViewAdded(const battle::BattleViewAddedEvent& event) {
+  if (!event.Squad) return;
+  AddSquad(event.Squad);
+  Renumber();
+}
+
+void UITroopsList::OnViewRemoved(const battle::BattleViewRemovedEvent& event) {
+  const auto item = std::ranges::find(_squadItems, event.Squad, &UISquadItem::Squad);
+  if (!event.Squad || item == _squadItems.end()) return;
+  Release(*item);
+  _squadItems.erase(item);
+  Renumber();
+}
+
+void UITroopsList::AddSquad(Ref<views::SquadView> squad) {
+  if (!squad || !squad->IsOwnedByPlayer() || squad->DontDisplayAtTroopsList() ||
+      std::ranges::count(_squadItems, squad, &UISquadItem::Squad) > 0)
+    return;
+  const auto index = static_cast<int>(_squadItems.size());
+  _squadItems.push_back(_squadTemplatePool->GetOrCreate(_root, index));
+  _squadItems.back()->Set(squad, index, _effectIconPool);
+}
+
+void UITroopsList::Release(Ref<UISquadItem> item) {
+  item->OnRelease();
+  _squadTemplatePool->Release(item);
+}
+
+void UITroopsList::Renumber() {
+  for (int index = 0; const auto& item : _squadItems) item->SetSiblingIndex(index++);
+  _placeholders->UpdateCount(static_cast<int>(_squadItems.size()));
+  if (const auto desktop = StandaloneInputController::Find())
+    desktop->SquadSelection().RecalculateHotkeys(
+        std::vector<Ref<battle::ISquadItem>>(_squadItems.begin(), _squadItems.end()));
+}
+
+}  // namespace game::hud

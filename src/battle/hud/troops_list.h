@@ -1,0 +1,61 @@
+// The player's squads in the order of their coming, which is also the order of their keys.
+#pragma once
+
+#include <vector>
+
+#include "battle/hud/squad_item.h"
+#include "framework/pools/local_pool.h"
+
+namespace game::battle {
+struct BattleViewAddedEvent;
+struct BattleViewRemovedEvent;
+}  // namespace game::battle
+
+namespace game::lockstep {
+class Session;
+}
+
+namespace game::hud {
+
+class UISquadItemLocalPool final : public BaseLocalPool<UISquadItem> {};
+
+// Fills the row up with empty slots.
+class UITroopsPlaceholdersList final : public Component {
+ public:
+  void UpdateCount(int squads);
+
+  void Visit(Fields& fields) override;
+
+ private:
+  int _placeholdersCount = 5;
+  Ref<Transform> _root;
+  Ref<GameObjectLocalPool> _placeholdersPool;
+  std::vector<Ref<GameObject>> _placeholders;
+};
+
+class UITroopsList final : public Component {
+ public:
+  const std::vector<Ref<UISquadItem>>& SquadItems() const { return _squadItems; }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void InitializeExistingUnits(lockstep::Session& game);
+  void ReleaseAll(lockstep::Session& game);
+  void OnViewAdded(const battle::BattleViewAddedEvent& event);
+  void OnViewRemoved(const battle::BattleViewRemovedEvent& event);
+  void AddSquad(Ref<views::SquadView> squad);
+  void Release(Ref<UISquadItem> item);
+  void Renumber();
+
+  Ref<Transform> _root;
+  Ref<UISquadItemLocalPool> _squadTemplatePool;
+  Ref<UITroopsPlaceholdersList> _placeholders;
+  Ref<plates::UIBuffEffectIconSlotPool> _effectIconPool;
+  std::vector<Ref<UISquadItem>> _squadItems;
+};
+
+}  // namespace game::hud

@@ -1,0 +1,371 @@
+#include <gmock/gmock.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <thread>
+
+#include "backend/backend.h"
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/battle_profile_holder.h"
+#include "battle/contracts/team_signals.h"
+#include "battle/launch/battle_mode_launcher.h"
+#include "battle/launch/runtime_config_builder.h"
+#include "battle/online/battle_room.h"
+#include "battle/online/relay_access.h"
+#include "battle/online/room_profile_config.h"
+#include "client/testing/battle_journey.h"
+#include "client/testing/keep_result.h"
+#include "net/calls/friend_calls.h"
+#include "net/testing/test_client.h"
+#include "platform/core/json.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/storage/files.h"
+#include "platform/testing/temporary_folder.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/routes/legacy_state_switcher.h"
+
+namespace game::launch {
+namespace {
+
+using namespace std::chrono_literals;
+using battle::BattleMode;
+using lockstep::SessionRunner;
+using online::PlayerExtensions;
+using ::testing::HasSubstr;
+using Clock = std::chrono::steady_clock;
+
+constexpr const char* kReconnectWindow = "ReconnectUIWindowCritical";
+
+// The real relay, behind a cable that a test can pull.
+class Cable final : public Implements<online::IRelayAccess> {
+ public:
+  static inline bool IsPulled = false;
+  static inline bool HasNetwork = true;
+
+  explicit Cable(std::shared_ptr<ServerSettings> settings) : _settings(std::move(settings)) {}
+  std::unique_ptr<relay::IRelayLine> OpenLine() override {
+    return std::make_unique<Line>(relay::OpenUdpLine(_settings->RelayHost(), _settings->RelayPort()));
+  }
+  bool IsNetworkEnabled() const override { return HasNetwork; }
+
+ private:
+  struct Line final : relay::IRelayLine {
+    explicit Line(std::unique_ptr<IRelayLine> line) : real(std::move(line)) {}
+    void Send(std::string message, relay::Delivery delivery) override { real->Send(std::move(message), delivery); }
+    std::vector<std::string> TakeReceived() override {
+      return IsPulled ? std::vector<std::string>() : real->TakeReceived();
+    }
+    bool IsDead() const override { return IsPulled || real->IsDead(); }
+    std::unique_ptr<IRelayLine> real;
+  };
+
+  const std::shared_ptr<ServerSettings> _settings;
+};
+
+// What one device has seen of a battle.
+struct Report {
+  std::vector<std::uint64_t> checksums;  // of every 60th tick
+  int signals = 0;
+  int ratingChange = 0;
+  bool isDefeat = false;
+
+  void Visit(Fields& fields) {
+    fields("checksums", checksums);
+    fields("signals", signals);
+    fields("ratingChange", ratingChange);
+    fields("isDefeat", isDefeat);
+  }
+};
+
+// This program once more, as a second client with data of its own.
+class GuestProcess {
+ public:
+  explicit GuestProcess(const std::filesystem::path& folder) {
+    setenv("GAME_GUEST_FOLDER", folder.c_str(), 1);
+    const char* arguments[] = {"guest", "--gtest_filter=OnlineTest.DISABLED_Guest", "--gtest_also_run_disabled_tests",
+                               "--gtest_brief=1", nullptr};
+    if (posix_spawn(&_id, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
+      throw InvalidOperationException("The second client can't be started.");
+  }
+  GuestProcess(const GuestProcess&) = delete;
+  // It gets a moment to remove its data.
+  ~GuestProcess() {
+    for (const auto end = Clock::now() + 8s; Clock::now() < end; std::this_thread::sleep_for(50ms))
+      if (waitpid(_id, nullptr, WNOHANG) != 0) return;
+    kill(_id, SIGKILL);
+    waitpid(_id, nullptr, 0);
+  }
+
+ private:
+  pid_t _id = 0;
+};
+
+class OnlineTest : public BattleJourney {
+ protected:
+  void StartClient(std::shared_ptr<ServerSettings> otherBackend = nullptr) {
+    Cable::IsPulled = false;
+    Cable::HasNetwork = true;
+    KeepResult::Result = nullptr;
+    Start({.player = "veteran", .services = [otherBackend](ContainerBuilder& builder) {
+             RegisterController<KeepResult>(builder);
+             builder.Register<Cable>(Lifetime::Singleton).AsImplementedInterfaces();
+             if (otherBackend) builder.RegisterInstance(otherBackend);
+           }});
+    StandIn().SetLongestSearch(2min);
+  }
+
+  // The relay goes by the real clock, so the client has to as well.
+  void LiveUntil(const std::function<bool()>& isSo, const std::string& what) {
+    const auto end = Clock::now() + 60s;
+    for (auto last = Clock::now(); !isSo(); std::this_thread::sleep_for(15ms)) {
+      if (last > end) throw TimeoutException("Waited in vain for " + what + "\n" + Log());
+      const auto now = Clock::now();
+      FrameLoop::RunFrame(std::min<Clock::duration>(now - std::exchange(last, now), 200ms));
+    }
+  }
+
+  void Search(BattleMode mode) {
+    const auto launch = New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+    LiveUntil([&] { return launch.IsDone(); }, "the battle's beginning");
+    launch.Result();
+  }
+
+  void OpenCustomMatches(const std::string& choice) {
+    Click("BattleButton");
+    Click("Training/Available");
+    Click(choice);
+  }
+
+  void JoinRoom(const std::string& id) {
+    OpenCustomMatches("FindGameButton");
+    Click("RoomIdInput");
+    Type(id);
+    Click("SubmitButton");
+  }
+
+  void GetReady() {
+    LiveUntil([this] { return Find("ReadyButton") != nullptr; }, "the host's next step");
+    Click("ReadyButton");
+    LiveUntil(
+        [] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers(); },
+        "the battle's beginning");
+  }
+
+  Report Fight(BattleMode mode, const std::function<void()>& script) {
+    Report report;
+    const int rating = MetaServer::Profile()->CurrentRating();
+    const auto ticks = SessionRunner::Events()->simulated.Subscribe([&](lockstep::Session& game) {
+      if (const auto checksum = game.ChecksumAt(game.VerifiedFrame().Number())) report.checksums.push_back(*checksum);
+    });
+    battle::BattleModeExtension::IsCustomMatch(mode) ? GetReady() : Search(mode);
+    EXPECT_TRUE(Game().IsOnline()) << Log();
+    const auto signals = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
+        [&](const auto&...) { ++report.signals; });
+    script();
+    LiveUntil([] { return KeepResult::Result != nullptr; }, "the result");
+    ExpectLobby();
+    report.isDefeat = KeepResult::Result->isDefeat;
+    report.ratingChange = MetaServer::Profile()->CurrentRating() - rating;
+    return report;
+  }
+
+  void InviteGuest(BattleMode mode, const std::string& room = {}) {
+    ReplaceFile(_notes.Path() / "room", room);
+    ReplaceFile(_notes.Path() / "settings", ToJson(Settings()));
+    ReplaceFile(_notes.Path() / "mode", ToString(mode));
+    _guest.emplace(_notes.Path());
+    LiveUntil([this] { return exists(_notes.Path() / "ready"); }, "the second client");
+  }
+  void LetGuestSurrender() { ReplaceFile(_notes.Path() / "surrender", ""); }
+  Report GuestsReport() {
+    LiveUntil([this] { return exists(_notes.Path() / "report"); }, "the second client's report");
+    return FromJson<Report>(ReadFile(_notes.Path() / "report"));
+  }
+
+ private:
+  const TemporaryFolder _notes;  // The two clients talk through it.
+  std::optional<GuestProcess> _guest;
+};
+
+// The second client of the next tests.
+TEST_F(OnlineTest, DISABLED_Guest) {
+  const std::filesystem::path folder = std::getenv("GAME_GUEST_FOLDER");
+  StartClient(ServerSettings::Load(folder / "settings"));
+  ReplaceFile(folder / "ready", "");
+  const auto mode = ParseEnum<BattleMode>(ReadFile(folder / "mode")).value();
+  if (const auto room = ReadFile(folder / "room"); !room.empty()) JoinRoom(room);
+  const auto report = Fight(mode, [&] {
+    LiveUntil([&] { return KeepResult::Result || exists(folder / "surrender"); }, "the end");
+    if (!KeepResult::Result) Lose();
+  });
+  ReplaceFile(folder / "report", ToJson(report));
+}
+
+TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
+  StartClient();
+  InviteGuest(BattleMode::PvpMode1X1);
+
+  const auto own = Fight(BattleMode::PvpMode1X1, [this] {
+    BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
+    LiveUntil([] { return Frame().Number() > 130; }, "the first seconds");
+
+    // For long enough that a bot takes over.
+    Cable::IsPulled = true;
+    LiveUntil([end = Clock::now() + 12s] { return Clock::now() > end; }, "time to pass");
+    EXPECT_FALSE(SessionRunner::Default());
+    EXPECT_TRUE(Find(kReconnectWindow));
+    Cable::IsPulled = false;
+    LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 490; }, "the return");
+    EXPECT_FALSE(Find(kReconnectWindow));
+    Lose();
+  });
+
+  const auto other = GuestsReport();
+  EXPECT_GE(own.checksums.size(), 8u);
+  EXPECT_EQ(own.checksums, other.checksums);
+  EXPECT_TRUE(own.isDefeat);
+  EXPECT_FALSE(other.isDefeat);
+  EXPECT_LT(own.ratingChange, 0);
+  EXPECT_GT(other.ratingChange, 0);
+  EXPECT_EQ(own.signals, 1);
+  EXPECT_EQ(other.signals, 0);
+}
+
+TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
+  StartClient();
+  StandIn().SetLongestSearch(4s);
+  InviteGuest(BattleMode::PvpMode2X2);
+  Search(BattleMode::PvpMode2X2);
+  ASSERT_TRUE(Game().IsOnline()) << Log();
+  LiveUntil([] { return Frame().Number() > 120; }, "the first seconds");
+  BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
+  LiveUntil([] { return Frame().Number() > 180; }, "the signal's way");
+  const auto checksum = Game().ChecksumAt(180);
+
+  AllowError("ReturnToMetaAfterReconnectFailed");
+  Cable::IsPulled = true;
+  Cable::HasNetwork = false;
+  Click("RetryButton");
+  ExpectGone("RetryButton");
+  Click("ExitButton");
+  ExpectLobby();
+  ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
+
+  LetGuestSurrender();
+  const auto ally = GuestsReport();
+  EXPECT_EQ(ally.checksums.at(2), checksum);
+  EXPECT_EQ(ally.signals, 1);
+}
+
+TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
+  StartClient();
+  OpenCustomMatches("OneVsOneButton");
+  Expect("CopyRoomId");
+  InviteGuest(BattleMode::CustomMatch1X1, Texts("RoomIdText").at(0));
+  LiveUntil([this] { return Find("NextStepButton") != nullptr; }, "a full room");
+  Click("NextStepButton");
+  const auto own = Fight(BattleMode::CustomMatch1X1, [this] {
+    Cable::IsPulled = true;
+    LiveUntil([] { return !SessionRunner::Default(); }, "the loss of the connection");
+    Cable::IsPulled = false;
+    LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 190; }, "the return");
+    LetGuestSurrender();
+  });
+  const auto other = GuestsReport();
+  EXPECT_EQ(own.checksums, other.checksums);
+  EXPECT_FALSE(own.isDefeat);
+  EXPECT_TRUE(other.isDefeat);
+  EXPECT_EQ(own.ratingChange, 0);
+
+  // A second room, under an id that nobody has.
+  JoinRoom("12345");
+  Expect("RoomIdText", "12345");
+  Expect("ChangeMapButton");
+  Close();
+  ClickText("Leave");
+  ExpectGone("RoomIdText");
+}
+
+// A second player without a game, who goes only so far on the way into the battle.
+class Stranger {
+ public:
+  enum class LastStep : std::uint8_t { Search, PublishAsAnother, Publish, Load, ForgeSetup };
+
+  Stranger(const ServerSettings& settings, BattleMode mode, LastStep lastStep)
+      : _backend(settings),
+        _lastStep(lastStep),
+        _profile(battle::MakeBattleProfile(*MetaServer::Profile(), *MetaServer::Config())) {
+    _backend.authenticator->Build = MetaServer::Instance()->Services()->GetAuthenticator()->Build;
+    EXPECT_TRUE(_backend.Connect());
+    const auto id = _backend.authenticator->PlayerId();
+    if (lastStep != LastStep::PublishAsAnother) _profile.id = id;
+    _relay.emplace(
+        [&settings] { return relay::OpenUdpLine(settings.RelayHost(), settings.RelayPort()); },
+        relay::RelayClient::Identity{id, online::RoomProfileConfig::For(id, "", mode).AppVersion,
+                                     [this](auto challenge) { return _backend.authenticator->Prove(challenge); }});
+    _relay->Connect();
+    ServeUntil(relay::ClientState::ConnectedToMasterServer);
+    _backend.services->RegisterServerEvent<rpc::MatchFoundEvent>(RpcMethod::MatchFound,
+                                                                 [this](const auto& match) { Enter(match->roomName); });
+    const auto& call = calls::StartSoloGameSearching;
+    TestClient::Finish(_backend.services->SendRequest(
+        call.Request(call.Message("RiverPort", battle::BattleModeExtension::ToProtocol(mode), false, {})), 0));
+  }
+
+ private:
+  void ServeUntil(relay::ClientState state) {
+    for (const auto end = Clock::now() + 10s; _relay->State() != state && Clock::now() < end;) {
+      _relay->Service(Clock::now().time_since_epoch());
+      std::this_thread::sleep_for(1ms);
+    }
+  }
+
+  // The client stands still meanwhile, so the stranger becomes the room's master.
+  void Enter(const std::string& room) {
+    if (_lastStep == LastStep::Search) return;
+    _relay->JoinRoom(room);
+    ServeUntil(relay::ClientState::Joined);
+    PlayerExtensions::UpdateLocalPlayerRoomProfile(*_relay, _profile);
+    online::SetRoomBotProfiles(*_relay, {});
+    if (_lastStep >= LastStep::Load) PlayerExtensions::SetLocalPlayerAsLoaded(*_relay);
+    if (_lastStep == LastStep::ForgeSetup) {
+      auto config = GlobalServices::Get<RuntimeConfigBuilder>()->ConfigContainer().Config;
+      config.Map = GlobalServices::Get<RuntimeConfigBuilder>()->GetMapGuidByName("RiverPort");
+      _relay->JoinBattle(1, {2, lockstep::ToBytes(config)});
+    }
+  }
+
+  TestClient _backend;
+  const LastStep _lastStep;
+  battle::RoomPlayerProfile _profile;
+  std::optional<relay::RelayClient> _relay;
+};
+
+TEST_F(OnlineTest, AnOpponentWhoFailsAnywhereIsReplacedByABot) {
+  using enum Stranger::LastStep;
+  const struct {
+    Stranger::LastStep lastStep;
+    const char* issue;
+  } cases[] = {{Search, "NotConnectToRoom"},
+               {PublishAsAnother, "NotAllPlayersConnectedToRoom"},
+               {Publish, "LoadedPlayersLessThen2"},
+               {Load, "BattleDidntStartInTimeout"},
+               {ForgeSetup, "ActiveRunnerIsEmpty"}};
+  StartClient();
+  for (const auto& [lastStep, issue] : cases) {
+    SCOPED_TRACE(issue);
+    const Stranger stranger(Settings(), BattleMode::PvpMode1X1, lastStep);
+    const auto logged = Log().size();
+    StartBattle(BattleMode::PvpMode1X1);
+    EXPECT_THAT(Log().substr(logged), HasSubstr(Format("against bots: {0}", issue)));
+    EXPECT_FALSE(Game().IsOnline());
+    Win();
+    ExpectLobby();
+    EXPECT_FALSE(KeepResult::Result->isDefeat);
+  }
+}
+
+}  // namespace
+}  // namespace game::launch

@@ -1,0 +1,155 @@
+#include "battle/launch/session_online_game_loading_controller.h"
+
+#include <cmath>
+
+#include "battle/contracts/battle_hud_window.h"
+#include "battle/contracts/battle_loading_screen.h"
+#include "battle/launch/battle_loading_steps.h"
+#include "battle/online/battle_room.h"
+#include "battle/online/deadline.h"
+#include "battle/online/manual_checksum_system.h"
+#include "battle/online/rts_game_reconnect_controller.h"
+#include "battle/session/battle_resources_load_utils.h"
+#include "battle/signals/communications_initializer.h"
+#include "battle/views/delayed_appearing_target_display.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "meta/needs/need_event_sender.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/tasks/combine.h"
+#include "services/scenes/map_visuals.h"
+#include "telemetry/analytics/zell_analytics.h"
+
+namespace game::launch {
+namespace {
+
+using battle::IBattleLoadingScreen;
+using online::ConnectionIssueType;
+using simulation::GameState;
+
+const LoggerOf<SessionOnlineGameLoadingController> s_log;
+
+constexpr std::chrono::seconds kBattleStateWaitTimeout{20};
+
+// The enemies' rating is the root of the mean of their squared ratings, and their nation is the last one's.
+protomodel::requests::MatchState FillMatchState(const battle::IBattleModeProvider& provider,
+                                                const battle::BattleProfileHolder& holder) {
+  double squares = 0;
+  int enemies = 0;
+  protomodel::cards::Nation nation{};
+  for (const auto& profile : holder.CachedBattleProfiles()) {
+    if (profile->teamIdx == holder.PlayerProfile()->teamIdx) continue;
+    squares += std::pow(profile->rating, 2);
+    nation = profile->nation;
+    ++enemies;
+  }
+  const auto rating = static_cast<int>(std::sqrt(squares / std::max(enemies, 1)));
+  s_log.Information("Enemy rating is {0}", rating);
+  return MakeMatchState(provider, rating, nation);
+}
+
+void PrepareBattleAnalytics(const relay::Room& room, const session::IRoomPlayers& players,
+                            const battle::BattleProfileHolder& holder) {
+  auto& record = BattleAnalytics::BattleStats();
+  record.matchId = room.name;
+  record.enemyType = EnemyType::Bot;
+  const auto localPlayer = holder.PlayerProfile();
+  for (const auto& profile : holder.CachedBattleProfiles()) {
+    if (profile == localPlayer) continue;
+    if (profile->teamIdx == localPlayer->teamIdx) {
+      BattleAnalytics::SetAllyProfileData(profile->id, ToAnalytics(*profile));
+      continue;
+    }
+    const bool isBot = !players.IsLoaded(profile->id);
+    BattleAnalytics::AddEnemyProfileData(profile->id, ToAnalytics(*profile), isBot);
+    if (!isBot) record.enemyType = EnemyType::Player;
+  }
+}
+
+}  // namespace
+
+SessionOnlineGameLoadingController::SessionOnlineGameLoadingController(
+    simulation::RuntimeConfig config, std::shared_ptr<battle::IBattleModeProvider> provider,
+    std::shared_ptr<online::SessionRealtimeConnector> connector)
+    : SessionLocalGameLoadController(std::move(config), std::move(provider)), _connector(std::move(connector)) {}
+
+// The line to the relay has a thread of its own, which keeps it alive while loading blocks this one.
+Task<bool> SessionOnlineGameLoadingController::Preload() {
+  const auto start = GameTime::RealNow();
+  _connector->SaveRoom();
+  co_await Step(PreparePreloadingServices());
+  const auto scenes = BattleScenes::Of(_runtimeConfig);
+  BattleAnalytics::BattleStats().mapName = scenes.scene;
+  if (!co_await BeginMatch(FillMatchState(*_battleModeProvider, *_holder))) co_return false;
+
+  const auto loadingScreen = GlobalServices::Get<IBattleLoadingScreen>();
+  co_await Step(loadingScreen->ShowOpponents(scenes.scene, _holder->CachedBattleProfiles(), _holder->PlayerIndex(),
+                                             _battleModeProvider->BattleMode));
+  co_await Step(loadingScreen->Show(true));
+  co_await Step(PreloadMapAssets(scenes.scene));
+  auto warmUp = session::BattleResourcesLoadUtils::PreloadAndWarmup(_holder->CachedBattleProfiles(), nullptr, false);
+  co_await Step(WhenAll(std::move(warmUp), LoadBattleScenes(scenes)));
+  EnterMap(scenes);
+  // Here and not after the start, so that a battle against bots on the loaded map has it too.
+  GlobalServices::Get<views::DelayedAppearingTargetDisplayInstantiator>()->TryInstantiate(*_holder);
+  SendSceneLoadingTime(scenes, start);
+  online::PlayerExtensions::SetLocalPlayerAsLoaded(*_connector->RelayClient());
+  co_return true;
+}
+
+Task<ConnectionIssueType> SessionOnlineGameLoadingController::Launch(int localPlayersCount) {
+  const auto hud = GlobalServices::Get<battle::IBattleHudWindow>();
+  const auto room = New<online::BattleRoom>(_connector);
+  BattleServices::Register<session::IRoomPlayers>(room);
+  BattleServices::Register(New<online::ManualChecksumSystem>());
+  // The HUD's signal buttons look for their services when they wake.
+  co_await Step(signals::CommunicationsInitializer::InitializeForOnline(room));
+  co_await Step(hud->Open());
+  if (const auto issue = co_await StartBattle(localPlayersCount); issue != ConnectionIssueType::None) {
+    signals::CommunicationsInitializer::DisposeServices();
+    BattleServices::Unregister<online::ManualChecksumSystem>();
+    co_return issue;
+  }
+
+  PrepareBattleAnalytics(*_connector->Room(), *room, *_holder);
+  ZellAnalytics::BattleStart();
+  hud->Init();
+  InitializeCameraView(lockstep::SessionRunner::Default()->Game());
+  co_await Step(InitMusic(MapVisualHelper::loadedVisualSceneName));
+  co_await Step(GlobalServices::Get<IBattleLoadingScreen>()->Hide(true));
+  SetCameraInput(true);
+  NeedEventSender::SendNeedEvent(simulation::NeedType::ClientBattleLoaded);
+  co_return ConnectionIssueType::None;
+}
+
+Task<ConnectionIssueType> SessionOnlineGameLoadingController::StartBattle(int localPlayersCount) {
+  const online::Deadline deadline(kBattleStateWaitTimeout, _battle);
+  online::StartParameters parameters{.start = {_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)},
+                                     .localPlayerCount = localPlayersCount,
+                                     .log = &LogSimulation};
+  const auto source = _connector->RelayClient()->JoinBattle(localPlayersCount, parameters.start);
+  if (!source) co_return ConnectionIssueType::ActiveRunnerIsEmpty;
+  co_await deadline.WaitUntil([&] { return source->HasStarted() || !_connector->Room(); });
+  if (!_connector->Room()) co_return ConnectionIssueType::RoomIsNull;
+  if (!source->HasStarted()) co_return ConnectionIssueType::BattleDidntStartInTimeout;
+
+  const auto masters = source->Start();
+  const auto config = online::CheckMastersConfig(masters.setup, _runtimeConfig);
+  if (!config || masters.playerCount != parameters.start.playerCount) {
+    s_log.Warning("The room's master has started another battle than the agreed one");
+    co_return ConnectionIssueType::ActiveRunnerIsEmpty;
+  }
+  parameters.start.setup = lockstep::ToBytes(*config);
+  const auto controller =
+      New<online::RTSGameReconnectController>(_connector, online::StartOnlineRunner(source, parameters), parameters);
+  BattleServices::Register(controller);
+
+  const bool isInTime =
+      co_await deadline.WaitUntil([this] { return IsPast(GameState::Ready) || !_connector->IsInitialized(); });
+  if (isInTime && _connector->Room() && lockstep::SessionRunner::Default()) co_return ConnectionIssueType::None;
+  controller->StopGame();
+  controller->UnInitialize();
+  co_return isInTime ? ConnectionIssueType::RoomIsNull : ConnectionIssueType::BattleDidntStartInTimeout;
+}
+
+}  // namespace game::launch

@@ -1,0 +1,160 @@
+#include "battle/online/matchmaking_stage.h"
+
+#include "battle/contracts/battle_loading_screen.h"
+#include "battle/contracts/region_latency.h"
+#include "battle/online/deadline.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/all_messages.h"
+#include "services/guidance/tutorial_controller.h"
+
+namespace game::online {
+namespace {
+
+using battle::BattleMode;
+using battle::BattleModeExtension;
+using protomodel::lobby::LobbyStatus;
+
+const LoggerOf<MatchmakingStage> s_log;
+
+constexpr std::chrono::seconds kServerResponseDelay{12};
+constexpr std::chrono::seconds kCheckLobbyStatus{10};
+
+bool IsLeaderOf(const MatchmakingStage::Lobby& lobby) { return lobby.masterId == MetaServer::Profile()->Id(); }
+
+// Changes are told by comparison, so the stage keeps a lobby that nobody else writes to.
+std::shared_ptr<MatchmakingStage::Lobby> CopyOf(const std::shared_ptr<MatchmakingStage::Lobby>& lobby) {
+  return lobby ? std::make_shared<MatchmakingStage::Lobby>(*lobby) : nullptr;
+}
+
+}  // namespace
+
+MatchmakingStage::MatchmakingStage(std::string mapId, BattleMode battleMode, std::shared_ptr<Lobby> lobby,
+                                   bool isAdsWatchedForPlay)
+    : _mapId(std::move(mapId)),
+      _battleMode(battleMode),
+      _isAdsWatchedForPlay(isAdsWatchedForPlay),
+      _loadingScreen(GlobalServices::Get<battle::IBattleLoadingScreen>()),
+      _battle(BattleServices::GetBattleCancellationToken()),
+      _lobby(CopyOf(lobby)) {}
+
+bool MatchmakingStage::IsInTeam() const { return _lobby && _lobby->members.size() > 1; }
+
+void MatchmakingStage::Initialize(int individualSearchTimeSec) {
+  _searchTimeSec = individualSearchTimeSec;
+  _loadingScreen->EnableCancelButton(TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true) &&
+                                     !IsInTeam());
+  _loadingScreen->SetOnClickCancel([stage = std::weak_ptr(SharedOf(this))] {
+    const auto alive = stage.lock();
+    return alive ? alive->Cancel() : CompletedTask();
+  });
+}
+
+Task<MatchmakingResult> MatchmakingStage::Execute() {
+  Listen();
+  if (co_await (IsInTeam() ? StartTeamSearch() : StartSoloSearch()))
+    co_await Deadline(std::chrono::seconds(_searchTimeSec) + kServerResponseDelay, _battle).WaitUntil([this] {
+      return IsOver();
+    });
+  else
+    _result.Result = MatchmakingState::Cancelled;
+
+  MetaServer::UnsubscribeListener(this);
+  _loadingScreen->EnableCancelButton(false);
+  if (_result.Result == MatchmakingState::None) _result.Result = ResolveState();
+  co_return _result;
+}
+
+void MatchmakingStage::Listen() {
+  MetaServer::Subscribe<MatchFoundInfo>(this, &MatchmakingStage::OnMatchFound);
+  MetaServer::Subscribe<ServerErrorReceivedEvent>(this, &MatchmakingStage::OnServerError);
+  if (!IsInTeam()) return MetaServer::Subscribe<MatchSearchTimedOutInfo>(this, &MatchmakingStage::OnSearchTimedOut);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, &MatchmakingStage::OnAuthenticated);
+  MetaServer::Subscribe<LobbyChangedEvent>(this, &MatchmakingStage::OnLobbyChanged);
+  MetaServer::Subscribe<LobbyRemovedEvent>(this, &MatchmakingStage::OnLobbyRemoved);
+}
+
+Task<bool> MatchmakingStage::StartSoloSearch() {
+  const auto result = co_await MetaServer::StartSoloGameSearching(
+      _mapId, BattleModeExtension::ToProtocol(_battleMode), _isAdsWatchedForPlay,
+      GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()->GetLatencyByRegions());
+  co_return result == rpc::StartSoloGameSearchingResponse::Result::Success;
+}
+
+Task<bool> MatchmakingStage::StartTeamSearch() {
+  if (!IsLeaderOf(*_lobby)) co_return co_await FollowLeader();
+  const auto response = co_await MetaServer::StartGameSearch();
+  _searchTimeSec = response.maxWaitingTime;
+  co_return response.result == rpc::StartGameSearchResponse::Result::Success;
+}
+
+// A member has no time limit of his own, so his search counts as started only when it has found a match.
+Task<bool> MatchmakingStage::FollowLeader() {
+  const auto isSearchDue = [this] { return !IsOver() && _lobby && _lobby->status == LobbyStatus::Ready; };
+  if (!co_await Deadline(kCheckLobbyStatus, _battle).WaitUntil(std::not_fn(isSearchDue))) CheckLobby().Forget();
+  co_await WaitUntil([this] { return IsOver(); }, _battle);
+  co_return _result.Result == MatchmakingState::MatchFound;
+}
+
+// The news that the leader searches may have been missed. The call itself tells of the lobby as a change.
+Task<> MatchmakingStage::CheckLobby() {
+  const auto response = co_await MetaServer::GetLobbyInfo();
+  if (IsOver() || (response.lobby && response.lobby->status == LobbyStatus::Searching)) co_return;
+  s_log.Information("[Execute] cancel with lobby: {0}. Result: {1}", response.lobby.OrEmpty().id, response.result);
+  co_await Cancel();
+}
+
+Task<> MatchmakingStage::Cancel() {
+  // Stopping the search changes the lobby, which asks for a cancellation again.
+  if (std::exchange(_result.Result, MatchmakingState::Cancelled) == MatchmakingState::Cancelled) co_return;
+  if (!_lobby) {
+    co_await MetaServer::StopSoloGameSearching();
+    s_log.Information("Cancelled solo game searching by user");
+    co_return;
+  }
+  if (IsLeaderOf(*_lobby)) co_await MetaServer::StopGameSearch();
+  if (_lobby) co_await MetaServer::RemoveLobbyMember(_lobby->id, MetaServer::Profile()->Id());
+  s_log.Information("Cancelled 2vs2 searching by user");
+}
+
+// A mode without settings for its matchmaking allows bots.
+MatchmakingState MatchmakingStage::ResolveState() const {
+  const auto config = MetaServer::Config();
+  const auto rating = static_cast<float>(MetaServer::Profile()->CurrentRating());
+  const auto mode = BattleModeExtension::ToProtocol(_battleMode);
+  if (config->IsPlayWithBotEnabled(rating, mode) || !config->FindMatchmakingByModeConfig(rating, mode))
+    return MatchmakingState::BotFound;
+  if (BattleModeExtension::IsContestMode(_battleMode) || _battleMode == BattleMode::CommunityTournaments)
+    return MatchmakingState::FailedToFindOpponent;
+  s_log.Error(
+      "Wrong resolved state. This case needs to be covered. isContestBattle=False isCommunityBattle=False "
+      "RoomWasFound=False");
+  return MatchmakingState::BotFound;
+}
+
+void MatchmakingStage::OnMatchFound(const MatchFoundInfo& match) {
+  _result = {MatchmakingState::MatchFound, match.roomName, match.roomMasterId, match.roomRegion};
+}
+
+void MatchmakingStage::OnServerError(const ServerErrorReceivedEvent& event) {
+  if (event.errorType == protomodel::rpc::RpcErrorType::ConcurrentAccess && !IsInTeam())
+    MetaServer::Subscribe<AuthenticatedEvent>(this, &MatchmakingStage::OnAuthenticated);
+}
+
+void MatchmakingStage::ChangeLobby(std::shared_ptr<Lobby> lobby, int maxWaitingTimeSec) {
+  if (!lobby || (_lobby && lobby->members.size() < _lobby->members.size())) Cancel().Forget();
+  const auto before = std::exchange(_lobby, CopyOf(lobby));
+  if (!lobby || !before || lobby->status == before->status) return;
+  if (lobby->status != LobbyStatus::Searching) {
+    s_log.Information("[OnLobbyChanged] cancel search. Lobby status: {0}", lobby->status);
+    return Cancel().Forget();
+  }
+  if (maxWaitingTimeSec >= 0) {
+    _searchTimeSec = maxWaitingTimeSec;
+    _loadingScreen->Setup(_searchTimeSec);
+  }
+  _loadingScreen->EnableCancelButton(IsLeaderOf(*lobby));
+}
+
+}  // namespace game::online

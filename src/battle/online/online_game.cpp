@@ -1,0 +1,80 @@
+#include "battle/online/online_game.h"
+
+#include <chrono>
+
+#include "battle/content/engine_db.h"
+#include "platform/lockstep/bit_stream.h"
+#include "platform/scene/game_object.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game::online {
+namespace {
+
+using lockstep::SessionRunner;
+using simulation::RuntimeConfig;
+
+// Gives the runner its time. A session keeps the lag that a hitch has left, and every order would feel it, so the
+// battle runs a little faster for as long as each of the last ticks had another one ready behind it.
+class OnlinePace final : public Component {
+ public:
+  void Follow(std::shared_ptr<const lockstep::IInputSource> source) { _source = std::move(source); }
+
+ protected:
+  void OnFrame() override {
+    constexpr int kTicksBeforeHurry = 60;
+    const auto runner = GetComponent<SessionRunner>();
+    if (!runner->IsRunning()) return;
+    const auto before = runner->Game().VerifiedFrame().Number();
+    const auto elapsed = std::chrono::duration_cast<TimeSpan>(GameTime::RealFrameDuration());
+    runner->Advance(_ticksBehind >= kTicksBeforeHurry ? elapsed * 105 / 100 : elapsed);
+
+    if (!runner || !runner->IsRunning()) return;
+    const auto tick = runner->Game().VerifiedFrame().Number();
+    if (tick != before) _ticksBehind = _source->LastTick() > tick ? _ticksBehind + tick - before : 0;
+  }
+
+ private:
+  std::shared_ptr<const lockstep::IInputSource> _source;
+  int _ticksBehind = 0;
+};
+
+void ClearMarks(RuntimeConfig& config) {
+  config.isTutorial = config.isSoftTutorial = config.isNewTutorial = config.debugMode = false;
+  config.currentTutorialId = 0;
+}
+
+bool IsBot(lockstep::AssetRef<lockstep::EntityPrototype> prototype) {
+  const auto* const asset = battle::EngineDB::Assets().Find(prototype.id);
+  return asset && asset->Path().starts_with("Battle/Bot/");
+}
+
+}  // namespace
+
+std::optional<RuntimeConfig> CheckMastersConfig(std::span<const std::uint8_t> bytes, RuntimeConfig own) {
+  RuntimeConfig masters;
+  try {
+    masters = dynamic_cast<const RuntimeConfig&>(*battle::EngineDB::Rules()->ReadSetup(bytes));
+  } catch (const FormatException&) {
+    return std::nullopt;
+  }
+  ClearMarks(masters);
+  ClearMarks(own);
+  own.Seed = masters.Seed;
+  own.botPrototypeRef = masters.botPrototypeRef;
+  own.chosenBotBuildingOrderIndexes = masters.chosenBotBuildingOrderIndexes;
+  if (!IsBot(masters.botPrototypeRef) || lockstep::ToBytes(own) != lockstep::ToBytes(masters)) return std::nullopt;
+  return masters;
+}
+
+Ref<SessionRunner> StartOnlineRunner(std::shared_ptr<relay::RelayInputSource> source,
+                                     const StartParameters& parameters) {
+  source->ReplaceSetup(parameters.start.setup);
+  const auto runner = SessionRunner::StartGame(
+      battle::EngineDB::Rules(), source,
+      {source->LocalPlayers(), parameters.snapshot, lockstep::GameMode::Multiplayer, parameters.log},
+      lockstep::DeltaTimeType::Manual);
+  runner->GetGameObject()->AddComponent<OnlinePace>()->Follow(std::move(source));
+  return runner;
+}
+
+}  // namespace game::online

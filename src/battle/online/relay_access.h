@@ -1,0 +1,33 @@
+// How this client reaches the relay. It is a global service.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "net/relay/relay_line.h"
+#include "platform/core/object.h"
+
+namespace game {
+class ContainerBuilder;
+class Resolver;
+}  // namespace game
+
+namespace game::online {
+
+inline constexpr const char* kRelayRegion = "eu";  // The relay has no other.
+
+class IRelayAccess : public virtual Object {
+ public:
+  virtual std::unique_ptr<relay::IRelayLine> OpenLine() = 0;
+  virtual bool IsNetworkEnabled() const = 0;
+};
+
+// The application's version with a hash of the rules and the battle content. Clients that differ in it would compute
+// different battles.
+const std::string& BattleVersion();
+
+void RegisterRelayAccess(ContainerBuilder& builder);
+// Measures the distance to the relay in the background.
+void PingRegions(Resolver& services);
+
+}  // namespace game::online

@@ -1,0 +1,34 @@
+// What a connector needs to reach one battle's room. Saved, it is the record that the player is in that battle.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "battle/content/battle_mode.h"
+#include "platform/core/fields.h"
+
+namespace game::online {
+
+struct RoomProfileConfig {
+  static constexpr int RoomLifetimeSec = 60;
+
+  // Players meet only with the same battle version, backend environment and mode.
+  static RoomProfileConfig For(std::string playerId, std::string country, battle::BattleMode mode);
+  static std::optional<RoomProfileConfig> TryLoad();  // A stale record is cleared.
+  static void Reset();
+
+  void Save();
+  bool IsValid() const;
+  void Visit(Fields& fields);
+
+  std::string Room;
+  std::string MatchmakingRegion;
+  std::string ServerFixedRegion;
+  std::string AppVersion;
+  std::string PlayerId;
+  std::string Country;
+  std::int64_t Saved = 0;  // Unix milliseconds
+};
+
+}  // namespace game::online

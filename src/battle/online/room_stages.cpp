@@ -1,0 +1,113 @@
+#include "battle/online/room_stages.h"
+
+#include <algorithm>
+
+#include "battle/content/battle_mode_config.h"
+#include "battle/online/battle_room.h"
+#include "battle/online/deadline.h"
+#include "framework/logging/log_manager.h"
+#include "ui/screens/screen_events.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::online {
+namespace {
+
+const LoggerOf<SessionRoomConnectStage> s_log;
+
+constexpr std::chrono::seconds kProfileReadDelay{30};
+
+Deadline StageDeadline(const battle::IBattleModeProvider& provider) {
+  const std::chrono::seconds limit(static_cast<int>(provider.BattleModeConfig->BattleConnectionMaxWaitingSeconds));
+  return Deadline(limit, BattleServices::GetBattleCancellationToken());
+}
+
+std::ptrdiff_t CountActivePlayers(const relay::Room& room) {
+  return std::ranges::count_if(room.players, [](const auto& player) { return !player.second.isInactive; });
+}
+
+}  // namespace
+
+SessionRoomConnectStage::SessionRoomConnectStage(std::shared_ptr<SessionRealtimeConnector> connector,
+                                                 std::shared_ptr<battle::BattleProfileHolder> holder,
+                                                 std::shared_ptr<battle::IBattleModeProvider> provider)
+    : _connector(std::move(connector)), _holder(std::move(holder)), _provider(std::move(provider)) {}
+
+Task<bool> SessionRoomConnectStage::Execute() {
+  const auto deadline = StageDeadline(*_provider);
+  bool isRefused = false;
+  const auto refusals = _connector->Error.Subscribe([&isRefused](ErrorCode) { isRefused = true; });
+  _connector->Connect();
+  co_await deadline.WaitUntil([&] { return _connector->Room() || isRefused; });
+  if (!_connector->Room()) co_return false;
+  PublishProfiles();
+
+  const auto playersToWait = PlayerExtensions::CalculatePlayerToWaitCount(*_connector->Room());
+  const bool isInTime = co_await deadline.WaitUntil(
+      [&] { return !_connector->Room() || _connector->Room()->players.size() == playersToWait; });
+  const auto* const room = _connector->Room();
+  if (!room) co_return false;
+  s_log.Information("Players joined room {0}, was waiting for {1} players", room->players.size(), playersToWait);
+  if (!isInTime && CountActivePlayers(*room) <= 1) co_return false;
+  co_return co_await ReadBattleProfiles();
+}
+
+void SessionRoomConnectStage::PublishProfiles() {
+  auto& client = *_connector->RelayClient();
+  PlayerExtensions::UpdateLocalPlayerRoomProfile(client, *_holder->PlayerProfile());
+  if (client.IsMaster()) SetRoomBotProfiles(client, _holder->BotProfilesPool());
+}
+
+Task<bool> SessionRoomConnectStage::ReadBattleProfiles() {
+  const Deadline deadline(kProfileReadDelay, _battle);
+  const auto hasProfile = [](const auto& player) {
+    return PlayerExtensions::TryGetRoomPlayerProfile(player.second).has_value();
+  };
+  co_await deadline.WaitUntil([&] {
+    const auto* const room = _connector->Room();
+    return !room || (IsRoomBotProfilesSet(*room) && std::ranges::all_of(room->players, hasProfile));
+  });
+  const auto* const room = _connector->Room();
+  if (!room || !IsRoomBotProfilesSet(*room)) co_return false;
+
+  const auto ownId = _holder->PlayerProfile()->id;
+  for (const auto& [actor, player] : room->players) {
+    auto profile = PlayerExtensions::TryGetRoomPlayerProfile(player);
+    if (!profile) continue;
+    profile->teamIdx = PlayerExtensions::GetPlayerTeam(*room, player.userId);
+    _holder->CacheProfile(std::make_shared<battle::RoomPlayerProfile>(std::move(*profile)), player.userId == ownId);
+  }
+  _holder->SetBotProfilesPool(ReadBotRoomProfiles(*room));
+  _holder->RefillCachedProfilesWithBots(*_provider);
+  co_return true;
+}
+
+WaitForPlayerPreloadStage::WaitForPlayerPreloadStage(std::shared_ptr<SessionRealtimeConnector> connector,
+                                                     std::shared_ptr<battle::IBattleModeProvider> provider)
+    : _connector(std::move(connector)), _provider(std::move(provider)) {}
+
+Task<WaitForPlayerPreloadStage::Result> WaitForPlayerPreloadStage::Execute() {
+  const bool areAllLoaded = co_await StageDeadline(*_provider).WaitUntil([this] {
+    return _connector->Room() && CountLoadedPlayers() >= CountActivePlayers(*_connector->Room());
+  });
+  if (!_connector->Room()) co_return Result{0, ConnectionIssueType::NotInRoomState};
+  const int loaded = CountLoadedPlayers();
+  if (loaded <= 1) co_return Result{loaded, ConnectionIssueType::LoadedPlayersLessThen2};
+  co_return Result{loaded, areAllLoaded ? ConnectionIssueType::None : ConnectionIssueType::NotAllPlayersLoaded};
+}
+
+// Whoever has loaded and then left doesn't count: nobody would take his seat, and the battle would never begin.
+int WaitForPlayerPreloadStage::CountLoadedPlayers() {
+  std::vector<std::string> loaded;
+  for (const auto& [actor, player] : _connector->Room()->players)
+    if (!player.isInactive && PlayerExtensions::IsLoaded(player)) loaded.push_back(player.userId);
+  for (const auto& id : loaded) {
+    if (!_shownAsReady.insert(id).second) continue;
+    UIService::RaiseNew<ProfileLoadingStatusChangedEvent>([&id](auto& event) {
+      event.isReady = true;
+      event.profileId = id;
+    });
+  }
+  return static_cast<int>(loaded.size());
+}
+
+}  // namespace game::online

@@ -1,0 +1,48 @@
+#include <gtest/gtest.h>
+
+#include <utility>
+#include <vector>
+
+#include "battle/plates/plate_elements.h"
+#include "battle/plates/ui_cover_panel_item.h"
+#include "battle/plates/ui_squad_effect_status_updater.h"
+
+namespace game::plates {
+namespace {
+
+TEST(CoverOffer, DependsOnWhereTheSelectedSquadsAre) {
+  using enum CoverOffer;
+  const EntityRef open, here{1, 1}, elsewhere{2, 1};
+  const std::pair<std::vector<EntityRef>, CoverOffer> cases[] = {{{}, None},
+                                                                 {{elsewhere, elsewhere}, None},
+                                                                 {{here, here}, Leave},
+                                                                 {{open}, Enter},
+                                                                 {{here, open}, Enter},
+                                                                 {{elsewhere, here}, Enter},
+                                                                 {{elsewhere, open}, Enter}};
+  for (const auto& [covers, offer] : cases) EXPECT_EQ(OfferOf(here, covers), offer) << covers.size();
+}
+
+TEST(EffectValue, IsWrittenAsAChangeInPercent) {
+  using enum simulation::EffectType;
+  using lockstep::FP;
+  const std::pair<simulation::Effect, const char*> cases[] = {
+      {{.value = FP(5) / 4, .type = MaxSpeed}, "+25.0%"},
+      {{.value = FP(4) / 5, .type = MaxSpeed}, "-20.0%"},
+      {{.value = 1, .type = MaxSpeed}, "0.0%"},
+      {{.value = FP(1) / 2, .type = RelativeHealPerSec}, "+50.0%"}};
+  for (const auto& [effect, text] : cases) EXPECT_EQ(FormatEffectValue(effect), text);
+}
+
+TEST(SquadShortNameCounter, CountsBySideAndTypeAndKeepsEachNumber) {
+  auto& counter = SquadShortNameCounter::Instance();
+  counter.Clear();
+  EXPECT_EQ(counter.GetNumber(true, {1, 1}, 7), 1);
+  EXPECT_EQ(counter.GetNumber(true, {1, 2}, 7), 2);  // a new squad in a dead one's place
+  EXPECT_EQ(counter.GetNumber(false, {2, 1}, 7), 1);
+  EXPECT_EQ(counter.GetNumber(true, {3, 1}, 8), 1);
+  EXPECT_EQ(counter.GetNumber(true, {1, 2}, 7), 2);
+}
+
+}  // namespace
+}  // namespace game::plates

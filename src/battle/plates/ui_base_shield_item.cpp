@@ -1,0 +1,117 @@
+#include "battle/plates/ui_base_shield_item.h"
+
+#include <algorithm>
+
+#include "battle/camera/camera_extensions.h"
+#include "battle/contracts/desktop_input.h"
+#include "battle/contracts/team_signals.h"
+#include "battle/input/input_controller.h"
+#include "battle/plates/plate_elements.h"
+#include "battle/signals/drag_companions.h"
+#include "battle/views/squad_view.h"
+#include "battle/views/view_helpers.h"
+#include "framework/scene/scene_extensions.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/screen.h"
+#include "platform/world/camera.h"
+#include "services/guidance/game_triggers.h"
+#include "ui/widgets/button.h"
+#include "ui/windows/ui_object.h"
+
+namespace game::plates {
+
+using views::FindService;
+
+void ShieldItem::Visit(Fields& fields) {
+  fields("_yOffset", _yOffset);
+  fields("_buttons", _buttons);
+  fields("_rightClickButtons", _rightClickButtons);
+  fields("_canvasGroup", _canvasGroup, "");
+  fields("_containers", _containers);
+  fields("_debugBar", _debugBar, "");
+  fields("_targetingHighlighter", _targetingHighlighter, "");
+}
+
+void ShieldItem::Bind(const Transform& view) {
+  if (!_rectTransform) Wire();
+  views::SetShown(_debugBar, false);
+  PlaceAbove(view);
+
+  // A dragged signal has to reach the map through the plate.
+  const auto drag = FindService<battle::ITeamSignalDragTargetingService>();
+  if (!drag || !_canvasGroup) return;
+  _canvasGroup->SetBlocksPointers(!drag->IsDragging());
+  const auto group = _canvasGroup;
+  _onSignalDragStarted = drag->OnDragStarted.Subscribe([group] {
+    if (group) group->SetBlocksPointers(false);
+  });
+  _onSignalDragEnded = drag->OnDragEnded.Subscribe([group] {
+    if (group) group->SetBlocksPointers(true);
+  });
+}
+
+void ShieldItem::Wire() {
+  _rectTransform = GetRect();
+  for (const auto& button : _buttons) {
+    button->Clicked.Subscribe(this, &ShieldItem::OnClick);
+    button->RightClicked.Subscribe(this, &ShieldItem::OnRightClick);
+  }
+}
+
+void ShieldItem::CleanUp() {
+  _onSignalDragStarted.End();
+  _onSignalDragEnded.End();
+}
+
+void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
+  if (!_cameraRef) _cameraRef = camera::CameraExtensions::GetCamera();
+  if (!_cameraRef) return;
+  const auto point = _cameraRef->WorldToScreenPoint(position + up * _yOffset);
+  // What lies behind the camera would be mirrored onto the screen.
+  _rectTransform->SetPosition(point.z > 0 ? Vector3{point.x, point.y, 0} : Vector3{-10000, -10000, 0});
+}
+
+bool ShieldItem::TrySetVisible() {
+  const auto size = Screen::Size();
+  const Rect screen{0, 0, size.x, size.y};
+  const bool isVisible = std::ranges::any_of(
+      _rectTransform->WorldCorners(), [&](const Vector3& corner) { return screen.Contains({corner.x, corner.y}); });
+  SetVisible(isVisible);
+  return isVisible;
+}
+
+void ShieldItem::SetVisible(bool value) { SetActiveFast(_containers, value); }
+
+Vector2 ShieldItem::ScreenPosition() const {
+  const auto position = GetTransform()->Position();
+  return {position.x, position.y};
+}
+
+Ref<battle::ITargetingHighlighter> ShieldItem::TargetingHighlighter() const { return _targetingHighlighter; }
+
+std::shared_ptr<input::InputController> ShieldItem::Input() { return input::InputController::Find(); }
+
+bool ShieldItem::IsRepairerSelected() {
+  const auto input = Input();
+  return input && std::ranges::any_of(input->SelectedSquads(), [](auto squad) { return squad && squad->IsRepairer(); });
+}
+
+bool ShieldItem::TakesRightButton() const {
+  const auto desktop = FindService<battle::IDesktopInput>();
+  return _rightClickButtons && desktop && desktop->IsMouseAvailable();
+}
+
+void ShieldItem::OnClick() {
+  if (!TakesRightButton()) OnSingleTapInternal();
+}
+
+void ShieldItem::OnRightClick() {
+  if (TakesRightButton()) OnSingleTapInternal();
+}
+
+void ShieldItem::OnSingleTapInternal() {
+  if (const auto element = GetComponent<UIObject>()) GameTriggersManager::Fire(ButtonClicked{element->Id()});
+  OnSingleTap();
+}
+
+}  // namespace game::plates

@@ -1,0 +1,100 @@
+// A plate (the code also says "shield") is a small widget that follows one view across the screen.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "battle/contracts/battle_hud.h"
+#include "battle/views/battle_entity_view.h"
+#include "framework/pools/local_pool.h"
+#include "platform/ui/rect_transform.h"
+
+namespace game {
+class Camera;
+class UIButton;
+}  // namespace game
+
+namespace game::input {
+class InputController;
+}
+
+namespace game::signals {
+class TargetingHighlighter;
+}
+
+namespace game::plates {
+
+using lockstep::EntityRef;
+using lockstep::Frame;
+using lockstep::Session;
+
+class UIDebugBar;
+
+// What all plates do, whatever they follow. Its pool calls CleanUp when it takes the plate back.
+class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks> {
+ public:
+  virtual void CleanUp();
+
+  void UpdatePosition(const Vector3& position, const Vector3& up);
+  bool TrySetVisible();  // shows it if a corner is on the screen, and says whether one is
+  void SetVisible(bool value);
+
+  Vector2 ScreenPosition() const;
+  Ref<battle::ITargetingHighlighter> TargetingHighlighter() const;
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  virtual void OnSingleTap() {}
+
+  void Bind(const Transform& view);
+  void PlaceAbove(const Transform& view) { UpdatePosition(view.Position(), view.Up()); }
+  static std::shared_ptr<input::InputController> Input();  // null outside a battle
+  static bool IsRepairerSelected();
+
+ private:
+  void OnSpawn() final {}
+  void OnRelease() final { CleanUp(); }
+
+  void Wire();
+  bool TakesRightButton() const;
+  void OnClick();
+  void OnRightClick();
+  void OnSingleTapInternal();
+
+  float _yOffset = 5.3f;
+  std::vector<Ref<UIButton>> _buttons;
+  bool _rightClickButtons = false;  // with a mouse they answer the right button in place of the left
+  Ref<CanvasGroup> _canvasGroup;
+  std::vector<Ref<GameObject>> _containers;
+  Ref<UIDebugBar> _debugBar;
+  Ref<signals::TargetingHighlighter> _targetingHighlighter;
+
+  Ref<Camera> _cameraRef;
+  Ref<RectTransform> _rectTransform;
+  Subscription _onSignalDragStarted;
+  Subscription _onSignalDragEnded;
+};
+
+// Those that override Init and CleanUp call these too.
+template <class TView>
+class UIBaseShieldItem : public ShieldItem {
+ public:
+  using ViewType = TView;
+
+  Ref<TView> View;  // null while the plate is idle
+
+  virtual void Init(Session& /*game*/, const Frame& /*frame*/, Ref<TView> view) {
+    View = view;
+    Bind(*view->GetTransform());
+  }
+  void CleanUp() override {
+    View = nullptr;
+    ShieldItem::CleanUp();
+  }
+
+ protected:
+  void PlaceAboveView() { PlaceAbove(*View->GetTransform()); }
+};
+
+}  // namespace game::plates

@@ -1,0 +1,226 @@
+#include "battle/plates/ui_building_construction_widget.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "battle/camera/camera_extensions.h"
+#include "battle/plates/plate_elements.h"
+#include "battle/views/building_spot_view.h"
+#include "battle/widgets/battle_frame.h"
+#include "battle/widgets/long_tap.h"
+#include "meta/needs/need_event_sender.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "platform/world/camera.h"
+#include "simulation/buildings/building.h"
+#include "simulation/buildings/building_data.h"
+#include "simulation/combat/commands.h"
+#include "simulation/combat/events.h"
+#include "simulation/economy/player_state.h"
+#include "simulation/flow/players.h"
+#include "ui/features/controlled_features_ui_element.h"
+#include "ui/screens/screen_events.h"
+#include "ui/visual/building_looks.h"
+#include "ui/widgets/button.h"
+#include "ui/windows/ui_object.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::plates {
+namespace {
+
+using simulation::BuildingData;
+using simulation::ConstructionType;
+using views::SetShown;
+using widgets::LocalBattle;
+
+const simulation::BuildingConstructor* FindConstructor(const LocalBattle& battle) {
+  for (const auto [entity, owner, constructor] :
+       battle.frame.Filter<simulation::PlayerComponent, simulation::BuildingConstructor>())
+    if (owner.value == battle.player) return &constructor;
+  return nullptr;
+}
+
+// The cheapest first.
+std::vector<const BuildingData*> ChoicesOf(const lockstep::Frame& frame,
+                                           const simulation::BuildingConstructor& constructor, ConstructionType type) {
+  std::vector<const BuildingData*> choices;
+  if (type == ConstructionType::HQFortification) {
+    const auto* const construction = frame.Find(constructor.constructionDataRef);
+    if (const auto* const data = construction ? frame.Find(construction->headquartersInfo.hqPillboxRef) : nullptr)
+      choices.push_back(data);
+    return choices;
+  }
+  for (const auto [idHash, asset] : frame.Resolve(constructor.availableBuildingData))
+    if (const auto* const data = frame.Find(asset); data && data->buildingType == type) choices.push_back(data);
+  std::ranges::sort(choices, {}, [](const BuildingData* data) { return std::tie(data->cost, data->id.id); });
+  return choices;
+}
+
+const BuildingData* StandingOn(const lockstep::Frame& frame, const views::BuildingSpotView& spot) {
+  const auto* const point = spot.TryGetConstructionPoint();
+  const auto* const building = point ? frame.Get<simulation::Building>(point->construction) : nullptr;
+  return building ? frame.Find(building->assetConf) : nullptr;
+}
+
+}  // namespace
+
+// Faces
+
+void UIBuildingConstructionWidgetSlotState::Visit(Fields& fields) {
+  fields("_icon", _icon);
+  fields("_cost", _cost, "");
+  fields("_callSign", _callSign, "");
+  fields("_specializationTypeContainer", _specializationTypeContainer, "");
+  fields("_specializationTypeIcon", _specializationTypeIcon, "");
+  fields("_longTap", _longTap, "");
+  fields("_controlledFeaturesElements", _controlledFeaturesElements);
+}
+
+bool UIBuildingConstructionWidgetSlotState::TryInit(const BuildingData& buildingData,
+                                                    Ref<widgets::UILongTapInfo> longTapInfo,
+                                                    const CancellationToken& token) {
+  auto* const look = FindBuildingLook(buildingData);
+  if (!look) return false;
+  const bool isSpecialized = buildingData.buildingType != ConstructionType::HQFortification;
+  SetShown(_specializationTypeContainer, isSpecialized);
+  for (const auto& element : _controlledFeaturesElements)
+    if (isSpecialized || element->GetGameObject() != _specializationTypeContainer) element->UpdateView();
+  if (_callSign) _callSign->SetText(Translate(look->shieldNameLocKey));
+  if (_cost) _cost->SetText(Format("{0}", buildingData.cost));
+  if (_longTap) _longTap->SetLongTapInfo(longTapInfo);
+  if (isSpecialized && _specializationTypeIcon)
+    widgets::ShowWhenLoaded(_specializationTypeIcon, look->LoadSpecializationIcon(), token).Forget();
+  widgets::ShowWhenLoaded(_icon, look->LoadMenuSprite(), token).Forget();
+  return true;
+}
+
+void ClickableUIBuildingConstructionWidgetSlotState::Visit(Fields& fields) {
+  UIBuildingConstructionWidgetSlotState::Visit(fields);
+  fields("_button", _button, ".");
+}
+
+Event<>& ClickableUIBuildingConstructionWidgetSlotState::Clicked() const { return _button->Clicked; }
+
+// Slots
+
+void UIBuildingConstructionWidgetSlot::Visit(Fields& fields) {
+  fields("_available", _available);
+  fields("_unavailable", _unavailable);
+  fields("_gained", _gained);
+  fields("_uiObject", _uiObject, ".");
+}
+
+void UIBuildingConstructionWidgetSlot::OnWake() {
+  _available->Clicked().Subscribe(this, &UIBuildingConstructionWidgetSlot::Construct);
+}
+
+void UIBuildingConstructionWidgetSlot::Init(Ref<views::BuildingSpotView> spotView, const BuildingData& buildingData,
+                                            Ref<widgets::UILongTapInfo> longTapInfo, const CancellationToken& token) {
+  const bool hasLook = _available->TryInit(buildingData, longTapInfo, token) &&
+                       _unavailable->TryInit(buildingData, longTapInfo, token) &&
+                       _gained->TryInit(buildingData, longTapInfo, token);
+  SetShown(this, hasLook);
+  if (!hasLook) return;
+  _spotView = spotView;
+  _buildingIdHashcode = buildingData.id.idHashcode;
+  _cost = buildingData.cost;
+  OnLateFrame();
+}
+
+void UIBuildingConstructionWidgetSlot::OnLateFrame() {
+  const auto battle = LocalBattle::Find();
+  if (!battle || !_spotView) return;
+  const auto* const standing = StandingOn(battle->frame, *_spotView);
+  const bool isGained = standing && standing->id.idHashcode == _buildingIdHashcode;
+  SetShown(_gained, isGained);
+  const auto* const player = battle->State();
+  if (!isGained && !player) return;
+  SetShown(_available, !isGained && player->supply >= _cost);
+  SetShown(_unavailable, !isGained && player->supply < _cost);
+}
+
+void UIBuildingConstructionWidgetSlot::Construct() {
+  const auto battle = LocalBattle::Find();
+  if (!battle || !_spotView) return;
+  simulation::ConstructBuildingByIdCommand command;
+  command.buildingIdHashcode = _buildingIdHashcode;
+  command.constructionSiteRef = _spotView->Entity();
+  battle->game.SendCommand(command);
+  NeedEventSender::SendNeedEvent(simulation::NeedType::ButtonClicked,
+                                 NeedParam{.value = static_cast<std::int32_t>(_uiObject->Id())});
+}
+
+// The menu
+
+void UIBuildingConstructionWidget::AnimationSettings::Visit(Fields& fields) {
+  fields("MinCards", MinCards);
+  fields("Clip", Clip);
+}
+
+void UIBuildingConstructionWidget::Visit(Fields& fields) {
+  fields("_pool", _pool);
+  fields("_container", _container);
+  fields("_longTapInfo", _longTapInfo, "");
+  fields("_offset", _offset);
+  fields("_animation", _animation, ".");
+  fields("_clipsByMinCards", _clipsByMinCards);
+}
+
+void UIBuildingConstructionWidget::OnWake() {
+  UIService::Subscribe<MissClicked>(this, &UIBuildingConstructionWidget::OnMissClicked);
+  lockstep::SessionRunner::Events()->Subscribe(this, &UIBuildingConstructionWidget::OnReconstructionStarted);
+}
+
+void UIBuildingConstructionWidget::Show(Ref<views::BuildingSpotView> spotView, ConstructionType constructionType) {
+  _buildingSpotView = spotView;
+  const auto battle = LocalBattle::Find();
+  const auto* const constructor = battle ? FindConstructor(*battle) : nullptr;
+  if (!constructor) return;
+
+  SetShown(this, true);
+  _animation->Rebind();
+  Fill(ChoicesOf(battle->frame, *constructor, constructionType));
+  Place();
+  const AnimationSettings* animation = nullptr;
+  for (const auto& settings : _clipsByMinCards)
+    if (settings.MinCards <= std::ssize(_slots)) animation = &settings;
+  if (animation) _animation->Play(std::string_view(animation->Clip));
+}
+
+void UIBuildingConstructionWidget::Fill(const std::vector<const BuildingData*>& choices) {
+  const auto token = _opening.Begin(DestroyToken());
+  for (; _slots.size() > choices.size(); _slots.pop_back()) _pool->Release(_slots.back());
+  while (_slots.size() < choices.size()) {
+    _slots.push_back(_pool->GetOrCreate(_container));
+    _slots.back()->GetTransform()->SetLocalScale({1, 1, 1});
+  }
+  for (std::size_t i = 0; i < choices.size(); ++i) _slots[i]->Init(_buildingSpotView, *choices[i], _longTapInfo, token);
+}
+
+void UIBuildingConstructionWidget::Hide() {
+  _buildingSpotView = nullptr;
+  SetShown(this, false);
+}
+
+void UIBuildingConstructionWidget::OnLateFrame() {
+  if (_buildingSpotView && _buildingSpotView->Game())
+    Place();
+  else
+    Hide();
+}
+
+void UIBuildingConstructionWidget::Place() const {
+  const auto camera = camera::CameraExtensions::GetCamera();
+  if (!camera) return;
+  const auto point = camera->WorldToScreenPoint(_buildingSpotView->GetTransform()->Position());
+  GetTransform()->SetPosition({point.x + _offset.x, point.y + _offset.y, 0});
+}
+
+void UIBuildingConstructionWidget::OnReconstructionStarted(
+    const simulation::EventOnBuildingReconstructionStarted& event) {
+  const auto* const point = _buildingSpotView ? _buildingSpotView->TryGetConstructionPoint() : nullptr;
+  if (point && point->construction == event.building) Hide();
+}
+
+}  // namespace game::plates

@@ -1,0 +1,141 @@
+#include "battle/plates/ui_cover_panel_item.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "battle/input/input_controller.h"
+#include "battle/plates/plate_elements.h"
+#include "battle/plates/ui_squad_shield_item.h"
+#include "battle/views/cover_view.h"
+#include "platform/ui/label.h"
+#include "simulation/covers/cover.h"
+#include "simulation/model/runtime_config.h"
+#include "simulation/scenario/need.h"
+#include "simulation/squads/events.h"
+#include "simulation/squads/unit.h"
+#include "ui/widgets/button.h"
+
+namespace game::plates {
+
+using simulation::Cover;
+using views::GameplayObjectView;
+using views::SetShown;
+
+CoverOffer OfferOf(EntityRef cover, std::span<const EntityRef> coversOfSquads) {
+  const auto inside = std::ranges::count(coversOfSquads, cover);
+  if (inside == 0 && std::ranges::count(coversOfSquads, EntityRef()) == 0) return CoverOffer::None;
+  return inside == std::ssize(coversOfSquads) ? CoverOffer::Leave : CoverOffer::Enter;
+}
+
+void UICoverPanelItem::Visit(Fields& fields) {
+  UIBaseShieldItem::Visit(fields);
+  fields("_goInOutButtonsParent", _goInOutButtonsParent);
+  fields("_goIn", _goIn);
+  fields("_goInDisabled", _goInDisabled);
+  fields("_goOut", _goOut);
+  fields("_emptyShieldParent", _emptyShieldParent);
+  fields("_healthBar", _healthBar);
+  fields("_counter", _counter);
+}
+
+void UICoverPanelItem::OnWake() {
+  _goIn->Clicked.Subscribe(this, &UICoverPanelItem::GoIn);
+  _goIn->RightClicked.Subscribe(this, &UICoverPanelItem::GoIn);
+  _goOut->Clicked.Subscribe(this, &UICoverPanelItem::GoOut);
+  _goOut->RightClicked.Subscribe(this, &UICoverPanelItem::GoOut);
+  lockstep::SessionRunner::Events()->Subscribe(this, &UICoverPanelItem::OnSquadCover);
+}
+
+void UICoverPanelItem::Init(Session& game, const Frame& frame, Ref<GameplayObjectView> view) {
+  UIBaseShieldItem::Init(game, frame, view);
+  if (const auto input = Input())
+    input->Subscribe<battle::SquadSelectionChangedEvent>(this, &UICoverPanelItem::OnSelectionChanged);
+  _events.On<&UICoverPanelItem::OnOwnerChanged>(view->Entity());
+  UpdateButtons();
+}
+
+void UICoverPanelItem::CleanUp() {
+  for (const auto& child : _emptyShieldParent->Children())
+    if (const auto squadPlate = child->GetComponent<UISquadShieldItem>()) squadPlate->LeaveCoverPlate();
+  _events.Clear();
+  if (const auto input = Input()) input->UnsubscribeListener(this);
+  UIBaseShieldItem::CleanUp();
+}
+
+void UICoverPanelItem::AddChildShield(RectTransform& squadPlate) const {
+  squadPlate.SetParent(_emptyShieldParent, Placement::Local);
+}
+
+void UICoverPanelItem::OnOwnerChanged(const simulation::EventOnCoverOwnerChanged& /*event*/) {
+  if (const auto cover = View->As<views::CoverView>()) cover->ForceUpdatePlayerNumber();
+  UpdateButtons();
+}
+
+CoverOffer UICoverPanelItem::CurrentOffer() const {
+  const auto input = Input();
+  if (!input || (View->GetPlayerNumber() && View->GetOwnerType() == battle::OwnerType::Enemy)) return CoverOffer::None;
+  std::vector<EntityRef> covers;
+  bool canAnyEnter = false;
+  for (const auto& squad : input->SelectedSquads()) {
+    const auto* const coverable = squad ? squad->Read<simulation::Coverable>() : nullptr;
+    canAnyEnter = canAnyEnter || coverable;
+    covers.push_back(coverable && coverable->isInCover ? coverable->cover : EntityRef());
+  }
+  return canAnyEnter ? OfferOf(View->Entity(), covers) : CoverOffer::None;
+}
+
+void UICoverPanelItem::UpdateButtons() {
+  const auto* const cover = View ? View->Read<Cover>() : nullptr;
+  const auto offer = cover ? CurrentOffer() : CoverOffer::None;
+  SetShown(_goInOutButtonsParent, offer != CoverOffer::None);
+  if (offer == CoverOffer::None) return;
+  const auto inside = View->Game()->VerifiedFrame().Resolve(cover->squad).Count();
+  SetShown(_goIn, offer == CoverOffer::Enter && inside < cover->squadCapacity);
+  SetShown(_goInDisabled, offer == CoverOffer::Enter && inside >= cover->squadCapacity);
+  SetShown(_goOut, offer == CoverOffer::Leave);
+  _counter->SetText(Format("{0}/{1}", inside, cover->squadCapacity));
+}
+
+void UICoverPanelItem::OnLateFrame() {
+  if (!View || !View->IsAlive() || !View->IsVisibleOnMap()) return SetVisible(false);
+  PlaceAboveView();
+  if (!TrySetVisible()) return;
+  _healthBar->UpdateWith(*View);
+  SetShown(_healthBar, IsHealthShown());
+}
+
+// The bar must not give away who sits in a cover unseen.
+bool UICoverPanelItem::IsHealthShown() const {
+  if (!View->IsDamaged()) return false;
+  if (!View->GetPlayerNumber()) return _goInOutButtonsParent->IsActive();
+  if (View->IsOwnedByPlayer()) return true;
+  const auto* const cover = View->Read<Cover>();
+  if (!cover) return false;
+  const auto squads = View->Game()->VerifiedFrame().Resolve(cover->squad);
+  const auto updater = views::FindService<views::PooledEntityViewUpdater>();
+  const auto first = updater && squads.Count() > 0 ? updater->GetView<views::SquadView>(squads[0]) : nullptr;
+  return first && first->IsVisibleOnMap();
+}
+
+void UICoverPanelItem::OnSingleTap() {
+  if (const auto input = Input(); input && View)
+    input->ExecuteCommand(input::CoverSingleTapInputCommand{View, View->GetTransform()->Position()});
+}
+
+void UICoverPanelItem::GoIn() {
+  if (const auto input = Input(); input && View) input->ExecuteCommand(input::InCoverInputCommand{View});
+}
+
+void UICoverPanelItem::GoOut() {
+  if (const auto input = Input()) input->ExecuteCommand(input::OutOfCoverInputCommand());
+}
+
+void UICoverShieldsPanel::Visit(Fields& fields) { fields("_pool", _pool); }
+
+void UICoverShieldsPanel::OnEntityCreated(Session& game, GameplayObjectView& view) {
+  const auto tutorial = game.VerifiedFrame().Setup<simulation::RuntimeConfig>().currentTutorialId;
+  if (tutorial == static_cast<std::int32_t>(simulation::TutorialId::FTUE2)) return;
+  if (view.Read<Cover>() && !view.Read<simulation::Unit>()) Add(_pool, game, view);
+}
+
+}  // namespace game::plates

@@ -1,0 +1,92 @@
+// A screen that runs another state on top of itself, as for the reveal of a reward.
+#include <utility>
+
+#include "client/testing/journey.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "ui/routes/card_states.h"
+#include "ui/states/child_states.h"
+
+namespace game {
+namespace {
+
+// What the test and the two states tell each other.
+struct Script {
+  TaskCompletionSource<InstructionPtr> childEnd;
+  TaskCompletionSource<InstructionPtr> screenEnd;
+  CancellationTokenSource cancellation;
+  std::function<Task<InstructionPtr>()> runChild;
+  int childrenStarted = 0;
+  int closeKeys = 0;
+};
+
+class Child final : public Implements<IMasteryInfoState> {
+ public:
+  explicit Child(std::shared_ptr<Script> script) : _script(std::move(script)) {}
+
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    ++_script->childrenStarted;
+    const auto end = _script->childEnd.Task();
+    co_await WaitUntil([&] { return end.IsDone(); }, token);
+    co_return co_await end;
+  }
+
+ private:
+  const std::shared_ptr<Script> _script;
+};
+
+class Parent final : public Implements<IMetaCardsState> {
+ public:
+  Parent(std::shared_ptr<Script> script, std::shared_ptr<ChildStates> childStates, std::shared_ptr<Resolver> resolver)
+      : _script(std::move(script)), _childStates(std::move(childStates)), _resolver(std::move(resolver)) {}
+
+  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken) override {
+    _childStates->ListenToCloseKey(resources, [this] { ++_script->closeKeys; });
+    _script->runChild = [this, children] {
+      return _childStates->Run(GoTo<IMasteryInfoState>(_resolver), children, _script->cancellation.Token());
+    };
+    resources->Attach([script = _script] { script->runChild = nullptr; });
+    return _script->screenEnd.Task();
+  }
+
+ private:
+  const std::shared_ptr<Script> _script;
+  const std::shared_ptr<ChildStates> _childStates;
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+TEST_F(Journey, AScreenGetsTheCloseKeyBackHoweverItsChildEnds) {
+  const auto script = std::make_shared<Script>();
+  const std::pair<const char*, std::function<void()>> endings[] = {
+      {"going back", [&] { script->childEnd.TrySetResult(StateMachineInstruction::GoBack); }},
+      {"a failure", [&] { script->childEnd.TrySetException(std::make_exception_ptr(Exception("The child fails."))); }},
+      {"cancellation", [&] { script->cancellation.Cancel(); }},
+  };
+  Start({.services = [script](ContainerBuilder& builder) {
+    builder.RegisterInstance(script);
+    RegisterController<Child>(builder);
+    RegisterController<Parent>(builder);
+  }});
+  AllowError("The child fails.");
+  Click("TroopsButton");
+  Until([&] { return script->runChild != nullptr; }, "the screen");
+
+  for (const auto& [name, end] : endings) {
+    SCOPED_TRACE(name);
+    script->childEnd = {};
+    script->childrenStarted = script->closeKeys = 0;
+    const auto child = script->runChild();
+    EXPECT_TRUE(script->runChild().IsDone());
+    Close();
+    EXPECT_EQ(std::pair(script->childrenStarted, script->closeKeys), std::pair(1, 0));
+    end();
+    Until([&] { return child.IsDone(); }, "the child's end");
+    static_cast<void>(child.Error());
+    Close();
+    EXPECT_EQ(script->closeKeys, 1);
+  }
+  script->screenEnd.TrySetResult(StateMachineInstruction::GoBack);
+  Until([&] { return script->runChild == nullptr; }, "the screen's end");
+}
+
+}  // namespace
+}  // namespace game

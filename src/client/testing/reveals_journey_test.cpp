@@ -1,0 +1,260 @@
+// What the player is shown when he gains something.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "framework/locators/global_services.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/item_effects.h"
+#include "meta/server/meta_server.h"
+#include "meta/server/profile_observer.h"
+#include "platform/input/mouse.h"
+#include "platform/scene/scenes.h"
+#include "platform/world/camera.h"
+#include "platform/world/model.h"
+#include "protomodel/player/profile.h"
+#include "simulation/scenario/need.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/reward_states.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using ::testing::Contains;
+using ::testing::ElementsAre;
+using ::testing::IsSupersetOf;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+constexpr auto kPopup = "RewardReceiveUIWindow";
+constexpr auto kLootbox = "LootboxRewardUIWindow";
+
+class RevealsJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(std::string player) {
+    Start({.player = std::move(player), .isPhone = GetParam()});
+    Expect(kMenu);
+    Until([] { return static_cast<bool>(Camera::Main()); }, "the camp");
+  }
+
+  static Items ItemsOf(const std::string& text) { return ItemParser::Parse(text, *MetaServer::Config()); }
+  void Show(const GainedRewards& rewards) {
+    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(rewards, false);
+  }
+
+  // The backend gives the items, so that the client finds out by itself what is new.
+  Items Gain(const std::string& text) {
+    const auto before = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    const auto items = ItemsOf(text);
+    Items added;
+    StandIn().EditProfile(before->Id(), [&](Profile& profile) {
+      for (const auto& item : items) AddToProfile(item, profile, *config, added);
+    });
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+    return items;
+  }
+
+  void Continue(const std::string& window) {
+    Click(window + "/ContinueButton");
+    ExpectGone(window);
+  }
+
+  static std::vector<std::string> ModelsInSight() {
+    std::vector<std::string> names;
+    for (const auto& model : Camera::Main()->GetTransform()->Root()->GetComponentsInChildren<Model>())
+      names.push_back(model->ModelName());
+    return names;
+  }
+
+  void TapAnywhere() {
+    Mouse::Move({300, 200});
+    Mouse::Press();
+    Wait(50ms);
+    Mouse::Release();
+  }
+
+  void Look(const std::string& name, std::chrono::milliseconds after = 2s) {
+    Wait(after);
+    CheckScreen();
+    Picture(name);
+  }
+};
+
+TEST_P(RevealsJourney, APopupMergesAndSortsItsCardsAndNamesTheSender) {
+  StartInMenu("veteran");
+  const auto items = ItemsOf("usa_infantry#3,Coins#10,usa_tank#2,Coins#5");
+  Show({.addedItems = items, .sourceOfReward = SourceOfRewardToShow::AdminCompensation});
+  Expect(kPopup, "A gift from headquarters");
+  Look("Popup");
+  auto texts = Texts("CardsAllContainer");
+  std::erase_if(texts, [](const std::string& text) { return text.find('/') != text.npos; });
+  EXPECT_THAT(texts, ElementsAre("15", "Tank", "2", "Rifles", "3"));
+  EXPECT_EQ(items[1]->Amount, 10);
+  TapAnywhere();
+  ExpectGone(kPopup);
+
+  // One that is closed before its cards have come leaves nothing behind for the next.
+  Show({.addedItems = items});
+  Wait(600ms);
+  TapAnywhere();
+  ExpectGone(kPopup);
+  Expect(kMenu);
+  Show({.addedItems = ItemsOf("Coins#1,Tokens#2,Contracts#3,SkillPoints#4,StandardTickets#5,SpecialTickets#6,"
+                              "usa_tank#7,usa_infantry#8,germany_tank#9,germany_infantry#10,usa_carrier#11,"
+                              "usa_scout_car#12")});
+  Wait(4s);
+  Picture("ManyCards");
+  Expect("CardsManyScroll", "Tank");
+  EXPECT_FALSE(Find("SourceOfRewardText"));
+  TapAnywhere();
+  ExpectGone(kPopup);
+}
+
+TEST_P(RevealsJourney, ALootboxGivesItsCardsOneByOneOrAllAtOnce) {
+  StartInMenu("veteran");
+  const auto camera = Camera::Main();
+  GainedRewards box{.reward = "lootbox_large",
+                    .addedItems = ItemsOf("usa_infantry#12,usa_tank#4,Coins#250"),
+                    .specialRewardIds = {"usa_tank"}};
+  const auto leave = [&] {
+    Expect("CardsAllContainer", "Rifles");
+    Look("AllCards");
+    Click("FinalButton");
+    ExpectGone(kLootbox);
+    Expect(kMenu);
+    EXPECT_FALSE(Scenes::Find("Lootbox"));
+    EXPECT_EQ(Camera::Main(), camera);
+  };
+
+  Show(box);
+  Expect("Counter", "3");
+  Look("Opening", 0ms);
+  for (const auto* const card : {"250", "Special", "Rifles"}) {
+    Expect("CurrentReward", card);
+    Look(std::string("Card") + card, 1s);
+    EXPECT_THAT(Texts("CurrentReward"), IsSupersetOf({card}));
+    TapAnywhere();
+  }
+  leave();
+
+  Show(box);
+  Click("SkipButton");
+  leave();
+
+  box.animated = false;
+  Show(box);
+  Expect("FinalButton");
+  EXPECT_FALSE(Find("Counter") || Find("SkipButton"));
+  leave();
+}
+
+TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
+  StartInMenu("recruit");
+  const auto camp = Camera::Main();
+  EXPECT_THAT(ModelsInSight(), IsSupersetOf({"camp", "usa_infantry"}));
+  Look("Camp", 500ms);
+
+  Show({.addedItems = Gain("usa_heavy_tank#1")});
+  Expect("NewUnitUIView");
+  EXPECT_FALSE(Find(kPopup));
+  Look("NewUnit", 5s);
+  EXPECT_THAT(ModelsInSight(), ElementsAre("hangar_floor", "hangar_props", "usa_heavy_tank"));
+  const auto turntable = Camera::Main()->GetTransform()->Root()->Find("Spin/Turntable");
+  Mouse::Move({600, 400});
+  Wait(100ms);
+  Mouse::Press();
+  for (float x = 620; x < 800; x += 20) {
+    Wait(20ms);
+    Mouse::Move({x, 400});
+  }
+  Mouse::Release();
+  Wait(100ms);
+  EXPECT_LT(DeltaAngle(0, turntable->LocalAngles().y), -5);
+  Continue("NewUnitUIView");
+  Expect(kMenu);
+  EXPECT_EQ(Camera::Main(), camp);
+
+  // Out of a lootbox the unit has its screen in between, and no card after it is passed over.
+  Show({.reward = "lootbox_small", .addedItems = Gain("usa_super_heavy_tank#1,usa_infantry#2")});
+  Expect("NewUnitUIView", "Land Fortress");
+  Continue("NewUnitUIView");
+  Wait(1s);
+  EXPECT_THAT(ModelsInSight(), Contains("lootbox_small"));
+  TapAnywhere();
+  Expect("CurrentReward", "Rifles");
+  Click("SkipButton");
+  Click("FinalButton");
+  ExpectGone(kLootbox);
+  EXPECT_EQ(Camera::Main(), camp);
+}
+
+TEST_P(RevealsJourney, SkinsGeneralsAndMapsHaveScreensOfTheirOwn) {
+  StartInMenu("recruit");
+  Show({.addedItems = Gain("usa_tank_winter")});
+  Expect("NewUnitSkinView");
+  Look("NewSkin", 3s);
+  Click("DetailsButton");
+  Expect("NewUnitUIView", "Medium Tank");
+  Look("Details");
+  Click("NewUnitUIView/Back");
+  Expect(kMenu);
+
+  Show({.addedItems = Gain("Coins#5,usa_general_air#1")});
+  Expect(kPopup);
+  Wait(1s);
+  TapAnywhere();
+  Expect("NewGeneralView");
+  Look("NewGeneral");
+  Continue("NewGeneralView");
+  Expect(kMenu);
+
+  Show({.addedItems = Gain("ThreeBridges")});
+  Expect("NewGameModeView");
+  Look("NewMode");
+  Continue("NewGameModeView");
+  Expect("NewMapView", "Three Bridges");
+  Look("NewMap");
+  Continue("NewMapView");
+  Expect(kMenu);
+}
+
+TEST_P(RevealsJourney, MasteryIsIntroducedOnce) {
+  StartInMenu("veteran");
+  for (const bool isFirst : {true, false}) {
+    Show({.addedItems = ItemsOf("mp_usa_infantry#15")});
+    Expect(kPopup);
+    Wait(1s);
+    std::erase(MetaServer::Profile()->clientInfo.Set().completedTutorials,
+               static_cast<int>(simulation::TutorialId::MasteryUpgrade));
+    TapAnywhere();
+    if (isFirst) Click("UIMasteryOnboardingPopup/CloseButton");
+    ExpectGone("UIMasteryOnboardingPopup");
+    Expect(kMenu);
+  }
+}
+
+TEST_P(RevealsJourney, ANewLeagueShowsWhatItUnlocks) {
+  StartInMenu("climber");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.SetCurrentRating(profile.CurrentRating() + 30);
+    profile.ratingTotalMax = profile.RatingTotalCurrent();
+  });
+  Until([] { return ProfileObserver::PreviousLeagueIdx() >= 0; }, "the promotion");
+  for (const auto& feature : GlobalServices::Get<Resolver>()->ResolveAll<IPrioritizingFeature>())
+    if (feature->FeatureName() == FeatureNames::newLeague)
+      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(feature->TryGetStateMachineInstruction());
+  Expect("NewLeagueUIWindow", "Corporal");
+  Look("NewLeague", 4s);
+  EXPECT_THAT(Texts("SomeUnitsContainer"), Contains("Germany"));
+  Continue("NewLeagueUIWindow");
+  EXPECT_EQ(ProfileObserver::PreviousLeagueIdx(), -1);
+}
+
+INSTANTIATE_TEST_SUITE_P(, RevealsJourney, ::testing::Bool(),
+                         [](const auto& info) { return info.param ? "Phone" : "Desktop"; });
+
+}  // namespace
+}  // namespace game

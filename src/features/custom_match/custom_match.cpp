@@ -1,0 +1,153 @@
+#include "features/custom_match/custom_match.h"
+
+#include <algorithm>
+
+#include "features/custom_match/custom_matches_hub_state.h"
+#include "features/team_hub/modes/start_preparations.h"
+#include "meta/server/meta_server.h"
+#include "platform/ui/input_field.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/states/register_screen.h"
+
+namespace game::custom_match {
+
+class IFindCustomMatchByRoomIdView : public Implements<IUISystem> {
+ public:
+  Event<const std::string&> OnRoomInputed;
+  virtual void EnableSubmitButton(bool isEnabled) = 0;
+};
+
+class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatchByRoomIdView>,
+                                          public Implements<IFindCustomMatchByRoomIdView> {
+ public:
+  void EnableSubmitButton(bool isEnabled) override { _submitButton->GetGameObject()->SetActive(isEnabled); }
+
+  void Visit(Fields& fields) override {
+    RawLightUIWindow::Visit(fields);
+    fields("_roomIdInput", _roomIdInput);
+    fields("_submitButton", _submitButton);
+    fields("_extraCloseBtns", _extraCloseBtns);
+  }
+
+ protected:
+  void OnAwake() override {
+    using Self = FindCustomMatchByRoomIdView;
+    RawLightUIWindow::OnAwake();
+    _submitButton->Clicked.Subscribe(this, &Self::HandleSubmit);
+    _roomIdInput->Submitted.Subscribe(this, &Self::OnSubmitted);
+    _roomIdInput->EditingEnded.Subscribe(this, &Self::OnEditingEnded);
+    for (const auto& button : _extraCloseBtns) button->Clicked.Subscribe(this, &Self::Close);
+  }
+
+ private:
+  void HandleSubmit() {
+    const auto& text = _roomIdInput->GetText();
+    const auto first = text.find_first_not_of(' ');
+    if (first != std::string::npos) OnRoomInputed.Raise(text.substr(first, text.find_last_not_of(' ') + 1 - first));
+  }
+  void OnSubmitted(const std::string&) { HandleSubmit(); }
+  void OnEditingEnded(const std::string& text) { OnRoomInputed.Raise(text); }
+  void Close() { OnBackClick(); }
+
+  Ref<InputField> _roomIdInput;
+  Ref<Button> _submitButton;
+  std::vector<Ref<Button>> _extraCloseBtns;
+};
+
+namespace {
+
+using team_hub::ICustomMatchModeSelectionView;
+
+bool IsValidRoomId(const std::string& text) {
+  return (text.size() == 4 || text.size() == 5) &&
+         std::ranges::all_of(text, [](char digit) { return digit >= '0' && digit <= '9'; });
+}
+
+// An id that names no room makes that room, so two friends may agree on one.
+class FindCustomMatchByRoomIdState final : public BasicViewState<IFindCustomMatchByRoomIdView> {
+ public:
+  using Payload = EmptyPayloadType;
+  using BasicViewState::BasicViewState;
+
+ protected:
+  using Self = FindCustomMatchByRoomIdState;
+  using Window = Ref<IFindCustomMatchByRoomIdView>;
+
+  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
+  void SubscribeOnInput(Window view) override { view->OnRoomInputed.Subscribe(this, &Self::FindRoom); }
+  void UnsubscribeOnInput(Window view) override { view->OnRoomInputed.Unsubscribe(this, &Self::FindRoom); }
+
+ private:
+  void FindRoom(const std::string& roomId) {
+    View->EnableSubmitButton(IsValidRoomId(roomId));
+    if (IsValidRoomId(roomId))
+      CompletionSource.TrySetResult(
+          GoTo<ICustomMatchesHubState>(GlobalServices::Get<Resolver>(), {BattleMode::CustomPvpMode1X1, roomId}));
+  }
+};
+
+// The first choice counts.
+class CustomMatchSelectModeController final : public Implements<ICustomMatchSelectModeController> {
+ public:
+  CustomMatchSelectModeController(std::shared_ptr<IViewLoader<ICustomMatchModeSelectionView>> viewLoader,
+                                  std::shared_ptr<Resolver> resolver, std::shared_ptr<IUIContainer> uiContainer,
+                                  std::shared_ptr<IUIInputActions> uiInputActions,
+                                  team_hub::StartPreparationHandlers preparations)
+      : _viewLoader(std::move(viewLoader)),
+        _resolver(std::move(resolver)),
+        _uiContainer(std::move(uiContainer)),
+        _uiInputActions(std::move(uiInputActions)),
+        _preparations(std::move(preparations)) {}
+
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
+    _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
+    const auto profile = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    _view->Set2Vs2ModeActive(profile->IsBattleModeVisible(BattleMode::PvpMode2X2, *config) &&
+                             profile->IsBattleModeAvailable(BattleMode::PvpMode2X2, *config));
+    co_await _view->ShowView(token, true);
+  }
+
+  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+    const auto close = [this] { _result.TrySetResult(StateMachineInstruction::None); };
+    const Subscription subscriptions[] = {
+        _view->OnCloseClick.Subscribe(close),
+        _uiInputActions->OnCloseWindow(close),
+        _view->OnVsAIClick.Subscribe([&] { ChooseTraining(resources, children, token).Forget(); }),
+        _view->On1Vs1Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode1X1); }),
+        _view->On2Vs2Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode2X2); }),
+        _view->OnFindGameClick.Subscribe(
+            [this] { _result.TrySetResult(GoTo<FindCustomMatchByRoomIdState>(_resolver)); }),
+    };
+    co_return co_await WithCancellation(_result.Task(), token);
+  }
+
+  Task<> OnStop(CancellationToken token) override { return _view->HideView(std::move(token), true); }
+
+ private:
+  void OpenRoom(BattleMode mode) { _result.TrySetResult(GoTo<ICustomMatchesHubState>(_resolver, {mode})); }
+
+  Task<> ChooseTraining(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) {
+    auto next = co_await team_hub::PrepareStart(BattleMode::AiMode1X1, _preparations, resources, children, token);
+    if (next != StateMachineInstruction::None) _result.TrySetResult(std::move(next));
+  }
+
+  const std::shared_ptr<IViewLoader<ICustomMatchModeSelectionView>> _viewLoader;
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<IUIContainer> _uiContainer;
+  const std::shared_ptr<IUIInputActions> _uiInputActions;
+  const team_hub::StartPreparationHandlers _preparations;
+  TaskCompletionSource<InstructionPtr> _result;
+  Ref<ICustomMatchModeSelectionView> _view;
+};
+
+}  // namespace
+
+void RegisterCustomMatches(ContainerBuilder& builder) {
+  builder.Register<CustomMatchRoomModel>(Lifetime::Singleton);
+  RegisterController<CustomMatchSelectModeController>(builder);
+  RegisterController<CustomMatchesHubState>(builder);
+  RegisterScreen<FindCustomMatchByRoomIdState, FindCustomMatchByRoomIdView, IFindCustomMatchByRoomIdView>(builder);
+}
+
+}  // namespace game::custom_match

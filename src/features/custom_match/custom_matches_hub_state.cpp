@@ -1,0 +1,421 @@
+#include "features/custom_match/custom_matches_hub_state.h"
+
+#include <algorithm>
+
+#include "battle/content/engine_db.h"
+#include "battle/contracts/battle_profile_holder.h"
+#include "battle/launch/battle_mode_launcher.h"
+#include "battle/launch/runtime_config_builder.h"
+#include "battle/launch/runtime_config_map_utils.h"
+#include "battle/online/session_realtime_connector.h"
+#include "battle/session/root_battle_state.h"
+#include "features/team_hub/maps/map_selection_popup.h"
+#include "features/team_hub/optional_services.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/controllers_tree/disposables.h"
+#include "framework/logging/log_manager.h"
+#include "meta/rules/map_selection.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/random.h"
+#include "platform/device/clipboard.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/all_messages.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/popups/confirmation.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/popups/popup_message.h"
+#include "ui/popups/vertical_buttons.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/social.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::custom_match {
+namespace {
+
+using launch::RuntimeConfigMapUtils;
+using protomodel::lobbymember::LobbyMemberStatus;
+using protomodel::player::PlayerStatus;
+using relay::ClientState;
+using team_hub::CustomMatchRoomStatus;
+using team_hub::RoomSeat;
+using Severity = SomethingWentWrongSeverity;
+
+const LoggerOf<CustomMatchesHubState> s_log;
+
+// Four digits, and five only when all such ids are taken.
+std::string GenerateNewRoomId(const std::vector<std::string>& usedRooms) {
+  constexpr int kDraws = 49, kFirst = 1000, kLast = 9999;
+  const auto isFree = [&](int id) { return std::ranges::count(usedRooms, std::to_string(id)) == 0; };
+  for (int draw = 0; draw < kDraws; ++draw)
+    if (const int id = Random::Between(kFirst, kLast); isFree(id)) return std::to_string(id);
+  for (int id = kFirst; id <= kLast; ++id)
+    if (isFree(id)) return std::to_string(id);
+  return std::to_string(Random::Between(kFirst * 10, kLast * 10));
+}
+
+// A room names its map by id or by scene. An unknown one counts as a random map.
+std::string SceneOf(const std::string& map) {
+  for (const auto& [id, config] : MetaServer::Config()->maps)
+    if (id == map || config->sceneName == map) return config->sceneName;
+  return {};
+}
+
+SomethingWentWrongPayload Refusal(Severity severity, relay::JoinCode code) {
+  return SomethingWentWrongPayload(severity, Format("{0} - {1}", static_cast<int>(code), code));
+}
+
+PopupMessageStatePayload Notice(const char* term) {
+  return {.ContentText = Translate(term), .Style = PopupStyle::Panel};
+}
+
+}  // namespace
+
+CustomMatchesHubState::CustomMatchesHubState(std::shared_ptr<Resolver> resolver,
+                                             std::shared_ptr<IUIInputActions> uiInputActions,
+                                             std::shared_ptr<CustomMatchRoomModel> roomModel)
+    : _resolver(std::move(resolver)), _uiInputActions(std::move(uiInputActions)), _roomModel(std::move(roomModel)) {}
+
+std::optional<CustomRoom> CustomMatchesHubState::Room() const {
+  return _client && _client->CurrentRoom() ? std::optional(CustomRoom(*_client)) : std::nullopt;
+}
+
+template <class Function>
+void CustomMatchesHubState::InRoom(Function change) {
+  if (auto room = Room()) std::invoke(change, *room);
+}
+
+template <class TController>
+auto CustomMatchesHubState::RunChild(typename TController::Payload payload) {
+  return RunToDispose(Create<TController>(_children.lock(), _resolver), std::move(payload), _running.Token());
+}
+
+Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                                      CancellationToken token) {
+  _children = children;
+  _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
+  _roomId = std::move(payload.RoomId);
+  _view = co_await team_hub::PreloadCustomMatchesHubView();
+  token.ThrowIfCancelled();
+  resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
+
+  _view->SetModeView(_mode);
+  _view->SetRoomId(_roomId);
+  _view->SetNextStepBtn(false);
+  _view->SetNotEnoughPlayersPanel(true);
+  _view->SetHostView(_roomId.empty());
+  _view->SetRoomStatus(CustomMatchRoomStatus::ConnectingToServer);
+  ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
+  MetaServer::ChangePlayerStatus(PlayerStatus::InHub).Forget();
+  // A guest learns the mode from the room, so it is no part of the version.
+  _client = online::MakeRelayClient(online::RoomProfileConfig::For(MetaServer::Profile()->Id(), "", {}));
+  co_await ShowRoster();
+  co_await _view->ShowView(token, true);
+}
+
+Task<InstructionPtr> CustomMatchesHubState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  ListenToView();
+  ListenToRelay();
+  _client->Connect();
+  PollSession().Forget();
+  KeepRosterShown().Forget();
+  return WithCancellation(_result.Task(), std::move(token));
+}
+
+Task<> CustomMatchesHubState::OnStop(CancellationToken token) {
+  Disconnect();
+  return _view->HideView(std::move(token), true);
+}
+
+// The connection
+
+void CustomMatchesHubState::ListenToRelay() {
+  auto& client = *_client;
+  Subscription subscriptions[] = {
+      client.StateChanged.Subscribe([this](ClientState state) { OnClientStateChanged(state); }),
+      client.ConnectedToMaster.Subscribe([this] { OnConnected(); }),
+      client.RoomListUpdated.Subscribe([this](const auto& usedRooms) {
+        _client->CreateRoom(GenerateNewRoomId(usedRooms), {.maxPlayers = CapacityOf(_mode)});
+      }),
+      client.CreatedRoom.Subscribe([this] { OnCreatedRoom(); }),
+      client.JoinedRoom.Subscribe([this] { ShowRoom(); }),
+      client.CreateRoomFailed.Subscribe(
+          [this](auto code) { FailAndExit(Refusal(Severity::CustomMatchCreateRoomFailed, code)).Forget(); }),
+      client.JoinRoomFailed.Subscribe(
+          [this](auto code) { FailAndExit(Refusal(Severity::CustomMatchJoinRoomFailed, code)).Forget(); }),
+      client.RoomPropertiesUpdated.Subscribe([this](const auto&) { ShowRoom(); }),
+      client.PlayerPropertiesUpdated.Subscribe([this](const auto&...) { OnPlayerPropertiesUpdated(); }),
+      client.PlayerEntered.Subscribe([this](const auto&) { _isRosterStale = true; }),
+      client.PlayerLeft.Subscribe([this](const relay::RoomPlayer& member) {
+        _profiles.erase(member.userId);
+        InRoom(&CustomRoom::AbandonReadiness);
+        _isRosterStale = true;
+      }),
+      client.MasterSwitched.Subscribe([this](const auto&) { OnMasterSwitched(); }),
+  };
+  std::ranges::move(subscriptions, std::back_inserter(_subscriptions));
+}
+
+Task<> CustomMatchesHubState::PollSession() {
+  while (_client) {
+    _client->Service(GameTime::RealSinceStart());
+    co_await NextFrame(_running.Token());
+  }
+}
+
+void CustomMatchesHubState::OnClientStateChanged(ClientState state) {
+  using enum CustomMatchRoomStatus;
+  switch (state) {
+    case ClientState::ConnectingToMasterServer: return _view->SetRoomStatus(ConnectingToServer);
+    case ClientState::JoiningLobby: return _view->SetRoomStatus(ConnectingToLobby);
+    case ClientState::Joining: return _view->SetRoomStatus(_roomId.empty() ? CreatingRoom : JoiningRoom);
+    case ClientState::Joined: return _view->SetRoomStatus(JoinedRoom);
+    case ClientState::Disconnected: return _view->SetRoomStatus(Disconnected);
+    default: return;
+  }
+}
+
+// A host needs the lobby's list of rooms to find a free id.
+void CustomMatchesHubState::OnConnected() {
+  if (_roomId.empty())
+    _client->JoinLobby();
+  else
+    _client->JoinOrCreateRoom(_roomId, {.maxPlayers = CapacityOf(_mode)});
+}
+
+void CustomMatchesHubState::OnCreatedRoom() {
+  Room()->SetMode(_mode);
+  Room()->SetSelectedMap(_shownScene);
+}
+
+void CustomMatchesHubState::OnMasterSwitched() {
+  if (_client->IsMaster()) RunChild<PopupMessageController>(Notice("CustomMatches/YOU_ARE_HOST_NOTIFICATION")).Forget();
+  ShowRoom();
+}
+
+void CustomMatchesHubState::OnPlayerPropertiesUpdated() {
+  _isRosterStale = true;
+  if (IsPlayerMarkedToDelete(*_client->LocalPlayer()))
+    FailAndExit(SomethingWentWrongPayload(Severity::HostKickedYouFromCustomMatch)).Forget();
+}
+
+Task<> CustomMatchesHubState::FailAndExit(SomethingWentWrongPayload payload) {
+  if (_client) _client->Disconnect();
+  co_await RunChild<SomethingWentWrongController>(std::move(payload));
+  Exit();
+}
+
+void CustomMatchesHubState::Exit() {
+  MetaServer::ChangePlayerStatus(PlayerStatus::Online).Forget();
+  _result.TrySetResult(StateMachineInstruction::GoBack);
+}
+
+void CustomMatchesHubState::Disconnect() {
+  _subscriptions.clear();
+  _running.Cancel();
+  if (!_roomModel->IsModelEmpty() && _roomModel->RoomId == _roomId) _roomModel->Reset();
+  if (const auto client = std::exchange(_client, nullptr)) client->Disconnect();
+}
+
+// The screen
+
+void CustomMatchesHubState::ListenToView() {
+  const auto close = [this] { AskToLeave().Forget(); };
+  Subscription subscriptions[] = {
+      _uiInputActions->OnCloseWindow(close),
+      _view->OnCloseClick.Subscribe(close),
+      _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
+      _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
+      _view->OnFriendInviteBtnClick.Subscribe([] {
+        if (const auto social = team_hub::FindService<ISocialWindows>()) social->OpenFriendsHub().Forget();
+      }),
+      _view->OnNextStepBtnClick.Subscribe([this] { GoToReadiness(); }),
+      _view->OnReadyBtnClick.Subscribe([this] { InRoom(&CustomRoom::SetReady); }),
+      _view->OnEditDeckBtnClick.Subscribe([this] { EditDeck().Forget(); }),
+      _view->OnHostActionBtnClick.Subscribe([this](int playerIndex) { ShowHostActions(playerIndex); }),
+  };
+  std::ranges::move(subscriptions, std::back_inserter(_subscriptions));
+}
+
+void CustomMatchesHubState::ShowRoom() {
+  const auto room = Room();
+  if (!room) return;
+  _roomId = _client->CurrentRoom()->name;
+  _mode = room->GetMode().value_or(_mode);
+  _view->SetRoomId(_roomId);
+  _view->SetModeView(_mode);
+  _view->SetHostView(_client->IsMaster());
+  if (const auto map = room->GetSelectedMap()) ShowMap(*map);
+  if (room->IsReadinessViewActive())
+    _view->SwitchToReadinessView();
+  else
+    _view->SwitchToRoomBuildView();
+  _isRosterStale = true;
+}
+
+void CustomMatchesHubState::ShowMap(const std::string& map) {
+  _shownScene = SceneOf(map);
+  _view->SetSelectedMap(RuntimeConfigMapUtils::GetMapNameTranslation(_shownScene));
+  _view->SelectedMapPreviewParent()
+      ->Show(VisualConfigProvider::MapResourcesConfig().TryGetResource(_shownScene))
+      .Forget();
+}
+
+// One pass runs at a time, and one that fails doesn't keep the next from running.
+Task<> CustomMatchesHubState::KeepRosterShown() {
+  while (!_isLaunching) {
+    co_await WaitUntil([this] { return std::exchange(_isRosterStale, false); }, _running.Token());
+    const auto pass = ShowRoster();
+    co_await pass.Ended();
+    pass.Forget();
+  }
+}
+
+Task<> CustomMatchesHubState::ShowRoster() {
+  const auto token = _running.Token();
+  UpdateSharedModel();
+  const bool isHost = _client->IsMaster();
+  if (isHost) Room()->SeatNewcomers();
+  const auto members = Room() ? Room()->PlayersByIndex() : std::map<int, relay::RoomPlayer>();
+  const auto ownId = _client->UserId();
+
+  std::map<int, RoomSeat> seats;
+  if (members.empty()) seats[0] = {MetaServer::Profile(), LobbyMemberStatus::NotReady, true};
+  for (const auto& [index, member] : members) seats[index] = co_await SeatOf(member);
+  for (int index = 0; index < CapacityOf(_mode); ++index) {
+    token.ThrowIfCancelled();
+    co_await _view->SetPlayer(index, seats[index], isHost);
+  }
+
+  const auto own = std::ranges::find(members, ownId, [](const auto& entry) { return entry.second.userId; });
+  if (own == members.end()) co_return;
+  for (const auto& [index, member] : members) {
+    token.ThrowIfCancelled();
+    if (GetTeamIndex(member) == GetTeamIndex(own->second))
+      co_await _view->SetPlayerAtReadinessView(index == own->first ? 0 : 1, seats[index]);
+  }
+
+  token.ThrowIfCancelled();
+  const bool isFull = std::ssize(members) == CapacityOf(_mode);
+  _view->SetNotEnoughPlayersPanel(!isFull);
+  _view->SetNextStepBtn(isFull && isHost);
+  const auto isReady = [](const auto& seat) { return seat.second.status == LobbyMemberStatus::Ready; };
+  if (isFull && Room() && std::ranges::all_of(seats, isReady)) StartBattle().Forget();
+}
+
+Task<RoomSeat> CustomMatchesHubState::SeatOf(relay::RoomPlayer member) {
+  const bool isHost = Room() && _client->CurrentRoom()->master == member.actor;
+  co_return RoomSeat{co_await GetProfile(member.userId), GetLobbyMemberStatus(member), isHost};
+}
+
+Task<std::shared_ptr<protomodel::player::Profile>> CustomMatchesHubState::GetProfile(std::string userId) {
+  if (userId == MetaServer::Profile()->Id()) co_return MetaServer::Profile();
+  if (const auto known = _profiles.find(userId); known != _profiles.end()) co_return known->second;
+  const auto profile = co_await MetaServer::FindPlayerProfileById(userId);
+  co_return _profiles[userId] = profile;
+}
+
+void CustomMatchesHubState::UpdateSharedModel() {
+  _roomModel->RoomId = _roomId;
+  _roomModel->Mode = _mode;
+  _roomModel->AvailableSlots =
+      Room() ? CapacityOf(_mode) - static_cast<int>(_client->CurrentRoom()->players.size()) : 1;
+}
+
+// What the player does
+
+Task<> CustomMatchesHubState::AskToLeave() {
+  if (_isLaunching || std::exchange(_isAskingToLeave, true)) co_return;
+  bool leaves = false;
+  co_await RunChild<ConfirmationState>(ConfirmationStatePayload::AbandonCustomMatch([&leaves] { leaves = true; }));
+  _isAskingToLeave = false;
+  if (leaves && !_isLaunching) Exit();
+}
+
+Task<> CustomMatchesHubState::ChangeMap() {
+  co_await RunChild<team_hub::MapSelectionController>(team_hub::MapSelectionPopupModel::For(_mode));
+  ShowMap(MapSelectionExt::GetSelectedMapId(_mode));
+  InRoom([this](CustomRoom& room) { room.SetSelectedMap(_shownScene); });
+}
+
+Task<> CustomMatchesHubState::EditDeck() {
+  if (!team_hub::CanGoTo<IMetaCardsState>()) co_return;
+  InRoom([](CustomRoom& room) { room.SetEditingDeck(true); });
+  co_await RunChild<StateMachineController>(StateMachinePayload(GoTo<IMetaCardsState>(_resolver)));
+  _view->ShowView(_running.Token(), true).Forget();
+  ShowRoom();
+  InRoom([](CustomRoom& room) { room.SetEditingDeck(false); });
+}
+
+void CustomMatchesHubState::CopyRoomId() {
+  Clipboard::SetText(_roomId);
+  RunChild<PopupMessageController>(Notice("Settings/ID_COPIED")).Forget();
+}
+
+void CustomMatchesHubState::ShowHostActions(int playerIndex) {
+  const auto remove = [this, playerIndex] { InRoom([=](CustomRoom& room) { room.RemovePlayer(playerIndex); }); };
+  const auto swapTo = [this, playerIndex](int place) {
+    return [this, playerIndex, place] { InRoom([=](CustomRoom& room) { room.SwapPlayerTeam(playerIndex, place); }); };
+  };
+  if (_mode == BattleMode::CustomPvpMode1X1)
+    RunChild<ConfirmationState>(ConfirmationStatePayload::RemovePlayerCustomMatch(remove)).Forget();
+  else
+    RunChild<VerticalButtonsController>(
+        VerticalButtonsStatePayload::CustomMatchHostActions(remove, swapTo(0), swapTo(1)))
+        .Forget();
+}
+
+// A random map is drawn now, so that all members load the same one.
+void CustomMatchesHubState::GoToReadiness() {
+  InRoom([this](CustomRoom& room) {
+    if (_shownScene.empty()) {
+      const auto& maps = _resolver->Resolve<launch::RuntimeConfigBuilder>()->ConfigContainer();
+      room.SetSelectedMap(
+          RuntimeConfigMapUtils::GetAvailablePlayableMap(maps, RuntimeConfigMapUtils::GetBattleMode(_mode)).sceneName);
+    }
+    room.BeginReadiness();
+  });
+}
+
+// The battle
+
+Task<> CustomMatchesHubState::StartBattle() {
+  _isLaunching = true;
+  const auto preparation = PrepareBattle();
+  co_await preparation.Ended();
+  if (!preparation.Error()) {
+    _result.TrySetResult(co_await preparation);
+    co_return;
+  }
+  s_log.Error("The custom match can't be started: {0}", Describe(preparation.Error()));
+  BattleServices::DeInitialise();
+  co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
+  if (!_running.IsCancelled()) co_await FailAndExit(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
+}
+
+// These profiles are for the versus screen. The battle uses those that the members publish themselves.
+Task<InstructionPtr> CustomMatchesHubState::PrepareBattle() {
+  const auto members = _client->CurrentRoom()->players;
+  const auto client = std::exchange(_client, nullptr);
+  _subscriptions.clear();
+  UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Logic()->SetProgressVisualsVisibility(false);
+  co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
+
+  const auto holder = New<battle::BattleProfileHolder>();
+  for (const auto& [actor, member] : members)
+    if (const auto profile = co_await GetProfile(member.userId))
+      holder->CacheProfile(*profile, *MetaServer::Config(), GetTeamIndex(member), member.userId == client->UserId());
+
+  const auto mode = RuntimeConfigMapUtils::GetBattleMode(_mode);
+  const auto launcher = New<launch::BattleModeLauncher>(mode);
+  const auto config = co_await launcher->CustomMatchBuildRuntimeConfig(client, _shownScene);
+  _running.Token().ThrowIfCancelled();
+  co_return ExitTo<session::RootBattleLoadingState>(
+      _resolver, {.BattleMode = mode,
+                  .SceneName = battle::SceneNameOf(battle::EngineDB::Assets(), config.Map),
+                  .ProfileHolder = holder,
+                  .LoadBattleActionToExecute = [=] { return launcher->StartCustomMatch(client, holder); },
+                  .HideLoadingScreen = New<ActionDisposable>(
+                      [] { UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true).Forget(); })});
+}
+
+}  // namespace game::custom_match

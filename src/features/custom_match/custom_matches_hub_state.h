@@ -1,0 +1,91 @@
+// A custom room from its making or entering to the start of its battle. The state has a connection to the relay of its
+// own, which the battle takes over. A lost connection isn't made again; the player leaves by the close button.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "features/custom_match/custom_room.h"
+#include "features/team_hub/custom_match/custom_match_views.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/routes/custom_match_room_model.h"
+#include "ui/routes/hub_states.h"
+
+namespace game {
+class IUIInputActions;
+}
+
+namespace game::custom_match {
+
+class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
+ public:
+  CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IUIInputActions> uiInputActions,
+                        std::shared_ptr<CustomMatchRoomModel> roomModel);
+
+  Task<> OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override;
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override;
+  Task<> OnStop(CancellationToken token) override;
+
+ private:
+  std::optional<CustomRoom> Room() const;  // none outside it
+  template <class Function>
+  void InRoom(Function change);
+  template <class TController>
+  auto RunChild(typename TController::Payload payload);
+
+  // The connection
+  void ListenToRelay();
+  Task<> PollSession();
+  void OnClientStateChanged(relay::ClientState state);
+  void OnConnected();
+  void OnCreatedRoom();
+  void OnMasterSwitched();
+  void OnPlayerPropertiesUpdated();
+  Task<> FailAndExit(SomethingWentWrongPayload payload);
+  void Exit();
+  void Disconnect();
+
+  // The screen
+  void ListenToView();
+  void ShowRoom();
+  void ShowMap(const std::string& map);
+  Task<> KeepRosterShown();
+  Task<> ShowRoster();
+  Task<team_hub::RoomSeat> SeatOf(relay::RoomPlayer member);
+  Task<std::shared_ptr<protomodel::player::Profile>> GetProfile(std::string userId);
+  void UpdateSharedModel();
+
+  // What the player does
+  Task<> AskToLeave();
+  Task<> ChangeMap();
+  Task<> EditDeck();
+  void CopyRoomId();
+  void ShowHostActions(int playerIndex);
+  void GoToReadiness();
+
+  Task<> StartBattle();
+  Task<InstructionPtr> PrepareBattle();
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<IUIInputActions> _uiInputActions;
+  const std::shared_ptr<CustomMatchRoomModel> _roomModel;
+  std::weak_ptr<IControllerChildren> _children;
+  TaskCompletionSource<InstructionPtr> _result;
+  CancellationTokenSource _running;
+  std::vector<Subscription> _subscriptions;
+
+  Ref<team_hub::ICustomMatchesHubView> _view;
+  std::shared_ptr<relay::RelayClient> _client;  // null once the battle has it
+  BattleMode _mode{};
+  std::string _roomId;
+  std::string _shownScene;                                                        // empty for a random map
+  std::map<std::string, std::shared_ptr<protomodel::player::Profile>> _profiles;  // null where the backend has none
+  bool _isRosterStale = false;
+  bool _isAskingToLeave = false;
+  bool _isLaunching = false;
+};
+
+}  // namespace game::custom_match

@@ -1,0 +1,56 @@
+// What the members of a custom room agree on before their battle. All of it lives in the properties of the room and its
+// members, so every member's screen follows from the same data. A change shows when the relay has sent it back.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+
+#include "net/relay/relay_client.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
+#include "protomodel/requests/requests.proto.h"
+
+namespace game::custom_match {
+
+using BattleMode = protomodel::requests::BattleMode;
+
+int CapacityOf(BattleMode mode);
+
+// Team 1 owns the first half of the slots, and team 2 the second.
+std::uint8_t GetTeamIndex(const relay::RoomPlayer& member);
+protomodel::lobbymember::LobbyMemberStatus GetLobbyMemberStatus(const relay::RoomPlayer& member);
+bool IsPlayerMarkedToDelete(const relay::RoomPlayer& member);
+
+// A view of the room that a client is in.
+class CustomRoom {
+ public:
+  explicit CustomRoom(relay::RelayClient& client) : _client(client), _room(*client.CurrentRoom()) {}
+
+  std::optional<BattleMode> GetMode() const;  // none unless it is a custom one
+  void SetMode(BattleMode mode);
+  std::optional<std::string> GetSelectedMap() const;  // The empty text stands for a random map.
+  void SetSelectedMap(const std::string& map);
+  bool IsReadinessViewActive() const;
+
+  std::map<int, relay::RoomPlayer> PlayersByIndex() const;  // the active members who have a slot
+
+  // What the host does.
+  void SeatNewcomers();
+  void SwapPlayerTeam(int playerIndex, int placeInTeam);  // Whoever sits there takes the mover's slot.
+  void RemovePlayer(int playerIndex);
+  void BeginReadiness();
+
+  // What every member does.
+  void AbandonReadiness();
+  void SetReady();
+  void SetEditingDeck(bool isEditing);
+
+ private:
+  int TeamSize() const { return CapacityOf(GetMode().value_or(BattleMode::None)) / 2; }
+  void Seat(const relay::RoomPlayer& member, int playerIndex);
+
+  relay::RelayClient& _client;
+  const relay::Room& _room;
+};
+
+}  // namespace game::custom_match

@@ -1,0 +1,23 @@
+// The screens after a battle: its result and rewards, the units' statistics and the graphs.
+#pragma once
+
+#include "platform/core/event.h"
+#include "platform/core/object.h"
+
+namespace game {
+class ContainerBuilder;
+struct MatchData;
+}  // namespace game
+
+namespace game::game_over {
+
+class IGameOverObserver : public virtual Object {
+ public:
+  Event<const MatchData&> OnGameOver;  // once for each match, before its result is reported
+
+  void FireGameOver(const MatchData& match) { OnGameOver.Raise(match); }
+};
+
+void RegisterGameOver(ContainerBuilder& builder);
+
+}  // namespace game::game_over

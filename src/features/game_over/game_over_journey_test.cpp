@@ -1,0 +1,319 @@
+// From the end of a battle back to the main menu.
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "backend/backend.h"
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/rts_game.h"
+#include "battle/session/session_context.h"
+#include "battle/statistics/match_data.h"
+#include "client/testing/battle_journey.h"
+#include "features/game_over/game_over.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/battle_services.h"
+#include "meta/rules/subscription_ops.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/offer.h"
+#include "ui/routes/friends.h"
+#include "ui/routes/shop_states.h"
+#include "ui/routes/social.h"
+
+namespace game::game_over {
+namespace {
+
+using namespace std::chrono_literals;
+using battle::BattleMode;
+using protomodel::player::Profile;
+using ::testing::Contains;
+using ::testing::ElementsAre;
+
+std::vector<std::string> s_opened;
+
+struct Account {
+  int won = MetaServer::Profile()->gameInfo->battlesWon;
+  int lost = MetaServer::Profile()->gameInfo->battlesLost;
+  int rating = MetaServer::Profile()->RatingTotalCurrent();
+  std::int64_t coins = MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins);
+
+  bool operator==(const Account&) const = default;
+};
+
+class Friends final : public Implements<IFriendsController, IPlayerWindows, ISocialWindows> {
+ public:
+  void Clear() override { _invited.clear(); }
+  void AddIdToCached(const std::string& id) override { _invited.insert(id); }
+  Task<bool> SendInviteToFriends(std::string, std::string) override {
+    throw InvalidOperationException("Bots get no invitation.");
+  }
+  bool CanSendInvite(const Profile&, const std::string& id) override { return !_invited.contains(id); }
+  bool IsInvitedToFriendsCached(const std::string& id) override { return _invited.contains(id); }
+  Task<bool> IsInvitedToFriends(std::string) override { return FromResult(false); }
+  bool IsPlayersFriends(const Profile&, const std::string&) override { return false; }
+  Task<> UpdateOutgoingInvites() override { return CompletedTask(); }
+
+  Task<> OpenOwnProfile() override { return Open("own profile"); }
+  Task<> OpenProfile(ProfileWindowModel model) override { return Open(Format("{0}", model.State)); }
+  Task<> OpenReport(std::string, std::function<void()>) override { return Open("report"); }
+  Task<> ShowWarning(WarningPopupType type) override { return Open(Format("{0}", type)); }
+  Task<> OpenFriendsHub() override { return Open("friends"); }
+  Task<> OpenTeammateProfile(std::shared_ptr<Profile>) override { return Open("teammate"); }
+
+ private:
+  static Task<> Open(std::string window) {
+    s_opened.push_back(std::move(window));
+    return CompletedTask();
+  }
+
+  std::set<std::string> _invited;
+};
+
+class BuysSubscription final : public Implements<IBuySubscriptionState> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    co_await NextFrame(token);
+    SubscriptionOps::AddDays(*MetaServer::Profile(), 1);
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
+class VisitedOffer final : public Implements<IOffersState> {
+ public:
+  Task<> OnStart(OfferWrappedData offer, ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    s_opened.push_back(offer.Id());
+    return CompletedTask();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    co_await NextFrame(token);
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
+class GameOverJourney : public BattleJourney {
+ protected:
+  void ExpectCoinsCard(std::int64_t coins) { Expect("GameOverRewardView", std::to_string(coins)); }
+
+  void Look(const std::string& picture) {
+    Wait(4s);
+    CheckScreen();
+    Picture(picture);
+  }
+};
+
+class GameOverOnEachDevice : public GameOverJourney, public ::testing::WithParamInterface<bool> {};
+
+TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
+  Start({.player = "climber", .isPhone = GetParam()});
+  const Account before;
+  Click("BattleButton");
+  Click("OneAgainstOne/Available");
+  Click("StartBattleButton");
+  Until(
+      [] {
+        std::shared_ptr<battle::IRTSGame> game;
+        return BattleServices::TryGet(game) && game->IsRunning();
+      },
+      "the battle");
+  ExpectGone("LoadingScreenUIWindow");
+  Wait(1s);
+  Win();
+
+  Expect("ResultPage", "The enemy has surrendered");
+  const Account after;
+  EXPECT_EQ(after.won, before.won + 1);
+  Expect("AlliesBlocks1/RatingText", std::to_string(after.rating));
+  Click("EnemyBlocks1/SocialActionButton");
+  Expect("EnemyBlocks1", "Liked");
+  Look("Result");
+
+  Click("ContinueButton", 2);
+  Expect("RatingReward", std::to_string(after.rating - before.rating));
+  ExpectCoinsCard(after.coins - before.coins);
+  Look("Rewards");
+  EXPECT_THAT(Texts("ProgressionListView"), Contains(std::to_string(after.rating)));
+  EXPECT_EQ(Find("AdButton") != nullptr, GetParam());
+
+  Close();
+  Click("PlayerStatisticsButton");
+  Expect("PlayerBlockView", "Streak 1");
+  Look("Statistics");
+  Click("NextPlayerButton");
+  ExpectGone("PlayerBlockView/WinStreak");
+  Close();
+
+  Click("ReturnButton");
+  Expect("OpenGraphsNewMark");
+  Click("OpenGraphsButton");
+  for (const std::string tab : {"VictoryPoints", "Troops", "Supply"}) {
+    Click(tab + "Tab");
+    Look(tab + "Graph");
+  }
+  Click("Back");
+  ExpectCoinsCard(after.coins - before.coins);
+  Click("ReturnButton");
+  Expect("EnemyBlocks1", "Liked");
+  EXPECT_FALSE(Find("OpenGraphsNewMark"));
+  Click("ContinueButton");
+  Click("ExitButton", 2);
+  Expect("MetaMainUIWindow");
+
+  EXPECT_EQ(GlobalServices::Get<session::ISessionContextProvider>()->BattlesCount(), 1);
+  Restart();
+  EXPECT_EQ(Account(), after);
+}
+
+INSTANTIATE_TEST_SUITE_P(, GameOverOnEachDevice, ::testing::Bool(),
+                         [](const auto& info) { return info.param ? "Phone" : "Desktop"; });
+
+class GameOverOnABadLine : public GameOverJourney, public ::testing::WithParamInterface<Backend::Trouble> {};
+
+TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
+  Start({.player = "climber"});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  StandIn().SetTrouble(GetParam());
+  Win();
+  Wait(40s);
+  EXPECT_FALSE(Find("ResultPage"));
+
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Click("ContinueButton");
+  const Account after;
+  EXPECT_EQ(after.won, before.won + 1);
+  ExpectCoinsCard(after.coins - before.coins);
+  ExpectLobby();
+  Restart();
+  EXPECT_EQ(Account(), after);
+}
+
+INSTANTIATE_TEST_SUITE_P(, GameOverOnABadLine,
+                         ::testing::Values(Backend::Trouble::Late, Backend::Trouble::Silent, Backend::Trouble::Cut,
+                                           Backend::Trouble::Refused),
+                         [](const auto& info) { return Format("{0}", info.param); });
+
+TEST_F(GameOverJourney, AWatchedAdDoublesAWinOnceAndSparesTheInterstitial) {
+  Start({.player = "climber", .isPhone = true, .config = R"({"common": {"afterBattleAdPeriod": 1}})"});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  Win();
+  Click("ContinueButton");
+  const auto reward = Account().coins - before.coins;
+  Click("WatchButton", 2);
+  ClickText("Agree");
+  ExpectCoinsCard(2 * reward);
+  EXPECT_FALSE(Find("AdButton"));
+  ExpectLobby();
+  EXPECT_FALSE(Find("Corner/Close"));
+  Restart();
+  const Account doubled;
+  EXPECT_EQ(doubled.coins, before.coins + 2 * reward);
+
+  StartBattle(BattleMode::PvpMode1X1);
+  Lose();
+  Expect("ResultPage", "You have surrendered");
+  Click("ContinueButton");
+  Look("Defeat");
+  EXPECT_FALSE(Find("AdButton"));
+  EXPECT_EQ(Account().lost, before.lost + 1);
+  Expect("RatingReward", std::to_string(Account().rating - doubled.rating));
+  Click("ExitButton");
+  Click("Corner/Close");
+}
+
+TEST_F(GameOverJourney, ASubscriptionBoughtOnTheWayDoublesTheReward) {
+  Start({.player = "climber",
+         .services = [](ContainerBuilder& builder) { RegisterController<BuysSubscription>(builder); }});
+  const Account before;
+  StartBattle(BattleMode::PvpMode1X1);
+  Win();
+  Click("ContinueButton");
+  const auto reward = Account().coins - before.coins;
+  Click("SubscriptionButton");
+  ExpectCoinsCard(2 * reward);
+}
+
+TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt) {
+  s_opened.clear();
+  Start(
+      {.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<VisitedOffer>(builder); }});
+  // A battle this short has no most valuable unit of its own.
+  const auto chooseUnit = GlobalServices::Get<IGameOverObserver>()->OnGameOver.Subscribe([](const MatchData& match) {
+    auto& byPlayer = const_cast<MatchData&>(match).matchStatistics.matchStatistics->unitsStatisticsByPlayer;
+    byPlayer.At(MetaServer::Profile()->Id())->MostValuableCardId = "usa_tank";
+  });
+  StartBattle();
+  Win();
+  Click("ContinueButton");
+  Expect("RatingReward");
+
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& offers = profile.offersCollection.Set().activeOffers;
+    offers.clear();
+    for (const auto* const reward : {"usa_infantry#5", "Coins#10,usa_tank#20", "usa_tank#5"}) {
+      auto& offer = offers.emplace_back().Set();
+      offer.id = offer.reward = reward;
+      offer.startTime = protomodel::SynchronizedNow();
+      offer.lifetime = protomodel::kDay;
+      offer.discountPercent = 10 * static_cast<int>(offers.size());
+    }
+  });
+  Expect("OfferView", "-20%");
+  Look("Offer");
+  Click("ShowButton");
+  Click("ReturnButton");
+  Click("PlayerStatisticsButton");
+  Expect("MvpStatus");
+  Look("StatisticsWithOffer");
+  Click("ShowButton");
+  Click("NextPlayerButton");
+  ExpectGone("PlayersStatisticsWindow/OfferView");
+  EXPECT_THAT(s_opened, ElementsAre("Coins#10,usa_tank#20", "Coins#10,usa_tank#20"));
+  Click("CardsListView/Button");
+  Expect("SquadsCreatedRow");
+  Close();
+}
+
+TEST_F(GameOverJourney, AWonTutorialBattleOpensTheNextChapterAndSkipsTheRewards) {
+  StartBattle();
+  const int chapter = MetaServer::Profile()->clientInfo->nextTutorialChapter;
+  const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
+  battle->TutorialBattleNumber = chapter;
+  battle->TutorialBattleId = protomodel::tutorial::TutorialBattle::Hard;
+  Win();
+  Click("ContinueButton");
+  Until([] { return !BattleServices::GetBattleCancellationToken().CanBeCancelled(); }, "the battle's unload");
+  Until([this] { return !TopWindow().empty(); }, "the lobby");
+  EXPECT_EQ(MetaServer::Profile()->clientInfo->nextTutorialChapter, chapter + 1);
+}
+
+TEST_F(GameOverJourney, EachPlayerOfATeamMatchHasHisOwnActionsAndStatistics) {
+  s_opened.clear();
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<Friends>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  StartBattle(BattleMode::PvpMode2X2, "ThreeBridges");
+  Win();
+  Click("EnemyBlocks2/SocialActionButton");
+  Expect("EnemyBlocks2", "Invited");
+  EXPECT_FALSE(Find("AlliesBlocks1/SocialActionButton"));
+  Look("Teams");
+  for (const std::string block : {"AlliesBlocks1", "EnemyBlocks1", "EnemyBlocks2"}) Click(block + "/Portrait");
+  Click("ChooseReport");
+  Click("EnemyBlocks2/SocialActionButton");
+  EXPECT_THAT(s_opened, ElementsAre("InviteSent", "own profile", "Bot", "InvitedBot", "report"));
+
+  Click("PlayerStatisticsButton");
+  ClickText("Enemy 2");
+  Expect("InvitedToFriends");
+  ClickText("Enemy 1");
+  Click("AddToFriendsButton");
+  Expect("InvitedToFriends");
+  Close();
+  Click("ReturnButton");
+  Click("ChooseFriend");
+  Expect("EnemyBlocks1", "Invited");
+}
+
+}  // namespace
+}  // namespace game::game_over

@@ -1,0 +1,231 @@
+#include "features/game_over/game_over_state.h"
+
+#include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/session/battle_unload_tools.h"
+#include "battle/session/session_context.h"
+#include "features/game_over/game_over.h"
+#include "features/game_over/graphs_state.h"
+#include "features/game_over/match_players.h"
+#include "features/game_over/mvp_offer.h"
+#include "features/game_over/units_statistics_state.h"
+#include "framework/locators/battle_services.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/call_safely.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/shop_states.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::game_over {
+namespace {
+
+using Page = AnimatedGameOverUIView::Page;
+
+const LoggerOf<GameOverState> s_log;
+
+int CalculateCompletedQuestCount() {
+  const auto& profile = *MetaServer::Profile();
+  const auto& config = *MetaServer::Config();
+  return profile.dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(profile, config) +
+         BattlePassOps::GetCurrentNotClaimedWeeklyQuests(profile, config);
+}
+
+}  // namespace
+
+GameOverState::GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
+                             std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
+                             std::shared_ptr<AfterBattleAdController> afterBattleAd,
+                             std::shared_ptr<MvpOfferProvider> mvpOffers, std::shared_ptr<IUIInputActions> inputActions)
+    : _resolver(std::move(resolver)),
+      _session(std::move(session)),
+      _rewardMultiplier(std::move(rewardMultiplier)),
+      _afterBattleAd(std::move(afterBattleAd)),
+      _mvpOffers(std::move(mvpOffers)),
+      _inputActions(std::move(inputActions)) {}
+
+Task<> GameOverState::OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  _payload = std::move(payload);
+  try {
+    co_await (Current().match == _payload.MatchData ? Reopen() : Open(token));
+    _rewardMultiplier->Attach(_payload.MatchData->matchState.battleMode, _view,
+                              [this] { return IsDoubleRewardAvailable(); });
+    ListenToWindow();
+    ListenToSubScreenButtons();
+    ListenToProfile();
+  } catch (const std::exception& error) {
+    token.ThrowIfCancelled();
+    s_log.Error("The result of the battle can't be shown: {0}", error.what());
+    LeaveForLobby();
+  }
+}
+
+// The result is reported before the window is loaded, so that no fault of the window can cost the player a win.
+Task<> GameOverState::Open(CancellationToken token) {
+  const auto match = _payload.MatchData;
+  const auto players = New<MatchPlayers>(match);
+  Current() = {match, players};
+  _resolver->Resolve<session::ISessionContextProvider>()->IncrementBattlesCounter();
+  CallSafely([&] { _resolver->Resolve<IGameOverObserver>()->FireGameOver(*match); });
+  {
+    const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    auto outcome = co_await GameOverUtils::ProcessMatchResult(match);
+    co_await players->LoadInvitations();
+    _view = co_await UIService::PreloadWindow<AnimatedGameOverUIView>();
+    players->SetBlocks(_view->Fill(MakeModel(std::move(outcome))));
+  }
+  _view->ShowView(token, true).Forget();
+  _view->PlayJingle(GameOverUtils::GetGameResult(*match));
+
+  const auto action = _view->SocialActionSelector().CurrentSocialActionType();
+  players->OfferAction(action);
+  if (action == SocialActionType::AddToFriends) players->ConfirmInvitations().Forget();
+}
+
+Task<> GameOverState::Reopen() {
+  _view = UIService::TryGetLoadedWindow<AnimatedGameOverUIView>();
+  if (!_view) throw InvalidOperationException("The window has been unloaded.");
+  _view->AnimateReopen();
+  if (!Current().wasSubscriptionActive && IsSubscriptionActive()) {
+    const auto items = co_await MetaServer::DoubleMatchReward(_payload.MatchData->matchState);
+    if (_view) _view->UpdateRewardsView(items);
+  }
+}
+
+GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
+  const auto& match = *_payload.MatchData;
+  auto& players = *Current().players;
+  const auto before = _resolver->Resolve<session::IProfileSnapshotCreator>()->GetProfileBeforeBattle();
+  return {
+      .mode = GameOverUtils::GetGameMode(match.matchState.battleMode),
+      .result = GameOverUtils::GetGameResult(match),
+      .reasonText = GameOverUtils::GetReasonText(match),
+      .isReopen = _payload.IsReopening,
+      .allies = players.Allies(outcome.playerRatingDelta),
+      .enemies = players.Enemies(outcome.opponentRatingDelta),
+      .offersOnlyLikes = !players.HasSocialServices(),
+      .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),
+                                            *_resolver->Resolve<IFeatureControlSystem>()),
+      .addedItems = std::move(outcome.items),
+      .ratingDelta = outcome.playerRatingDelta,
+  };
+}
+
+void GameOverState::Listen(Event<>& event, std::function<void()> handler) {
+  _subscriptions.push_back(event.Subscribe([this, handler = std::move(handler)] {
+    const auto self = SharedOf(this);  // the handler may end the state
+    handler();
+  }));
+}
+
+void GameOverState::ListenToWindow() {
+  Listen(_view->OnContinueClick, [this] { OnContinueClick(); });
+  Listen(_view->OnReturnClick, [this] { _view->SwitchState(Page::Result).Forget(); });
+  Listen(_view->OnWatchAdClick, [this] { OnWatchAdClick(); });
+  Listen(_view->OnCloseClick, [this] {
+    if (!Current().isAdWatched) _afterBattleAd->TryShowInterstitial();
+    LeaveForLobby();
+  });
+  _subscriptions.push_back(_view->SocialActionSelector().OnSwitchSocialActionType.Subscribe(
+      [this](SocialActionType type) { Current().players->OfferAction(type); }));
+  _subscriptions.push_back(_inputActions->OnCloseWindow([this] { _view->TryShowGameOverState(); }));
+}
+
+void GameOverState::ListenToSubScreenButtons() {
+  Listen(_view->OnPlayerStatisticsClick,
+         [this] { LeaveForSubScreen(GoTo<UnitsStatisticsState>(_resolver, {_payload.MatchData, Current().players})); });
+  Listen(_view->OnGraphsClick, [this] {
+    _graphsViewIsNew.SetValue(false);
+    LeaveForSubScreen(GoTo<GameOverGraphsState>(_resolver, {_payload.MatchData, _payload.LocalPlayerId}));
+  });
+  if (HasRoute<IBuySubscriptionState>(*_resolver) && !IsSubscriptionActive())
+    Listen(_view->OnSubscriptionClick, [this] { LeaveForSubScreen(GoTo<IBuySubscriptionState>(_resolver)); });
+  if (HasRoute<IBattlePassWindowState>(*_resolver))
+    Listen(_view->OnQuestsClick,
+           [this] { LeaveForSubScreen(GoTo<IBattlePassWindowState>(_resolver, {.OpenOnQuestsPage = true})); });
+  Listen(_view->OnMvpOfferClick, [this] {
+    LeaveForSubScreen(GoTo<IOffersState>(
+        _resolver,
+        {.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<AnimatedGameOverUIView>(), .AwaitOfferHide = false}));
+  });
+  _view->UpdateOfferedButtons();
+  _view->SetGraphsNewMarkVisibility(_graphsViewIsNew.Value());
+}
+
+void GameOverState::ListenToProfile() {
+  Listen(_mvpOffers->OfferChanged, [this] {
+    _view->SetMVPOfferActive(_mvpOffers->MvpOffer() && HasRoute<IOffersState>(*_resolver), _mvpOffers->MvpUnitId(),
+                             _mvpOffers->Discount());
+  });
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateViewWithNewProfile(); });
+  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { UpdateViewWithNewProfile(); });
+  UpdateViewWithNewProfile();
+}
+
+void GameOverState::UpdateViewWithNewProfile() {
+  _view->SetCompletedQuestsCount(CalculateCompletedQuestCount());
+  _mvpOffers->RefreshMvpOffer(MetaServer::Profile()->Id(),
+                              _payload.MatchData->matchStatistics.matchStatistics.OrEmpty());
+}
+
+bool GameOverState::IsDoubleRewardAvailable() const {
+  const auto& match = *_payload.MatchData;
+  return !IsSubscriptionActive() && !Current().isAdWatched && !match.matchState.isTraining && !match.isDefeat;
+}
+
+void GameOverState::OnContinueClick() {
+  if (!GameOverUtils::IsHardTutorialBattle()) return _view->SwitchState(Page::Rewards).Forget();
+  const auto bootcamp = BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp);
+  LeaveForLobby(HasRoute<IBattleManagerState>(*_resolver) ? GoTo<IBattleManagerState>(_resolver, bootcamp) : nullptr);
+}
+
+void GameOverState::OnWatchAdClick() {
+  if (!std::exchange(Current().isAdWatched, true))
+    _rewardMultiplier->ShowAdAndMultiplyMatchReward(_payload.MatchData->matchState).Forget();
+}
+
+void GameOverState::LeaveForSubScreen(InstructionPtr instruction) {
+  Unsubscribe();
+  Current().wasSubscriptionActive = IsSubscriptionActive();
+  _exit.TrySetResult(Exit{std::move(instruction)});
+}
+
+void GameOverState::LeaveForLobby(InstructionPtr firstScreen) {
+  Unsubscribe();
+  _exit.TrySetResult(Exit{GoTo<IRootLobbyState>(_resolver, {std::move(firstScreen)}), true});
+}
+
+Task<InstructionPtr> GameOverState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  const auto exit = co_await WithCancellation(_exit.Task(), std::move(token));
+  if (exit.unloadsBattle) co_await UnloadAll();
+  co_return exit.instruction;
+}
+
+Task<> GameOverState::UnloadAll() {
+  if (_view) _view->Unload();
+  Current() = {};
+  if (const auto camera = camera::HomeCameraController::Instance()) camera->SetActiveInput(true);
+  return session::BattleUnloadTools::UnloadBattleAndLoadMeta(
+      BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, lockstep::SessionRunner::Default());
+}
+
+Task<> GameOverState::OnStop(CancellationToken) {
+  Unsubscribe();
+  return CompletedTask();
+}
+
+void GameOverState::Unsubscribe() {
+  _subscriptions.clear();
+  _rewardMultiplier->Unload();
+  MetaServer::UnsubscribeListener(this);
+}
+
+}  // namespace game::game_over

@@ -1,0 +1,87 @@
+// The state that follows every battle: it reports the result, shows it, and leads back to the lobby.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "features/game_over/game_over_window.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "ui/routes/battle_states.h"
+
+namespace game {
+class IUIInputActions;
+}
+
+namespace game::game_over {
+
+class MatchPlayers;
+class MvpOfferProvider;
+
+// What has to survive a visit to a sub-screen, after which the state machine makes the state anew. It belongs to one
+// match: a start with any other match is a fresh one, however the last screen was left.
+class GameOverSession final : public Object {
+ public:
+  struct Visit {
+    std::shared_ptr<const MatchData> match;
+    std::shared_ptr<MatchPlayers> players;
+    bool wasSubscriptionActive = false;  // when the player left for the sub-screen
+    bool isAdWatched = false;
+  };
+
+  GameOverSession() = default;
+
+  Visit Current;
+};
+
+// The battle stays loaded until the player leaves for the lobby. Whatever fails on the way to the window leads there
+// too.
+class GameOverState final : public Implements<IGameOverState> {
+ public:
+  GameOverState(std::shared_ptr<Resolver> resolver, std::shared_ptr<GameOverSession> session,
+                std::shared_ptr<MatchRewardMultiplierWithAdController> rewardMultiplier,
+                std::shared_ptr<AfterBattleAdController> afterBattleAd, std::shared_ptr<MvpOfferProvider> mvpOffers,
+                std::shared_ptr<IUIInputActions> inputActions);
+
+  Task<> OnStart(GameOverStatePayload payload, ResourcesPtr, ChildrenPtr, CancellationToken token) override;
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override;
+  Task<> OnStop(CancellationToken) override;
+
+ private:
+  struct Exit {
+    InstructionPtr instruction;
+    bool unloadsBattle = false;
+  };
+
+  Task<> Open(CancellationToken token);
+  Task<> Reopen();
+  GameOverModel MakeModel(MatchOutcome outcome) const;
+  void ListenToWindow();
+  void ListenToSubScreenButtons();
+  void ListenToProfile();
+  void Listen(Event<>& event, std::function<void()> handler);
+  void Unsubscribe();
+
+  bool IsDoubleRewardAvailable() const;
+  void UpdateViewWithNewProfile();
+  void OnContinueClick();
+  void OnWatchAdClick();
+  void LeaveForSubScreen(InstructionPtr instruction);
+  void LeaveForLobby(InstructionPtr firstScreen = nullptr);
+  Task<> UnloadAll();
+
+  GameOverSession::Visit& Current() const { return _session->Current; }
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<GameOverSession> _session;
+  const std::shared_ptr<MatchRewardMultiplierWithAdController> _rewardMultiplier;
+  const std::shared_ptr<AfterBattleAdController> _afterBattleAd;
+  const std::shared_ptr<MvpOfferProvider> _mvpOffers;
+  const std::shared_ptr<IUIInputActions> _inputActions;
+  PlayerPrefsWrapBool _graphsViewIsNew{"GraphsViewIsNewMarkSaveKey", true, nullptr, true};
+  GameOverStatePayload _payload;
+  Ref<AnimatedGameOverUIView> _view;
+  TaskCompletionSource<Exit> _exit;
+  std::vector<Subscription> _subscriptions;
+};
+
+}  // namespace game::game_over

@@ -1,0 +1,175 @@
+#include "features/game_over/game_over_window.h"
+
+#include "features/game_over/game_over_reward_view.h"
+#include "features/game_over/mvp_offer.h"
+#include "features/game_over/progression_views.h"
+#include "framework/scene/view_extensions.h"
+#include "platform/audio/sound.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/label.h"
+#include "services/guidance/tutorial_controller.h"
+#include "ui/features/controlled_features_ui_element.h"
+#include "ui/widgets/button.h"
+
+namespace game::game_over {
+
+void GameOverWindowAnimator::SetCurrent(bool isCurrent) { GetGameObject()->SetActive(isCurrent); }
+
+Task<> GameOverWindowAnimator::PlayShowAnimation() {
+  _animator->SetBool("Victory", Victory);
+  _animator->SetBool("Reopen", Reopen);
+  _animator->SetBool("Tutorial", Tutorial);
+  return Play("Show", true);
+}
+
+Task<> GameOverWindowAnimator::PlayHideAnimation() { return Play("Hide", false); }
+
+Task<> GameOverWindowAnimator::Play(AnimationId trigger, bool endsShown) {
+  const auto token = _playing.Begin(DestroyToken());
+  _shown = !endsShown;
+  _animator->SetTrigger(trigger);
+  _animator->Update(0);
+  co_await WaitUntil([&] { return _shown == endsShown; }, token);
+}
+
+void GameOverWindowAnimator::VisitAnimation(AnimationEvents& events) {
+  events("Shown", [this] { _shown = true; }, {"Show"});
+  events("Hidden", [this] { _shown = false; }, {"Hide"});
+}
+
+void GameOverWindowAnimator::Visit(Fields& fields) { fields("_animator", _animator, "."); }
+
+PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
+  _operations = CancellationTokenSource(DestroyToken());
+  _resultPage->Victory = _rewardsPage->Victory = model.result == GameResult::Victory;
+  _resultPage->Reopen = false;
+  _rewardsPage->Reopen = model.isReopen;
+  _rewardsPage->Tutorial = !TutorialController::IsCompleted(simulation::TutorialId::ThirdBattle, true);
+  for (const auto& label : _battleReasonTexts) label->SetText(model.reasonText);
+  _gameOverRewardView->Initialize(model.addedItems, model.ratingDelta, model.allies.at(0).Nation);
+  _progressionListView->CreateProgressionViews(model.progressions);
+
+  PlayerBlocksById blocks;
+  for (const auto& layout : _playerBlocks) {
+    const bool fits = layout.mode == model.mode && layout.result == model.result;
+    SetVisible(layout.view, fits);
+    if (fits) blocks = layout.view->FillPlayerBlocks(model.allies, model.enemies);
+  }
+  SetVisible(_socialActionSelectorView, !model.offersOnlyLikes);
+  if (model.offersOnlyLikes) _socialActionSelectorView->SetCurrentSocialActionType(SocialActionType::Like);
+  for (const auto& element : GetComponentsInChildren<FeatureControlledUIElementBase>(true)) element->UpdateView();
+
+  SetState(Page::Result);
+  _resultPage->PlayShowAnimation().Forget();
+  return blocks;
+}
+
+void AnimatedGameOverUIView::PlayJingle(GameResult result) {
+  (result == GameResult::Victory ? _victoryJingle : _defeatJingle)->Play();
+}
+
+void AnimatedGameOverUIView::Unload() {
+  _operations.Cancel();
+  _gameOverRewardView->Unload();
+  _progressionListView->Unload();
+}
+
+void AnimatedGameOverUIView::SetState(Page page) {
+  _page = page;
+  _resultPage->SetCurrent(page == Page::Result);
+  _rewardsPage->SetCurrent(page == Page::Rewards);
+}
+
+Task<> AnimatedGameOverUIView::SwitchState(Page page) {
+  const auto token = _operations.Token();
+  if (const auto turn = _leavingPage.TryEnter(); turn && page != _page)
+    co_await (page == Page::Rewards ? _resultPage : _rewardsPage)->PlayHideAnimation();
+  else
+    co_return;
+  if (token.IsCancelled()) co_return;
+
+  SetState(page);
+  if (page == Page::Result) {
+    _resultPage->Reopen = true;
+    _socialActionSelectorView->SetCurrentSocialActionType(_socialActionSelectorView->CurrentSocialActionType());
+    co_return co_await _resultPage->PlayShowAnimation();
+  }
+  _rewardsPage->PlayShowAnimation().Forget();
+  co_await _gameOverRewardView->Animate(token);
+  _progressionListView->Animate();
+  _rewardsPage->Reopen = true;
+}
+
+void AnimatedGameOverUIView::AnimateReopen() {
+  SetState(Page::Rewards);
+  _rewardsPage->Reopen = true;
+  _rewardsPage->PlayShowAnimation().Forget();
+  _gameOverRewardView->SetStayState();
+  _progressionListView->Animate();  // the player may not have seen this page yet
+}
+
+void AnimatedGameOverUIView::TryShowGameOverState() {
+  if (_page == Page::Rewards && _rewardsPage->IsShown()) SwitchState(Page::Result).Forget();
+}
+
+void AnimatedGameOverUIView::UpdateRewardsView(const Items& addedItems) {
+  _gameOverRewardView->UpdateAddedItems(addedItems);
+}
+
+void AnimatedGameOverUIView::UpdateAdButtonState(bool isShown) { _gameOverRewardView->SetAdButtonActiveState(isShown); }
+
+void AnimatedGameOverUIView::SetMVPOfferActive(bool isActive, const std::string& unitId, int discount) {
+  _offerView->Refresh(isActive, unitId, discount);
+}
+
+void AnimatedGameOverUIView::SetGraphsNewMarkVisibility(bool isVisible) { SetVisible(_openGraphsNewMark, isVisible); }
+
+void AnimatedGameOverUIView::SetCompletedQuestsCount(int count) { _questsButton->SetNotificatorValue(count); }
+
+void AnimatedGameOverUIView::UpdateOfferedButtons() {
+  SetVisible(_questsButton, OnQuestsClick.HasHandlers());
+  SetVisible(_subscriptionButton, OnSubscriptionClick.HasHandlers());
+}
+
+void AnimatedGameOverUIView::OnAwake() {
+  const auto forward = [this](Event<>& from, Event<>& to) { _clicks.push_back(from.Subscribe([&to] { to.Raise(); })); };
+  forward(_continueButton->Clicked, OnContinueClick);
+  forward(_exitButton->Clicked, OnCloseClick);
+  forward(_returnButton->Clicked, OnReturnClick);
+  forward(_subscriptionButton->Clicked, OnSubscriptionClick);
+  forward(_openGraphsButton->Clicked, OnGraphsClick);
+  forward(_questsButton->OnClick, OnQuestsClick);
+  forward(_playerStatisticsButton->Clicked, OnPlayerStatisticsClick);
+  forward(_gameOverRewardView->WatchAdButton()->Clicked, OnWatchAdClick);
+  forward(_offerView->OnOfferClicked, OnMvpOfferClick);
+}
+
+void AnimatedGameOverUIView::PlayerBlock::Visit(Fields& fields) {
+  fields("mode", mode);
+  fields("result", result);
+  fields("view", view);
+}
+
+void AnimatedGameOverUIView::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_continueButton", _continueButton);
+  fields("_exitButton", _exitButton);
+  fields("_returnButton", _returnButton);
+  fields("_subscriptionButton", _subscriptionButton);
+  fields("_openGraphsButton", _openGraphsButton);
+  fields("_openGraphsNewMark", _openGraphsNewMark, "");
+  fields("_questsButton", _questsButton);
+  fields("_playerStatisticsButton", _playerStatisticsButton);
+  fields("_battleReasonTexts", _battleReasonTexts);
+  fields("_playerBlocks", _playerBlocks);
+  fields("_victoryJingle", _victoryJingle);
+  fields("_defeatJingle", _defeatJingle);
+  fields("_socialActionSelectorView", _socialActionSelectorView);
+  fields("_resultPage", _resultPage);
+  fields("_rewardsPage", _rewardsPage);
+  fields("_gameOverRewardView", _gameOverRewardView);
+  fields("_progressionListView", _progressionListView);
+  fields("_offerView", _offerView);
+}
+
+}  // namespace game::game_over

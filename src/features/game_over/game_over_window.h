@@ -1,0 +1,136 @@
+// The window after a battle. It has two pages: the result with the players, and the rewards with the progress.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "features/game_over/battle_ads.h"
+#include "features/game_over/game_over_utils.h"
+#include "features/game_over/player_block_view.h"
+#include "features/game_over/progression_calculators.h"
+#include "platform/animation/animator.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "ui/windows/light_window.h"
+
+namespace game {
+class CanvasGroup;
+class SoundEmitter;
+}  // namespace game
+
+namespace game::game_over {
+
+class GameOverRewardView;
+class MVPOfferView;
+class ProgressionListView;
+
+// Shows and hides one page. A show or a hide that begins cancels the one before.
+class GameOverWindowAnimator final : public Component, public Implements<IAnimationListener> {
+ public:
+  bool Victory = false;
+  bool Reopen = false;  // the page has been seen, and skips its entrance
+  bool Tutorial = false;
+
+  bool IsShown() const { return _shown; }
+  void SetCurrent(bool isCurrent);  // at once
+  Task<> PlayShowAnimation();
+  Task<> PlayHideAnimation();
+
+  void VisitAnimation(AnimationEvents& events) override;
+  void Visit(Fields& fields) override;
+
+ private:
+  Task<> Play(AnimationId trigger, bool endsShown);
+
+  Ref<Animator> _animator;
+  bool _shown = false;
+  LatestLoad _playing;
+};
+
+struct GameOverModel {
+  GameMode mode{};
+  GameResult result{};
+  std::string reasonText;
+  bool isReopen = false;
+  std::vector<PlayerBlockViewModel> allies;  // the first one's nation is that of the rating card
+  std::vector<PlayerBlockViewModel> enemies;
+  bool offersOnlyLikes = false;
+  std::vector<Progression> progressions;
+  Items addedItems;
+  int ratingDelta = 0;
+};
+
+class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView>,
+                                     public Implements<IAdAndRewardsView> {
+ public:
+  enum class Page : std::uint8_t { Result, Rewards };
+
+  Event<> OnContinueClick;
+  Event<> OnReturnClick;
+  Event<> OnWatchAdClick;
+  Event<> OnSubscriptionClick;
+  Event<> OnGraphsClick;
+  Event<> OnQuestsClick;
+  Event<> OnPlayerStatisticsClick;
+  Event<> OnMvpOfferClick;
+
+  // Turns to the result page. Returns the blocks of the layout that fits the mode and the result.
+  PlayerBlocksById Fill(const GameOverModel& model);
+  void PlayJingle(GameResult result);
+  void Unload();
+
+  Task<> SwitchState(Page page);
+  void AnimateReopen();         // the rewards page, without its entrance
+  void TryShowGameOverState();  // back from the rewards page
+
+  SocialActionSelectorViewBase& SocialActionSelector() const { return *_socialActionSelectorView; }
+  void UpdateRewardsView(const Items& addedItems) override;
+  void UpdateAdButtonState(bool isShown) override;
+  void SetMVPOfferActive(bool isActive, const std::string& unitId, int discount);
+  void SetGraphsNewMarkVisibility(bool isVisible);
+  void SetCompletedQuestsCount(int count);
+  // Shows the buttons for quests and the subscription only while somebody listens to them.
+  void UpdateOfferedButtons();
+
+  bool CanCloseByEsc() const override { return false; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  // The players' layout for one mode and result.
+  struct PlayerBlock {
+    GameMode mode{};
+    GameResult result{};
+    Ref<PlayerBlocksView> view;
+    void Visit(Fields& fields);
+  };
+
+  void SetState(Page page);
+
+  Ref<UIButton> _continueButton;
+  Ref<UIButton> _exitButton;
+  Ref<UIButton> _returnButton;
+  Ref<UIButton> _subscriptionButton;
+  Ref<UIButton> _openGraphsButton;
+  Ref<GameObject> _openGraphsNewMark;
+  Ref<UIButtonWithNumericNotificator> _questsButton;
+  Ref<UIButton> _playerStatisticsButton;
+  std::vector<Ref<Label>> _battleReasonTexts;
+  std::vector<PlayerBlock> _playerBlocks;
+  Ref<SoundEmitter> _victoryJingle;
+  Ref<SoundEmitter> _defeatJingle;
+  Ref<SocialActionSelectorViewBase> _socialActionSelectorView;
+  Ref<GameOverWindowAnimator> _resultPage;
+  Ref<GameOverWindowAnimator> _rewardsPage;
+  Ref<GameOverRewardView> _gameOverRewardView;
+  Ref<ProgressionListView> _progressionListView;
+  Ref<MVPOfferView> _offerView;
+
+  Page _page = Page::Result;
+  OneAtATime _leavingPage;
+  CancellationTokenSource _operations;
+  std::vector<Subscription> _clicks;
+};
+
+}  // namespace game::game_over

@@ -1,0 +1,19 @@
+#include "features/game_over/graphs_state.h"
+
+#include "features/game_over/game_over_analytics_handler.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/player/profile.h"
+#include "ui/widgets/toggle_buttons.h"
+
+namespace game::game_over {
+
+void GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload, ChildrenPtr) {
+  Window->Initialize(
+      GameOverGraphUtils::MakeModel(*payload.Match, MetaServer::Profile()->Id(), payload.LocalPlayerRef));
+  Subscriptions.push_back(Window->Tabs().onTabSwitched.Subscribe([this](const std::string& tab, bool isSelected) {
+    if (isSelected) _analytics->SendGameOverGraphsShow(tab);
+  }));
+  Window->Tabs().Init();
+}
+
+}  // namespace game::game_over

@@ -1,0 +1,77 @@
+#include "features/game_over/mvp_offer.h"
+
+#include <algorithm>
+
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/offer.h"
+#include "ui/visual/visual_config.h"
+#include "ui/widgets/button.h"
+
+namespace game::game_over {
+namespace {
+
+const LoggerOf<MVPOfferView> s_log;
+
+std::shared_ptr<protomodel::shop::Offer> FindOfferWithShards(const std::string& cardId) {
+  const auto isShards = [&](const auto& item) { return item->template As<CardShardItem>() && item->Id == cardId; };
+  for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers)
+    if (std::ranges::any_of(ItemParser::Parse(offer->reward, *MetaServer::Config()), isShards)) return offer.Hold();
+  return nullptr;
+}
+
+}  // namespace
+
+int MvpOfferProvider::Discount() const { return _mvpOffer ? _mvpOffer->discountPercent : 0; }
+
+void MvpOfferProvider::RefreshMvpOffer(const std::string& playerId,
+                                       const protomodel::match::MatchAllStatistics& statistics) {
+  const auto& units = statistics.unitsStatisticsByPlayer.Get(playerId);
+  if (!units) return;
+  _mvpUnitId = units->MostValuableCardId;
+  _mvpOffer = FindOfferWithShards(_mvpUnitId);
+  OfferChanged.Raise();
+}
+
+void MVPOfferView::Refresh(bool isActive, const std::string& unitId, int discount) {
+  GetGameObject()->SetActive(isActive);
+  if (!isActive || unitId.empty()) return;
+
+  std::string name;
+  if (auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(unitId)) {
+    name = Translate(look->shieldNameLocKey);
+    LoadUnitImage(look).Forget();
+  } else if (MetaServer::Config()->cards.Find(unitId)) {
+    s_log.Error("Mvp offer {0} resource is null", unitId);
+  }
+  _title->SetText(_titleLocale.empty() ? name : TranslateWith(_titleLocale, name));
+  _discountPlate->SetActive(discount > 0);
+  _discount->SetText(Format("-{0}%", discount));
+}
+
+Task<> MVPOfferView::LoadUnitImage(SquadResource* look) {
+  const auto load = _imageLoad.Begin(DestroyToken());
+  _unitImage->SetAlpha(0);
+  const auto portrait = co_await look->LoadSquadPortrait();
+  if (load.IsCancelled()) co_return;
+  _unitImage->SetSprite(portrait);
+  _unitImage->SetAlpha(1);
+}
+
+void MVPOfferView::OnWake() { _showButton->Clicked.Subscribe(this, &MVPOfferView::OnClick); }
+
+void MVPOfferView::Visit(Fields& fields) {
+  fields("_title", _title);
+  fields("_showButton", _showButton);
+  fields("_unitImage", _unitImage);
+  fields("_discountPlate", _discountPlate);
+  fields("_discount", _discount, "_discountPlate/");
+  fields("_titleLocale", _titleLocale);
+}
+
+}  // namespace game::game_over

@@ -1,0 +1,106 @@
+#include "features/game_over/progression_calculators.h"
+
+#include <algorithm>
+
+#include "framework/feature_flags/feature_names.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/daily_quest_ops.h"
+#include "meta/rules/league_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/feature_control.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::game_over {
+namespace {
+
+using protomodel::config::Config;
+using protomodel::events::InGameEvent;
+using protomodel::player::Profile;
+
+struct Profiles {
+  const Profile& before;
+  const Profile& now;
+  const Config& config;
+};
+
+Progression RatingProgression(const Profiles& profiles) {
+  const auto progress = [&](const Profile& profile) -> Progress {
+    const int rating = profile.RatingTotalCurrent();
+    const int next = profiles.config.GetNextRatingRewardIndex(rating);
+    return {rating, next < 0 ? 0 : profiles.config.ratingRewards[static_cast<std::size_t>(next)]->points};
+  };
+  const auto& look = VisualConfigProvider::ProgressionViewVisualConfig();
+  return {Translate(look.RatingProgressionTitle), look.RatingProgressionIcon, progress(profiles.before),
+          progress(profiles.now), LeagueOps::GetAllRatingRewardsAmount(profiles.now, profiles.config)};
+}
+
+Progression BattlePassProgression(const Profiles& profiles) {
+  const auto progress = [&](const Profile& profile) {
+    const auto& pass = profile.battlePass.OrEmpty();
+    const auto season = BattlePassOps::GetConfig(profiles.config, pass.id);
+    return season ? BattlePassProgress(pass, *season) : Progress();
+  };
+  const auto& look = VisualConfigProvider::ProgressionViewVisualConfig();
+  return {Translate(look.BattlePassProgressionTitle), look.BattlePassProgressionIcon, progress(profiles.before),
+          progress(profiles.now),
+          BattlePassOps::GetAvailableRewardsCount(profiles.now, profiles.config) +
+              BattlePassOps::GetCurrentNotClaimedWeeklyQuests(profiles.now, profiles.config)};
+}
+
+Progression DailyQuestProgression(const Profiles& profiles) {
+  const auto progress = [&](const Profile& profile) -> Progress {
+    return {DailyQuestOps::GetQuestRewardCount(profile, profiles.config).completed,
+            static_cast<int>(profile.dailyQuestsSession.OrEmpty().quests.size())};
+  };
+  return {Translate(VisualConfigProvider::ProgressionViewVisualConfig().DailyQuestProgressionTitle), nullptr,
+          progress(profiles.before), progress(profiles.now),
+          DailyQuestOps::GetQuestRewardCount(profiles.now, profiles.config).ready};
+}
+
+Progression SprintProgression(const Profiles& profiles, const InGameEvent& event,
+                              const protomodel::events::SprintConfig& sprint) {
+  const auto& eventConfig = profiles.config.events.Get(event.id);
+  Progression progression{.title = eventConfig ? Translate(eventConfig->bannerTitle) : "UNKNOWN EVENT",
+                          .now = SprintProgress(event.progress, sprint),
+                          .rewardsAmount = event.CalculateAttentionPointsCount(profiles.config, profiles.now)};
+  for (const auto& earlier : profiles.before.eventsCollection.OrEmpty().activeEvents)
+    if (earlier->id == event.id) progression.before = SprintProgress(earlier->progress, sprint);
+  return progression;
+}
+
+}  // namespace
+
+Progress BattlePassProgress(const protomodel::battlepass::BattlePass& pass,
+                            const protomodel::battlepass::BattlePassConfig& season) {
+  const int floor = pass.level > 1 ? season.blocks.Get(pass.level).OrEmpty().points : 0;
+  const auto& next = season.blocks.Get(pass.level + 1);
+  return {pass.points - floor, next ? next->points - floor : floor, pass.level};
+}
+
+Progress SprintProgress(int points, const protomodel::events::SprintConfig& sprint) {
+  std::vector<int> thresholds;
+  for (const auto& [threshold, reward] : sprint.rewards) thresholds.push_back(threshold);
+  if (thresholds.size() < 2) return {points, 0};
+  std::ranges::sort(thresholds);
+  return {points, *std::lower_bound(thresholds.begin() + 1, thresholds.end() - 1, points)};
+}
+
+std::vector<Progression> CalculateProgressions(const Profile& before, IFeatureControlSystem& features) {
+  const Profiles profiles{before, *MetaServer::Profile(), *MetaServer::Config()};
+  std::vector progressions{RatingProgression(profiles)};
+  if (features.IsFeatureOpen(FeatureNames::battlePass)) {
+    progressions.push_back(BattlePassProgression(profiles));
+    progressions.push_back(DailyQuestProgression(profiles));
+  }
+  for (const auto& event : profiles.now.eventsCollection.OrEmpty().activeEvents)
+    if (const auto& sprint = profiles.config.sprintEvents.Get(event->id).OrEmpty(); sprint.isBattleSprint)
+      progressions.push_back(SprintProgression(profiles, *event, sprint));
+  std::ranges::sort(progressions, std::greater(), &Progression::rewardsAmount);
+  return progressions;
+}
+
+}  // namespace game::game_over

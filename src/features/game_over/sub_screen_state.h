@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "ui/routes/battle_states.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::game_over {
+
+// A state that shows one window over the game-over window, and goes back when that is closed.
+template <class TWindow, class TPayload>
+class SubScreenState : public Implements<IStateController<TPayload>> {
+ public:
+  Task<> OnStart(TPayload payload, ResourcesPtr, ChildrenPtr children, CancellationToken token) final {
+    Window = co_await UIService::PreloadWindow<TWindow>();
+    Subscriptions.push_back(Window->OnCloseClick.Subscribe([this] {
+      const auto self = SharedOf(this);  // going back may end the state
+      _result.TrySetResult(StateMachineInstruction::GoBack);
+    }));
+    Prepare(std::move(payload), std::move(children));
+    co_await Window->ShowView(token, true);
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
+    return WithCancellation(_result.Task(), std::move(token));
+  }
+  Task<> OnStop(CancellationToken token) final {
+    Subscriptions.clear();
+    if (Window) Window->HideView(std::move(token), true).Forget();
+    return CompletedTask();
+  }
+
+ protected:
+  virtual void Prepare(TPayload payload, ChildrenPtr children) = 0;  // fills the window before it is seen
+
+  Ref<TWindow> Window;
+  std::vector<Subscription> Subscriptions;  // end when the state stops
+
+ private:
+  TaskCompletionSource<InstructionPtr> _result;
+};
+
+}  // namespace game::game_over

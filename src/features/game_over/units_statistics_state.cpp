@@ -1,0 +1,126 @@
+#include "features/game_over/units_statistics_state.h"
+
+#include <algorithm>
+
+#include "features/game_over/card_statistics_views.h"
+#include "features/game_over/game_over_analytics_handler.h"
+#include "features/game_over/mvp_offer.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/id_hash.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/player/profile.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/shop_states.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::game_over {
+namespace {
+
+const LoggerOf<UnitsStatisticsState> s_log;
+
+}  // namespace
+
+UnitsStatisticsState::UnitsStatisticsState(std::shared_ptr<Resolver> resolver,
+                                           std::shared_ptr<MvpOfferProvider> mvpOffers,
+                                           std::shared_ptr<GameOverAnalyticsHandler> analytics,
+                                           std::shared_ptr<IUIInputActions> inputActions)
+    : _resolver(std::move(resolver)),
+      _mvpOffers(std::move(mvpOffers)),
+      _analytics(std::move(analytics)),
+      _inputActions(std::move(inputActions)) {}
+
+void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children) {
+  _payload = std::move(payload);
+  _children = children;
+  ListParticipants();
+  const std::string ownId = MetaServer::Profile()->Id();
+  const auto own = std::ranges::find(_participants, ownId, &Participant::id);
+  if (own == _participants.end()) return s_log.Error("Failed to setup view, didn't find state by id: {0}", ownId);
+
+  Subscriptions.push_back(Window->OnPlayerChosen.Subscribe([this](std::size_t index) { Select(index); }));
+  Subscriptions.push_back(Window->OnAddToFriends.Subscribe([this] { AddToFriends().Forget(); }));
+  Subscriptions.push_back(Window->Offer().OnOfferClicked.Subscribe([this] { ShowOffer(); }));
+  Subscriptions.push_back(_inputActions->OnNextContent.Subscribe([this] { Window->ShowNextContent(); }));
+  Subscriptions.push_back(_inputActions->OnPrevContent.Subscribe([this] { Window->ShowPrevContent(); }));
+  Subscriptions.push_back(_mvpOffers->OfferChanged.Subscribe([this] {
+    Window->Offer().Refresh(_mvpOffers->MvpOffer() && HasRoute<IOffersState>(*_resolver), _mvpOffers->MvpUnitId(),
+                            _mvpOffers->Discount());
+  }));
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { RefreshOffer(); });
+  Subscriptions.emplace_back([this] {
+    MetaServer::UnsubscribeListener(this);
+    _friendshipLoad.Cancel();
+  });
+  Select(static_cast<std::size_t>(own - _participants.begin()));
+}
+
+void UnitsStatisticsState::ListParticipants() {
+  const auto& look = VisualConfigProvider::PlayerStatisticsWindowVisualConfig();
+  const auto& state = _payload.Match->matchState;
+  const std::string ownId = MetaServer::Profile()->Id();
+  const bool isSolo = GameOverUtils::GetGameMode(state.battleMode) == GameMode::Solo;
+  int enemies = 0;
+  for (const auto& [id, player] : state.playerStates) {
+    if (id == ownId) {
+      _participants.push_back({id, Translate(look.YouTextLocale), "you"});
+    } else if (player->teamId == state.playerStates.Get(ownId).OrEmpty().teamId) {
+      _participants.push_back({id, Translate(look.AllyTextLocale), "ally"});
+    } else {
+      const int number = ++enemies;
+      _participants.push_back(
+          {id, isSolo ? Translate(look.Enemy1X1TextLocale) : TranslateWith(look.EnemyTextLocale, number),
+           Format("enemy{0}", number)});
+    }
+  }
+}
+
+void UnitsStatisticsState::Select(std::size_t index) {
+  _selectedPlayerId = _participants.at(index).id;
+  std::vector<std::string> titles;
+  for (const auto& participant : _participants) titles.push_back(participant.title);
+  Window->SetPlayers(titles, index);
+
+  const auto& match = *_payload.Match;
+  const auto& player = match.matchState.playerStates.At(_selectedPlayerId)->profileSnapshot.OrEmpty();
+  Window->PlayerBlock().SetUp({
+      .Id = _selectedPlayerId,
+      .PlayerName = player.name,
+      .Nation = player.nation,
+      .AvatarHash = IdHash(player.icon),
+      .FrameHash = IdHash(player.frame),
+      .Rating = player.rating,
+      .WinStreak = _selectedPlayerId == MetaServer::Profile()->Id() ? _payload.Players->OwnWinStreak() : 0,
+      .OnOpenProfileAction = [players = _payload.Players](const std::string& id) { players->OpenProfile(id); },
+  });
+  Window->Cards().SetUp(
+      player, match.matchStatistics.matchStatistics.OrEmpty().unitsStatisticsByPlayer.Get(_selectedPlayerId).OrEmpty());
+  ShowFriendship().Forget();
+  RefreshOffer();
+  _analytics->SendGameOverStatisticWindowShow(_participants[index].analyticsTab);
+}
+
+Task<> UnitsStatisticsState::ShowFriendship() {
+  const auto load = _friendshipLoad.Begin(Window->DestroyToken());
+  Window->SetFriendship(MatchPlayers::Friendship::NotOffered);
+  const auto friendship = co_await _payload.Players->GetFriendship(_selectedPlayerId);
+  if (!load.IsCancelled()) Window->SetFriendship(friendship);
+}
+
+Task<> UnitsStatisticsState::AddToFriends() {
+  if (co_await _payload.Players->TryAddToFriends(_selectedPlayerId) && Window) co_await ShowFriendship();
+}
+
+void UnitsStatisticsState::RefreshOffer() {
+  _mvpOffers->RefreshMvpOffer(_selectedPlayerId, _payload.Match->matchStatistics.matchStatistics.OrEmpty());
+}
+
+void UnitsStatisticsState::ShowOffer() {
+  RunToDispose(Create<IOffersState>(_children.lock(), _resolver),
+               OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()},
+               CancellationToken())
+      .Forget();
+}
+
+}  // namespace game::game_over

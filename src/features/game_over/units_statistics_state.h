@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "features/game_over/players_statistics_window.h"
+#include "features/game_over/sub_screen_state.h"
+
+namespace game {
+class ChildStates;
+class IUIInputActions;
+}  // namespace game
+
+namespace game::game_over {
+
+class GameOverAnalyticsHandler;
+class MvpOfferProvider;
+
+struct UnitsStatisticsStatePayload {
+  std::shared_ptr<const MatchData> Match;
+  std::shared_ptr<MatchPlayers> Players;
+};
+
+// Begins with the local player.
+class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow, UnitsStatisticsStatePayload> {
+ public:
+  UnitsStatisticsState(std::shared_ptr<Resolver> resolver, std::shared_ptr<MvpOfferProvider> mvpOffers,
+                       std::shared_ptr<GameOverAnalyticsHandler> analytics,
+                       std::shared_ptr<IUIInputActions> inputActions);
+
+ private:
+  struct Participant {
+    std::string id;
+    std::string title;
+    std::string analyticsTab;
+  };
+
+  void Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children) override;
+  void ListParticipants();
+  void Select(std::size_t index);
+  Task<> ShowFriendship();
+  Task<> AddToFriends();
+  void RefreshOffer();
+  void ShowOffer();
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<MvpOfferProvider> _mvpOffers;
+  const std::shared_ptr<GameOverAnalyticsHandler> _analytics;
+  const std::shared_ptr<IUIInputActions> _inputActions;
+  UnitsStatisticsStatePayload _payload;
+  std::weak_ptr<ChildrenPtr::element_type> _children;
+  std::vector<Participant> _participants;
+  std::string _selectedPlayerId;
+  LatestLoad _friendshipLoad;
+};
+
+}  // namespace game::game_over

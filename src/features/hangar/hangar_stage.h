@@ -1,0 +1,96 @@
+// What stands around the hangar's model: the camera's rig, the turntable and the lights.
+#pragma once
+
+#include <vector>
+
+#include "features/hangar/hangar_unit.h"
+#include "platform/animation/tween.h"
+#include "platform/world/camera.h"
+
+namespace game::hangar {
+
+enum class CameraType : std::uint8_t { None, UnitOld, OfferCommon };
+
+// The rig that carries the hangar's cameras from one framing to the next.
+class SingleHangarCameraParent final : public Component {
+ public:
+  // Gives the seconds that a move takes, with or without the animation; 0 when the rig is there already.
+  float SetPosition(const CameraSettings& settings, bool withAnimation);
+  void PlaceAt(const CameraSettings& settings);
+  // Moves evenly and leaves the field of view alone. A cancelled move stays where it is.
+  Task<> MoveTo(CameraSettings settings, float seconds, CancellationToken token);
+
+  void SetFov(float fieldOfView);
+  void ActivateVirtualCamera(CameraType type);
+  void Visit(Fields& fields) override;
+
+ private:
+  struct VirtualCameraContainer {
+    CameraType type{};
+    Ref<Camera> camera;
+    void Visit(Fields& fields);
+  };
+
+  std::vector<VirtualCameraContainer> _virtualCameras;
+  float _cameraMoveAndRotationDuration = 0.5f;
+  Ease _cameraMoveEase = Ease::OutQuad;
+  Ease _cameraRotationEase = Ease::OutQuad;
+};
+
+// A turntable that drags set spinning. It coasts after the pointer has let go, until a new touch stops it.
+class HangarRotator final : public Component {
+ public:
+  bool canRotate = false;  // The pointer is held on a screen's drag area.
+
+  void Init(bool canUnitRotate);
+  void ResetRotation();  // Drags do nothing until the next Init.
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnFrame() override;
+  void OnFixedFrame() override;
+
+ private:
+  float _rotationSpeed = 2.3f;
+  float _rotationSpeedStandalone = -0.018f;
+  float _inertia = 1;
+  float _angularDamping = 4;
+  Ref<Camera> _camera;
+
+  bool _isArmed = false;
+  float _rotationCoef = 1;
+  float _mouseX = 0;
+  float _torque = 0;
+  float _angularVelocity = 0;  // radians a second
+};
+
+// Chooses the lights for a camera position and a kind of model.
+class HangarSlotLightInitializer final : public Component {
+ public:
+  void Initialize(CameraHorizontalPosition position, const LightSettings& settings);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { SwitchOff(_lightGroups); }
+
+ private:
+  struct LightGroup {
+    LightSettings settings;
+    Ref<GameObject> lightObject;
+    void Visit(Fields& fields);
+  };
+  struct Entry {
+    CameraHorizontalPosition position{};
+    std::vector<LightGroup> lightGroups;
+    void Visit(Fields& fields);
+  };
+
+  static const Entry* Find(const std::vector<Entry>& entries, CameraHorizontalPosition position);
+  static void SwitchOff(const std::vector<Entry>& entries);
+
+  Ref<GameObject> _defaultLight;
+  std::vector<Entry> _customLightGroups;  // A position that has these uses them for every model.
+  std::vector<Entry> _lightGroups;
+};
+
+}  // namespace game::hangar

@@ -1,0 +1,138 @@
+// The reveal of a new general: his portrait, his rank and his skills.
+#include "features/reveals/reveal_screen.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/config/config.h"
+#include "ui/items/rarity_views.h"
+#include "ui/routes/reward_states.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::reveals {
+namespace {
+
+const LoggerOf<class NewGeneralView> s_log;
+
+Task<> ShowWhenLoaded(Ref<Image> image, Task<Ref<Sprite>> load, CancellationToken token) {
+  const auto sprite = co_await load;
+  if (image && !token.IsCancelled()) image->SetSprite(sprite);
+}
+
+struct NewGeneralViewModel {
+  protomodel::cards::GeneralCardConfig config;
+  NewGeneralViewStage viewStage{};
+};
+
+class INewGeneralView : public IRevealView<NewGeneralViewModel> {};
+
+class NewGeneralSkillView final : public Component {
+ public:
+  Task<> Init(SkillResourceConfig::SkillSettings& look, CancellationToken token) {
+    _skillName->SetText(Translate(look.nameLoc));
+    return ShowWhenLoaded(_icon, look.LoadIcon(), std::move(token));
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_icon", _icon);
+    fields("_skillName", _skillName);
+  }
+
+ private:
+  Ref<Image> _icon;
+  Ref<Label> _skillName;
+};
+
+class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Implements<INewGeneralView> {
+ public:
+  Task<> Init(NewGeneralViewModel model, CancellationToken token) override {
+    const auto& general = model.config;
+    _isDetails = model.viewStage == NewGeneralViewStage::Details;
+    SetVisible(_continueButton, !_isDetails);
+    SetVisible(_header, _isDetails);
+    auto& looks = VisualConfigProvider::GeneralResourcesConfig();
+    auto* const look = looks.TryGetGeneralSettings(general.id);
+    if (!look) {
+      s_log.Error("Can't find general settings {0}", general.id);
+      return CompletedTask();
+    }
+    _generalName->SetText(Translate(look->NameLoc()));
+    _battleRole->SetText(Translate(look->InfoDescLoc()));
+    _rarityText->SetText(Translate(looks.GetRarityLabelLocalization(general.rarity)));
+    _typeRarity->Setup(general.rarity);
+
+    auto& nation = VisualConfigProvider::NationResourcesConfig().GetResource(general.nation);
+    std::vector pictures{ShowWhenLoaded(_portrait, look->LoadPortrait(), token),
+                         ShowWhenLoaded(_emblem, nation.LoadEmblem(), token)};
+    for (std::size_t i = 0; i < _skills.size(); ++i) {
+      auto* const skill = i < general.skillIds.size()
+                              ? VisualConfigProvider::SkillResourcesConfig().TryGetSkillSettings(general.skillIds[i])
+                              : nullptr;
+      SetVisible(_skills[i], skill != nullptr);
+      if (skill) pictures.push_back(_skills[i]->Init(*skill, token));
+    }
+    return WhenAll(std::move(pictures));
+  }
+
+  Task<> ShowView(CancellationToken token, bool isAnimated) override {
+    co_await RawLightWindow::ShowView(token, isAnimated);
+    if (_animator && _isDetails) _animator->SetTrigger("Details");
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_generalName", _generalName);
+    fields("_rarityText", _rarityText);
+    fields("_typeRarity", _typeRarity, "_rarityText");
+    fields("_emblem", _emblem);
+    fields("_battleRole", _battleRole);
+    fields("_portrait", _portrait);
+    fields("_skills", _skills);
+    fields("_animator", _animator, ".");
+    fields("_continueButton", _continueButton);
+    fields("_header", _header);
+  }
+
+ private:
+  void OnAwake() override { _continueButton->Clicked.Subscribe(this, &NewGeneralView::InvokeBackButton); }
+
+  Ref<Label> _generalName;
+  Ref<Label> _rarityText;
+  Ref<UIRarityView> _typeRarity;
+  Ref<Image> _emblem;
+  Ref<Label> _battleRole;
+  Ref<Image> _portrait;
+  std::vector<Ref<NewGeneralSkillView>> _skills;
+  Ref<Animator> _animator;
+  Ref<UIButton> _continueButton;
+  Ref<GameObject> _header;
+  bool _isDetails = false;
+};
+
+class NewGeneralState final : public RevealState<INewGeneralView, NewGeneralStatePayload>,
+                              public virtual INewGeneralState {
+ public:
+  using RevealState::RevealState;
+
+ private:
+  bool CanShow(const NewGeneralStatePayload& payload) const override {
+    if (MetaServer::Config()->generalCards.Get(payload.CardId)) return true;
+    s_log.Error("Failed to find card config by id: {0}", payload.CardId);
+    return false;
+  }
+
+  Task<> SetInitialViewState(NewGeneralStatePayload payload, Ref<INewGeneralView> view, CancellationToken) override {
+    return view->Init({*MetaServer::Config()->generalCards.At(payload.CardId), payload.ViewStage},
+                      LifecycleCancellationToken());
+  }
+};
+
+}  // namespace
+
+void RegisterGeneralReveal(ContainerBuilder& builder) {
+  ComponentClasses::Register<NewGeneralSkillView>();
+  RegisterReveal<INewGeneralState, NewGeneralState, NewGeneralView, INewGeneralView>(builder);
+}
+
+}  // namespace game::reveals

@@ -1,0 +1,226 @@
+// The lobby's popup for a league that the player has reached for the first time.
+#include <algorithm>
+
+#include "features/reveals/reveal_screen.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/rules/card_collection.h"
+#include "meta/server/meta_server.h"
+#include "meta/server/profile_observer.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "services/integrations/achievements_checker.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/rarity_views.h"
+#include "ui/items/reward_card.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/progress_states.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::reveals {
+namespace {
+
+using ShardsEntry = LeagueResource::LootboxShardsEntry;
+
+const LoggerOf<class NewLeagueUIWindow> s_log;
+
+int LeagueIndex() { return MetaServer::Profile()->LeagueIdx(*MetaServer::Config()); }
+
+LeagueResource* LookOf(int leagueIndex) {
+  return VisualConfigProvider::LeagueResourcesConfig().TryGet(MetaServer::Config()->leagues[leagueIndex]->id);
+}
+
+// How many shards of one rarity a lootbox held in the league before, and holds now.
+class NewLeagueShardsRow final : public Component {
+ public:
+  void Init(const ShardsEntry& now, const LeagueResource* previous) {
+    _rarityText->SetText(
+        Translate(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(now.Rarity).localizationKey));
+    _rarityView->Setup(now.Rarity);
+    _now->SetText(RangeText(&now));
+    _before->SetText(RangeText(previous ? FindEntry(previous->LootboxShards, now.Rarity) : nullptr));
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_rarityText", _rarityText);
+    fields("_rarityView", _rarityView, "_rarityText");
+    fields("_before", _before);
+    fields("_now", _now);
+  }
+
+ private:
+  static const ShardsEntry* FindEntry(const std::vector<ShardsEntry>& entries, protomodel::cards::Rarity rarity) {
+    const auto found = std::ranges::find(entries, rarity, &ShardsEntry::Rarity);
+    return found == entries.end() ? nullptr : &*found;
+  }
+  static std::string RangeText(const ShardsEntry* entry) {
+    if (!entry || entry->Max <= 0) return "-";
+    return entry->Min == entry->Max ? std::to_string(entry->Max) : Format("{0}-{1}", entry->Min, entry->Max);
+  }
+
+  Ref<Label> _rarityText;
+  Ref<UIRarityView> _rarityView;
+  Ref<Label> _before;
+  Ref<Label> _now;
+};
+
+class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public Implements<IAnimationListener> {
+ public:
+  Event<> OnContinueClick;
+
+  void InitData() {
+    const int index = LeagueIndex();
+    if (index < 0) return s_log.Error("Invalid league index in model");
+    auto* const look = LookOf(index);
+    const auto* const previous = index > 0 ? LookOf(index - 1) : nullptr;
+    if (look && (previous || index == 0)) ApplyShardsRewards(*look, previous);
+    ApplyUnitRewards(index);
+    if (look) ApplyAppearance(look).Forget();
+  }
+
+  void ResetWindow() {
+    _animator->Rebind();
+    _unitRewardPool->ReleaseAllActive();
+  }
+
+  bool CanCloseByEsc() const override { return false; }
+  void VisitAnimation(AnimationEvents& events) override {
+    events("OnAppearAnimationFinishes", [this] { _shardsRewardsTable->SetTrigger("Appear"); }, {"Shown", true});
+  }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_iconImage", _iconImage);
+    fields("_nameLabel", _nameLabel);
+    fields("_continueButton", _continueButton);
+    fields("_skipButton", _skipButton);
+    fields("_animator", _animator, ".");
+    fields("_shardsRewardsTable", _shardsRewardsTable);
+    fields("_rows", _rows);
+    fields("_unitRewardPool", _unitRewardPool);
+    fields("_noUnitsContainer", _noUnitsContainer);
+    fields("_someUnitsContainer", _someUnitsContainer);
+  }
+
+ private:
+  void OnAwake() override {
+    _continueButton->Clicked.Subscribe(this, &NewLeagueUIWindow::Continue);
+    _skipButton->Clicked.Subscribe(this, &NewLeagueUIWindow::Skip);
+  }
+  // An animator forgets what it is told while its window is off.
+  Task<> OnShow() override {
+    _animator->SetBool("Shown", true);
+    return CompletedTask();
+  }
+  void Continue() { OnContinueClick.Raise(); }
+  void Skip() { _animator->SetTrigger("Skip"); }
+
+  void ApplyShardsRewards(const LeagueResource& look, const LeagueResource* previous) {
+    for (std::size_t i = 0; i < _rows.size(); ++i) {
+      SetVisible(_rows[i], i < look.LootboxShards.size());
+      if (i < look.LootboxShards.size()) _rows[i]->Init(look.LootboxShards[i], previous);
+    }
+  }
+
+  void ApplyUnitRewards(int leagueIndex) {
+    const auto config = MetaServer::Config();
+    const bool showsBuildings = GlobalServices::Get<IFeatureFlags>()->IsActive("building_cards_meta");
+    for (const std::string cardId : config->leagues[leagueIndex]->cardIds) {
+      if (!showsBuildings && CardCollection::IsBuilding(cardId, *config)) continue;
+      const auto card = _unitRewardPool->GetOrCreate(_someUnitsContainer);
+      SetVisible(card, true);
+      card->Initialize(std::make_shared<CardShardItem>(cardId, 1), true, false);
+      card->SetupFooterLayout(nullptr, UICardFooterGroup::Types::TextOnly);
+      const auto nation = config->cards.At(cardId)->nation;
+      card->TryUpdateText(Translate(VisualConfigProvider::NationResourcesConfig().GetResource(nation).nameLocKey));
+    }
+    SetVisible(_someUnitsContainer, _unitRewardPool->ActiveObjectsCount() > 0);
+    SetVisible(_noUnitsContainer, _unitRewardPool->ActiveObjectsCount() == 0);
+  }
+
+  Task<> ApplyAppearance(LeagueResource* look) {
+    _nameLabel->SetText(Translate(look->NameLoc));
+    const auto icon = co_await look->LoadIconAsync();
+    if (_iconImage) _iconImage->SetSprite(icon);
+  }
+
+  Ref<Image> _iconImage;
+  Ref<Label> _nameLabel;
+  Ref<UIButton> _continueButton;
+  Ref<UIButton> _skipButton;
+  Ref<Animator> _animator;
+  Ref<Animator> _shardsRewardsTable;
+  std::vector<Ref<NewLeagueShardsRow>> _rows;
+  Ref<UIRewardCardPool> _unitRewardPool;
+  Ref<GameObject> _noUnitsContainer;
+  Ref<Transform> _someUnitsContainer;
+};
+
+class NewLeagueState final : public Implements<IStateController<>, IOnDemandController<InstructionPtr>> {
+ public:
+  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<AchievementsChecker> achievements)
+      : _resolver(std::move(resolver)), _achievements(std::move(achievements)) {}
+
+  bool ShouldControllerRun() override { return ProfileObserver::PreviousLeagueIdx() >= 0; }
+  InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
+
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    _window = co_await UIService::PreloadWindow<NewLeagueUIWindow>();
+    _window->SetUsedInState(true);
+    ProfileObserver::ForgetPreviousLeague();
+    _window->InitData();
+    _window->OnContinueClick.Subscribe(this, &NewLeagueState::OnContinueClick);
+    ZellAnalytics::EngagementEvent(Format("reachLeague{0}", LeagueIndex()));
+    _achievements->OnNewLeagueCollected();
+    co_await _window->ShowView(token, true);
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WithCancellation(_stateResult.Task(), std::move(token));
+  }
+  Task<> OnStop(CancellationToken token) override {
+    if (!_window) co_return;
+    _window->OnContinueClick.Unsubscribe(this, &NewLeagueState::OnContinueClick);
+    _window->SetUsedInState(false);
+    co_await _window->HideView(token, true);
+    if (_window) _window->ResetWindow();
+  }
+
+ private:
+  void OnContinueClick() {
+    _stateResult.TrySetResult(HasRoute<IRatingRewardState>(*_resolver)
+                                  ? GoTo<IRatingRewardState>(_resolver, RatingRewardPayload())
+                                  : StateMachineInstruction::GoBack);
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<AchievementsChecker> _achievements;
+  TaskCompletionSource<InstructionPtr> _stateResult;
+  Ref<NewLeagueUIWindow> _window;
+};
+
+class NewLeaguePrioritization final : public Implements<IPrioritizingFeature> {
+ public:
+  explicit NewLeaguePrioritization(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  std::string FeatureName() const override { return FeatureNames::newLeague; }
+  InstructionPtr TryGetStateMachineInstruction() override {
+    return _resolver->Resolve<NewLeagueState>()->ShouldControllerRun() ? GoTo<NewLeagueState>(_resolver) : nullptr;
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+}  // namespace
+
+void RegisterLeagueReveal(ContainerBuilder& builder) {
+  ComponentClasses::Register<NewLeagueUIWindow, NewLeagueShardsRow>();
+  builder.Register<NewLeagueState>(Lifetime::Transient);
+  builder.Register<NewLeaguePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game::reveals

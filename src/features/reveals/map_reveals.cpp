@@ -1,0 +1,143 @@
+// The reveals of a new map, and of the game mode that its first map opens.
+#include "features/reveals/map_states.h"
+#include "features/reveals/reveal_screen.h"
+#include "features/team_hub/maps/cake_map_kit.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::reveals {
+namespace {
+
+class INewMapView : public IRevealView<NewMapStatePayload> {};
+
+class NewMapView final : public RawLightUIWindow<NewMapView>, public Implements<INewMapView> {
+ public:
+  Task<> Init(NewMapStatePayload model, CancellationToken token) override {
+    const auto& look = *VisualConfigProvider::MapResourcesConfig().GetResource(model.SceneName);
+    _mapName->SetText(Translate(look.nameLocKey));
+    const auto kit = _cakeMapKit = co_await _mapKitTemplate.Instantiate();
+    co_await kit->Setup(look, true, false);
+    if (!kit || token.IsCancelled()) co_return;
+    _mapViewImage->SetTexture(kit->RenderTexture());
+    kit->ResetCamera();
+    kit->AnimatePinsGeneric();
+  }
+
+  Task<> HideView(CancellationToken token, bool isAnimated) override {
+    co_await RawLightWindow::HideView(token, isAnimated);
+    ReleasePreview();
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_mapName", _mapName);
+    fields("_mapKitTemplate", _mapKitTemplate);
+    fields("_mapViewImage", _mapViewImage);
+    fields("_continueButton", _continueButton);
+  }
+
+ private:
+  void OnAwake() override { _continueButton->Clicked.Subscribe(this, &NewMapView::InvokeBackButton); }
+  void OnDestroy() override { ReleasePreview(); }
+
+  void ReleasePreview() {
+    const auto kit = std::exchange(_cakeMapKit, nullptr);
+    if (!kit) return;
+    if (_mapViewImage) _mapViewImage->SetTexture(nullptr);
+    kit->Clear();
+    Destroy(kit->GetGameObject());
+  }
+
+  Ref<Label> _mapName;
+  AssetReference<team_hub::CakeMapKit> _mapKitTemplate;
+  Ref<RawImage> _mapViewImage;
+  Ref<UIButton> _continueButton;
+  Ref<team_hub::CakeMapKit> _cakeMapKit;
+};
+
+class NewMapState final : public RevealState<INewMapView, NewMapStatePayload>, public virtual INewMapState {
+ public:
+  using RevealState::RevealState;
+
+ private:
+  bool CanShow(const NewMapStatePayload& payload) const override {
+    return VisualConfigProvider::MapResourcesConfig().GetResource(payload.SceneName) != nullptr;
+  }
+  Task<> SetInitialViewState(NewMapStatePayload payload, Ref<INewMapView> view, CancellationToken) override {
+    return view->Init(std::move(payload), LifecycleCancellationToken());
+  }
+
+  // Only the window ends this state; the close key isn't heard.
+  void OnCloseButtonPressed() override {}
+  void SubscribeOnInput(Ref<INewMapView> view) override {
+    Subscriptions.push_back(view->OnCloseClick.Subscribe([this] { GoBack(); }));
+  }
+};
+
+class INewGameModeView : public Implements<IUISystem> {
+ public:
+  Event<> ContinueClicked;
+};
+
+// What it announces is written in its template.
+class NewGameModeView final : public RawLightUIWindow<NewGameModeView>, public Implements<INewGameModeView> {
+ public:
+  Task<> ShowView(CancellationToken token, bool isAnimated) override {
+    co_await RawLightWindow::ShowView(token, isAnimated);
+    if (_animator) _animator->SetBool("Shown", true);
+  }
+  Task<> HideView(CancellationToken token, bool isAnimated) override {
+    _animator->SetBool("Shown", false);
+    return RawLightWindow::HideView(token, isAnimated);
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_continueButton", _continueButton);
+    fields("_animator", _animator, ".");
+  }
+
+ private:
+  void OnAwake() override { _continueButton->Clicked.Subscribe(this, &NewGameModeView::OnContinueButtonClick); }
+  void OnContinueButtonClick() { ContinueClicked.Raise(); }
+
+  Ref<UIButton> _continueButton;
+  Ref<Animator> _animator;
+};
+
+class NewGameModeState final : public RevealState<INewGameModeView, NewGameModeStatePayload>,
+                               public virtual INewGameModeState {
+ public:
+  NewGameModeState(std::shared_ptr<ISharedViewLoader<INewGameModeView>> loader, std::shared_ptr<IUIContainer> container,
+                   std::shared_ptr<IUIInputActions> input, std::shared_ptr<Resolver> resolver)
+      : RevealState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+
+ private:
+  Task<> SetInitialViewState(NewGameModeStatePayload, Ref<INewGameModeView>, CancellationToken) override {
+    return CompletedTask();
+  }
+
+  void OnCloseButtonPressed() override {}  // The close key isn't heard here either.
+  void SubscribeOnInput(Ref<INewGameModeView> view) override {
+    Subscriptions.push_back(view->OnCloseClick.Subscribe([this] { GoBack(); }));
+    Subscriptions.push_back(view->ContinueClicked.Subscribe([this] { OnContinueClicked(); }));
+  }
+
+  void OnContinueClicked() {
+    if (Payload.SceneName.empty()) return GoBack();
+    CompletionSource.TrySetResult(GoTo<INewMapState>(_resolver, {Payload.SceneName})->IgnoreInHistory());
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+}  // namespace
+
+void RegisterMapReveals(ContainerBuilder& builder) {
+  RegisterReveal<INewMapState, NewMapState, NewMapView, INewMapView>(builder);
+  RegisterReveal<INewGameModeState, NewGameModeState, NewGameModeView, INewGameModeView>(builder);
+}
+
+}  // namespace game::reveals

@@ -1,0 +1,112 @@
+#include "features/reveals/mastery_onboarding.h"
+
+#include "features/reveals/reveal_screen.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/label.h"
+#include "protomodel/config/config.h"
+#include "protomodel/features/feature.proto.h"
+#include "protomodel/player/profile.h"
+#include "services/guidance/tutorial_controller.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/lobby_states.h"
+
+namespace game::reveals {
+namespace {
+
+PlayerPrefsWrapBool MasteryShown() { return {"OnboardedToMastery", false, nullptr, true}; }
+
+class IMasteryOnboardingView : public Implements<IUISystem> {
+ public:
+  Event<> Clicked;
+  virtual void Init(bool goToEventMode) = 0;
+};
+
+class UIMasteryOnboardingPopup final : public RawLightUIWindow<UIMasteryOnboardingPopup>,
+                                       public Implements<IMasteryOnboardingView> {
+ public:
+  void Init(bool goToEventMode) override {
+    _goText->SetText(Translate(goToEventMode ? "Reveals/CONTINUE" : "Reveals/TO_UNIT"));
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_goButton", _goButton);
+    fields("_goText", _goText, "_goButton/");
+    fields("_closeButton", _closeButton);
+  }
+
+ private:
+  void OnAwake() override {
+    _goButton->Clicked.Subscribe(this, &UIMasteryOnboardingPopup::OnGo);
+    _closeButton->Clicked.Subscribe(this, &UIMasteryOnboardingPopup::InvokeBackButton);
+  }
+  void OnGo() { Clicked.Raise(); }
+
+  Ref<UIButton> _goButton;
+  Ref<Label> _goText;
+  Ref<UIButton> _closeButton;
+};
+
+class MasteryOnboardingState final : public RevealState<IMasteryOnboardingView, MasteryOnboardingStatePayload>,
+                                     public virtual IMasteryOnboardingState {
+ public:
+  MasteryOnboardingState(std::shared_ptr<ISharedViewLoader<IMasteryOnboardingView>> loader,
+                         std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
+                         std::shared_ptr<Resolver> resolver)
+      : RevealState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+
+ private:
+  Task<> SetInitialViewState(MasteryOnboardingStatePayload payload, Ref<IMasteryOnboardingView> view,
+                             CancellationToken) override {
+    MasteryShown().SetValue(true);
+    view->Init(payload.GoToEventMode);
+    return CompletedTask();
+  }
+
+  void SubscribeOnInput(Ref<IMasteryOnboardingView> view) override {
+    Subscriptions.push_back(view->Clicked.Subscribe([this] { OnClicked(); }));
+  }
+
+  void OnClicked() {
+    if (!HasRoute<IUnitInfoState>(*_resolver)) return GoBack();
+    CompletionSource.TrySetResult(GoTo<IUnitInfoState>(
+        _resolver, {.CardId = Payload.CardId, .HighlightMasteryButton = true, .Source = "UIMasteryOnboardingPopup"}));
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+}  // namespace
+
+bool IsOfferedAfterRewards(const std::string& featureName, IFeatureControlSystem& featureControl) {
+  return MetaServer::Config()->features.Get(featureName).OrEmpty().ShowInOtherMenu &&
+         featureControl.IsFeatureOpen(featureName);
+}
+
+void MasteryOnboardingController::CheckMasteryInItems(const Items& items) {
+  _masteryRewardCardId.clear();
+  for (const auto& item : items) {
+    const auto* const points = item ? item->As<MasteryPointItem>() : nullptr;
+    if (!points || !MetaServer::Profile()->IsCardInInventory(points->CardId)) continue;
+    _masteryRewardCardId = points->CardId;
+    return;
+  }
+}
+
+InstructionPtr MasteryOnboardingController::TryOpenMasteryOnboarding() const {
+  if (TutorialController::IsCompleted(simulation::TutorialId::MasteryUpgrade, false) ||
+      !IsOfferedAfterRewards(FeatureNames::masteryInfo, *_featureControlSystem) || _masteryRewardCardId.empty() ||
+      MasteryShown().Value())
+    return StateMachineInstruction::None;
+  return GoTo<IMasteryOnboardingState>(_objectResolver, {.CardId = _masteryRewardCardId})->IgnoreInHistory();
+}
+
+void RegisterMasteryOnboarding(ContainerBuilder& builder) {
+  builder.Register<MasteryOnboardingController>(Lifetime::Transient);
+  RegisterReveal<IMasteryOnboardingState, MasteryOnboardingState, UIMasteryOnboardingPopup, IMasteryOnboardingView>(
+      builder);
+}
+
+}  // namespace game::reveals

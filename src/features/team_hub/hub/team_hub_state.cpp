@@ -1,0 +1,290 @@
+#include "features/team_hub/hub/team_hub_state.h"
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "features/team_hub/hub/player_slots.h"
+#include "features/team_hub/hub/start_handlers.h"
+#include "features/team_hub/hub/team_hub_ui_windows.h"
+#include "features/team_hub/hub/teammate_search_view.h"
+#include "features/team_hub/optional_services.h"
+#include "framework/controllers_tree/controller.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/controllers_tree/controller_runner.h"
+#include "framework/logging/log_manager.h"
+#include "framework/state_machine/instruction.h"
+#include "framework/state_machine/state_machine.h"
+#include "meta/events/meta_events.h"
+#include "platform/core/cancellation.h"
+#include "platform/core/container.h"
+#include "platform/core/object.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/class_reference.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/ref.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "platform/tasks/task.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/social.h"
+#include "ui/states/child_states.h"
+#include "ui/windows/fade_screen.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::team_hub {
+namespace {
+
+using LobbyPtr = TeamHubUIWindows::LobbyPtr;
+
+class TeamHubState;
+const LoggerOf<TeamHubState> s_log;
+
+std::string GetStartButtonTextByMode(BattleMode mode) {
+  switch (mode) {
+    case BattleMode::AiMode1X1: return Translate("BattlesManager/START_BUTTON_AI");
+    case BattleMode::PvpMode1X1: return Translate("BattlesManager/START_BUTTON_1V1");
+    case BattleMode::PvpMode2X2: return Translate("BattlesManager/START_BUTTON_2V2");
+    case BattleMode::CommunityTournaments: return Translate("BattlesManager/START_BUTTON_COMMUNITY_TOURNAMENTS");
+    case BattleMode::RankedMatches: return Translate("BattlesManager/START_BUTTON_RANKED");
+    case BattleMode::WhatIf: return Translate("BattlesManager/START_BUTTON_WHAT_IF");
+    default: s_log.Error("There is no start button text for {0}", mode); return "START";
+  }
+}
+
+// A team forms when the player accepts an invitation, and when somebody accepts his.
+void ListenToNewTeams(ILegacyStateSwitcherObserver& requests, std::vector<Subscription>& subscriptions,
+                      const std::function<void(LobbyPtr)>& handler) {
+  subscriptions.push_back(requests.OnTeamHubRequested.Subscribe(handler));
+  if (const auto invitations = FindService<ISocialInvitations>())
+    subscriptions.push_back(invitations->OnInviteApplied.Subscribe(handler));
+}
+
+Task<> CloseRewardWindow() {
+  const auto type = ClassReference("LootboxRewardUIWindow").Get();
+  return type && UIService::TryGetLoadedWindow(type) ? UIService::CloseWindow(type, false) : CompletedTask();
+}
+
+class TeamHubState final : public Implements<ITeamHubState> {
+ public:
+  TeamHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+               std::shared_ptr<ChildStates> troops,
+               std::vector<std::shared_ptr<IStartBattleHandler>> startBattleHandlers)
+      : _resolver(std::move(resolver)),
+        _requests(std::move(requests)),
+        _troops(std::move(troops)),
+        _startBattleHandlers(std::move(startBattleHandlers)) {}
+
+  Task<> OnStart(TeamHubPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
+    _payload = std::move(payload);
+    _resources = resources;
+    _children = children;
+    _token = token;
+    if (const auto friends = FindService<IFriendsListCacher>()) friends->RefreshFriends().Forget();
+    co_await CloseRewardWindow();
+
+    const auto uncover = HideFadeScreenAtEnd();
+    UIFadeScreen::Instance()->Show().Forget();
+    co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    co_await OpenWindow();
+    ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) { UpdateTeamHubState(std::move(lobby)); });
+    for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
+      _subscriptions.push_back(
+          requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
+  }
+
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WithCancellation(_stateResult.Task(), std::move(token));
+  }
+
+  Task<> OnStop(CancellationToken) override {
+    _subscriptions.clear();
+    _windowSubscriptions.clear();
+    _hasStopped = true;
+    UIService::CloseWindow<TeamHubUIWindows>(true).Forget();
+    return CompletedTask();
+  }
+
+ private:
+  BattleMode Mode() const { return _payload.Lobby ? _payload.Lobby->battleMode : _payload.BattleMode; }
+
+  void SetupWindow() {
+    _window->Setup({Mode(), GetStartButtonTextByMode(Mode()),
+                    [self = std::weak_ptr(SharedOf(this))] {
+                      const auto state = self.lock();
+                      return state ? state->OnStartButtonClicked() : CompletedTask();
+                    }},
+                   _payload.Lobby);
+  }
+
+  Task<> OpenWindow() {
+    _window = co_await UIService::PreloadWindow<TeamHubUIWindows>();
+    SetupWindow();
+    _windowSubscriptions.clear();
+    _windowSubscriptions.push_back(_window->OnGoToLobby.Subscribe([this] { Leave(GoTo<ILobbyIdleState>(_resolver)); }));
+    _windowSubscriptions.push_back(
+        _window->OnGoToMetaCards.Subscribe([this](LobbyPtr lobby) { EditDeck(std::move(lobby)).Forget(); }));
+    co_await UIService::OpenWindow<TeamHubUIWindows>(true);
+  }
+
+  // While the deck is edited, requests are for that screen.
+  void Leave(InstructionPtr instruction) {
+    if (!_troops->IsRunning()) _stateResult.TrySetResult(std::move(instruction));
+  }
+
+  // A team that forms while the deck is edited is shown afterwards.
+  void UpdateTeamHubState(LobbyPtr lobby) {
+    _payload.Lobby = std::move(lobby);
+    if (!_troops->IsRunning()) RestartWindow().Forget();
+  }
+
+  Task<> RestartWindow() {
+    s_log.Information("RestartWindow");
+    SetupWindow();
+    _window->SetNotReadyStatus();
+    const auto uncover = HideFadeScreenAtEnd();
+    co_await UIFadeScreen::Instance()->Show().Ended();
+    if (!_hasStopped) co_await _window->Reinitialize();
+  }
+
+  Task<> EditDeck(LobbyPtr lobby) {
+    if (_troops->IsRunning()) co_return;
+    _payload.Lobby = std::move(lobby);
+    const auto editing = _troops->Run(GoTo<IMetaCardsState>(_resolver), _children.lock(), _token);
+    co_await editing.Ended();
+    if (!_hasStopped && (!_window || !_window->Shown())) co_await OpenWindow();
+    if (!_hasStopped) co_await RestartWindow();
+    co_await editing;  // Raises its failure, now that the hub is back.
+  }
+
+  Task<> OnStartButtonClicked() {
+    const StartLog log(s_log, "TeamHubState", this, "OnStartButtonClicked");
+    log.Step("Starting, isBattleStarting: {0}", _start.IsBusy());
+    const auto turn = _start.TryEnter();
+    if (!turn) co_return log.Warning("Battle already starting, returning early");
+    log.Step("Set _isBattleStarting=true");
+    try {
+      co_await StartBattle(log);
+    } catch (...) {
+      log.Error(std::current_exception(), "Exception occurred");
+    }
+    log.Step("Set _isBattleStarting=false");
+  }
+
+  Task<> StartBattle(StartLog log) {
+    if (_payload.Lobby) {
+      log.Step("Lobby exists, updating lobby status");
+      if (!co_await _window->UpdateLobbyStatus()) co_return log.Warning("UpdateLobbyStatus returned false, aborting");
+    }
+    log.Step("Using battleMode: {0}", Mode());
+    const auto found = std::ranges::find(_startBattleHandlers, Mode(), &IStartBattleHandler::BattleMode);
+    if (found == _startBattleHandlers.end() || _hasStopped) co_return;
+
+    auto& handler = **found;
+    const auto resources = _resources.lock();
+    const auto children = _children.lock();
+    const StartBattlePayload payload{_payload.Lobby};
+    log.Step("Found handler for battleMode {0}: {1}", Mode(), IdentityOf(&handler));
+    co_await handler.OnInitialize(resources, _token);
+    log.Step("Handler initialized");
+    co_await handler.OnStart(payload, resources, children, _token);
+    log.Step("Handler started");
+    const auto instruction = co_await handler.Execute(resources, children, _token);
+    log.Step("Handler executed, instruction: {0}",
+             instruction->NextStateFactory() ? instruction->GetTypeOfState().Name() : "None");
+    co_await handler.OnStop(_token);
+    log.Step("Handler stopped");
+    co_await handler.OnDispose(_token);
+    log.Step("Handler disposed");
+    if (instruction != StateMachineInstruction::None) {
+      log.Step("Setting instruction result");
+      Leave(instruction);
+    }
+    log.Step("Completed successfully");
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<ChildStates> _troops;
+  const std::vector<std::shared_ptr<IStartBattleHandler>> _startBattleHandlers;
+
+  TaskCompletionSource<InstructionPtr> _stateResult;
+  TeamHubPayload _payload;  // Its lobby is kept up to date.
+  Ref<TeamHubUIWindows> _window;
+  std::weak_ptr<IControllerResources> _resources;
+  std::weak_ptr<IControllerChildren> _children;
+  CancellationToken _token;
+  std::vector<Subscription> _subscriptions;
+  std::vector<Subscription> _windowSubscriptions;
+  OneAtATime _start;
+  bool _hasStopped = false;
+};
+
+class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
+ public:
+  HubOpenDecorator(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests)
+      : _resolver(std::move(resolver)), _requests(std::move(requests)) {}
+
+  Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr,
+                 CancellationToken) override {
+    _machine = machine;
+    ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) {
+      Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, std::move(lobby)});
+    });
+    if (const auto invitations = FindService<ISocialInvitations>())
+      _subscriptions.push_back(
+          invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
+            Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
+          }));
+    return CompletedTask();
+  }
+
+  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    return FromResult(EmptyPayloadType());
+  }
+
+  Task<> OnStop(CancellationToken) override {
+    _subscriptions.clear();
+    return CompletedTask();
+  }
+
+ private:
+  template <class THub>
+  void Open(std::string_view name, typename THub::Payload payload) {
+    const LoggerOf<HubOpenDecorator> log;
+    const auto machine = _machine.lock();
+    if (!machine) return;
+    if (const auto current = machine->GetCurrentInstruction(); current && current->GetTypeOfState() == Type::Of<THub>())
+      return log.Information("Current state is {0}, Not restart {0}, it should be updated inside", name);
+    log.Information("ChangeActiveState to {0}", name);
+    try {
+      machine->ChangeActiveState(GoTo<THub>(_resolver, std::move(payload))->DontAwaitStopAndDispose());
+    } catch (const StateMachineException&) {
+      // Between two states there is none to end, and the hub comes next all the same.
+    }
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  std::weak_ptr<IStateMachineInternalApi> _machine;
+  std::vector<Subscription> _subscriptions;
+};
+
+}  // namespace
+
+void RegisterTeamHubState(ContainerBuilder& builder) {
+  ComponentClasses::Register<TeamHubUIWindows, TeamHubPlayerView, RecommendedPlayerView, EditDeckButton,
+                             TeammateSearchView>();
+  RegisterController<TeamHubState>(builder);
+  RegisterController<HubOpenDecorator>(builder);
+}
+
+}  // namespace game::team_hub

@@ -1,0 +1,315 @@
+#include "features/team_hub/hub/team_hub_ui_windows.h"
+
+#include <utility>
+
+#include "battle/signals/team_signalization_tutorial_info_panel.h"
+#include "features/team_hub/hub/lobby_change.h"
+#include "features/team_hub/hub/start_handlers.h"
+#include "features/team_hub/optional_services.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/events/meta_events.h"
+#include "meta/rules/map_selection.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/cancellation.h"
+#include "platform/core/format.h"
+#include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
+#include "ui/items/meta_subscription.h"
+#include "ui/routes/card_states.h"
+#include "ui/visual/map_looks.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/fade_screen.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::team_hub {
+namespace {
+
+const LoggerOf<TeamHubUIWindows> s_log;
+
+std::string OwnId() { return MetaServer::Profile()->Id(); }
+
+bool CanChooseMap(BattleMode mode) {
+  return mode == BattleMode::PvpMode1X1 || mode == BattleMode::PvpMode2X2 || mode == BattleMode::AiMode1X1;
+}
+
+// Empty for a random map, and for one that the configuration doesn't know.
+std::string SceneOf(const std::string& mapId) { return MetaServer::Config()->maps.Get(mapId).OrEmpty().sceneName; }
+
+Task<> ReportInHub() {
+  const auto status = protomodel::player::PlayerStatus::InHub;
+  if (co_await MetaServer::ChangePlayerStatus(status) == rpc::ChangePlayerStatusResponse::Result::Failed)
+    s_log.Warning("[TeamHubUIWindows::UpdateOnlineStatus] failed to update online status to {0}", status);
+}
+
+Task<> ExplainTeamSignals(CancellationToken token) {
+  co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+  co_await UIService::OpenWindow<signals::TeamSignalizationTutorialInfoPanel>(true);
+}
+
+}  // namespace
+
+Subscription HideFadeScreenAtEnd() {
+  return Subscription([] {
+    if (const auto fade = UIFadeScreen::Instance()) fade->Hide().Forget();
+  });
+}
+
+void TeamHubUIWindows::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_title", _title);
+  fields("_startBattleButton", _startBattleButton);
+  fields("_startBattleButtonText", _startBattleButtonText, "_startBattleButton/");
+  fields("_readyButton", _readyButton);
+  fields("_notReadyButton", _notReadyButton);
+  fields("_secondaryContainer", _secondaryContainer);
+  fields("_randomState", _randomState);
+  fields("_friendState", _friendState);
+  fields("_upPlayerView", _upPlayerView);
+  fields("_downPlayerView", _downPlayerView);
+  fields("_editUpPlayerDeck", _editUpPlayerDeck, "_upPlayerView/");
+  fields("_editDownPlayerDeck", _editDownPlayerDeck, "_downPlayerView/");
+  fields("_mapSelectionPopup", _mapSelectionPopup);
+  fields("_mapSelectionButton", _mapSelectionButton);
+  fields("_preferredMapName", _preferredMapName);
+  fields("_mapPreview", _mapPreview);
+  fields("_randomMap", _randomMap);
+  fields("_tickets", _tickets);
+  fields("_briefing", _briefing);
+}
+
+void TeamHubUIWindows::OnAwake() {
+  _startBattleButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::OnStartBattleClicked);
+  _readyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetReadyStatus);
+  _notReadyButton->Clicked.Subscribe(this, &TeamHubUIWindows::SetNotReadyStatus);
+  _mapSelectionButton->ClickedAsync.Subscribe(this, &TeamHubUIWindows::ShowMapSelection);
+  _mapSelectionPopup->MapSelectionChanged.Subscribe(this, &TeamHubUIWindows::OnMapSelected);
+  for (const auto& button : {_editUpPlayerDeck, _editDownPlayerDeck})
+    button->Clicked().Subscribe(this, &TeamHubUIWindows::OpenCardCollectionScreen);
+}
+
+void TeamHubUIWindows::Setup(TeamHubUIModel model, LobbyPtr lobby) {
+  _model = std::move(model);
+  _lobby = std::move(lobby);
+  _lobbyId = _lobby ? std::string(_lobby->id) : "";
+  _teamMemberProfile = nullptr;
+}
+
+bool TeamHubUIWindows::IsTeamLeader() const { return _lobby && _lobby->masterId == OwnId(); }
+
+// It listens before it fetches the partner, so that no change of the lobby passes unseen.
+Task<> TeamHubUIWindows::Initialize() {
+  if (std::exchange(_isInitialized, true)) return CompletedTask();
+  _subscriptions.push_back(
+      SubscribeToMeta<LobbyChangedEvent>(this, [this](const auto& event) { OnLobbyChanged(event.lobby); }));
+  _subscriptions.push_back(SubscribeToMeta<LobbyRemovedEvent>(this, [this](const auto&) {
+    _teamMemberProfile = nullptr;
+    OnBackClick();
+  }));
+  _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChanged(); }));
+  return RefreshPartner();
+}
+
+void TeamHubUIWindows::UnInitialize() {
+  _isInitialized = false;
+  _subscriptions.clear();
+  _partnerLoad.Cancel();
+  _mapSelectionPopup->UnInitialize();
+  _mapSelectionPopup->Hide().Forget();
+}
+
+Task<> TeamHubUIWindows::Reinitialize() {
+  UnInitialize();
+  return Initialize();
+}
+
+Task<> TeamHubUIWindows::OnShow() {
+  if (_model.BattleMode == BattleMode::PvpMode2X2 && !signals::TeamSignalizationTutorialInfoPanel::WasTutorialShown() &&
+      GlobalServices::Get<IFeatureFlags>()->IsActive("enable_standalone_2x2_communications_ui"))
+    ExplainTeamSignals(DestroyToken()).Forget();
+  return CompletedTask();
+}
+
+Task<> TeamHubUIWindows::OnBeforeCloseAsync() {
+  UnInitialize();
+  Setup({}, nullptr);
+  return CompletedTask();
+}
+
+Task<> TeamHubUIWindows::OnStartBattleClicked() {
+  const StartLog log(s_log, "TeamHubUIWindows", this, "OnStartBattleClicked");
+  log.Step("Button clicked, isBattleStarting: {0}", _start.IsBusy());
+  const auto turn = _start.TryEnter();
+  if (!turn) co_return log.Warning("Battle already starting, ignoring click");
+  if (!_isInitialized || _leaving.IsBusy()) co_return;
+  log.Step("Set _isBattleStarting=true, calling OnStartButtonClickedAsync");
+  co_await Start(this, _model.OnStartButtonClickedAsync);
+  log.Step("OnStartButtonClickedAsync completed, setting _isBattleStarting=false");
+}
+
+Task<bool> TeamHubUIWindows::UpdateLobbyStatus() {
+  const auto destroyed = DestroyToken();
+  const auto answer = co_await MetaServer::GetLobbyInfo();  // The lobby arrives as an event too.
+  if (answer.result != rpc::GetLobbyInfoResponse::Result::Success || AreTeammatesReady(answer.lobby.OrEmpty(), OwnId()))
+    co_return true;
+  if (_isInitialized && !destroyed.IsCancelled()) UpdateView();
+  s_log.Warning("[StartMatchmaking] One of the member changed it status. Canceled 2v2 starting");
+  co_return false;
+}
+
+void TeamHubUIWindows::OnBackClick() {
+  (_mapSelectionPopup->IsActive() ? _mapSelectionPopup->Hide() : Leave()).Forget();
+}
+
+Task<> TeamHubUIWindows::Leave() {
+  const auto turn = _leaving.TryEnter();
+  if (!turn) co_return;
+  const auto uncover = HideFadeScreenAtEnd();
+  const auto lobbyId = _lobbyId;
+  co_await UIFadeScreen::Instance()->Show().Ended();
+  if (!lobbyId.empty()) co_await MetaServer::RemoveLobbyMember(lobbyId, OwnId());
+  _lobby = nullptr;
+  _lobbyId.clear();
+  OnGoToLobby.Raise();
+}
+
+void TeamHubUIWindows::UpdateView() {
+  const auto mode = _model.BattleMode;
+  _title->SetText(Translate(Format("BattlesManager/MODE_{0}", mode)));
+  _startBattleButtonText->SetText(_model.StartButtonText);
+  SetVisible(_tickets, mode == BattleMode::RankedMatches);
+  SetVisible(_briefing, mode != BattleMode::PvpMode2X2);
+  SetVisible(_secondaryContainer, mode == BattleMode::PvpMode2X2);
+  SetVisible(_mapSelectionButton, CanChooseMap(mode) && (!_lobby || IsTeamLeader()));
+  SetVisible(_startBattleButton, !_lobby);
+  SetVisible(_randomState, !_lobby);
+  SetVisible(_friendState, IsPlayerInTeam());
+  SetVisible(_editUpPlayerDeck, (!_lobby || IsTeamLeader()) && CanGoTo<IMetaCardsState>());
+  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader() && CanGoTo<IMetaCardsState>());
+  ShowPlayers();
+  if (_lobby)
+    ShowTeam();
+  else
+    ShowSolo();
+}
+
+void TeamHubUIWindows::ShowSolo() {
+  UpdateMapInfo(SceneOf(MapSelectionExt::GetSelectedMapId(_model.BattleMode)));
+  _randomState->Refresh();
+  _upPlayerView->SetStatus(LobbyMemberStatus::Ready);
+  _editUpPlayerDeck->SetAvailable(true);
+  SetVisible(_readyButton, false);
+  SetVisible(_notReadyButton, false);
+}
+
+void TeamHubUIWindows::ShowTeam() {
+  const auto mode = _model.BattleMode;
+  MapSelectionExt::SetSelectedMapId(
+      MapSelectionExt::GetMapIdBySceneNameAndBattleMode(_lobby->mapId, mode, *MetaServer::Config()), mode);
+  UpdateMapInfo(_lobby->mapId);
+  ReportInHub().Forget();
+  ShowReadiness();
+}
+
+// A partner whom the backend hasn't found has no slot.
+void TeamHubUIWindows::ShowPlayers() {
+  const bool sitsAbove = !_lobby || IsTeamLeader();
+  for (const auto& slot : {_upPlayerView, _downPlayerView}) {
+    const bool isUpper = slot == _upPlayerView;
+    const auto profile = isUpper == sitsAbove ? MetaServer::Profile() : _teamMemberProfile;
+    SetVisible(slot, profile != nullptr);
+    if (profile) slot->SetUp(_model.BattleMode, profile, isUpper && _lobby).Forget();
+  }
+}
+
+void TeamHubUIWindows::ShowReadiness() {
+  const bool isLeader = IsTeamLeader();
+  for (const auto& member : _lobby->members) {
+    const bool isOwn = member->id == OwnId();
+    (isOwn == isLeader ? _upPlayerView : _downPlayerView)->SetStatus(member->status);
+    if (!isOwn) continue;
+    const bool isReady = member->status == LobbyMemberStatus::Ready;
+    SetVisible(_readyButton, !isReady);
+    SetVisible(_notReadyButton, isReady);
+    (isLeader ? _editUpPlayerDeck : _editDownPlayerDeck)->SetAvailable(!isReady);
+  }
+}
+
+void TeamHubUIWindows::UpdateMapInfo(const std::string& sceneName) {
+  const auto* const look =
+      sceneName.empty() ? nullptr : VisualConfigProvider::MapResourcesConfig().GetResource(sceneName);
+  if (!look && !sceneName.empty()) return;
+  _preferredMapName->SetText(Translate(look ? look->nameLocKey : "Maps/RANDOM_MAP_NAME"));
+  SetVisible(_randomMap, !look);
+  _mapPreview->Show(look).Forget();
+}
+
+Task<> TeamHubUIWindows::ShowMapSelection() {
+  _mapSelectionPopup->SetModel(MapSelectionPopupModel::For(_model.BattleMode));
+  return _mapSelectionPopup->Show();
+}
+
+// A leader sees his choice only when it comes back with the lobby.
+void TeamHubUIWindows::OnMapSelected(const std::string& mapId) {
+  const auto scene = SceneOf(mapId);
+  if (scene.empty() && !mapId.empty()) return;
+  if (IsTeamLeader())
+    MetaServer::ChangeMap(_lobby->id, scene).Forget();
+  else
+    UpdateMapInfo(scene);
+}
+
+void TeamHubUIWindows::OnLobbyChanged(LobbyPtr lobby) {
+  if (_leaving.IsBusy()) return;
+  const auto before = std::exchange(_lobby, lobby);
+  if (lobby) _lobbyId = lobby->id;
+  if (!before) return;
+  if (!lobby) return OnBackClick();
+
+  switch (CompareLobbies(*before, *lobby, OwnId())) {
+    case LobbyChange::Stale: return;
+    case LobbyChange::BecameReady: ShowReadiness(); return Start(this, _model.OnStartButtonClickedAsync).Forget();
+    case LobbyChange::PartnerLeft: return MetaServer::RemoveLobbyMember(lobby->id, OwnId()).Forget();
+    case LobbyChange::PartnerJoined:
+    case LobbyChange::PartnerEditedDeck: return RefreshPartner().Forget();
+    case LobbyChange::OwnDeckEdited: ShowPlayers(); [[fallthrough]];
+    case LobbyChange::Readiness: ShowReadiness(); break;
+    case LobbyChange::Other: break;
+  }
+  if (lobby->masterId != before->masterId)
+    UpdateView();
+  else if (lobby->mapId != before->mapId)
+    UpdateMapInfo(lobby->mapId);
+}
+
+void TeamHubUIWindows::OnProfileChanged() {
+  SetNotReadyStatus();
+  ShowPlayers();
+}
+
+Task<> TeamHubUIWindows::RefreshPartner() {
+  const auto load = _partnerLoad.Begin(DestroyToken());
+  std::string partnerId;
+  if (_lobby)
+    for (const auto& member : _lobby->members)
+      if (partnerId.empty() && member->id != OwnId()) partnerId = member->id;
+
+  std::shared_ptr<protomodel::player::Profile> partner;
+  if (!partnerId.empty()) partner = co_await MetaServer::FindPlayerProfileById(partnerId);
+  if (load.IsCancelled()) co_return;
+  _teamMemberProfile = partner;
+  UpdateView();
+}
+
+void TeamHubUIWindows::SendStatus(LobbyMemberStatus status) {
+  if (_lobby) MetaServer::ChangeLobbyMemberStatus(status).Forget();
+}
+
+void TeamHubUIWindows::OpenCardCollectionScreen() {
+  SendStatus(LobbyMemberStatus::EditsDeck);
+  OnGoToMetaCards.Raise(_lobby);
+}
+
+}  // namespace game::team_hub

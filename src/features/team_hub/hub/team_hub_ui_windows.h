@@ -1,0 +1,121 @@
+// The screen between the choice of a battle mode and the battle: the map, the player and his team.
+//
+// A single player starts with the button. A team has none: readiness lives in the backend's lobby, every member draws
+// the lobby that comes back, and all start when it turns ready.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "features/team_hub/hub/player_slots.h"
+#include "features/team_hub/hub/teammate_search_view.h"
+#include "features/team_hub/maps/map_preview.h"
+#include "features/team_hub/maps/map_selection_popup.h"
+#include "platform/core/event.h"
+#include "platform/core/object.h"
+#include "platform/scene/game_object.h"
+#include "platform/scene/ref.h"
+#include "platform/tasks/latest_load.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "platform/tasks/task.h"
+#include "platform/ui/label.h"
+#include "protomodel/lobby/lobby.proto.h"
+#include "protomodel/lobbymember/lobbymember.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/requests/requests.proto.h"
+#include "ui/screens/window_buttons.h"
+#include "ui/widgets/button.h"
+#include "ui/windows/ui_window.h"
+
+namespace game::team_hub {
+
+struct TeamHubUIModel {
+  protomodel::requests::BattleMode BattleMode{};
+  std::string StartButtonText;
+  std::function<Task<>()> OnStartButtonClickedAsync;
+};
+
+// Hides the fade screen when the subscription ends, however its scope is left.
+Subscription HideFadeScreenAtEnd();
+
+class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow> {
+ public:
+  using LobbyPtr = std::shared_ptr<protomodel::lobby::Lobby>;
+
+  Event<> OnGoToLobby;
+  Event<LobbyPtr> OnGoToMetaCards;
+
+  // Takes effect when the window is shown or reinitialised. The lobby is null without a team.
+  void Setup(TeamHubUIModel model, LobbyPtr lobby);
+  Task<> Reinitialize();
+  void SetNotReadyStatus() { SendStatus(LobbyMemberStatus::NotReady); }
+  Task<bool> UpdateLobbyStatus();  // False when the backend knows of a teammate who isn't ready.
+
+  bool IsPlayerInTeam() const override { return _lobby != nullptr; }
+  bool IsTeamLeader() const;
+  bool OpenPreviousWindow() const override { return false; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+  void OnBackClick() override;
+  Task<> OnBeforeShow() override { return Initialize(); }
+  Task<> OnShow() override;
+  Task<> OnBeforeCloseAsync() override;
+
+ private:
+  Task<> Initialize();
+  void UnInitialize();
+  Task<> OnStartBattleClicked();
+  Task<> Leave();
+
+  void UpdateView();
+  void ShowSolo();
+  void ShowTeam();
+  void ShowPlayers();
+  void ShowReadiness();
+  void UpdateMapInfo(const std::string& sceneName);
+  Task<> ShowMapSelection();
+  void OnMapSelected(const std::string& mapId);
+
+  void OnLobbyChanged(LobbyPtr lobby);
+  void OnProfileChanged();
+  Task<> RefreshPartner();
+  void SendStatus(LobbyMemberStatus status);
+  void SetReadyStatus() { SendStatus(LobbyMemberStatus::Ready); }
+  void OpenCardCollectionScreen();
+
+  Ref<Label> _title;
+  Ref<UIButton> _startBattleButton;
+  Ref<Label> _startBattleButtonText;
+  Ref<UIButton> _readyButton;
+  Ref<UIButton> _notReadyButton;
+  Ref<GameObject> _secondaryContainer;  // for two against two
+  Ref<TeammateSearchView> _randomState;
+  Ref<GameObject> _friendState;
+  Ref<TeamHubPlayerView> _upPlayerView;  // the leader's, or a single player's
+  Ref<TeamHubPlayerView> _downPlayerView;
+  Ref<EditDeckButton> _editUpPlayerDeck;
+  Ref<EditDeckButton> _editDownPlayerDeck;
+  Ref<MapSelectionPopup> _mapSelectionPopup;
+  Ref<UIButton> _mapSelectionButton;
+  Ref<Label> _preferredMapName;
+  Ref<MapPreview> _mapPreview;
+  Ref<GameObject> _randomMap;
+  Ref<GameObject> _tickets;
+  Ref<GameObject> _briefing;  // takes the teammate's place in the other modes
+
+  TeamHubUIModel _model;
+  LobbyPtr _lobby;
+  std::string _lobbyId;  // Outlasts a lobby that a failed call has lost, so that the player can still leave it.
+  std::shared_ptr<protomodel::player::Profile> _teamMemberProfile;
+  std::vector<Subscription> _subscriptions;
+  bool _isInitialized = false;
+  LatestLoad _partnerLoad;
+  OneAtATime _start;
+  OneAtATime _leaving;
+};
+
+}  // namespace game::team_hub

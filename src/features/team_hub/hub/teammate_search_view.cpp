@@ -1,0 +1,96 @@
+#include "features/team_hub/hub/teammate_search_view.h"
+
+#include "battle/contracts/region_latency.h"
+#include "features/team_hub/optional_services.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+
+namespace game::team_hub {
+namespace {
+
+const LoggerOf<TeammateSearchView> s_log;
+
+WarningPopupType WarningFor(rpc::SendTeamInviteResponse::Result result) {
+  using enum rpc::SendTeamInviteResponse::Result;
+  switch (result) {
+    case Success: return WarningPopupType::None;
+    case Failed: return WarningPopupType::UniversalError;
+    case MismatchedSimVersion: return WarningPopupType::MismatchedSimVersion;
+    case AlreadyInvited:
+    case SenderHasDifferentLobby:
+    case SenderAlreadyInLobby: return WarningPopupType::TeamInvitationReceiverAlreadyInvited;
+    case InMatch:
+    case ReceiverInSearch: return WarningPopupType::TeamInvitationReceiverIsInMatch;
+    case ReceiverOffline:
+    case IncorrectSenderOnlineStatus: return WarningPopupType::TeamInvitationReceiverOffline;
+    default: s_log.Error("Unkniwn invitation result: {0}", static_cast<int>(result)); return WarningPopupType::None;
+  }
+}
+
+}  // namespace
+
+void TeammateSearchView::Visit(Fields& fields) {
+  fields("_recommendation", _recommendation);
+  fields("_recommendedPlayerView", _recommendedPlayerView);
+  fields("_teamUpButton", _teamUpButton);
+  fields("_teamUpButtonLocked", _teamUpButtonLocked);
+  fields("_inviteFriendButton", _inviteFriendButton);
+  fields("_friendsButton", _friendsButton);
+  fields("_friendOnline", _friendOnline);
+  fields("_friendOnlineText", _friendOnlineText);
+  fields("_onlineLocalization", _onlineLocalization);
+}
+
+void TeammateSearchView::OnWake() {
+  for (const auto& button : {_inviteFriendButton, _friendsButton}) {
+    button->ClickedAsync.Subscribe(this, &TeammateSearchView::OpenFriendsWindowAsync);
+    SetVisible(button, CanGoTo<ISocialWindows>());
+  }
+  for (const auto& button : {_teamUpButton, _teamUpButtonLocked})
+    button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);
+  if (const auto friends = FindService<IFriendsListCacher>())
+    _onStatuses = friends->FriendsStatusUpdated.Subscribe([self = Ref(this)] {
+      if (self) self->UpdateOnlineFriends();
+    });
+}
+
+void TeammateSearchView::Refresh() {
+  UpdateOnlineFriends();
+  const auto friends = FindService<IFriendsListCacher>();
+  _recommended = friends ? friends->GetRecommendedPlayer() : RecommendedPlayer();
+  SetVisible(_recommendation, _recommended.profile != nullptr);
+  if (!_recommended.profile) return;
+  _recommendedPlayerView->SetUp(*_recommended.profile, _recommended.isFriend);
+  const bool canPlayTogether = _recommended.profile->IsSimEquals(*MetaServer::Profile());
+  SetVisible(_teamUpButton, canPlayTogether);
+  SetVisible(_teamUpButtonLocked, !canPlayTogether);
+}
+
+void TeammateSearchView::UpdateOnlineFriends() {
+  const auto friends = FindService<IFriendsListCacher>();
+  const int count = friends ? friends->OnlineFriendsCount() : 0;
+  SetVisible(_friendOnline, count > 0);
+  if (count > 0) _friendOnlineText->SetText(FormatOrEmpty(Translate(_onlineLocalization), count));
+}
+
+Task<> TeammateSearchView::OpenFriendsWindowAsync() { return GlobalServices::Get<ISocialWindows>()->OpenFriendsHub(); }
+
+Task<> TeammateSearchView::OnTeamUpClicked() {
+  const auto player = _recommended.profile;
+  if (!player) co_return;
+  auto warning = WarningPopupType::MismatchedSimVersion;
+  if (player->IsSimEquals(*MetaServer::Profile())) {
+    const auto regions = FindService<battle::ISessionRegionLatencyRetriever>();
+    const auto latencies = regions ? regions->GetLatencyByRegions() : LatencyByRegion();
+    warning = WarningFor((co_await MetaServer::SendTeamInvite(player->Id(), latencies)).result);
+  }
+  if (warning == WarningPopupType::None) co_return;
+  s_log.Warning("Teamup with player error: {0}", warning);
+  co_await GlobalServices::Get<ISocialWindows>()->ShowWarning(warning);
+}
+
+}  // namespace game::team_hub

@@ -1,0 +1,385 @@
+// From the main menu to the battle.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "battle/contracts/battle_loading_screen.h"
+#include "battle/contracts/battle_mode_provider.h"
+#include "client/testing/battle_journey.h"
+#include "features/team_hub/custom_match/custom_match_views.h"
+#include "features/team_hub/maps/map_selection_popup.h"
+#include "framework/assets/view_loader.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/rules/map_selection.h"
+#include "meta/server/meta_server.h"
+#include "net/calls/friend_calls.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/reward_states.h"
+#include "ui/routes/shop_states.h"
+#include "ui/routes/social.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/ui_service.h"
+
+// It comes last, because its Frame would be mistaken for the simulation's.
+#include "net/testing/test_client.h"
+
+namespace game::team_hub {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::common::CurrencyId;
+using protomodel::lobbymember::LobbyMemberStatus;
+using ::testing::ElementsAre;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+
+std::vector<std::string> s_visits;
+
+// Stands for another feature's screen, which the player leaves at once.
+template <class TState>
+class Visited final : public Implements<TState> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    s_visits.push_back(Type::Of<TState>().Name());
+    co_await NextFrame(token);
+    co_return StateMachineInstruction::GoBack;
+  }
+};
+
+// The reveal has journeys of its own.
+class NoReveal final : public Implements<IRewardStateResolver> {
+ public:
+  InstructionPtr Show(const GainedRewards&) override { return StateMachineInstruction::None; }
+};
+
+class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, ISocialWindows> {
+ public:
+  RecommendedPlayer recommended;
+
+  Task<> RefreshFriends() override { return CompletedTask(); }
+  RecommendedPlayer GetRecommendedPlayer() override { return recommended; }
+  int OnlineFriendsCount() override { return 1; }
+  Task<> OpenFriendsHub() override { return CompletedTask(); }
+  Task<> OpenOwnProfile() override { return CompletedTask(); }
+  Task<> OpenTeammateProfile(std::shared_ptr<Profile>) override { return CompletedTask(); }
+  Task<> ShowWarning(WarningPopupType type) override {
+    s_visits.push_back(Format("{0}", type));
+    return CompletedTask();
+  }
+};
+
+// A second player at the same backend.
+class Partner {
+ public:
+  explicit Partner(const ServerSettings& settings) : _client(settings) {
+    Id = TestClient::Finish(_client.services->ConnectImmediate()).response->playerId;
+    Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
+  }
+
+  template <class Request, class Response, auto... Fields>
+  std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
+                                FieldValue<Fields>... values) const {
+    return std::static_pointer_cast<Response>(
+        TestClient::Finish(_client.services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
+  }
+
+  std::string Id;
+
+ private:
+  TestClient _client;
+};
+
+std::int64_t Tickets() {
+  const auto profile = MetaServer::Profile();
+  return profile->GetCurrencyAmount(CurrencyId::StandardTickets) +
+         profile->GetCurrencyAmount(CurrencyId::SpecialTickets);
+}
+
+std::shared_ptr<battle::IBattleModeProvider> Battle() { return BattleServices::Get<battle::IBattleModeProvider>(); }
+
+class HubJourney : public BattleJourney {
+ protected:
+  void StartInMenu(Options options) {
+    s_visits.clear();
+    options.services = [](ContainerBuilder& builder) {
+      RegisterController<Visited<IMetaCardsState>>(builder);
+      RegisterController<Visited<IRatingRewardState>>(builder);
+      RegisterController<Visited<IShopState>>(builder);
+      builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+      builder.Register<Friends>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
+    };
+    Start(std::move(options));
+    Expect(kMenu);
+  }
+
+  void ExpectVisit(const std::string& state) {
+    Until([] { return !s_visits.empty(); }, state);
+    EXPECT_THAT(std::exchange(s_visits, {}), ElementsAre(state));
+  }
+
+  void ExpectBattle(battle::BattleMode mode, const std::string& picture) {
+    Expect("Opponents/UpFirst");
+    Wait(900ms);
+    CheckScreen();
+    Picture(picture);
+    ExpectGone("LoadingScreenUIWindow");
+    EXPECT_EQ(Battle()->BattleMode, mode);
+  }
+
+  // Leads from the hub back to the battle modes.
+  void CancelASearch(const std::string& mode) {
+    StandIn().SetLongestSearch(2min);
+    Click("StartBattleButton");
+    Expect("Search/ModeText", mode);
+    Click("CancelButton");
+    Click("BattleButton");
+    StandIn().SetLongestSearch({});
+  }
+
+  // The player's own invitation is accepted.
+  void FormTeam(const Partner& partner) {
+    const auto answer =
+        partner.Ask(calls::ApplyTeamInvite, MetaServer::Profile()->Id(), MetaServer::Profile()->Id(), {});
+    GlobalServices::Get<Friends>()->OnInviteApplied.Raise(answer->lobby.Hold());
+  }
+};
+
+class HubJourneyOnEachDevice : public HubJourney, public ::testing::WithParamInterface<bool> {};
+
+INSTANTIATE_TEST_SUITE_P(, HubJourneyOnEachDevice, ::testing::Bool(),
+                         [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt) {
+  StartInMenu({.isPhone = GetParam()});
+  Click("BattleButton");
+  Expect("TwoAgainstTwo/Unavailable", "50/200");
+  EXPECT_FALSE(Find("Ranked"));
+  Click("TwoAgainstTwo/UnlockButton");
+  ExpectVisit("IRatingRewardState");
+  Click("OneAgainstOne/Available");
+  Expect("PreferredMapName", "Random map");
+  Click("MapSelectionButton");
+  Expect("NeededRatingForReward", "50/150");
+  Click("MapElement/Deselected");
+  Picture("MapSelection");
+  Close();
+  Expect("PreferredMapName", "Coastlane");
+
+  Restart();
+  Click("BattleButton");
+  Expect("OneAgainstOne", "Coastlane");
+  Click("OneAgainstOne/Available");
+  CancelASearch("One against one");
+  Click("OneAgainstOne/Available");
+  Click("StartBattleButton", 2);
+  ExpectBattle(battle::BattleMode::PvpMode1X1, "Versus");
+  EXPECT_EQ(Battle()->CurrentMapName, "Coastlane");
+}
+
+TEST_P(HubJourneyOnEachDevice, RankedNeedsAFullDeckAndATicketOrAnAd) {
+  StartInMenu({.player = "veteran", .isPhone = GetParam()});
+  const auto id = MetaServer::Profile()->Id();
+  const auto lastCard = MetaServer::Profile()->GetCurrentDeckCards().back();
+  const auto currencies = MetaServer::Profile()->currencies;
+  StandIn().EditProfile(id, [](Profile& profile) {
+    profile.GetCurrentDeckCards().pop_back();
+    profile.currencies = {};
+  });
+  Until([] { return Tickets() == 0; });
+  Click("BattleButton");
+  Click("Ranked/Available");
+  ClickText("To the troops");
+  ExpectVisit("IMetaCardsState");
+
+  StandIn().EditProfile(id, [&](Profile& profile) { profile.GetCurrentDeckCards().push_back(lastCard); });
+  Until([] { return MetaServer::Profile()->GetCurrentDeckCards().size() == 8; });
+  Click("Ranked/Available");
+  ClickText("Get tickets");
+  ExpectVisit("IShopState");
+
+  if (GetParam()) {
+    Click("Ranked/Available");
+    ClickText("Watch an ad");
+    ClickText("Agree");
+  } else {
+    StandIn().EditProfile(id, [&](Profile& profile) { profile.currencies = currencies; });
+    Until([] { return Tickets() > 0; });
+    Click("Ranked/Available");
+  }
+  const auto tickets = Tickets();
+  CancelASearch("Ranked");
+  EXPECT_EQ(Tickets(), tickets);
+  Click("Ranked/Available");
+  Click("StartBattleButton", 2);
+  ExpectBattle(battle::BattleMode::RankedMatches, "Ranked");
+  EXPECT_EQ(Battle()->IsAdsWatchedForPlay, GetParam());
+  EXPECT_EQ(Tickets(), GetParam() ? 0 : tickets - 1);
+}
+
+TEST_F(HubJourney, WhatIfIsFoughtByTheRulesThatItLists) {
+  StartInMenu({.player = "veteran"});
+  Click("BattleButton");
+  Click("RulesButton");
+  Hover("RulesPopup/Close");
+  EXPECT_EQ(Texts("WhatIfRules/ScrollRect").size(), 3u);
+  Picture("Rules");
+  Close();
+  Click("WhatIf/Available");
+  Hover("StartBattleButton");
+  EXPECT_FALSE(Find("MapSelectionButton"));
+  Click("StartBattleButton");
+  ExpectBattle(battle::BattleMode::WhatIf, "WhatIf");
+  EXPECT_EQ(Battle()->GameMode, "Blitz");
+}
+
+TEST_F(HubJourney, TheFirstStartOfATrainingOnlyExplainsIt) {
+  StartInMenu({});
+  MetaServer::ModifyClientInfo([](auto& clientInfo) { clientInfo.battleManagerAiClicked = false; });
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+      GoTo<ITeamHubState>(GlobalServices::Get<Resolver>(), {BattleMode::AiMode1X1}));
+  Click("StartBattleButton");
+  Wait(1s);
+  EXPECT_FALSE(Battle());
+  Click("StartBattleButton");
+  ExpectBattle(battle::BattleMode::AiMode1X1, "Training");
+}
+
+TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTutorialHoldsTheBattle) {
+  StartBattle();
+  const auto screen = GlobalServices::Get<battle::IBattleLoadingScreen>();
+  int cancels = 0;
+  screen->Show(false).Forget();
+  screen->Setup(false, battle::BattleMode::PvpMode1X1, true, 9);
+  screen->SetOnClickCancel([&] { return ++cancels, CompletedTask(); });
+  Expect("HintText", "Matchmaking now looks for opponents in two groups: it may take a little longer.");
+  Expect("LabelTimeLeft", "1");
+  Close();
+  EXPECT_EQ(cancels, 0);
+  screen->EnableCancelButton(true);
+  Click("CancelButton");
+  Picture("Search");
+  EXPECT_EQ(cancels, 1);
+  screen->EnableCancelButton(false);
+
+  for (int round = 0; round < 2; ++round) {
+    const auto tutorial = screen->ShowMapTutorial(0, {});
+    const auto tick = Frame().Number();
+    Wait(2s);
+    EXPECT_EQ(Frame().Number(), tick);
+    Click("FinishButton");
+    Until([&] { return tutorial.IsDone() && Frame().Number() > tick; }, "the battle to go on");
+  }
+  screen->Hide(false).Forget();
+}
+
+TEST_F(HubJourney, ATeamChoosesItsMapGetsReadyAndStarts) {
+  StartInMenu({.player = "returning"});
+  const Partner partner(Settings());
+  const auto preview = partner.Ask(calls::GetPlayersProfilePreviews, {partner.Id})->profiles.At(partner.Id).Hold();
+  preview->simVersion = "another";
+  GlobalServices::Get<Friends>()->recommended = {preview, true};
+  Click("BattleButton");
+  Click("TwoAgainstTwo/Available");
+  Click("Continue");  // The first hub for two against two explains the team's signals in two steps.
+  Click("Continue");
+  Click("TeamUpButtonLocked");
+  ExpectVisit("MismatchedSimVersion");
+  FormTeam(partner);
+  Expect("DownPlayerView", "In a team");
+
+  Click("MapSelectionButton");
+  Click("MapElement/Deselected");
+  Close();
+  Expect("PreferredMapName", "Three Bridges");
+  Click("ReadyButton");
+  Expect("NotReadyButton");
+  Click("UpPlayerView/EditDeck");
+  ExpectVisit("IMetaCardsState");
+  Expect("ReadyButton");
+  partner.Ask(calls::ChangeLobbyMemberStatus, LobbyMemberStatus::Ready);
+  Expect("DownPlayerView", "Ready");
+  Hover("ReadyButton");
+  CheckScreen();
+  Picture("Team");
+  Click("ReadyButton");
+  ExpectBattle(battle::BattleMode::PvpMode2X2, "TeamVersus");
+}
+
+TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
+  StartInMenu({.player = "returning",
+               .config = R"({"featureFlags": {"enable_standalone_2x2_communications_ui": {"isEnabled": false}}})"});
+  const Partner partner(Settings());
+  const std::function<void()> endings[] = {
+      [&] { Click("TeamHubUIWindows/Back"); }, [&] { partner.Ask(calls::RemoveLobbyMember, partner.Id); },
+      [] { MetaServer::Raise<LobbyChangedEvent>(nullptr, 0); },  // as after a call whose answer was lost
+  };
+  for (const auto& end : endings) {
+    FormTeam(partner);
+    Hover("ReadyButton");
+    end();
+    Hover("BattleButton");
+    EXPECT_FALSE(partner.Ask(calls::GetLobbyInfo)->lobby);
+  }
+}
+
+TEST_F(HubJourney, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
+  StartInMenu({.player = "returning"});
+  const auto resources = New<ControllerResources>();
+  const auto selection = GlobalServices::Get<IViewLoader<ICustomMatchModeSelectionView>>()->Load(
+      resources, {}, UIService::SpawnedWindowsContainer());
+  Until([&] { return selection.IsDone(); });
+  selection.Result()->Set2Vs2ModeActive(false);
+  selection.Result()->ShowView({}, true).Forget();
+  const auto onTeams =
+      selection.Result()->On2Vs2Click.Subscribe([&] { selection.Result()->HideView({}, false).Forget(); });
+  Click("TwoVsTwoButton");
+  ExpectGone("TwoVsTwoButton");
+
+  const auto loading = PreloadCustomMatchesHubView();
+  Until([&] { return loading.IsDone(); });
+  const auto room = loading.Result();
+  std::vector<int> hostActions;
+  const auto onHostAction = room->OnHostActionBtnClick.Subscribe([&](int seat) { hostActions.push_back(seat); });
+  room->SetModeView(BattleMode::CustomPvpMode2X2);
+  room->SetRoomId("K7M2QX");
+  room->SetSelectedMap("Three Bridges");
+  room->SelectedMapPreviewParent()
+      ->Show(VisualConfigProvider::MapResourcesConfig().GetResource("ThreeBridges"))
+      .Forget();
+  room->SetHostView(true);
+  for (int seat = 0; seat < 5; ++seat)
+    room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0},
+                    true)
+        .Forget();
+  room->ShowView({}, true).Forget();
+  Click("Teams/Seat3/HostActionBtn");
+  EXPECT_FALSE(Find("Teams/Seat1/HostActionBtn"));
+  EXPECT_THAT(hostActions, ElementsAre(2));
+
+  const auto choice =
+      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(GoTo<MapSelectionController>(
+          GlobalServices::Get<Resolver>(), MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
+  Click("MapElement/Deselected");
+  Click("MapSelectionPopup/Close");
+  Until([&] { return choice.IsDone(); });
+  EXPECT_EQ(MapSelectionExt::GetSelectedMapId(BattleMode::CustomPvpMode2X2), "ThreeBridges");
+
+  room->SetPlayerAtReadinessView(0, {MetaServer::Profile(), LobbyMemberStatus::Ready, true}).Forget();
+  room->SwitchToReadinessView();
+  Hover("ReadyButton");
+  Picture("Readiness");
+  Click("ReadyButton");
+  ExpectGone("EditDeckButton");
+  room->HideView({}, false).Forget();
+  resources->Dispose();
+}
+
+}  // namespace
+}  // namespace game::team_hub

@@ -1,0 +1,70 @@
+// The hints that follow each other while a battle is searched for and loaded.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/animation/animator.h"
+#include "platform/core/object.h"
+#include "platform/graphics/sprite.h"
+#include "platform/scene/component.h"
+#include "platform/scene/ref.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "ui/widgets/button.h"
+
+namespace game::team_hub {
+
+struct HintInfo {
+  Ref<Sprite> icon;  // may be null
+  std::string textLocale;
+
+  void Visit(Fields& fields);
+};
+
+// Goes round one shuffled order. A step changes what is seen only with the next ShowHint.
+class NewHintsRandomizer final : public Component, public Implements<IAnimationListener> {
+ public:
+  void Init(const HintInfo* prependHintInfo);
+  void NextHint() { Step(1); }
+  void PrevHint() { Step(-1); }
+  void ShowHint();
+  void VisitAnimation(AnimationEvents& events) override;
+  void Visit(Fields& fields) override;
+
+ private:
+  void Step(int direction);
+
+  std::vector<HintInfo> _hintInfos;
+  Ref<Image> _iconImage;
+  Ref<Label> _text;
+  std::vector<HintInfo> _shuffledHints;
+  int _index = 0;
+};
+
+class HintsController final : public Component {
+ public:
+  void Setup(bool matchmakingPoolWasSplit);  // The notice about a split comes first, and stays twice as long.
+  void NextTip();
+  void PrevTip();
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnEnable() override;
+  void OnFrame() override;
+  void OnDisable() override { _subscriptions.clear(); }
+
+ private:
+  void ChangeHint();
+
+  Ref<Animator> _animator;
+  Ref<NewHintsRandomizer> _randomizer;
+  HintInfo _splitMatchmakingNotification;
+  float _showTime = 6;  // seconds
+  Ref<UIButton> _btnNext;
+  Ref<UIButton> _btnPrev;
+  float _timer = 0;
+  std::vector<Subscription> _subscriptions;
+};
+
+}  // namespace game::team_hub

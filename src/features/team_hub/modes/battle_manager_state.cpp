@@ -1,0 +1,202 @@
+#include "features/team_hub/modes/battle_manager_state.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "features/team_hub/modes/active_contest_match_view.h"
+#include "features/team_hub/modes/battle_mode_rules_popup.h"
+#include "features/team_hub/modes/battles_manager_model.h"
+#include "features/team_hub/modes/battles_manager_ui_window.h"
+#include "features/team_hub/modes/start_preparations.h"
+#include "features/team_hub/modes/ui_battles_manager_widget.h"
+#include "features/team_hub/optional_services.h"
+#include "framework/assets/asset_provider.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/controllers_tree/controller_runner.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/logging/log_manager.h"
+#include "framework/state_machine/instruction.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/events/meta_events.h"
+#include "meta/items/item.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/cancellation.h"
+#include "platform/core/container.h"
+#include "platform/core/object.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/ref.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "platform/tasks/task.h"
+#include "protomodel/events/contest_config.h"
+#include "protomodel/events/contest_match_provider.h"
+#include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_facade.h"
+#include "services/guidance/tutorial_step_data.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/notification_request_state.h"
+#include "ui/routes/reward_states.h"
+#include "ui/windows/critical_service.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::team_hub {
+namespace {
+
+class BattleManagerState;
+const LoggerOf<BattleManagerState> s_log;
+
+class BattleManagerState final : public Implements<IBattleManagerState> {
+ public:
+  BattleManagerState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                     std::shared_ptr<INewTutorialFacade> tutorials,
+                     std::shared_ptr<protomodel::events::IContestMatchProvider> contests,
+                     std::shared_ptr<ILegacyControllerRunner> legacyRunner,
+                     std::shared_ptr<IAssetProvider> assetProvider, std::shared_ptr<IFeatureFlags> featureFlags,
+                     StartPreparationHandlers preparations)
+      : _resolver(std::move(resolver)),
+        _requests(std::move(requests)),
+        _tutorials(std::move(tutorials)),
+        _contests(std::move(contests)),
+        _legacyRunner(std::move(legacyRunner)),
+        _assetProvider(std::move(assetProvider)),
+        _featureFlags(std::move(featureFlags)),
+        _preparations(std::move(preparations)) {}
+
+  Task<> OnStart(BattleManagerStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
+    _resources = resources;
+    _children = children;
+    _token = token;
+    resources->Attach(_assetProvider);
+    for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
+      _subscriptions.push_back(
+          requests->Subscribe([this](InstructionPtr instruction) { _stateResult.TrySetResult(instruction); }));
+
+    const auto status = co_await _tutorials->GetNewTutorialRunStatus();
+    const bool prefersBootcamp = co_await _tutorials->IsSwitchToBootcampOnBattlesManagerOpen(MetaServer::Profile());
+    co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    _window = co_await UIService::PreloadWindow<BattlesManagerUIWindow>();
+    _window->Init(MakeModel(), _assetProvider);
+    PrepareTabs(payload, status, prefersBootcamp);
+    _subscriptions.push_back(_window->OnBackClicked.Subscribe([this] { Leave(StateMachineInstruction::GoBack); }));
+    co_await _window->ShowView(token, true);
+    co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
+    OfferToAnnounceRankedMatches();
+  }
+
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    _token = token;
+    return WithCancellation(_stateResult.Task(), std::move(token));
+  }
+
+  Task<> OnStop(CancellationToken token) override {
+    _subscriptions.clear();
+    _hasStopped = true;
+    if (_window) _window->HideView(std::move(token), true).Forget();
+    return CompletedTask();
+  }
+
+ private:
+  // The window outlasts this state.
+  BattlesManagerModel MakeModel() {
+    const std::weak_ptr self = SharedOf(this);
+    return {_featureFlags->IsActive("enable_battle_mode_art_loading"),
+            [self](std::string rewardId, std::shared_ptr<const Item> item) {
+              const auto state = self.lock();
+              return state ? state->OnRewardCollected(std::move(rewardId), std::move(item)) : CompletedTask();
+            },
+            [self](BattleMode mode) {
+              const auto state = self.lock();
+              return state ? state->OnBattleModeClicked(mode) : CompletedTask();
+            }};
+  }
+
+  void PrepareTabs(const BattleManagerStatePayload& payload, const NewTutorialStatus& status, bool prefersBootcamp) {
+    const auto bootcamp = _window->Bootcamp();
+    const bool hasBootcamp = bootcamp && (status.IsNewFtueEnabled || status.IsBootcampEnabled);
+    _window->SetBootcampTabEnabled(hasBootcamp);
+    if (hasBootcamp && !ForceOpenBattleTabForTutorial() &&
+        (payload.OpenSpecificTab ? payload.SelectedTab == BattleManagerStatePayload::Tab::Bootcamp
+                                 : prefersBootcamp || bootcamp->HasNotifications()))
+      _window->SelectBootcampTab();
+    else
+      _window->SelectBattlesTab();
+  }
+
+  bool ForceOpenBattleTabForTutorial() const {
+    using enum simulation::TutorialId;
+    if (_tutorials->IsMetaTutorialInProgress(BuyCards) || _tutorials->IsMetaTutorialInProgress(CardTraining))
+      return true;
+    const auto current = TutorialController::Instance()->CurrentTutorial;
+    return current && (current->id == FTUE2 || current->id == BuyCards || current->id == CardTraining);
+  }
+
+  void OfferToAnnounceRankedMatches() {
+    if (MetaServer::Profile()->IsBattleModeAvailable(BattleMode::RankedMatches, *MetaServer::Config()) &&
+        !_contests->HasReadyToPlay(protomodel::events::ContestMode::Ranked))
+      RunNotificationEnableRequestState(*_legacyRunner, _resolver,
+                                        NotificationEnableRequestTrigger::OpenBattleManagerWithUnavailableRankedMatch)
+          .Forget();
+  }
+
+  Task<> OnBattleModeClicked(BattleMode mode) {
+    const auto turn = _choice.TryEnter();
+    if (!turn || _hasStopped) co_return;
+    // A client without custom matches has only training to offer there.
+    const auto choice =
+        mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
+            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _token)
+            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _token);
+    Leave(co_await choice);
+  }
+
+  Task<> OnRewardCollected(std::string rewardId, std::shared_ptr<const Item> item) {
+    if (!item) co_return s_log.Warning("[OnRewardCollected] item is null");
+    s_log.Information("Collect reward '{0}'", rewardId);
+    const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
+    if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
+    if (_hasStopped) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
+    Leave(_resolver->Resolve<IRewardStateResolver>()->Show({.addedItems = added,
+                                                            .sourceWidget = Type::Of<IBootcampWidget>(),
+                                                            .obtainSource = ObtainSource::OneTimeReward}));
+  }
+
+  void Leave(InstructionPtr instruction) {
+    if (instruction != StateMachineInstruction::None) _stateResult.TrySetResult(std::move(instruction));
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<INewTutorialFacade> _tutorials;
+  const std::shared_ptr<protomodel::events::IContestMatchProvider> _contests;
+  const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
+  const std::shared_ptr<IAssetProvider> _assetProvider;
+  const std::shared_ptr<IFeatureFlags> _featureFlags;
+  const StartPreparationHandlers _preparations;
+
+  TaskCompletionSource<InstructionPtr> _stateResult;
+  Ref<BattlesManagerUIWindow> _window;
+  std::weak_ptr<IControllerResources> _resources;
+  std::weak_ptr<IControllerChildren> _children;
+  CancellationToken _token;
+  std::vector<Subscription> _subscriptions;
+  OneAtATime _choice;
+  bool _hasStopped = false;
+};
+
+}  // namespace
+
+void RegisterBattleManager(ContainerBuilder& builder) {
+  ComponentClasses::Register<BattlesManagerUIWindow, BootcampTab, UIBattlesManagerWidget, BattleModeButton,
+                             BattleModeRulesPopup, WhatIfModeRuleView, RuleItem, RuleItemPool,
+                             ActiveContestMatchView>();
+  RegisterController<BattleManagerState>(builder);
+}
+
+}  // namespace game::team_hub

@@ -1,0 +1,54 @@
+// Inviting, viewing and reporting a player whom one has met in a battle. A client without friends lacks these services
+// and those of social.h.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "platform/core/object.h"
+#include "platform/tasks/task.h"
+
+namespace protomodel::player {
+enum class PlayerStatus : std::int32_t;
+struct Profile;
+}  // namespace protomodel::player
+
+namespace game {
+
+class IFriendsController : public virtual Object {
+ public:
+  virtual void Clear() = 0;  // forgets the ids that were added to the cache
+  virtual void AddIdToCached(const std::string& id) = 0;
+  // Tells the player of the outcome. The type names the place for analytics.
+  virtual Task<bool> SendInviteToFriends(std::string id, std::string invitationType) = 0;
+  virtual bool CanSendInvite(const protomodel::player::Profile& sender, const std::string& id) = 0;
+  virtual bool IsInvitedToFriendsCached(const std::string& id) = 0;
+  virtual Task<bool> IsInvitedToFriends(std::string id) = 0;  // asks the backend
+  virtual bool IsPlayersFriends(const protomodel::player::Profile& first, const std::string& secondId) = 0;
+  virtual Task<> UpdateOutgoingInvites() = 0;
+};
+
+enum class FriendsPopupState : std::uint8_t {
+  NotFriend = 0,
+  InviteSend = 1,
+  GameOverWindowFriendProfile = 5,
+  Bot = 6,
+  InvitedBot = 7,
+};
+
+struct ProfileWindowModel {
+  std::shared_ptr<protomodel::player::Profile> Profile;
+  FriendsPopupState State{};
+  protomodel::player::PlayerStatus PlayerStatus{};
+};
+
+// Each task ends when its window has opened.
+class IPlayerWindows : public virtual Object {
+ public:
+  virtual Task<> OpenProfile(ProfileWindowModel model) = 0;
+  virtual Task<> OpenReport(std::string playerId, std::function<void()> onReported) = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,68 @@
+// Friends, their invitations and their windows, as other screens know them.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+
+#include "meta/events/meta_events.h"
+#include "platform/core/event.h"
+#include "platform/tasks/task.h"
+#include "protomodel/lobby/lobby.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/player/profile_preview.h"
+
+namespace game {
+
+enum class WarningPopupType : std::uint8_t {
+  IDCopied,
+  InviteSent,
+  YouHaveTooManyFriends,
+  PlayerHaveTooManyFriends,
+  IdNotFounds,
+  AllyLeftTheGroup,
+  AllyCancelSearch,
+  TeamInvitationReceiverAlreadyInvited,
+  TeamInvitationReceiverIsInMatch,
+  TeamInvitationReceiverOffline,
+  UniversalError,
+  AlreadyFriends,
+  YouAreInTeam,
+  YouAreInMatch,
+  YouAlreadySentFriendInvite,
+  PlayerDeclinedTeamInvitation,
+  PlayerDeletedFromFriendList,
+  MismatchedSimVersion,
+  None,
+};
+
+struct RecommendedPlayer {
+  std::shared_ptr<const protomodel::player::ProfilePreview> profile;  // null when there is nobody to recommend
+  bool isFriend = false;
+};
+
+class IFriendsListCacher : public virtual Object {
+ public:
+  Event<> FriendsStatusUpdated;
+
+  virtual Task<> RefreshFriends() = 0;
+  virtual RecommendedPlayer GetRecommendedPlayer() = 0;
+  virtual int OnlineFriendsCount() = 0;
+};
+
+// The overlay in which invitations appear.
+class ISocialInvitations : public virtual Object {
+ public:
+  Event<std::shared_ptr<protomodel::lobby::Lobby>> OnInviteApplied;  // somebody has accepted the player's invitation
+  Event<const CustomMatchInviteReceived&> OnCustomMatchInviteApplied;
+};
+
+// Each task ends when its window is open.
+class ISocialWindows : public virtual Object {
+ public:
+  virtual Task<> OpenFriendsHub() = 0;
+  virtual Task<> OpenOwnProfile() = 0;
+  virtual Task<> OpenTeammateProfile(std::shared_ptr<protomodel::player::Profile> profile) = 0;  // without any actions
+  virtual Task<> ShowWarning(WarningPopupType type) = 0;
+};
+
+}  // namespace game
