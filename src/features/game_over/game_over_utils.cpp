@@ -73,12 +73,13 @@ Task<MatchOutcome> ProcessVictory(MatchPtr match) {
 }
 
 Task<MatchOutcome> ProcessDefeat(MatchPtr match) {
+  const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
   auto outcome = co_await MetaServer::LoseMatch(match->matchStatistics, match->matchState);
   NeedEventSender::SendNeedEvent(simulation::NeedType::BattleFinished);
 
   const auto tutorials = TutorialController::Instance();
   if (tutorials->CurrentTutorial && tutorials->CurrentTutorial->closeTutorialOnBattleLose &&
-      !BattleServices::Get<battle::IBattleModeProvider>()->IsTutorialBattle())
+      !battle->IsTutorialBattle())
     tutorials->FinishCurrentTutorialImmediately(false);
   co_return outcome;
 }
@@ -88,8 +89,7 @@ Win WinOf(const MatchData& match) {
   return match.reason == DefeatReason::Surrender ? Win::Surrender : Win::False;
 }
 
-void ProcessStatistics(const MatchData& match) {
-  const auto localPlayer = BattleServices::Get<battle::IRTSGame>()->Player();
+void ProcessStatistics(const MatchData& match, lockstep::PlayerRef localPlayer) {
   const auto& unitsByPlayer = match.matchStatistics.matchStatistics.OrEmpty().unitsStatisticsByPlayer;
   auto& record = BattleAnalytics::BattleStats();
   BattleFinishData finish{.reason = match.reason};
@@ -107,8 +107,10 @@ void ProcessStatistics(const MatchData& match) {
 }  // namespace
 
 Task<MatchOutcome> GameOverUtils::ProcessMatchResult(MatchPtr match) {
+  // The battle may be unloaded by the time the backend answers.
+  const auto localPlayer = BattleServices::Get<battle::IRTSGame>()->Player();
   auto outcome = co_await (match->isDefeat ? ProcessDefeat(match) : ProcessVictory(match));
-  ProcessStatistics(*match);
+  ProcessStatistics(*match, localPlayer);
   co_return outcome;
 }
 
