@@ -57,18 +57,38 @@ class ObjectDisposedException : public Exception {
   ObjectDisposedException(std::string_view object, const std::string& message);
 };
 
-class DuplicateKeyException : public Exception { using Exception::Exception; };
-class FormatException : public Exception { using Exception::Exception; };
-class IndexOutOfRangeException : public Exception { using Exception::Exception; };
-class InvalidCastException : public Exception { using Exception::Exception; };
-class InvalidOperationException : public Exception { using Exception::Exception; };
-class KeyNotFoundException : public Exception { using Exception::Exception; };
-class NotImplementedException : public Exception { using Exception::Exception; };
-class NotSupportedException : public Exception { using Exception::Exception; };
-class TimeoutException : public Exception { using Exception::Exception; };
+class DuplicateKeyException : public Exception {
+  using Exception::Exception;
+};
+class FormatException : public Exception {
+  using Exception::Exception;
+};
+class IndexOutOfRangeException : public Exception {
+  using Exception::Exception;
+};
+class InvalidCastException : public Exception {
+  using Exception::Exception;
+};
+class InvalidOperationException : public Exception {
+  using Exception::Exception;
+};
+class KeyNotFoundException : public Exception {
+  using Exception::Exception;
+};
+class NotImplementedException : public Exception {
+  using Exception::Exception;
+};
+class NotSupportedException : public Exception {
+  using Exception::Exception;
+};
+class TimeoutException : public Exception {
+  using Exception::Exception;
+};
 
 // Raised by the use of a handle or part that holds nothing.
-class MissingReferenceException : public Exception { using Exception::Exception; };
+class MissingReferenceException : public Exception {
+  using Exception::Exception;
+};
 
 // Ends a wait that was given up. Not a fault: logs and policies treat it apart.
 class OperationCancelledException : public Exception {

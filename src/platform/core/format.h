@@ -59,7 +59,9 @@ class FormatArgument {
       return value.FullName();
     } else if constexpr (std::same_as<T, std::exception_ptr>) {
       return Describe(value);
-    } else if constexpr (requires { { value.ToString() } -> std::convertible_to<std::string>; }) {
+    } else if constexpr (requires {
+                           { value.ToString() } -> std::convertible_to<std::string>;
+                         }) {
       return value.ToString();
     } else {
       return ToStringOf(value);
