@@ -84,6 +84,8 @@ class GuestProcess {
  public:
   explicit GuestProcess(const std::filesystem::path& folder) {
     setenv("GAME_GUEST_FOLDER", folder.c_str(), 1);
+    for (const char* const name : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
+      unsetenv(name);  // The guest's one test would fall to another shard.
     const char* arguments[] = {"guest", "--gtest_filter=OnlineTest.DISABLED_Guest", "--gtest_also_run_disabled_tests",
                                "--gtest_brief=1", nullptr};
     if (posix_spawn(&_id, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
