@@ -68,9 +68,9 @@ class LinkedWindow final : public UIWindow {};
 
 TEST_F(ScreenPartsTest, ButtonsOpenWindowsUnlessThePlayerIsInATeam) {
   ComponentClasses::Register<TeamHubUIWindows, LinkedWindow>();
-  const auto catalogue = Assets::Load<UIWindows>("Catalogues/Default/Popups");
+  const auto catalogue = Assets::Load<UIWindows>("Catalogues/Default/Hub");
   catalogue.Wait();
-  catalogue.Result()->Windows = {{ClassReference("TeamHubUIWindows"), AssetReferenceUIWindow("TeamHubUIWindows")},
+  catalogue.Result()->Windows = {{ClassReference("TeamHubUIWindows"), AssetReferenceUIWindow("Plain/TeamHubUIWindows")},
                                  {ClassReference("LinkedWindow"), AssetReferenceUIWindow("LinkedWindow")}};
   Finish(_services->Resolve<UIServiceStarterInitializer>()->InitializeWindowPool(UIWindowsContainerType::Standalone));
   CancellationTokenSource end;
