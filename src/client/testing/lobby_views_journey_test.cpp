@@ -90,6 +90,7 @@ TEST_F(LobbyViews, AConfiguredButtonLeadsToItsScreenOrSaysWhyNot) {
       {GoToUnitSkin, "usa_tank | usa_tank_winter", "IUnitInfoState"},
   };
   Start();
+  Until([] { return MetaServer::Profile()->GetOffer("starter") != nullptr; }, "the login's offer");
   const auto switcher = GlobalServices::Get<lobby::WindowSwitcher>();
   for (const auto& [type, action, state, error] : cases) {
     const auto instruction = switcher->TryGetInstruction(type, action, {});
