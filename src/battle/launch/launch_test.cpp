@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "backend/backend.h"
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud_window.h"
@@ -202,10 +204,13 @@ TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
                                    BattleMode::RankedMatches, BattleMode::WhatIf,     BattleMode::CommunityTournaments};
   StartClient();
   AllowError("CommunityTournaments");
-  int files = 0;
-  const auto loads = Assets::BundleEvents().Loaded.Subscribe([&](const std::string&) { ++files; });
-  const auto unloads = Assets::BundleEvents().Unloaded.Subscribe([&](const std::string&) { --files; });
-  std::optional<std::tuple<int, std::size_t, std::size_t>> afterFirstRound;
+  std::set<std::string> files;
+  const auto loads = Assets::BundleEvents().Loaded.Subscribe([&](const std::string& file) {
+    // The pictures of portraits stay in memory, and chance decides which of them the bots wear.
+    if (file.find("/Art/") == std::string::npos) files.insert(file);
+  });
+  const auto unloads = Assets::BundleEvents().Unloaded.Subscribe([&](const std::string& file) { files.erase(file); });
+  std::optional<std::tuple<std::set<std::string>, std::size_t, std::size_t>> afterFirstRound;
   for (std::size_t i = 0; i < 20; ++i) {
     const auto mode = kModes[i % std::size(kModes)];
     SCOPED_TRACE(Format("battle {0}, {1}", i, mode));
