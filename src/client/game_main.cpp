@@ -118,12 +118,13 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
   while (!client.IsDone() && last < latestEnd) {
     if (window && !window->HandleEvents()) s_isAskedToEnd = 1;
     if ((s_isAskedToEnd || Application::IsQuitRequested()) && !end.IsCancelled()) {
+      last = Clock::now();  // However long the frame before took, it doesn't count against the goodbye.
       latestEnd = last + kLongestGoodbye;
       end.Cancel();
     }
     const auto now = Clock::now();
     FrameLoop::RunFrame(now - std::exchange(last, now));
-    if (window)
+    if (window && !end.IsCancelled())  // A slow picture would use up the time for the last save.
       window->Draw();
     else
       std::this_thread::sleep_until(now + kFrameDuration);
