@@ -8,6 +8,7 @@
 #include "battle/views/registration.h"
 #include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
+#include "features/events/events.h"
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
@@ -101,6 +102,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
   collection::RegisterCollection(builder);
+  events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
