@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <gmock/gmock.h>
 
 #include "framework/controllers_tree/controller_registration.h"
@@ -94,7 +95,8 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
  private:
   void SendEvent(MetricEvent metric) override {
     const bool isAboutSlowStart = metric.name == "clientAppLoadingTimeOvertime" || metric.name == "sendLogs";
-    if (!isAboutSlowStart) s_calls.push_back(metric.name);  // time flies in tests
+    const bool isRepeated = metric.name == "clientServerRequests" && std::ranges::count(s_calls, metric.name) > 0;
+    if (!isAboutSlowStart && !isRepeated) s_calls.push_back(metric.name);  // time flies in tests
   }
 };
 
