@@ -1,5 +1,6 @@
-#include <algorithm>
 #include <gmock/gmock.h>
+
+#include <algorithm>
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
