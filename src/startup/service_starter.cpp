@@ -13,6 +13,7 @@
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
+#include "features/skills/skills.h"
 #include "features/team_hub/team_hub.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
@@ -101,6 +102,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   purchases::RegisterMail(builder);
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
+  skills::RegisterSkills(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
