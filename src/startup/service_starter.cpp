@@ -12,6 +12,7 @@
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
+#include "features/jokers/jokers.h"
 #include "features/reveals/reveals.h"
 #include "features/skills/skills.h"
 #include "features/team_hub/team_hub.h"
@@ -103,6 +104,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
   skills::RegisterSkills(builder);
+  jokers::RegisterJokers(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
