@@ -14,7 +14,9 @@
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
+#include "features/jokers/jokers.h"
 #include "features/reveals/reveals.h"
+#include "features/skills/skills.h"
 #include "features/team_hub/team_hub.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
@@ -105,6 +107,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
+  skills::RegisterSkills(builder);
+  jokers::RegisterJokers(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
