@@ -10,10 +10,12 @@
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
+#include "features/mastery/mastery.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
 #include "features/team_hub/team_hub.h"
+#include "features/unit_info/unit_info.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -100,6 +102,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
   hangar::RegisterHangar(builder);
+  mastery::RegisterMastery(builder);
+  unit_info::RegisterUnitInfo(builder);
   reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);

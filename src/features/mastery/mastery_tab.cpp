@@ -9,6 +9,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/items/meta_subscription.h"
 #include "ui/items/unit_stats.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -123,8 +124,9 @@ void UIUnitMastery::OnMasteryLevelChanged(const MasteryLevelChangedEvent& event)
   UpdateView(false);
 }
 
-void UIMasteryPointsCounter::OnWake() { MetaServer::Subscribe<ProfileChangedEvent>(this, &UIMasteryPointsCounter::Refresh); }
-void UIMasteryPointsCounter::OnDestroy() { MetaServer::UnsubscribeListener(this); }
+void UIMasteryPointsCounter::OnWake() {
+  _profileChanges = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { Refresh(); });
+}
 
 void UIMasteryPointsCounter::Init(std::string unitId) {
   _unitId = std::move(unitId);
@@ -143,7 +145,7 @@ void UIMasteryPointsCounter::Refresh() {
   const auto& level = config->masterySettings.OrEmpty().masteryConfigByMasteryLevel.Get(next);
   if (!level) return;  // At the highest level the bar stays full.
   const auto& price = level->masteryPriceByRarity.Get(config->cards.Get(_unitId).OrEmpty().rarity).OrEmpty();
-  _counter->Display(inventory.GetMasteryPoints(_unitId), price.masteryPoints);
+  _counter->Set(inventory.GetMasteryPoints(_unitId), price.masteryPoints);
 }
 
 }  // namespace game::mastery

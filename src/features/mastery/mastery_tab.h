@@ -8,7 +8,7 @@
 #include "features/mastery/parameter_rows.h"
 #include "features/mastery/upgrade_buttons.h"
 #include "ui/items/card_parts.h"
-#include "ui/widgets/progress_bars.h"
+#include "ui/widgets/labeled_bars.h"
 
 namespace game::mastery {
 
@@ -63,13 +63,14 @@ class UIMasteryPointsCounter final : public Component {
 
  protected:
   void OnWake() override;
-  void OnDestroy() override;
+  void OnDestroy() override { _profileChanges.End(); }
 
  private:
   void Refresh();
 
-  Ref<LabeledSliderProgressBar> _counter;
+  Ref<UILabeledBar> _counter;
   std::string _unitId;
+  Subscription _profileChanges;
 };
 
 }  // namespace game::mastery
