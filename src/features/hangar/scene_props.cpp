@@ -33,8 +33,7 @@ void HangarNationMaterial::OnEnable() { Init(MetaServer::Profile()->SelectedNati
 
 void HangarNationMaterial::Init(protomodel::cards::Nation nation) {
   const auto found = std::ranges::find(_nationMaterial, nation, &NationMaterialData::nation);
-  if (found == _nationMaterial.end())
-    return s_log.Error("[HangarNationMaterial]: material not found for {0}", nation);
+  if (found == _nationMaterial.end()) return s_log.Error("[HangarNationMaterial]: material not found for {0}", nation);
   GetComponent<Model>()->SetTeamColor(found->color);
 }
 

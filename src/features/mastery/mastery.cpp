@@ -9,8 +9,8 @@
 namespace game::mastery {
 
 void RegisterMastery(ContainerBuilder& builder) {
-  ComponentClasses::Register<UIUnitMastery, UIMasteryPointsCounter, MasteryUpgradeButtonsView,
-                             UIUnitInfoBasicParameter, UIUnitInfoMasteryParameter, UIUnitInfoMasteryParameterPool>();
+  ComponentClasses::Register<UIUnitMastery, UIMasteryPointsCounter, MasteryUpgradeButtonsView, UIUnitInfoBasicParameter,
+                             UIUnitInfoMasteryParameter, UIUnitInfoMasteryParameterPool>();
   builder.Register<MasteryLevelChangedEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<MasteryLevelUpgrader>(Lifetime::Transient);
   RegisterMasteryPopups(builder);

@@ -11,6 +11,7 @@
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/popup_state.h"
+#include "ui/windows/light_window.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::mastery {
@@ -76,8 +77,8 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public vir
     const auto eventId = FindActiveEvent([](const InGameEventConfig& event) {
       return event.type == InGameEventType::Draw && event.rewardType == EventRewardType::Mastery;
     });
-    End(GoTo<IInGameEventsState>(
-        _resolver, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = eventId}));
+    End(GoTo<IInGameEventsState>(_resolver,
+                                 {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = eventId}));
   }
 
   static inline bool s_isStateOpen = false;

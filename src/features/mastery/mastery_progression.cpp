@@ -32,7 +32,8 @@ MasteryGain GainOf(UnitParameter type, const UnitParameterBonusConfig& bonus, co
   for (auto row = earlier.rbegin(); row != earlier.rend(); ++row) {
     const auto before = std::ranges::find(row->Gains, type, &MasteryGain::Type);
     if (before == row->Gains.end()) continue;
-    if (const auto reached = before->BaseValue + before->Increment; reached > 0) return {type, reached, total - reached};
+    if (const auto reached = before->BaseValue + before->Increment; reached > 0)
+      return {type, reached, total - reached};
     break;
   }
   return {type, value, total - value};
@@ -78,13 +79,13 @@ namespace {
 class MasteryProgressionParameterView final : public Component {
  public:
   void Initialize(const MasteryGain& gain) {
-    auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
+    const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
     GetGameObject()->SetActive(look != nullptr);
     if (!look) return;
     _nameText->SetText(Translate(look->nameLocKey));
     _currentParameterText->SetText(FormatParameter(gain.Type, gain.BaseValue));
     _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") + FormatParameter(gain.Type, gain.Increment));
-    ShowIcon(*look).Forget();
+    ShowIcon(gain.Type).Forget();
   }
 
   void Visit(Fields& fields) override {
@@ -95,9 +96,9 @@ class MasteryProgressionParameterView final : public Component {
   }
 
  private:
-  Task<> ShowIcon(UnitParameterData& look) {
+  Task<> ShowIcon(UnitParameter type) {
     const auto load = _iconLoad.Begin(DestroyToken());
-    const auto icon = co_await look.icon.LoadAsync();
+    const auto icon = co_await VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type)->icon.LoadAsync();
     if (!load.IsCancelled()) _icon->SetSprite(icon);
   }
 

@@ -91,8 +91,7 @@ void UIUnitMastery::ShowParameters(const CombatValues& base, bool isInitial) {
   const auto& owned = profile->inventory.OrEmpty().cards.Get(_card.id);
   const auto skinFactor = config->TryGetSkinHpBuff(owned.OrEmpty().skin).value_or(1);
   const auto valuesAt = [&](const Step& step) {
-    auto values =
-        UnitStatsUtils::CalculateParameters(base, _card.id, step.level, step.subLevel, _card.masteryLevel);
+    auto values = UnitStatsUtils::CalculateParameters(base, _card.id, step.level, step.subLevel, _card.masteryLevel);
     values.Health *= skinFactor;
     return values;
   };

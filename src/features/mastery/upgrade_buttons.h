@@ -1,4 +1,5 @@
-// The button below a unit's mastery: the next level's price, the card level that it needs first, or that it is the last.
+// The button below a unit's mastery: the next level's price, the card level that it needs first, or that it is the
+// last.
 #pragma once
 
 #include <cstdint>

@@ -8,6 +8,7 @@
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/basic_view_state.h"

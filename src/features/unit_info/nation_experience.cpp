@@ -6,7 +6,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/assets/assets.h"
 #include "platform/localisation/localisation.h"
-#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -94,8 +94,9 @@ void NationExperienceHandler::UpdateView(const std::string& cardId, std::int64_t
 
 void NationExperienceHandler::SetTexts(const std::string& cardId) {
   _level->SetText(TranslateWith(_nationLevelWithCounterLocale, std::max(_progress.level, 1)));
-  _experience->SetText(
-      _progress.target > 0 ? Format("{0} / {1}", ToShortString(_progress.current), ToShortString(_progress.target)) : "");
+  _experience->SetText(_progress.target > 0
+                           ? Format("{0} / {1}", ToShortString(_progress.current), ToShortString(_progress.target))
+                           : "");
   const auto& rates = MetaServer::Config()->experienceSettings.OrEmpty();
   const auto& look = VisualConfigProvider::NationResourcesConfig().GetResource(NationOf(cardId));
   _tooltipActivator->Init(TranslateWith(_tooltipTitle, Translate(look.nameLocKey)),

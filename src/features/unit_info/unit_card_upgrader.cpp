@@ -29,8 +29,8 @@ class Simulation {
 
   bool TryApply(UpgradeAction action) {
     auto& card = _result.card;
-    const auto status = collection::CollectionExtensions::CanUpgradeStatus(card, *_config.cards.At(card.id),
-                                                                           _result.coins);
+    const auto status =
+        collection::CollectionExtensions::CanUpgradeStatus(card, *_config.cards.At(card.id), _result.coins);
     const bool isLevelUp = action == UpgradeAction::LevelUpCard;
     if (status.State != (isLevelUp ? UpgradeCardState::LevelUpAvailable : UpgradeCardState::TrainingAvailable))
       return false;
@@ -98,7 +98,8 @@ Task<> UnitCardUpgrader::ForceCardsUpgrade() {
 
 // The new profile holds the steps, so that they mustn't be counted twice.
 Task<> UnitCardUpgrader::SendBatch(std::string cardId, Actions actions) {
-  const Subscription end([this, cardId] { std::erase_if(_sent, [&](const auto& batch) { return batch.first == cardId; }); });
+  const Subscription end(
+      [this, cardId] { std::erase_if(_sent, [&](const auto& batch) { return batch.first == cardId; }); });
   co_await MetaServer::BatchLevelUpCard(cardId, std::move(actions));
 }
 

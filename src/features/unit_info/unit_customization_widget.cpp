@@ -1,6 +1,7 @@
 #include "features/unit_info/unit_customization_widget.h"
 
 #include <algorithm>
+#include <map>
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -25,6 +26,7 @@
 namespace game::unit_info {
 namespace {
 
+using protomodel::cards::Rarity;
 using protomodel::common::CurrencyId;
 using protomodel::rpc::BuyUnitSkinResponse;
 using protomodel::unitSkin::UnitSkinConfig;
@@ -37,11 +39,11 @@ std::string GetCurrentSkin(const std::string& unitId) {
   return MetaServer::Config()->GetAvailableUnitsSkins().Find(skin) ? std::string(skin) : "";
 }
 
-std::vector<const UnitSkinConfig*> SkinsOf(const std::string& unitId, const Config& config) {
-  std::vector<const UnitSkinConfig*> skins;
+// Those of one rarity keep their order.
+std::multimap<Rarity, const UnitSkinConfig*> SkinsOf(const std::string& unitId, const Config& config) {
+  std::multimap<Rarity, const UnitSkinConfig*> skins;
   for (const auto& [id, skin] : config.GetAvailableUnitsSkins())
-    if (skin->cardId == unitId) skins.push_back(&*skin);
-  std::ranges::stable_sort(skins, {}, &UnitSkinConfig::rarity);
+    if (skin->cardId == unitId) skins.emplace(skin->rarity, &*skin);
   return skins;
 }
 
@@ -108,8 +110,8 @@ void UIUnitCustomizationWidget::UpdateSlots() {
   const auto profile = MetaServer::Profile();
   const auto current = GetCurrentSkin(_unitId);
   _slotPool->ReleaseMany(_pooledSlots);
-  AddSlot({.UnitId = _unitId, .IsChosen = current.empty(), .Rarity = protomodel::cards::Rarity::Common});
-  for (const auto* const skin : SkinsOf(_unitId, *config)) {
+  AddSlot({.UnitId = _unitId, .IsChosen = current.empty(), .Rarity = Rarity::Common});
+  for (const auto& [rarity, skin] : SkinsOf(_unitId, *config)) {
     const bool isOwned = UnitSkins::HasSkinInProfile(skin->id, *profile, *config);
     AddSlot({.UnitId = _unitId,
              .SkinId = skin->id,
@@ -118,7 +120,7 @@ void UIUnitCustomizationWidget::UpdateSlots() {
              .IsAvailableToBuy = !isOwned && skin->priceAmount >= 1,
              .IsNew = ProfileObserver::IsNewSkin(skin->id),
              .Price = skin->priceAmount,
-             .Rarity = skin->rarity});
+             .Rarity = rarity});
   }
 }
 
@@ -204,7 +206,7 @@ Task<> UIUnitCustomizationWidget::BuySkinHandler(std::string skinId) {
     co_return co_await ShowFailure();
   }
   ItemGainedEvent event;
-  event.sourceType = ItemSource::SourceType::Customization;
+  event.gainedSourceType = ItemSource::SourceType::Customization;
   event.gainedItems = {ItemParser::CreateItem(skinId, 1, *MetaServer::Config())};
   ZellAnalytics::ItemGain(event);
   UpdateSlots();

@@ -2,10 +2,12 @@
 
 #include "features/mastery/mastery_popups.h"
 #include "features/mastery/mastery_progression.h"
+#include "features/skills/management.h"
 #include "features/skills/skill_events.h"
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
 #include "features/unit_info/unit_info_window.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
@@ -148,8 +150,9 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
 
   MasteryUpgradeButtonsModel MasteryButtonsOf(const std::string& cardId) {
     const auto simulated = _cardUpgrader->TryGetSimulatedCard(cardId);
-    return MasteryUpgradeButtonsModel::Create(cardId, simulated ? &simulated->card : nullptr,
-                                              [this](std::string id) { return OnMasteryLevelUpClicked(std::move(id)); });
+    return MasteryUpgradeButtonsModel::Create(cardId, simulated ? &simulated->card : nullptr, [this](std::string id) {
+      return OnMasteryLevelUpClicked(std::move(id));
+    });
   }
 
   // Card upgrades
@@ -236,7 +239,8 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
 
   Task<> ShowNewSkin(std::string skinId) {
     co_await _childStates->Run(
-        GoTo<INewUnitSkinState>(_resolver, {.SkinId = skinId, .UseAlreadyLoadedScene = true, .HideDetailsButton = true}),
+        GoTo<INewUnitSkinState>(_resolver,
+                                {.SkinId = skinId, .UseAlreadyLoadedScene = true, .HideDetailsButton = true}),
         _children, _lifetime.Token());
     if (!_lifetime.IsCancelled()) co_await _window->SwitchToInfo();
   }
@@ -246,20 +250,25 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     if (!simulated || !_featureFlags->IsActive("enable_unit_skills")) return;
     const auto card = std::make_shared<const Card>(simulated->card);
     _skillUpgrader->InitializeForCard(*card);
-    _skillModels->PrepareModels(*card, _skillUpgrader->Skills(), _skillUpgrader->SkillPoints(),
-                                [this, card](int slotIndex) { return GoToSkillManagement(card, slotIndex); });
+    _skillModels->SetGoToAvailableSkills([this, card](int slotIndex) { return GoToSkillManagement(card, slotIndex); });
+    _skillModels->PrepareModels(*card, _skillUpgrader->Skills(), _skillUpgrader->SkillPoints());
     _window->SkillsWidget()->Construct([this](auto managed) { return GoToSkillManagement(managed, -1); },
                                        [this] { return ShowSkillRules(); });
-    _window->SkillsWidget()->Initialize(
-        {card, _skillModels->GetModels(),
-         skills::SkillTutorialProvider::CanStartTutorial() && skills::SkillTutorialProvider::IsCardEligibleForTutorial(*card)},
-        _lifetime.Token());
+    _window->SkillsWidget()->Initialize({card, _skillModels->GetModels(),
+                                         skills::SkillTutorialProvider::CanStartTutorial() &&
+                                             skills::SkillTutorialProvider::IsCardEligibleForTutorial(*card)},
+                                        _lifetime.Token());
   }
 
   void OnObtainedNewUnitSkill(const ObtainedNewUnitSkillEvent&) { InitializeSkillsWidget(_window->CardId()); }
 
-  Task<> GoToSkillManagement(std::shared_ptr<const Card> card, int slotToShow);
-  Task<> ShowSkillRules();
+  Task<> GoToSkillManagement(std::shared_ptr<const Card> card, int slotToShow) {
+    co_await UpgradeCards();
+    if (_lifetime.IsCancelled()) co_return;
+    co_await RunToDispose(Create<skills::SkillManagementState>(_children, _resolver), {card, _skillModels, slotToShow},
+                          _lifetime.Token());
+  }
+  Task<> ShowSkillRules() { return CompletedTask(); }
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;

@@ -290,12 +290,12 @@ Task<> UIUnitInfoWidget::OfferShards() {
 }
 
 Task<> UIUnitInfoWidget::ProposeDraw() {
-  return RunConfirmation(GlobalServices::Get<ILegacyControllerRunner>(),
-                         {.TitleText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_TITLE"),
-                          .ContentText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_DESC"),
-                          .AcceptButton = {Translate("UnitInfoScreen/TO_DRAWS"), [this] { return GoToDraw(); },
-                                           ButtonStyle::Green},
-                          .CancelButton = {Translate("Common/CLOSE")}});
+  return RunConfirmation(
+      GlobalServices::Get<ILegacyControllerRunner>(),
+      {.TitleText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_TITLE"),
+       .ContentText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_DESC"),
+       .AcceptButton = {Translate("UnitInfoScreen/TO_DRAWS"), [this] { return GoToDraw(); }, ButtonStyle::Green},
+       .CancelButton = {Translate("Common/CLOSE")}});
 }
 
 Task<> UIUnitInfoWidget::UpgradeForJokers() {

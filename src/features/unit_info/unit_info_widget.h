@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "features/collection/cards/upgrade_status.h"
 #include "features/hangar/hangar_controller.h"
 #include "features/mastery/mastery_tab.h"
 #include "features/unit_info/locked_state_view.h"
@@ -29,7 +30,8 @@ class UIButtonWithNumericNotificator;
 
 namespace game::unit_info {
 
-// Shows the card as it will be once the backend has heard of every tap. What that refuses is taken back with its answer.
+// Shows the card as it will be once the backend has heard of every tap. What that refuses is taken back with its
+// answer.
 class UIUnitInfoWidget final : public Component {
  public:
   void Set(UnitInfoViewModel model, Ref<hangar::HangarController> hangar, SlotsIterator* slotsIterator,

@@ -122,10 +122,8 @@ Task<> MetaVideoCluePopup::LoadClip(std::string address) {
 void MetaVideoCluePopup::Play() {
   if (!_clip) return;
   SetVisible(_playButton, false);
-  _playing = FillTo(_progress, 1, _seconds)
-                 .SetEase(Ease::Linear)
-                 .OnComplete([this] { OnVideoEnd(); })
-                 .BindTo(Ref(this));
+  _playing =
+      FillTo(_progress, 1, _seconds).SetEase(Ease::Linear).OnComplete([this] { OnVideoEnd(); }).BindTo(Ref(this));
 }
 
 void MetaVideoCluePopup::StopPlayer() {

@@ -9,6 +9,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
+#include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
