@@ -12,6 +12,7 @@
 #include "ui/items/unit_stats.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
+#include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::mastery {
@@ -83,8 +84,8 @@ class MasteryProgressionParameterView final : public Component {
     GetGameObject()->SetActive(look != nullptr);
     if (!look) return;
     _nameText->SetText(Translate(look->nameLocKey));
-    _currentParameterText->SetText(FormatParameter(gain.Type, gain.BaseValue));
-    _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") + FormatParameter(gain.Type, gain.Increment));
+    _currentParameterText->SetText(FormatUnitParameter(gain.Type, gain.BaseValue));
+    _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") + FormatUnitParameter(gain.Type, gain.Increment));
     ShowIcon(gain.Type).Forget();
   }
 

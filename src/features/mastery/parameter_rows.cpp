@@ -1,21 +1,13 @@
 #include "features/mastery/parameter_rows.h"
 
-#include <cmath>
-
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/items/unit_stats.h"
+#include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::mastery {
-
-double RoundToHundredths(double value) { return std::nearbyint(value * 100) / 100; }
-
-std::string FormatParameter(UnitParameter type, double value) {
-  const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type);
-  return look ? Format(look->stringFormat, RoundToHundredths(value)) : Format("{0:F1}", value);
-}
 
 MasteredParameter MasteredParameter::Of(double baseValue, UnitParameter type, const CardConfig& card,
                                         int masteryLevel) {
@@ -95,12 +87,13 @@ void UIUnitInfoMasteryParameter::UpdateView(const CombatValues& base, int cardMa
       _value, MasteredParameter::Of(UnitStatsUtils::GetValue(base, _type), _type, card, cardMasteryLevel));
   ShowValue(!isNewCard && _value.parameterLevel != before.parameterLevel);
 
-  const auto gain = RoundToHundredths(_value.next - _value.current);
-  const bool isNext = _value.nextMasteryLevel == cardMasteryLevel + 1 && gain != 0;
+  const auto gain = _value.next - _value.current;
+  const bool isNext = _value.nextMasteryLevel == cardMasteryLevel + 1 &&
+                      FormatUnitParameter(_type, _value.next) != FormatUnitParameter(_type, _value.current);
   SetVisible(_newFlag, isNext);
   _bg->SetColor(isNext ? _nextLevelColor : _defaultColor);
   SetVisible(_incValueText, isNext);
-  if (_incValueText && isNext) _incValueText->SetText((gain > 0 ? "+" : "") + FormatParameter(_type, gain));
+  if (_incValueText && isNext) _incValueText->SetText((gain > 0 ? "+" : "") + FormatUnitParameter(_type, gain));
   const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(_type);
   SetVisible(_masteryNameText, look != nullptr);
   if (_masteryNameText && look) _masteryNameText->SetText(Translate(look->nameLocKey));
@@ -111,7 +104,7 @@ void UIUnitInfoMasteryParameter::ShowValue(bool isAnimated) {
   _count.Kill();
   const auto write = [this](float value) {
     _shownValue = value;
-    _text->SetText(FormatParameter(_type, value));
+    _text->SetText(FormatUnitParameter(_type, value));
   };
   _text->SetColor(isAnimated ? _incrementColor : _normalColor);
   const auto value = static_cast<float>(_value.current);

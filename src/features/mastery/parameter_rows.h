@@ -20,10 +20,6 @@ using protomodel::cards::CardConfig;
 using protomodel::cards::CombatValues;
 using protomodel::mastery::UnitParameter;
 
-// As screens write it: rounded to two decimals, in the parameter's own format.
-std::string FormatParameter(UnitParameter type, double value);
-double RoundToHundredths(double value);
-
 // A parameter that mastery improves at some levels.
 struct MasteredParameter {
   double current = 0;
