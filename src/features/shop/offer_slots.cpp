@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "features/shop/offer_purchaser.h"
+#include "features/shop/offer_watch_ads_button.h"
 #include "features/shop/shop_window.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -123,6 +124,7 @@ Task<> ShopBigStandardOfferSlot::InitializeInternal() {
     _infoButton->GetGameObject()->SetActive(OfferConfig()->Visualization() != OfferVisualization::Popup);
   SetQuantity();
   UpdateOfferPrice();
+  UpdateWatchAdsButton();
   return CreateRewardsAsync();
 }
 
@@ -181,6 +183,15 @@ void ShopBigStandardOfferSlot::UpdateOfferPrice() {
                   : "");
 }
 
+void ShopBigStandardOfferSlot::UpdateWatchAdsButton() {
+  if (!_watchAdsButton) return;
+  const auto part = OfferConfig()->SubOfferId().value_or("");
+  const bool isForAds = MetaServer::Config()->subOffers.Get(part).OrEmpty().adConfig.OrEmpty().adAmount > 0;
+  _buyButton->GetGameObject()->SetActive(!isForAds);
+  _watchAdsButton->GetGameObject()->SetActive(isForAds);
+  if (isForAds) _watchAdsButton->Initialize(GetOffer(), part);
+}
+
 Task<> ShopBigStandardOfferSlot::BuyOffer() {
   const auto turn = _purchase.TryEnter();
   if (!turn || _isLocked || !GetOffer()) co_return;
@@ -205,6 +216,7 @@ void ShopBigStandardOfferSlot::Visit(Fields& fields) {
   fields("_totalPrice", _totalPrice);
   fields("_currencyIcon", _currencyIcon, "");
   fields("_priceLoading", _priceLoading);
+  fields("_watchAdsButton", _watchAdsButton, "");
   fields("_cardsPool", _cardsPool);
   fields("_cardsContainer", _cardsContainer);
 }

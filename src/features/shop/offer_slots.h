@@ -25,6 +25,8 @@ namespace game::shop {
 
 using OfferPtr = std::shared_ptr<protomodel::shop::Offer>;
 
+class OfferWatchAdsButton;
+
 class OfferSlotBase : public Component {
  public:
   Event<const OfferWrappedData&> OnShowOfferClick;  // the player wants to see the offer in its own window
@@ -84,6 +86,7 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
   Task<> CreateRewardsAsync();
   void SetQuantity();
   void UpdateOfferPrice();
+  void UpdateWatchAdsButton();
   void OpenInfo();
 
   Ref<LocalizedText> _description;  // may be left out, as the next four
@@ -95,6 +98,7 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
   Ref<Label> _totalPrice;
   Ref<Image> _currencyIcon;
   Ref<GameObject> _priceLoading;
+  Ref<OfferWatchAdsButton> _watchAdsButton;  // in place of the other button; may be left out
   Ref<UIRewardCardPool> _cardsPool;
   Ref<Transform> _cardsContainer;
 

@@ -2,6 +2,7 @@
 
 #include "features/shop/confirm_purchase.h"
 #include "features/shop/lootbox_windows.h"
+#include "features/shop/offer_watch_ads_button.h"
 #include "features/shop/offer_windows.h"
 #include "features/shop/shop_groups.h"
 #include "features/shop/shop_menu_badge.h"
@@ -20,7 +21,7 @@ void RegisterShop(ContainerBuilder& builder) {
                              ShopUIWindow, UIConfirmShopItemPurchase, PopupLootboxInfoUIWindow, ShopSlotInfoUIWindow>();
   ComponentClasses::Register<OfferSlotBase, OfferSlotPool, ShopBigStandardOfferSlot, ShopBattlePassOfferSlot,
                              SmallLobbyOfferSlot, SpecialOffersShopGroupView, SpecialOfferBanner, OfferUIWindow,
-                             SceneStandardOfferSlot, OfferSceneUIWindow, ShopMainScreenButtonNotificator>();
+                             OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow, ShopMainScreenButtonNotificator>();
   RegisterShopState(builder);
   RegisterOffers(builder);
   RegisterSubscription(builder);
