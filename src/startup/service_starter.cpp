@@ -11,9 +11,10 @@
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
 #include "features/mastery/mastery.h"
-#include "features/purchases/mail.h"
+#include "features/purchases/purchases.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
+#include "features/shop/shop.h"
 #include "features/team_hub/team_hub.h"
 #include "features/unit_info/unit_info.h"
 #include "framework/assets/asset_load_tracking.h"
@@ -44,6 +45,7 @@
 #include "services/moderation/player_report_controller.h"
 #include "services/notifications/registration.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
+#include "services/store/in_app_store.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
@@ -100,10 +102,10 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
-  purchases::RegisterMail(builder);
   hangar::RegisterHangar(builder);
   mastery::RegisterMastery(builder);
   unit_info::RegisterUnitInfo(builder);
+  shop::RegisterShop(builder);
   reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
@@ -153,10 +155,12 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterProductAnalytics(builder);
   RegisterAudio(builder);
   RegisterNoVideoAds(builder);
+  RegisterNoStore(builder);
   RegisterNotifications(builder);
   RegisterIntegrations(builder);
   RegisterModeration(builder);
   RegisterStandInServices(builder, *backend);
+  purchases::RegisterPurchases(builder);  // its prices replace the configured ones
   RegisterServiceHooks(builder);
   builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
   reminders::RegisterReminders(builder);

@@ -12,6 +12,8 @@
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
+#include "features/purchases/purchases.h"
+#include "features/purchases/subscription_observer.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -203,7 +205,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"meta server", &S::InitializeMetaServer},
         {"mail", &S::Call<&IMailFacade::Initialize>},
         {"friends"},
-        {"subscription"},
+        {"subscription", &S::Call<&purchases::SubscriptionObserver::Initialize>},
         {"keys"},
         {"card caches"},
         {"a frame for them", &S::GiveWay}}},
@@ -257,7 +259,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
         {"cursor", &S::Use<&StartCursorManager>},
         {"online services", &S::Use<&InitializeEngineServices>},
-        {"purchases"},
+        {"purchases", &S::Use<&purchases::StartPurchases>},
         {"achievements", &S::Call<&AchievementsChecker::Initialize>},
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"detection of hangs in the next run", &S::Use<&ConfigureHangTracking>},
