@@ -58,6 +58,8 @@ using Push = std::function<void(const Player& player, RpcMethod method, const pr
 
 void AddMatchAnswers(const Config& config, Answers& answers);
 void AddCollectionAnswers(const Config& config, Answers& answers);
+void AddSkillAnswers(const Config& config, Answers& answers);
+void AddJokerAnswers(const Config& config, Answers& answers);
 void AddShopAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);

@@ -123,6 +123,8 @@ Answers Backend::MakeAnswers() {
   });
   AddMatchAnswers(_config, answers);
   AddCollectionAnswers(_config, answers);
+  AddSkillAnswers(_config, answers);
+  AddJokerAnswers(_config, answers);
   AddShopAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);

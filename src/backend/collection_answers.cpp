@@ -146,8 +146,6 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
     const bool isPaid = Pay(skin->currencyId, skin->priceAmount, config, player.profile);
     return isPaid ? Result::Success : Result::NotEnoughResources;
   });
-
-  answers.Refuse(calls::BatchSkillUpgrade, calls::SetSkill, calls::ApplyTemporarySkill);
 }
 
 }  // namespace game

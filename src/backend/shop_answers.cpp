@@ -178,8 +178,6 @@ void AddShopAnswers(const Config& config, Answers& answers) {
   });
 
   answers.Refuse(calls::GetProductsPrice, calls::InitSteamPurchase, calls::FinalizeSteamPurchase,
-                 calls::ConsumeAndGetAvailableJokers, calls::ConvertJokersToCards,
-                 calls::PurchaseJokerOffer, calls::ConsumeAndGetAvailableMasteryJokers, calls::ConvertMasteryJokers,
                  calls::CollectSteamDlcReward, calls::CollectGrowthFundReward, calls::CollectAllGrowthFundRewards,
                  calls::PurchaseGrowthFund);
 }

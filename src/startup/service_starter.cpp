@@ -15,6 +15,7 @@
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
 #include "features/shop/shop.h"
+#include "features/skills/skills.h"
 #include "features/team_hub/team_hub.h"
 #include "features/unit_info/unit_info.h"
 #include "framework/assets/asset_load_tracking.h"
@@ -107,6 +108,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   unit_info::RegisterUnitInfo(builder);
   shop::RegisterShop(builder);
   reveals::RegisterReveals(builder);
+  skills::RegisterSkills(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
