@@ -6,6 +6,7 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/collection/cards/cards.h"
 #include "features/custom_match/custom_match.h"
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
@@ -103,6 +104,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
+  purchases::RegisterMail(builder);
+  collection::RegisterCards(builder);
   hangar::RegisterHangar(builder);
   mastery::RegisterMastery(builder);
   unit_info::RegisterUnitInfo(builder);

@@ -3,6 +3,7 @@
 #include "features/mastery/mastery_popups.h"
 #include "features/mastery/mastery_progression.h"
 #include "features/skills/management.h"
+#include "features/skills/rules_popup.h"
 #include "features/skills/skill_events.h"
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
@@ -265,10 +266,12 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   Task<> GoToSkillManagement(std::shared_ptr<const Card> card, int slotToShow) {
     co_await UpgradeCards();
     if (_lifetime.IsCancelled()) co_return;
-    co_await RunToDispose(Create<skills::SkillManagementState>(_children, _resolver), {card, _skillModels, slotToShow},
+    co_await RunToDispose(Create<skills::ISkillManagementState>(_children, _resolver), {card, _skillModels, slotToShow},
                           _lifetime.Token());
   }
-  Task<> ShowSkillRules() { return CompletedTask(); }
+  Task<> ShowSkillRules() {
+    co_await RunToDispose(Create<skills::IPopupSkillsRulesState>(_children, _resolver), {}, _lifetime.Token());
+  }
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
