@@ -104,7 +104,6 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
-  purchases::RegisterMail(builder);
   collection::RegisterCards(builder);
   hangar::RegisterHangar(builder);
   mastery::RegisterMastery(builder);

@@ -70,7 +70,7 @@ TEST_P(UnitInfoJourney, QuickTapsRaiseACardByExactlySoManySteps) {
   Expect("Upgrade/Level", std::to_string(before.level + 1));
   Click("TrainButton");
   Look("Trained");
-  Wait(kBatch);
+  Until([&] { return CardOf("usa_tank") != before; }, "the backend's answer");  // It comes by itself after a rest.
   const auto after = CardOf("usa_tank");
   EXPECT_EQ(after.level, before.level + 1);
   EXPECT_EQ(after.subLevel, 1);

@@ -25,7 +25,7 @@ struct Step {
 };
 
 Step NextStep(const Card& card, const CardCollection::Settings& settings) {
-  if (card.level >= settings.maxLevel) return {settings.maxLevel, 0};
+  if (card.level >= settings.maxLevel) return {card.level, card.subLevel};
   if (card.subLevel >= settings.subLevels) return {card.level + 1, 0};
   return {card.level, card.subLevel + 1};
 }
