@@ -14,6 +14,7 @@
 #include "features/mastery/mastery.h"
 #include "features/purchases/purchases.h"
 #include "features/reminders/notification_enable_request_state.h"
+#include "features/jokers/jokers.h"
 #include "features/reveals/reveals.h"
 #include "features/shop/shop.h"
 #include "features/skills/skills.h"
@@ -111,6 +112,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   shop::RegisterShop(builder);
   reveals::RegisterReveals(builder);
   skills::RegisterSkills(builder);
+  jokers::RegisterJokers(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);

@@ -76,8 +76,9 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
   // With the popups of these features alone, each in a group of its own.
   void StartWithPopups(const std::string& player, const std::vector<std::string>& features) {
     std::string entries;
-    for (const std::string name : {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague",
-                                   "CustomPopups", "Polls", "SocialNetworks", "BattlePass"}) {
+    for (const std::string name :
+         {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague", "CustomPopups", "Polls",
+          "SocialNetworks", "BattlePass", "jokers", "mastery_jokers"}) {
       const auto place = std::ranges::find(features, name);
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");

@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
@@ -97,7 +98,7 @@ class JokerConversionState final : public BasicViewState<IJokersConvertedView, J
  private:
   Task<> SetInitialViewState(JokerConversionPayload payload, Ref<IJokersConvertedView> view,
                              CancellationToken) override {
-    std::ranges::stable_sort(payload.Conversions, {}, &JokerConversion::rarity);
+    StableSortBy(payload.Conversions, &JokerConversion::rarity);
     ConversionModel model{Translate(TermOf(payload.Type))};
     for (const auto& conversion : payload.Conversions) {
       const auto reward = ItemParser::Parse(conversion.reward, *MetaServer::Config());

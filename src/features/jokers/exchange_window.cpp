@@ -75,7 +75,7 @@ Task<> JokerAnimationCard::FlyTo(Ref<Transform> target, CancellationToken token)
   const auto transform = GetTransform();
   const auto from = transform->Position();
   const auto to = target->Position();
-  const auto height = (to - from).Length() / 6;
+  const auto height = Length(to - from) / 6;
   auto flight = TweenTo([] { return 0.0f; },
                         [=](float part) {
                           transform->SetPosition(from + (to - from) * part +

@@ -4,7 +4,6 @@
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
-#include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/utils/display_text.h"
@@ -33,8 +32,6 @@ namespace {
 using protomodel::cards::Rarity;
 using protomodel::common::CurrencyId;
 using protomodel::rpc::PurchaseJokerOfferResponse;
-
-const LoggerOf<JokerOfferService> s_log;
 
 bool IsOn() { return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::jokers); }
 

@@ -6,6 +6,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/general_collection.h"
@@ -69,7 +70,7 @@ std::optional<CardProgress> FindProgress(const std::string& cardId, CardKind kin
 }
 
 JokerQueue::JokerQueue(JokerType type, std::vector<JokersTargets> targets) : _type(type), _targets(std::move(targets)) {
-  std::ranges::stable_sort(_targets, std::greater(), &JokersTargets::rarity);
+  StableSortBy(_targets, [](const JokersTargets& target) { return -static_cast<int>(target.rarity); });
 }
 
 CardKind JokerQueue::Kind() const {

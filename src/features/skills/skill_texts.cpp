@@ -1,6 +1,5 @@
 #include "features/skills/skill_texts.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <optional>
 
@@ -14,16 +13,13 @@ namespace {
 
 const LoggerOf<class UnitSkillDescriptionFactory> s_log;
 
-// Their modifier is itself what is added. That of others is a factor.
-constexpr std::string_view kAddedEffects[] = {"InstantHeal", "RelativeHealPerSec", "RelativeRepairPerSec",
-                                              "DamageIncrease", "HpIncrease"};
-
 // The strength of the first benefit in tenths of a percent: whole numbers, so that 15% never becomes 15.0%.
 std::optional<int> StrengthOf(const BonusConfig& bonus, Rarity rarity, int level) {
   for (const auto& [name, effect] : bonus.effectsByStatType) {
     const auto* const modifier = FindModifier(*effect, rarity, level);
     if (!modifier || KindOf(*effect, *modifier) != EffectKind::Benefit) continue;
-    return std::ranges::count(kAddedEffects, effect->statType) ? *modifier : std::abs(*modifier - 1000);
+    const simulation::Effect inBattle{.type = ParseEnum<EffectType>(effect->statType).value_or(EffectType::None)};
+    return inBattle.IsAbsolute() ? *modifier : std::abs(*modifier - 1000);
   }
   return std::nullopt;
 }
