@@ -6,7 +6,7 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
-#include "features/collection/cards/cards.h"
+#include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
@@ -105,7 +105,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
-  collection::RegisterCards(builder);
+  collection::RegisterCollection(builder);
   hangar::RegisterHangar(builder);
   mastery::RegisterMastery(builder);
   unit_info::RegisterUnitInfo(builder);

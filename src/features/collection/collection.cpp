@@ -2,6 +2,7 @@
 
 #include "features/collection/cards/cards.h"
 #include "features/collection/generals/generals.h"
+#include "features/collection/nation/nation.h"
 #include "features/collection/troops/troops.h"
 
 namespace game::collection {
@@ -10,6 +11,7 @@ void RegisterCollection(ContainerBuilder& builder) {
   RegisterCards(builder);
   RegisterTroops(builder);
   RegisterGenerals(builder);
+  RegisterNation(builder);
 }
 
 }  // namespace game::collection

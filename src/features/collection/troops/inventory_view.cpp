@@ -68,10 +68,10 @@ void SortButton::SortByType(InventorySortType type) {
 
 void InventoryView::Visit(Fields& fields) {
   fields("_slotResolver", _slotResolver);
-  fields("_cardsContainer", _cardsContainer, "_layoutGroup");
   fields("_sortButton", _sortButton);
   fields("_scrollRect", _scrollRect);
   fields("_layoutGroup", _layoutGroup);
+  fields("_cardsContainer", _cardsContainer, "_layoutGroup");
   fields("_scrollHelperTime", _scrollHelperTime);
 }
 
