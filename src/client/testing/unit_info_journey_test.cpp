@@ -23,7 +23,6 @@ using ::testing::Not;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kWindow = "UnitInfoUIWindow";
-constexpr auto kBatch = 4s;  // the screen sends a player's steps after 3 to 3.5 seconds of rest
 
 Card CardOf(const std::string& id) { return *MetaServer::Profile()->inventory->cards.At(id); }
 std::int64_t Amount(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
@@ -91,39 +90,42 @@ TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
   StartInMenu("veteran");
   const auto before = CardOf("usa_tank");
   const auto coins = Amount(CurrencyId::Coins);
-  for (const auto trouble : {Backend::Trouble::Refused}) {
-    Open("usa_tank");
-    StandIn().SetTrouble(trouble);
-    Click("TrainButton", 2);
-    Expect("LevelUpButton");
-    Wait(kBatch);
-    StandIn().SetTrouble(Backend::Trouble::None);
-    Expect("TrainButton");
-    EXPECT_EQ(CardOf("usa_tank"), before);
-    EXPECT_EQ(Amount(CurrencyId::Coins), coins);
-    Close();
-  }
+  Open("usa_tank");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("TrainButton", 2);
+  Expect("LevelUpButton");
+  Expect("TrainButton");  // Nothing is shown as done that was refused.
+  StandIn().SetTrouble(Backend::Trouble::None);
+  EXPECT_EQ(CardOf("usa_tank"), before);
+  EXPECT_EQ(Amount(CurrencyId::Coins), coins);
 }
 
-TEST_P(UnitInfoJourney, ASkinIsBoughtOnceAndWorn) {
+TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   StartInMenu("veteran");
   const auto tokens = Amount(CurrencyId::Tokens);
   Open("usa_tank");
   Click("SkinsTab");
   Look("Skins");
-  ClickText("150");
-  Look("SkinTriedOn");
-  Click("BuyButton", 2);
-  Expect("NewUnitSkinView");
-  Look("SkinBought");
-  Click("NewUnitSkinView/ContinueButton");
-  Expect("Upgrade");
-  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - 150);
-  Click("SkinsTab");
-  ClickText("Desert Coat");
+  const auto buy = [&](const std::string& price) {
+    ClickText(price);
+    Look("SkinTriedOn");
+    Click("BuyButton", 2);
+    Expect("NewUnitSkinView");
+    Look("SkinBought");
+    Click("NewUnitSkinView/ContinueButton");
+    Expect("Upgrade");
+    Click("SkinsTab");
+  };
+  buy("150");
+  Expect("AppliedButton");  // A card wears its first skin at once.
+  buy("250");
+  Expect("AppliedButton");
+  ClickText("New");
+  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - 150 - 250);
+  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_desert");
   Click("ApplyButton");
   Expect("AppliedButton");
-  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_desert");
+  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_winter");
 }
 
 TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
