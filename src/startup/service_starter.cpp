@@ -8,6 +8,7 @@
 #include "battle/views/registration.h"
 #include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
+#include "features/events/events.h"
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
@@ -106,6 +107,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   collection::RegisterCollection(builder);
+  events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
   mastery::RegisterMastery(builder);
   unit_info::RegisterUnitInfo(builder);

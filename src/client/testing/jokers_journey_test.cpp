@@ -50,7 +50,7 @@ TEST_P(JokersJourney, EachPileGoesToTheChosenCardOnce) {
   Click("ApplyButton", 2);
   Until([&] { return Shards("usa_carrier") == carriers + 10; }, "the rare jokers");
   Wait(4s);
-  ClickText("Scout car");
+  ClickText("Scout");
   Wait(1s);
   Click("ApplyButton", 2);
   Until([this] { return TopWindow() == kMenu; }, kMenu);
@@ -64,7 +64,7 @@ TEST_P(JokersJourney, EachPileGoesToTheChosenCardOnce) {
 TEST_P(JokersJourney, MasteryJokersBecomePointsAndAFailureLeavesAWayOut) {
   StartWith("mastery_jokers");
   const auto points = Inventory().GetMasteryPoints("usa_scout_car");
-  ClickText("Scout car");
+  ClickText("Scout");
   Wait(1s);
   AllowError("conversation result");
   StandIn().SetTrouble(Backend::Trouble::Refused);

@@ -1,6 +1,7 @@
 // The troops: decks, generals and what the backend keeps of them.
 #include <gmock/gmock.h>
 
+#include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "meta/server/meta_server.h"
 #include "platform/ui/keyboard.h"
@@ -14,8 +15,10 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::cards::Nation;
 using ::testing::Contains;
+using ::testing::ElementsAre;
 using ::testing::Not;
 
+constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kTroops = "MetaCardsUIWindow";
 
 std::vector<std::string> DeckOf(Nation nation, int preset) {
@@ -31,20 +34,39 @@ class TroopsJourney : public Journey, public ::testing::WithParamInterface<bool>
     Click("TroopsButton");
     Expect(kTroops);
   }
+  void Leave() {
+    Close();
+    Until([&] { return TopWindow() == kMenu; }, kMenu);
+  }
 };
 
 INSTANTIATE_TEST_SUITE_P(, TroopsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
 TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   OpenTroops("veteran");
-  EXPECT_THAT(DeckOf(Nation::USA, 1), Not(Contains("usa_carrier")));
-  Picture("Troops");
   ClickText("Deck 2");
-  Wait(1s);
-  Picture("Deck2");
-  Click("Cards/AtRest");
-  Wait(1s);
-  Picture("Selected");
+  ClickText("Repair");
+  CheckScreen();
+  Click("Cards/UseButton");
+  ClickText("Tank");
+  Picture("SelectedAgain");
+  Click("VacantTarget");
+  Wait(2s);
+  Picture("DeckTwo");
+
+  Click("Nations/NationSwitch2");
+  ClickText("Scout");
+  CheckScreen();
+  Click("Deck/UseButton");
+  Click("Nations/NationSwitch1");
+  ClickText("Deck 1");
+  Leave();
+  for (int run = 0; run < 2; ++run) {
+    EXPECT_THAT(DeckOf(Nation::USA, 1), ElementsAre("usa_infantry", "usa_machine_gun", "usa_scout_car",
+                                                    "usa_repair_truck", "usa_tank"));
+    EXPECT_THAT(DeckOf(Nation::Germany, 0), Not(Contains("germany_scout_car")));
+    if (run == 0) Restart();
+  }
 }
 
 }  // namespace

@@ -173,6 +173,7 @@ void JokersExchangeViewController::UnsubscribeOnInput(Ref<IJokersExchangeWindow>
 
 Task<> JokersExchangeViewController::ShowView(CancellationToken token) {
   co_await View->ShowView(token, true);
+  View->CardsListView()->SelectCard(_selectedCardId);  // cards that weren't awake yet haven't heard of it
   RefreshMeta();
   co_await View->AnimateShowWindow(token);
   if (InfoTooltipShowed()) co_return;

@@ -41,7 +41,7 @@ class JokersGeneralCardSlot final : public collection::GeneralCardSlot {
 
 // The picked card swells. A tap picks it again.
 template <class TView, int kInitialPercent, int kTargetPercent>
-class JokersHighlightedView final : public TView {
+class JokersHighlightedView : public TView {
  private:
   void SetActiveInternal(bool isActive) override {
     _scaleTweener.Kill();
@@ -53,8 +53,9 @@ class JokersHighlightedView final : public TView {
 
   Tween _scaleTweener;
 };
-using JokersHighlightedUnitCardSlotStateView = JokersHighlightedView<collection::NormalUnitCardSlotStateView, 85, 100>;
-using JokersHighlightedGeneralCardSlotStateView =
-    JokersHighlightedView<collection::NormalGeneralCardSlotStateView, 100, 110>;
+class JokersHighlightedUnitCardSlotStateView final
+    : public JokersHighlightedView<collection::NormalUnitCardSlotStateView, 85, 100> {};
+class JokersHighlightedGeneralCardSlotStateView final
+    : public JokersHighlightedView<collection::NormalGeneralCardSlotStateView, 100, 110> {};
 
 }  // namespace game::jokers

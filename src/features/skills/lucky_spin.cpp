@@ -222,12 +222,17 @@ Task<> UnitSkillLuckySpinState::SetInitialViewState(UnitSkillLuckySpinStatePaylo
   return InitializeView(std::move(token));
 }
 
-void UnitSkillLuckySpinState::SubscribeOnInput(Ref<IUnitSkillLuckySpinView> view) {
+void UnitSkillLuckySpinState::SubscribeOnInput(Ref<IUnitSkillLuckySpinView>) {
   if (const auto refill = FindService<ICurrencyRefillService>())
     _onRefill = refill->RefillSuccess.Subscribe([this](auto currency) {
       if (currency == SkillCurrency) UpdateReRollAvailability();
     });
-  view->RunRoulette();
+}
+
+// The wheel turns from when it is seen.
+Task<> UnitSkillLuckySpinState::ShowView(CancellationToken token) {
+  co_await View->ShowView(token, true);
+  if (!token.IsCancelled()) View->RunRoulette();
 }
 
 Task<> UnitSkillLuckySpinState::InitializeView(CancellationToken token) {

@@ -75,6 +75,7 @@ class UnitSkillLuckySpinState final : public BasicViewState<IUnitSkillLuckySpinV
                              CancellationToken token) override;
   void SubscribeOnInput(Ref<IUnitSkillLuckySpinView> view) override;
   void UnsubscribeOnInput(Ref<IUnitSkillLuckySpinView>) override { _onRefill.End(); }
+  Task<> ShowView(CancellationToken token) override;
   void OnCloseButtonPressed() override {}
 
   Task<> InitializeView(CancellationToken token);

@@ -65,8 +65,10 @@ std::vector<std::string> JokerRules::UsableCards(Rarity rarity, const Profile& p
 }
 
 std::vector<std::string> JokerRules::UsableMasteryCards(Rarity rarity, const Profile& profile, const Config& config) {
-  return OwnedCards(rarity, profile, config,
-                    [&](const Card& card) { return card.masteryLevel < config.common.OrEmpty().maxMasteryLevel; });
+  return OwnedCards(rarity, profile, config, [&](const Card& card) {
+    return !CardCollection::IsBuilding(card.id, config) &&
+           card.masteryLevel < config.common.OrEmpty().maxMasteryLevel;
+  });
 }
 
 std::optional<JokerRules::Offer> JokerRules::FindOffer(std::string_view cardId, const Card* card,
