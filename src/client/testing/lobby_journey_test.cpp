@@ -77,7 +77,7 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
   void StartWithPopups(const std::string& player, const std::vector<std::string>& features) {
     std::string entries;
     for (const std::string name : {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague",
-                                   "CustomPopups", "Polls", "SocialNetworks", "BattlePass"}) {
+                                   "CustomPopups", "Polls", "SocialNetworks", "BattlePass", "Offers"}) {
       const auto place = std::ranges::find(features, name);
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
