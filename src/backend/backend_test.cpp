@@ -174,7 +174,7 @@ TEST(GameContentTest, EveryIdHasItsLook) {
   }
 }
 
-TEST(GameContentTest, EverythingCanBeWon) {
+TEST(GameContentTest, EverythingCanBeWonOrBought) {
   const auto config = LoadGameContent();
   std::set<std::string> given;
   const std::function<void(std::string_view)> give = [&](std::string_view reward) {
@@ -189,6 +189,8 @@ TEST(GameContentTest, EverythingCanBeWon) {
   VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
     if (IsItems(name) || name.starts_with("default")) give(text);
   });
+  for (const auto& [id, skin] : config.unitSkins)
+    if (skin->priceAmount > 0) given.insert(id);
 
   for (const auto* const section : {"cards", "generalCards", "unitSkins", "profileAvatars", "profileFrames", "maps"})
     for (const auto& [id, entry] : json.at(section).items()) EXPECT_TRUE(given.contains(id)) << id;

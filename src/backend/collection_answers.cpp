@@ -25,13 +25,13 @@ bool HasDecks(protomodel::cards::Nation nation, const Profile& profile) {
   return profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation) != nullptr;
 }
 
-// A nation that has gained enough rises a level, which has a reward.
+// A level begins at its experience, and has a reward.
 void AddExperience(std::int64_t amount, protomodel::cards::Nation nation, const Config& config, Profile& profile) {
   auto& progress = profile.inventory->progress.Set();
   const auto experience = progress.experienceByNation[nation] += amount;
   auto& level = progress.levelByNation[nation];
-  while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level))
-    Grant(config.progressLevels.At(level++)->reward, config, profile);
+  while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level + 1))
+    Grant(config.progressLevels.At(++level)->reward, config, profile);
 }
 
 BatchLevelUpCardResponse::Result Upgrade(const BatchLevelUpCardRequest& request, const Config& config,

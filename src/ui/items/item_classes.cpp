@@ -5,6 +5,7 @@
 #include "ui/items/amounts.h"
 #include "ui/items/card_parts.h"
 #include "ui/items/currency_views.h"
+#include "ui/items/item_titles.h"
 #include "ui/items/limited_card_group_view.h"
 #include "ui/items/lootbox_item.h"
 #include "ui/items/meta_tooltips.h"
@@ -23,7 +24,7 @@ void RegisterItemClasses() {
   ComponentClasses::Register<MetaItemImage, CardViewBase, CardViewPool, UIRewardCard, UiGameOverRewardCard,
                              JokerPopupRulesWindow>();
   ComponentClasses::Register<RankedMatchTicketsCurrencyWidget, UIShardsItem, MetaTagView, UnitInfoTagView>();
-  ComponentClasses::Register<LimitedCardGroupView, TrainingProgressBarView>();
+  ComponentClasses::Register<LimitedCardGroupView, TrainingProgressBarView, ItemTitleView>();
   ComponentClasses::Register<UIRewardCardPool, UIRatingRewardCard, UILootboxRewardCard, UIRewardCardSlot, UILootboxItem,
                              UICardGlow, LootBoxHangar>();
   ComponentClasses::Register<UICardFlag, UICardFlagPool, UICardFooterGroup, UICardLevel, UICardUnitInfo, TierNumberView,

@@ -14,6 +14,10 @@ class FeatureControlledUIElementBase;
 struct OfferWrappedData;
 }  // namespace game
 
+namespace game::shop {
+class SpecialOfferBanner;
+}
+
 namespace game::lobby {
 
 class BannerRotator;
@@ -85,6 +89,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Ref<RearSupportMenuBanner> _rearSupportBanner;
   Ref<GoToBootcampBanner> _bootcampBanner;
   Ref<CustomPopupBanner> _customPopupBanner;
+  Ref<shop::SpecialOfferBanner> _offersBanner;
   std::vector<Ref<BannerRotator>> _rotators;
   std::vector<Ref<FeatureControlledUIElementBase>> _featureElements;
 
