@@ -11,9 +11,10 @@
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
-#include "features/purchases/mail.h"
+#include "features/purchases/purchases.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
+#include "features/shop/shop.h"
 #include "features/team_hub/team_hub.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
@@ -43,6 +44,7 @@
 #include "services/moderation/player_report_controller.h"
 #include "services/notifications/registration.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
+#include "services/store/in_app_store.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
@@ -99,9 +101,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
-  purchases::RegisterMail(builder);
   events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
+  shop::RegisterShop(builder);
   reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
@@ -151,10 +153,12 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterProductAnalytics(builder);
   RegisterAudio(builder);
   RegisterNoVideoAds(builder);
+  RegisterNoStore(builder);
   RegisterNotifications(builder);
   RegisterIntegrations(builder);
   RegisterModeration(builder);
   RegisterStandInServices(builder, *backend);
+  purchases::RegisterPurchases(builder);  // its prices replace the configured ones
   RegisterServiceHooks(builder);
   builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
   reminders::RegisterReminders(builder);

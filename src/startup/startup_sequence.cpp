@@ -13,6 +13,8 @@
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
 #include "features/events/card_sources/card_caches.h"
+#include "features/purchases/purchases.h"
+#include "features/purchases/subscription_observer.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -204,7 +206,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"meta server", &S::InitializeMetaServer},
         {"mail", &S::Call<&IMailFacade::Initialize>},
         {"friends"},
-        {"subscription"},
+        {"subscription", &S::Call<&purchases::SubscriptionObserver::Initialize>},
         {"keys"},
         {"card caches", &S::Use<&events::StartCardCaches>},
         {"a frame for them", &S::GiveWay}}},
@@ -258,7 +260,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
         {"cursor", &S::Use<&StartCursorManager>},
         {"online services", &S::Use<&InitializeEngineServices>},
-        {"purchases"},
+        {"purchases", &S::Use<&purchases::StartPurchases>},
         {"achievements", &S::Call<&AchievementsChecker::Initialize>},
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"detection of hangs in the next run", &S::Use<&ConfigureHangTracking>},

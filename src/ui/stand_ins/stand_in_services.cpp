@@ -13,6 +13,7 @@
 #include "telemetry/metrics/metric_json.h"
 #include "ui/stand_ins/stand_in_ad.h"
 #include "ui/stand_ins/stand_in_sheet.h"
+#include "ui/stand_ins/stand_in_store.h"
 
 namespace game {
 namespace {
@@ -176,6 +177,7 @@ void RegisterStandInServices(ContainerBuilder& builder, const ServerSettings& ba
   ComponentClasses::Register<StandInSheet, StandInAd>();
   if (backend.Server() != ServerType::Local) return;
   builder.Register<StandInShareSheet>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<StandInStore>(Lifetime::Singleton).AsImplementedInterfaces();
   if (!PlatformUtils().IsMobile()) return;
   builder.Register<StandInMediation>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInConsent>(Lifetime::Singleton).AsImplementedInterfaces();

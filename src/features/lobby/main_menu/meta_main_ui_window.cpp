@@ -5,6 +5,7 @@
 #include "features/lobby/main_menu/main_menu.h"
 #include "features/lobby/main_menu/main_menu_battle.h"
 #include "features/lobby/main_menu/menu_banners.h"
+#include "features/shop/special_offers.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -50,6 +51,9 @@ void MetaMainUIWindow::OnAwake() {
   if (_leaderboardStatus)
     _clicks.push_back(_leaderboardStatus->GoToLeaderboard.Subscribe(
         [this](const std::string& eventId) { OnLeaderboardStatusClick.Raise(eventId); }));
+  if (_offersBanner)
+    _clicks.push_back(
+        _offersBanner->OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
   if (_gameHubButton)
     _gameHubButton->GetGameObject()->SetActive(
         GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_lobbyBadge_enabled"));
@@ -62,6 +66,7 @@ void MetaMainUIWindow::Initialize(std::shared_ptr<IAssetProvider> assetProvider,
     if (!event->HasHandlers()) TakeOut(widget);
   if (_troopsButton && !troopsButtonModel.OnClick) TakeOut(_troopsButton);
   if (_troopsButton) _troopsButton->Init(std::move(troopsButtonModel));
+  if (_offersBanner) _offersBanner->Initialize(assetProvider);
   if (_customPopupBanner) _customPopupBanner->Initialize(assetProvider);
   _assetProvider = std::move(assetProvider);
   _getCustomPopup = std::move(getCustomPopup);
@@ -106,6 +111,7 @@ void MetaMainUIWindow::UpdateWidgets() {
   }
   if (_metaWidget) _metaWidget->UpdateNotificationSign();
   if (_customPopupBanner) _customPopupBanner->UpdateView(_getCustomPopup());
+  if (_offersBanner) _offersBanner->UpdateView().Forget();
   if (activeCount > kMostBannersAtOnce)
     for (const auto& rotator : _rotators) rotator->Initialize(DestroyToken());
 }
@@ -131,6 +137,7 @@ void MetaMainUIWindow::Visit(Fields& fields) {
   fields("_rearSupportBanner", _rearSupportBanner);
   fields("_bootcampBanner", _bootcampBanner);
   fields("_customPopupBanner", _customPopupBanner);
+  fields("_offersBanner", _offersBanner);
   fields("_rotators", _rotators);
   fields("_featureElements", _featureElements);
 }

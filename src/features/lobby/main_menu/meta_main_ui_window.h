@@ -20,6 +20,10 @@ class LeaderboardLobbyStatusView;
 struct LeaderboardLobbyStatusModel;
 }  // namespace game::events
 
+namespace game::shop {
+class SpecialOfferBanner;
+}
+
 namespace game::lobby {
 
 class BannerRotator;
@@ -96,6 +100,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Ref<RearSupportMenuBanner> _rearSupportBanner;
   Ref<GoToBootcampBanner> _bootcampBanner;
   Ref<CustomPopupBanner> _customPopupBanner;
+  Ref<shop::SpecialOfferBanner> _offersBanner;
   std::vector<Ref<BannerRotator>> _rotators;
   std::vector<Ref<FeatureControlledUIElementBase>> _featureElements;
 
