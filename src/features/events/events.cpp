@@ -44,7 +44,7 @@ void RegisterLeaderboards(ContainerBuilder& builder) {
 }
 
 void RegisterWindow(ContainerBuilder& builder) {
-  ComponentClasses::Register<InGameEventsUIWindow, InGameEventsSideBarController, InGameEventsSideBarElement,
+  ComponentClasses::Register<InGameEventsUIWindow, InGameSubScreenBase, InGameEventsSideBarController, InGameEventsSideBarElement,
                              InGameEventsSideBarElementPool, EventPicture, RewardsListView, GachaSubScreen,
                              SprintEventSubScreen, SprintEventProgressItem, SprintEventProgressItemPool,
                              SprintEventWatchAdsButton, BuyEventPassButtonView, EventMainMenuButton,

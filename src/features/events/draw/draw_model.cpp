@@ -4,6 +4,7 @@
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
+#include "framework/services/platform_utils.h"
 #include "framework/logging/log_manager.h"
 #include "meta/items/item_parser.h"
 #include "protomodel/events/draw.proto.h"
@@ -60,7 +61,9 @@ RewardItems FeaturedRewards(const DrawConfig& draw, const InGameEvent& event, co
 
 }  // namespace
 
-bool DrawAdsFeature::IsEnabled() const { return _featureFlags->IsActive(FeatureNames::featureDrawAds); }
+bool DrawAdsFeature::IsEnabled() const {
+  return _platform->IsMobile() && _featureFlags->IsActive(FeatureNames::featureDrawAds);
+}
 
 DrawSubscreenModelCreator::DrawSubscreenModelCreator(GetConfig getConfig, GetProfile getProfile,
                                                      std::shared_ptr<IAdsManager> adsManager,

@@ -13,6 +13,7 @@
 namespace game {
 class IAdsManager;
 class IFeatureFlags;
+class IPlatformUtils;
 }  // namespace game
 
 namespace protomodel::events {
@@ -54,11 +55,13 @@ struct DrawSubscreenModel final : EventWindowSubScreenModelBase {
 
 class DrawAdsFeature final : public Object {
  public:
-  explicit DrawAdsFeature(std::shared_ptr<IFeatureFlags> featureFlags) : _featureFlags(std::move(featureFlags)) {}
-  bool IsEnabled() const;
+  DrawAdsFeature(std::shared_ptr<IFeatureFlags> featureFlags, std::shared_ptr<IPlatformUtils> platform)
+      : _featureFlags(std::move(featureFlags)), _platform(std::move(platform)) {}
+  bool IsEnabled() const;  // never on a desktop, which has no ads
 
  private:
   const std::shared_ptr<IFeatureFlags> _featureFlags;
+  const std::shared_ptr<IPlatformUtils> _platform;
 };
 
 class DrawSubscreenModelCreator final : public Object {

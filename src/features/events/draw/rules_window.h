@@ -29,6 +29,7 @@ struct DrawRulesViewPayload {
 class DrawRulesView final : public RawLightUIWindow<DrawRulesView> {
  public:
   void Initialize(const DrawRulesViewPayload& payload);
+  bool RunOutOfUiServiceHistory() const override { return true; }
   void Visit(Fields& fields) override;
 
  private:

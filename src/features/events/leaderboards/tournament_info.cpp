@@ -45,8 +45,9 @@ TournamentInfoModel TournamentInfoModelCreator::Create(PopupState state, PopupTa
 }
 
 void TournamentInfoPlayerPlaceView::Init(const TournamentInfoPlayerPlaceModel& model) {
-  _titleText->SetText(model.Place < 1 ? TranslateWith("Events/POINTS_TO_ENTER", model.RemainingPoints)
-                                      : TranslateWith("Events/YOUR_PLACE", model.Place));
+  _titleText->SetText(model.Place > 0             ? TranslateWith("Events/YOUR_PLACE", model.Place)
+                      : model.RemainingPoints > 0 ? TranslateWith("Events/POINTS_TO_ENTER", model.RemainingPoints)
+                                                  : Translate("Events/PLACE_SOON"));
 }
 
 void TournamentPlaceRewardsView::Init(const TournamentInfoModel::PlaceRewards& model) {

@@ -110,6 +110,7 @@ Task<> InGameEventsState::OnStart(InGameEventsPayload payload, ResourcesPtr reso
   _window->OnCloseClick.Subscribe(this, &InGameEventsState::OnCloseClickAction);
   co_await ShowPage(false);
   co_await _window->ShowView(token, true);
+  _isShown = true;
   _sceneObjects->SendDisableObjectsIntention();
   _subscriptions.push_back(_services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); }));
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
@@ -118,8 +119,10 @@ Task<> InGameEventsState::OnStart(InGameEventsPayload payload, ResourcesPtr reso
   });
 }
 
+// What runs over the window ends with it, and before it is taken down.
 Task<InstructionPtr> InGameEventsState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  return WithCancellation(_stateResult.Task(), std::move(token));
+  const auto end = token.Register([this] { _lifecycle.Cancel(); });
+  co_return co_await WithCancellation(_stateResult.Task(), token);
 }
 
 Task<> InGameEventsState::OnStop(CancellationToken token) {

@@ -151,6 +151,7 @@ class InGameEventsState final : public Implements<IInGameEventsState, IEventPage
   std::string _eventId;  // of the page that is shown or on its way
   Wish _wish = Wish::Any;
   LatestLoad _pageLoad;
+  bool _isShown = false;
   int _runningChildren = 0;
   OneAtATime _draw;  // also holds back updates, which would tear the page from under it
   bool _isUpdateHeldBack = false;

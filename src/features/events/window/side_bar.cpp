@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/events/draw/draw_model.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/in_game_events_ops.h"
@@ -10,6 +11,8 @@
 #include "platform/tasks/frame_loop.h"
 
 namespace game::events {
+
+using EventType = protomodel::events::InGameEventType;
 
 void InGameEventsSideBarElement::Initialize(EventPtr event, const EventPageContext& context) {
   _event = std::move(event);
@@ -20,7 +23,10 @@ void InGameEventsSideBarElement::Initialize(EventPtr event, const EventPageConte
       GlobalServices::Get<LeaderboardConfigFacade>()->TryGetLeaderboardConfigs(_event->id).has_value();
   _title->SetText(Translate(eventConfig.bannerTitle));
   _timer->SetTime(_event->TimeRemaining());
-  _numericNotificator->SetValue(_event->CalculateAttentionPointsCount(*config, *MetaServer::Profile()));
+  const bool canWatchAds =
+      eventConfig.type != EventType::Draw || GlobalServices::Get<DrawAdsFeature>()->IsEnabled();
+  _numericNotificator->SetValue(
+      canWatchAds ? _event->CalculateAttentionPointsCount(*config, *MetaServer::Profile()) : 0);
   SetVisible(_newMarker, InGameEventsOps::IsNew(*_event));
   SetVisible(_leaderboardMark, hasLeaderboard);
   UpdateLeaderboardPlaceChangedState(hasLeaderboard && context.actions->WasPlaceChanged(*_event));

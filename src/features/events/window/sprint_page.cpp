@@ -7,6 +7,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/services/platform_utils.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
@@ -246,7 +247,7 @@ void SprintEventSubScreen::TryProposePass(const std::vector<Step>& steps) {
 }
 
 void SprintEventSubScreen::InitializeAdsWatchButton(const SprintConfig& sprint) {
-  const bool hasAds = !sprint.adId.empty() &&
+  const bool hasAds = !sprint.adId.empty() && GlobalServices::Get<IPlatformUtils>()->IsMobile() &&
                       GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureAdditionalAdsPlacements);
   SetVisible(_watchAdsButton, hasAds);
   if (hasAds) _watchAdsButton->Initialize(sprint.pointsForAd, sprint.adId);

@@ -1,3 +1,4 @@
+#include "features/events/draw/draw_model.h"
 #include "features/lobby/main_menu/menu_buttons.h"
 
 #include <algorithm>
@@ -88,8 +89,9 @@ void UpgradeNotificator::OnEnable() {
 }
 
 void DrawMainMenuButton::UpdateView() {
-  _badge->SetValue(MetaServer::Profile()->CalculateEventsAttentionPointsByType(
-      *MetaServer::Config(), [](auto type) { return type == protomodel::events::InGameEventType::Draw; }));
+  const int freeDraws = MetaServer::Profile()->CalculateEventsAttentionPointsByType(
+      *MetaServer::Config(), [](auto type) { return type == protomodel::events::InGameEventType::Draw; });
+  _badge->SetValue(GlobalServices::Get<events::DrawAdsFeature>()->IsEnabled() ? freeDraws : 0);
 }
 
 void DrawMainMenuButton::Visit(Fields& fields) {
