@@ -11,6 +11,7 @@
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
+#include "platform/input/mouse.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
@@ -39,17 +40,15 @@ class EventsJourney : public Journey, public ::testing::WithParamInterface<bool>
     return FindById(id, MetaServer::Profile()->eventsCollection.OrEmpty().activeEvents);
   }
 
-  // Through the reveal of what has been gained.
+  // Through the reveal of what has been gained, back to the events.
   void TakeAll() {
-    Until([&] { return TopWindow() != kWindow && TopWindow() != ""; }, "the reveal");
-    for (int i = 0; i < 40 && TopWindow() != kWindow; ++i) {
-      if (Find("FinalButton"))
-        Click("FinalButton");
-      else if (Find("ContinueButton"))
-        Click("ContinueButton");
-      else if (Find("SkipButton"))
-        Click("SkipButton");
+    Until([&] { return Find("FinalButton") || Find("SkipButton") || Find("RewardReceiveUIWindow"); }, "the reveal");
+    for (int i = 0; i < 60 && TopWindow() != kWindow; ++i) {
+      Mouse::Move({300, 200});
+      Mouse::Press();
+      Mouse::Release();
       Wait(500ms);
+      if (Find("FinalButton")) Click("FinalButton");
     }
     Expect(kWindow);
   }
@@ -91,6 +90,7 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   const auto tokens = Amount(CurrencyId::Tokens);
   if (GetParam()) {  // Only phones have ads.
     Click("AdButton", 2);
+    ClickText("Agree");
     TakeAll();
     EXPECT_EQ(Amount(CurrencyId::Tokens), tokens);
     ExpectGone("AdButton");
@@ -103,13 +103,13 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   EXPECT_THAT((std::vector{tokens - 440, tokens - 800}), Contains(Amount(CurrencyId::Tokens)));
   Look("DrawAfter");
 
+  // Nothing is paid for openings that the backend refuses.
   const auto left = Amount(CurrencyId::Tokens);
-  for (const auto trouble : {Backend::Trouble::Refused, Backend::Trouble::None}) {
-    StandIn().SetTrouble(trouble);
-    if (trouble == Backend::Trouble::None) break;
-    ClickText("Open 10");
-    Wait(3s);
-  }
+  AllowError("Unable to buy draw");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  ClickText("Open 10");
+  Wait(3s);
+  StandIn().SetTrouble(Backend::Trouble::None);
   Restart();
   EXPECT_EQ(Amount(CurrencyId::Tokens), left);
 }
@@ -130,8 +130,14 @@ TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
 TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   StartInMenu("veteran");
   WinBattles(5);
+  Restart();
   Click("EventsButton");
+  Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
   if (Find("LeaderboardPage")) Click("EventInfoButton");
+  // Whoever has reached a premium reward without the pass is offered it once.
+  Expect("BuyButton");
+  Look("EventPass");
+  Close();
   Expect("SprintPage", "Victory sprint");
   Look("Sprint");
   const auto coins = Amount(CurrencyId::Coins);
@@ -171,7 +177,6 @@ TEST_P(EventsJourney, AnEventThatEndsWhileItIsSeenLeavesAWayBack) {
   Expect("GachaPage");
   StandIn().EditProfile(MetaServer::Profile()->Id(),
                         [](Profile& profile) { profile.eventsCollection.Set().activeEvents.clear(); });
-  Click("OpenLootbox");
   Expect("NotAvailableBlock");
   Look("NotAvailable");
   Click("Back");
@@ -182,6 +187,7 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
   StartInMenu("veteran");
   WinBattles(1);
   Click("EventsButton");
+  Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
   if (!Find("LeaderboardPage")) Click("GoToLeaderboardButton");
   const auto list = Expect("LeaderboardView")->GetComponent<events::LeaderboardView>();
   events::LeaderboardModel model{.MyPlayerIndex = 500};
@@ -193,15 +199,20 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
   }
   // The time of this thread alone: others may be busy.
   const auto measure = [](const std::function<void()>& work) {
-    const auto start = std::clock();
+    const auto now = [] {
+      timespec time{};
+      clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+      return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
+    };
+    const auto start = now();
     work();
-    return 1000.0 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+    return now() - start;
   };
   RecordProperty("open_ms", std::to_string(measure([&] { list->Init(std::move(model), {}, false); })));
   Expect("LeaderboardView", "<size=200><color=red>501");
-  Look("ThousandPlaces");
+  Picture("ThousandPlaces");
   Click("GoToTopButton");
-  RecordProperty("scroll_ms", std::to_string(measure([&] { Wait(960ms); }) / 60));
+  RecordProperty("scroll_ms", std::to_string(measure([&] { Wait(960ms); }) / 24));
   Expect("LeaderboardView", "<size=200><color=red>1");
 }
 

@@ -1,8 +1,8 @@
-#include "features/events/draw/draw_model.h"
 #include "features/lobby/main_menu/menu_buttons.h"
 
 #include <algorithm>
 
+#include "features/events/draw/draw_model.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/card_collection.h"
