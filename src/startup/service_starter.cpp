@@ -6,6 +6,7 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
 #include "features/events/events.h"
 #include "features/game_over/game_over.h"
@@ -101,6 +102,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
+  collection::RegisterCollection(builder);
   events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
   shop::RegisterShop(builder);
