@@ -160,7 +160,7 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
 }
 
 TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
-  Start({.player = "returning", .isPhone = GetParam(), .hasPopups = true});
+  Start({.player = "returning", .isPhone = GetParam(), .hasPopups = true, .endsInMenu = false});
   const auto tokens = Amount(CurrencyId::Tokens);
   Click("ClaimRewardButton", 2);
   Until([&] { return !Find("ClaimRewardButton"); }, "the end of the sprint to be settled");
