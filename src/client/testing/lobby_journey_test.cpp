@@ -78,7 +78,7 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
     std::string entries;
     for (const std::string name :
          {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague", "CustomPopups", "Polls",
-          "SocialNetworks", "BattlePass", "feature_Leaderboards_EventEnd"}) {
+          "SocialNetworks", "BattlePass", "Offers", "feature_Leaderboards_EventEnd"}) {
       const auto place = std::ranges::find(features, name);
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");

@@ -3,8 +3,11 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "framework/controllers_tree/controller_registration.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/reward_states.h"
+#include "ui/routes/shop_states.h"
 
 namespace game {
 namespace {
@@ -18,16 +21,22 @@ using Trouble = Backend::Trouble;
 constexpr auto kMenu = "MetaMainUIWindow";
 
 std::int64_t Balance(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
-std::int64_t Coins() { return Balance(CurrencyId::Coins); }
 std::int64_t Tokens() { return Balance(CurrencyId::Tokens); }
 std::size_t PendingPurchases() {
   return MetaServer::Profile()->clientInfo.OrEmpty().pendingPurchasesByProductId.size();
 }
 
+// Where only the money counts.
+class NoReveal final : public Implements<IRewardStateResolver> {
+ public:
+  InstructionPtr Show(const GainedRewards&) override { return StateMachineInstruction::None; }
+};
+
 class ShopJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
-  void StartInShop(const std::string& player, const std::string& config = "") {
-    Start({.player = player, .isPhone = GetParam(), .config = config});
+  void StartInShop(Options options) {
+    options.isPhone = GetParam();
+    Start(std::move(options));
     Click("ShopButton");
     Expect("ShopUIWindow");
   }
@@ -36,11 +45,11 @@ class ShopJourney : public Journey, public ::testing::WithParamInterface<bool> {
     Click("TokensTab");
     Expect("Tokens/List");
   }
-  void SkipReveals() {
-    while (TopWindow() != "ShopUIWindow" && TopWindow() != kMenu) {
-      Wait(500ms);
-      if (Find("FinalButton")) Click("FinalButton");
-    }
+  // What the shop has to say about a purchase, if anything.
+  void CloseNotes() {
+    Wait(1s);
+    if (Find("PayForPurchaseUIWindow")) Click("CloseButton");
+    if (Find("PopupMessageUIWindow")) Click("ButtonGotIt");
   }
 };
 
@@ -67,19 +76,23 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
       {.name = "paid later", .answer = "Pay later", .lasts = 25s},
       {.name = "ended, and paid later", .answer = "Pay later", .isEnded = true},
   };
-  StartInShop("recruit");
+  StartInShop({.services = [](ContainerBuilder& builder) {
+    builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+  }});
   AllowError("Unable to buy item");
   for (const auto& [name, answer, trouble, lasts, isEnded, isPaid] : breaks) {
     SCOPED_TRACE(name);
     OpenTokens();
     const auto before = Tokens();
     Click("Tokens/Buy", 2);
-    Expect("StandInSheet");
+    Expect("Sheet");
     StandIn().SetTrouble(trouble);
     ClickText(answer);
     if (!isEnded) Wait(lasts);
     StandIn().SetTrouble(Trouble::None);
     if (isEnded) Restart();
+    if (isEnded) Expect(kMenu);
+    CloseNotes();
     Until([&] { return Tokens() == before + (isPaid ? 100 : 0) && PendingPurchases() == 0; }, "the tokens");
     Wait(70s);
     EXPECT_EQ(Tokens(), before + (isPaid ? 100 : 0));

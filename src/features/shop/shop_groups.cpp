@@ -6,6 +6,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
+#include "framework/services/platform_utils.h"
 #include "framework/time/time_service.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
@@ -40,6 +41,10 @@ bool IsFlagOn(const std::string& flag) { return GlobalServices::Get<IFeatureFlag
 bool IsForAd(const protomodel::shop::Item& item) { return !item.adsPlacementId.empty(); }
 
 }  // namespace
+
+bool AreAdLootboxesSold() {
+  return IsFlagOn("feature_videoAds_item_shop") && GlobalServices::Get<IPlatformUtils>()->IsMobile();
+}
 
 void ItemsGroupView::Fill(const std::vector<ShopItem>& items, bool areDailyOffers) {
   _pool->ReleaseMany(_shopSlots);
@@ -130,7 +135,7 @@ Task<> LootboxShopGroupView::OnShow(const ShopModel& model) {
 }
 
 int LootboxShopGroupView::FreeSlots() const {
-  if (!IsFlagOn("feature_videoAds_item_shop")) return 0;
+  if (!AreAdLootboxesSold()) return 0;
   const auto profile = MetaServer::Profile();
   return static_cast<int>(std::ranges::count_if(profile->dailyLootboxes.OrEmpty().items, [&](const auto& item) {
     return IsForAd(*item) && profile->GetTimeLeftMilli(item->adsPlacementId) == 0;
@@ -139,7 +144,7 @@ int LootboxShopGroupView::FreeSlots() const {
 
 void LootboxShopGroupView::RefreshItems() {
   std::vector<ShopItem> items;
-  const bool hasAds = IsFlagOn("feature_videoAds_item_shop");
+  const bool hasAds = AreAdLootboxesSold();
   if (IsFlagOn("shop_reinforcement_section_enabled"))
     for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items)
       if (hasAds || !IsForAd(*item)) items.push_back(item.Hold());

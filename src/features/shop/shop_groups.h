@@ -13,6 +13,9 @@ class IOfferwallService;
 
 namespace game::shop {
 
+// Whether lootboxes can be had for an ad: not on a device without ads.
+bool AreAdLootboxesSold();
+
 // A section whose slots come from one pool.
 class ItemsGroupView : public ShopGroupView {
  public:

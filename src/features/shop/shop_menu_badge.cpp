@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/shop/shop_groups.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -20,9 +21,8 @@ void ShopMainScreenButtonNotificator::Update() {
   _sinceUpdate = 0;
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   if (!profile) return;
-  const auto flags = GlobalServices::Get<IFeatureFlags>();
-  const bool hasAds =
-      flags->IsActive("feature_videoAds_item_shop") && flags->IsActive("shop_reinforcement_section_enabled");
+  const bool hasAds = AreAdLootboxesSold() &&
+                      GlobalServices::Get<IFeatureFlags>()->IsActive("shop_reinforcement_section_enabled");
   const auto isFreeOffer = [](const auto& item) { return item->enabled && item->priceAmount == 0; };
   const auto isReadyAd = [&](const auto& item) {
     return !item->adsPlacementId.empty() && profile->GetTimeLeftMilli(item->adsPlacementId) == 0;

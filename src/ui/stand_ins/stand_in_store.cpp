@@ -52,7 +52,8 @@ void StandInStore::Initialize(std::vector<CatalogueEntry> catalogue) {
 Task<> StandInStore::Begin() {
   co_await NextFrame();
   Initialized.Raise();
-  for (const auto& [id, product] : Transactions().items()) Deliver(id, false).Forget();
+  const auto transactions = Transactions();
+  for (const auto& [id, product] : transactions.items()) Deliver(id, false).Forget();
 }
 
 std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
