@@ -145,6 +145,17 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   TakeAll();
   EXPECT_GT(Amount(CurrencyId::Coins), coins);
   EXPECT_TRUE(Event("sprint_victory")->collectedPremiumRewards.empty());
+
+  const auto tokens = Amount(CurrencyId::Tokens);
+  Click("SprintPage/BuyButton", 2);
+  Click("BuyEventPassPopupView/BuyButton", 2);
+  ClickText("Pay");
+  TakeAll();
+  Expect("SprintPage/Purchased");
+  Click("SprintPage/CollectReadyRewards", 2);
+  TakeAll();
+  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens + 15);
+  EXPECT_EQ(Event("sprint_victory")->collectedPremiumRewards.size(), 2u);
   Look("SprintTaken");
 
   Click("GoToLeaderboardButton");
@@ -208,11 +219,15 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
     work();
     return now() - start;
   };
-  RecordProperty("open_ms", std::to_string(measure([&] { list->Init(std::move(model), {}, false); })));
+  const auto open = [&] {
+    list->Init(std::move(model), {}, false);
+    Wait(120ms);
+  };
+  EXPECT_LT(measure(open), 100);
   Expect("LeaderboardView", "<size=200><color=red>501");
   Picture("ThousandPlaces");
   Click("GoToTopButton");
-  RecordProperty("scroll_ms", std::to_string(measure([&] { Wait(960ms); }) / 24));
+  EXPECT_LT(measure([&] { Wait(960ms); }) / 24, 4);
   Expect("LeaderboardView", "<size=200><color=red>1");
 }
 

@@ -44,9 +44,9 @@ void RegisterLeaderboards(ContainerBuilder& builder) {
 }
 
 void RegisterWindow(ContainerBuilder& builder) {
-  ComponentClasses::Register<InGameEventsUIWindow, InGameSubScreenBase, InGameEventsSideBarController, InGameEventsSideBarElement,
-                             InGameEventsSideBarElementPool, EventPicture, RewardsListView, GachaSubScreen,
-                             SprintEventSubScreen, SprintEventProgressItem, SprintEventProgressItemPool,
+  ComponentClasses::Register<InGameEventsUIWindow, InGameSubScreenBase, InGameEventsSideBarController,
+                             InGameEventsSideBarElement, InGameEventsSideBarElementPool, EventPicture, RewardsListView,
+                             GachaSubScreen, SprintEventSubScreen, SprintEventProgressItem, SprintEventProgressItemPool,
                              SprintEventWatchAdsButton, BuyEventPassButtonView, EventMainMenuButton,
                              GachaMainMenuButton>();
   builder.Register<ActiveEventsGetter>(Lifetime::Singleton);

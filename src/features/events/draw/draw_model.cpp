@@ -4,8 +4,8 @@
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
-#include "framework/services/platform_utils.h"
 #include "framework/logging/log_manager.h"
+#include "framework/services/platform_utils.h"
 #include "meta/items/item_parser.h"
 #include "protomodel/events/draw.proto.h"
 #include "services/ads/ads_manager.h"

@@ -7,6 +7,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "framework/storage/data_provider.h"
+#include "meta/events/meta_events.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/events/sprint.proto.h"
@@ -115,6 +116,10 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
               .BackgroundImageKey = leaderboard->eventCompletedPopupBackgroundImage,
               .RewardItems = ItemParser::MergeItems(ItemParser::Parse(parcel->items, *config), *config)};
     ZellAnalytics::ShowTournamentEndWindow(_eventId, _model.Place);
+    if (!_model.RewardItems.empty())
+      ZellAnalytics::ItemGain(ItemGainedEvent().Setup(
+          _model.RewardItems, {.gainedSourceType = ItemSource::SourceType::RatingEventComplete,
+                               .sourceTournamentEventInfo = ItemSource::TournamentEventInfo{_eventId, _model.Place}}));
     co_return true;
   }
 

@@ -106,7 +106,9 @@ void TournamentInfoView::ShowRules() {
   if (_model.State == PopupState::Finished || !_model.GetRemainRefreshTime)
     return _rulesText->SetText(TranslateWith("Events/RULES_FINISHED", _model.LeaderboardUpdateCooldownMin));
   const auto left = std::max(_model.GetRemainRefreshTime(), TimeSpan::zero());
-  _rulesText->SetText(TranslateWith("Events/RULES", _model.LeaderboardUpdateCooldownMin, GetLocalizedTime(left)));
+  auto time = GetLocalizedTime(left);
+  time.erase(0, time.find_first_not_of(' '));  // Seconds alone begin with one.
+  _rulesText->SetText(TranslateWith("Events/RULES", _model.LeaderboardUpdateCooldownMin, time));
 }
 
 void TournamentInfoView::Visit(Fields& fields) {

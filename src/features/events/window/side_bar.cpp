@@ -23,10 +23,9 @@ void InGameEventsSideBarElement::Initialize(EventPtr event, const EventPageConte
       GlobalServices::Get<LeaderboardConfigFacade>()->TryGetLeaderboardConfigs(_event->id).has_value();
   _title->SetText(Translate(eventConfig.bannerTitle));
   _timer->SetTime(_event->TimeRemaining());
-  const bool canWatchAds =
-      eventConfig.type != EventType::Draw || GlobalServices::Get<DrawAdsFeature>()->IsEnabled();
-  _numericNotificator->SetValue(
-      canWatchAds ? _event->CalculateAttentionPointsCount(*config, *MetaServer::Profile()) : 0);
+  const bool canWatchAds = eventConfig.type != EventType::Draw || GlobalServices::Get<DrawAdsFeature>()->IsEnabled();
+  _numericNotificator->SetValue(canWatchAds ? _event->CalculateAttentionPointsCount(*config, *MetaServer::Profile())
+                                            : 0);
   SetVisible(_newMarker, InGameEventsOps::IsNew(*_event));
   SetVisible(_leaderboardMark, hasLeaderboard);
   UpdateLeaderboardPlaceChangedState(hasLeaderboard && context.actions->WasPlaceChanged(*_event));
