@@ -118,8 +118,8 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
     ZellAnalytics::ShowTournamentEndWindow(_eventId, _model.Place);
     if (!_model.RewardItems.empty())
       ZellAnalytics::ItemGain(ItemGainedEvent().Setup(
-          _model.RewardItems, {.gainedSourceType = ItemSource::SourceType::RatingEventComplete,
-                               .sourceTournamentEventInfo = ItemSource::TournamentEventInfo{_eventId, _model.Place}}));
+          _model.RewardItems, ItemSource{.gainedSourceType = ItemSource::SourceType::RatingEventComplete,
+                                         .sourceTournamentEventInfo = {{_eventId, _model.Place}}}));
     co_return true;
   }
 
