@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/events/draw/draw_model.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/card_collection.h"
@@ -88,8 +89,9 @@ void UpgradeNotificator::OnEnable() {
 }
 
 void DrawMainMenuButton::UpdateView() {
-  _badge->SetValue(MetaServer::Profile()->CalculateEventsAttentionPointsByType(
-      *MetaServer::Config(), [](auto type) { return type == protomodel::events::InGameEventType::Draw; }));
+  const int freeDraws = MetaServer::Profile()->CalculateEventsAttentionPointsByType(
+      *MetaServer::Config(), [](auto type) { return type == protomodel::events::InGameEventType::Draw; });
+  _badge->SetValue(GlobalServices::Get<events::DrawAdsFeature>()->IsEnabled() ? freeDraws : 0);
 }
 
 void DrawMainMenuButton::Visit(Fields& fields) {
