@@ -124,6 +124,7 @@ void InventoryView::ShowCards(const std::vector<std::string>& ids, const CardSlo
   for (std::size_t i = ids.size(); i < slots.size(); ++i) _slotResolver->Release(slots[i]);
   for (std::size_t i = 0; i < ids.size(); ++i) {
     const Ref<TSlot> slot = i < slots.size() ? slots[i] : _slotResolver->GetOrCreate<TSlot>(_cardsContainer);
+    slot->GetGameObject()->SetName(ids[i]);
     slot->InitializeInInventory(ids[i], _inventory, _onGoToEventsWindow, _onSlotStateChanged).Forget();
     _cards.push_back(slot);
   }
