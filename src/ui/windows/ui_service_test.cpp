@@ -520,7 +520,7 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
     const auto showing = notice->ShowView({}, true);
     for (int frame = 0; frame < framesUntilClose; ++frame) FrameLoop::RunFrame(20ms);
     Finish(notice->HideView({}, true));
-    Finish(showing.Ended());
+    Finish(showing);
     EXPECT_TRUE(troops->Shown() && troops->GetComponent<Canvas>()->IsActiveAndEnabled());
     EXPECT_EQ(troops->GetComponent<CanvasGroup>()->Alpha(), 1);
     EXPECT_FALSE(notice->Shown());
