@@ -55,7 +55,7 @@ void AddExperience(std::int64_t amount, protomodel::cards::Nation nation, const 
   auto& progress = profile.inventory->progress.Set();
   const auto experience = progress.experienceByNation[nation] += amount;
   auto& level = progress.levelByNation[nation];
-  while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level))
+  while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level + 1))
     Grant(config.progressLevels.At(level++)->reward, config, profile);
 }
 

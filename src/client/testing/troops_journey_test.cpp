@@ -86,6 +86,24 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   EXPECT_EQ(std::pair(general.level, general.shards), std::pair(5, 5));
 }
 
+TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
+  OpenTroops("veteran");
+  Click("NationInfoButton");
+  Expect("NationInfoView/LevelText", "Nation level 5");
+  Expect("Group/Name", "Headquarters");
+  Close();
+  ExpectGone("NationInfoView");
+  const std::string orders[] = {"By tier", "By level", "By class", "By rarity", "By tier"};
+  for (const auto& order : orders) {
+    Click("SortButton");
+    Expect("SortButton", order);
+  }
+  Leave();
+  Restart();
+  Click("TroopsButton");
+  Expect("SortButton", "By tier");
+}
+
 // With the line cut, the decks are shown as the player left them, and sent after the next visit.
 TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   OpenTroops("veteran");
