@@ -1,6 +1,8 @@
 // The troops: decks, generals and what the backend keeps of them.
 #include <gmock/gmock.h>
 
+#include <iostream>
+
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "meta/server/meta_server.h"
@@ -8,6 +10,7 @@
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/visual/visual_config.h"
 
 namespace game {
 namespace {
@@ -45,20 +48,19 @@ INSTANTIATE_TEST_SUITE_P(, TroopsJourney, ::testing::Bool(), [](auto run) { retu
 TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   OpenTroops("veteran");
   ClickText("Deck 2");
-  ClickText("Repair");
+  Click("Cards/usa_repair_truck/AtRest");
   CheckScreen();
   Click("Cards/UseButton");
-  ClickText("Tank");
-  Picture("SelectedAgain");
-  Click("VacantTarget");
+  Click("Cards/usa_tank/AtRest");
+  Click("VacantTarget/Here");
   Wait(2s);
-  Picture("DeckTwo");
+  CheckScreen();
 
-  Click("Nations/NationSwitch2");
-  ClickText("Scout");
+  Click("Nations/Germany");
+  Click("Deck/UnitCardSlot3/AtRest");
   CheckScreen();
   Click("Deck/UseButton");
-  Click("Nations/NationSwitch1");
+  Click("Nations/USA");
   ClickText("Deck 1");
   Leave();
   for (int run = 0; run < 2; ++run) {
@@ -67,6 +69,80 @@ TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
     EXPECT_THAT(DeckOf(Nation::Germany, 0), Not(Contains("germany_scout_car")));
     if (run == 0) Restart();
   }
+}
+
+TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
+  OpenTroops("veteran");
+  Click("GeneralCard/AtRest");
+  Click("GeneralCard/UpgradeButton");
+  Click("Available/LevelUp", 2);
+  Expect("LevelText", "4");
+  Click("Available/LevelUp");
+  Expect("LevelText", "5");
+  Expect("NotEnoughNation", "Needs nation level 6");
+  CheckScreen();
+  Restart();
+  const auto& general = *MetaServer::Profile()->inventory->generals.At("usa_general_scout");
+  EXPECT_EQ(std::pair(general.level, general.shards), std::pair(5, 5));
+}
+
+TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
+  OpenTroops("veteran");
+  Click("NationInfoButton");
+  Expect("NationInfoView/LevelText", "Nation level 5");
+  Expect("Group/Name", "Headquarters");
+  Close();
+  ExpectGone("NationInfoView");
+  const std::string orders[] = {"By tier", "By level", "By class", "By rarity", "By tier"};
+  for (const auto& order : orders) {
+    Click("SortButton");
+    Expect("SortButton", order);
+  }
+  Leave();
+  Restart();
+  Click("TroopsButton");
+  Expect("SortButton", "By tier");
+}
+
+// With the line cut, the decks are shown as the player left them, and sent after the next visit.
+TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
+  OpenTroops("veteran");
+  Click("Deck/UnitCardSlot8/AtRest");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("Deck/UseButton");
+  Leave();
+  StandIn().SetTrouble(Backend::Trouble::None);
+  EXPECT_THAT(DeckOf(Nation::USA, 0), Contains("usa_tank"));
+  Click("TroopsButton");
+  Expect("Deck/UnitCardSlot8/Vacant");
+  Leave();
+  EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
+}
+
+TEST_F(Journey, ThreeHundredCardsOpenAndScrollAtOnce) {
+  std::string cards;
+  for (int i = 0; i < 300; ++i)
+    cards += Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
+      "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})", i ? "," : "", i);
+  Start({.player = "veteran", .config = "{\"cards\": {" + cards + "}}"});
+  auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
+  for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+  const auto measure = [&](const char* what, auto action) {
+    const auto start = std::chrono::steady_clock::now();
+    action();
+    std::cout << what << ": " << std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() << " ms\n";
+  };
+  Expect("TroopsButton");
+  for (int visit = 0; visit < 2; ++visit) {
+    measure("click", [&] { Click("TroopsButton"); });
+    measure("open", [&] { Expect(kTroops); });
+    Close();
+    Expect("TroopsButton");
+  }
+  Click("TroopsButton");
+  Expect(kTroops);
+  measure("20 frames", [&] { Wait(333ms); });
+  Close();
 }
 
 }  // namespace
