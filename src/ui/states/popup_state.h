@@ -1,4 +1,4 @@
-// What the lobby's own popups have in common.
+// What the popups have in common that the main menu brings up by itself.
 #pragma once
 
 #include "framework/state_machine/state_machine.h"
@@ -8,7 +8,7 @@
 #include "ui/routes/reward_states.h"
 #include "ui/windows/ui_service.h"
 
-namespace game::lobby {
+namespace game {
 
 // The way to the reveal; None when nothing was gained.
 inline InstructionPtr RevealOf(Resolver& resolver, const GainedRewards& rewards) {
@@ -74,4 +74,4 @@ class OnDemandFeature : public Implements<IPrioritizingFeature> {
   const typename TState::Payload _payload;
 };
 
-}  // namespace game::lobby
+}  // namespace game
