@@ -59,6 +59,7 @@ using Push = std::function<void(const Player& player, RpcMethod method, const pr
 void AddMatchAnswers(const Config& config, Answers& answers);
 void AddCollectionAnswers(const Config& config, Answers& answers);
 void AddShopAnswers(const Config& config, Answers& answers);
+void AddFundAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);

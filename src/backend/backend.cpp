@@ -124,6 +124,7 @@ Answers Backend::MakeAnswers() {
   AddMatchAnswers(_config, answers);
   AddCollectionAnswers(_config, answers);
   AddShopAnswers(_config, answers);
+  AddFundAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);
   AddEventAnswers(_config, _players, answers);

@@ -107,8 +107,7 @@ void AddShopAnswers(const Config& config, Answers& answers) {
   answers.Refuse(calls::PurchaseOffer, calls::CreatePaymentLink, calls::GetProductsPrice, calls::InitSteamPurchase,
                  calls::FinalizeSteamPurchase, calls::ConsumeAndGetAvailableJokers, calls::ConvertJokersToCards,
                  calls::PurchaseJokerOffer, calls::ConsumeAndGetAvailableMasteryJokers, calls::ConvertMasteryJokers,
-                 calls::CollectSteamDlcReward, calls::CollectGrowthFundReward, calls::CollectAllGrowthFundRewards,
-                 calls::PurchaseGrowthFund);
+                 calls::CollectSteamDlcReward);
 }
 
 }  // namespace game
