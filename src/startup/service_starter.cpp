@@ -6,11 +6,15 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/battle_pass/battle_pass.h"
 #include "features/custom_match/custom_match.h"
+#include "features/daily/daily.h"
 #include "features/game_over/game_over.h"
+#include "features/growth_funds/growth_funds.h"
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
 #include "features/purchases/mail.h"
+#include "features/quests/quests.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
 #include "features/team_hub/team_hub.h"
@@ -101,6 +105,10 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   purchases::RegisterMail(builder);
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
+  quests::RegisterQuests(builder);
+  battle_pass::RegisterBattlePass(builder);
+  growth_funds::RegisterGrowthFunds(builder);
+  daily::RegisterDaily(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
