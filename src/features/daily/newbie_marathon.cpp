@@ -271,6 +271,7 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
     ControlledFeaturesUIElement::Visit(fields);
     fields("_dayText", _dayText);
     fields("_progressFill", _progressFill);
+    fields("_progressText", _progressText);
     fields("_notificator", _notificator);
   }
 
@@ -301,11 +302,13 @@ class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
     _progressFill->SetFillAmount(quests.quests.empty() ? 0
                                                        : static_cast<float>(quests.rewardedQuests.size()) /
                                                              static_cast<float>(quests.quests.size()));
+    _progressText->SetText(Format("{0} / {1}", quests.rewardedQuests.size(), quests.quests.size()));
     _notificator->SetValue(Quests::Marathon::GetReadyToTakeRewardQuestCount(*profile));
   }
 
   Ref<Label> _dayText;
   Ref<Image> _progressFill;
+  Ref<Label> _progressText;
   Ref<UINumericNotificator> _notificator;
 };
 
