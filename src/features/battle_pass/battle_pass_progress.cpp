@@ -111,7 +111,8 @@ void BattlePassMainMenuButton::Refresh() {
                     BattlePassOps::GetCurrentNotClaimedWeeklyQuests(*profile, *config));
   const auto progress = LevelProgress::OfPlayer();
   _battlePassLevelText->SetText(TranslateWith("Battlepass/LEVEL", pass.level));
-  _expText->SetText(rewards > 0 || progress.IsLast() ? "" : Format("{0} / {1}", progress.points, progress.needed));
+  SetVisible(_expText, rewards == 0 && !progress.IsLast());
+  _expText->SetText(Format("{0} / {1}", progress.points, progress.needed));
   _expSlider->SetFillAmount(rewards > 0 ? 1 : progress.Part());
 }
 

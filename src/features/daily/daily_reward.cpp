@@ -109,6 +109,8 @@ class DailyRewardState
   bool ShouldControllerRun() override { return static_cast<bool>(MetaServer::Profile()->dailyRewardsKeeper); }
 
  private:
+  bool CoversScene() const override { return false; }
+
   Task<> Prepare(EmptyPayloadType) override {
     const auto config = MetaServer::Config();
     int days = 0;

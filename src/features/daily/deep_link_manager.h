@@ -31,7 +31,6 @@ class DeepLinkManager final : public Object {
 
   const std::shared_ptr<IAttributionSdk> _sdk;
   const std::shared_ptr<AttributionData> _data;
-  bool _isRewardDue = false;
   OneAtATime _claim;
   Items _receivedReward;
 };

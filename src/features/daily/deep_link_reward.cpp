@@ -61,10 +61,7 @@ using DeepLinkFeaturePrioritization = OnDemandFeature<DeepLinkState>;
 DeepLinkManager::DeepLinkManager(std::shared_ptr<IAttributionSdk> sdk, std::shared_ptr<AttributionData> data)
     : _sdk(std::move(sdk)), _data(std::move(data)) {}
 
-void DeepLinkManager::StartListening() {
-  _sdk->DeepLinkReceived.Subscribe(this, &DeepLinkManager::OnDeepLinkReceived);
-  MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { GetInstallRewardAsync().Forget(); });
-}
+void DeepLinkManager::StartListening() { _sdk->DeepLinkReceived.Subscribe(this, &DeepLinkManager::OnDeepLinkReceived); }
 
 void DeepLinkManager::OnDeepLinkReceived(const std::string& json) {
   const auto link = nlohmann::json::parse(json, nullptr, false);
@@ -81,19 +78,15 @@ void DeepLinkManager::OnDeepLinkReceived(const std::string& json) {
   s_log.Information("Deep link: status {0}, value {1}, deferred {2}", status, value, isInstallation);
   if (status == "NOT_FOUND") return s_log.Warning("Deep link not found");
   if (status != "FOUND") return s_log.Warning("Deep link error");
-  if (!isInstallation || value != kInstallRewardValue) return;
-  _isRewardDue = true;
-  GetInstallRewardAsync().Forget();
+  if (isInstallation && value == kInstallRewardValue) GetInstallRewardAsync().Forget();
 }
 
 // The link may come before the login, or twice.
 Task<> DeepLinkManager::GetInstallRewardAsync() {
-  const auto profile = MetaServer::Profile();
-  if (!_isRewardDue || !profile) co_return;
   const auto turn = _claim.TryEnter();
   if (!turn) co_return;
-  _isRewardDue = false;
-  if (IsListed(kOneTimeRewardInstall, profile->collectedOneTimeRewards)) co_return;
+  co_await WaitUntil(&MetaServer::IsAuthenticated);
+  if (IsListed(kOneTimeRewardInstall, MetaServer::Profile()->collectedOneTimeRewards)) co_return;
   const auto items =
       co_await MetaServer::AddOneTimeReward(kOneTimeRewardInstall, ItemGainedEvent::SourceType::DeepLink);
   if (!items.empty()) _receivedReward = items;

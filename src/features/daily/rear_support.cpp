@@ -13,7 +13,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
-#include "platform/ui/slider.h"
+#include "platform/ui/image.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -88,7 +88,7 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
                               GetFilledPart(horn.refreshedSubscriptionBonus, now, fillingTime));
     const bool isSubscriber = profile->GetSubscriptionStatus(protomodel::DeviceNow(), false);
 
-    _progress->SetValue(progress);
+    _progress->SetFillAmount(progress);
     for (const auto& element : _progressElements) element->SetState(progress, isSubscriber ? bonus : 0);
     ShowChest(progress);
     const auto left = horn.refreshed + fillingTime - now;
@@ -143,7 +143,7 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
   }
 
   std::vector<Ref<GameObject>> _chests;
-  Ref<Slider> _progress;
+  Ref<Image> _progress;
   Ref<Label> _timer;
   std::vector<Ref<Label>> _rewards;
   std::vector<Ref<Label>> _rewardsMultiple;
@@ -165,6 +165,8 @@ class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupp
 
  private:
   enum class Kind : std::uint8_t { Plain, DoubledByAd, DoubledForSubscriber };
+
+  bool CoversScene() const override { return false; }
 
   Task<> Prepare(EmptyPayloadType) override {
     Listen(Window->Collect, [this] { Collect(Kind::Plain).Forget(); });

@@ -42,7 +42,8 @@ class GrowFundPanelBase : public TabContent {
   // Builds the steps anew for another road only, so that the player stays where he is.
   void ShowRoad(RoadModel model);
   void ScrollToStep(int index) { _steps.ScrollTo(index, _scrollTimeMax); }
-  void Show() override {}  // whoever owns the window fills the panel
+  Event<> Opened;  // whoever owns the window fills the panel
+  void Show() override { Opened.Raise(); }
   void Visit(Fields& fields) override;
 
  protected:

@@ -51,11 +51,10 @@ bool s_isRoadFundShown = false;
 class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
                                    public Implements<IUIWindowInputSwitchTab> {
  public:
-  Event<> TabActivated;
+  Event<> Opening;
 
   void SwitchTab() override { _tabGroup->SwitchNextTab(); }
   Ref<TabGroup> Tabs() const { return _tabGroup; }
-  Ref<TabContent> CurrentPage() const { return _current; }
 
   Ref<UIGloryRoadPanel> GloryRoadPanel;
   Ref<UINationsFundPanel> NationsFundPanel;
@@ -80,16 +79,13 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
   }
 
  protected:
-  void OnAwake() override { _tabGroup->TabActivated.Subscribe(this, &RatingRewardUIWindow::OnTabActivated); }
-
- private:
-  void OnTabActivated(const Tab& tab) {
-    _current = tab.Content();
-    TabActivated.Raise();
+  Task<> OnBeforeShow() override {
+    Opening.Raise();
+    return CompletedTask();
   }
 
+ private:
   Ref<TabGroup> _tabGroup;
-  Ref<TabContent> _current;
 };
 
 std::shared_ptr<const Item> FirstItemOf(std::string_view reward) {
@@ -126,7 +122,17 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   Task<> Prepare(RatingRewardPayload payload) override {
     _payload = std::move(payload);
     if (_payload.growthFundId == kGlobalFundId) _payload.growthFundId.clear();
-    Listen(Window->TabActivated, [this] { ShowPage(); });
+    Listen(Window->Opening, [this] {
+      RefreshTabs();
+      OpenFirstPage();
+    });
+    for (const Ref<GrowFundPanelBase> page :
+         {Ref<GrowFundPanelBase>(Window->GloryRoadPanel), Ref<GrowFundPanelBase>(Window->NationsFundPanel),
+          Ref<GrowFundPanelBase>(Window->SkillFundPanel), Ref<GrowFundPanelBase>(Window->MasteryFundPanel)})
+      Listen(page->Opened, [this, page] {
+        _page = page;
+        ShowPage();
+      });
     _onNation = Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
       _nation = nation;
       ShowPage();
@@ -141,9 +147,6 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   }
 
   void OnShown() override {
-    RefreshTabs();
-    OpenFirstPage();
-    ShowPage();
     if (!_payload.rewardId.empty())
       Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(_payload.rewardId));
     if (_payload.canShowGrowthFundPopup) TryShowGrowthFundPopup();
@@ -202,12 +205,11 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   }
 
   void ShowPage() {
-    const auto page = Window->CurrentPage();
-    if (!page) return;
-    if (page == Ref<TabContent>(Window->GloryRoadPanel)) return Window->GloryRoadPanel->ShowRoad(RatingRoad());
-    if (page == Ref<TabContent>(Window->MasteryFundPanel)) return ShowFund(*Window->MasteryFundPanel, "MasteryFund");
-    if (page == Ref<TabContent>(Window->SkillFundPanel)) return ShowFund(*Window->SkillFundPanel, "SkillsFund");
-    if (page != Ref<TabContent>(Window->NationsFundPanel)) return;
+    if (!_page) return;
+    if (_page == Window->GloryRoadPanel) return Window->GloryRoadPanel->ShowRoad(RatingRoad());
+    if (_page == Window->MasteryFundPanel) return ShowFund(*Window->MasteryFundPanel, "MasteryFund");
+    if (_page == Window->SkillFundPanel) return ShowFund(*Window->SkillFundPanel, "SkillsFund");
+    if (_page != Window->NationsFundPanel) return;
     Window->NationsFundPanel->ShowTabs(_nation, std::bind_front(&RatingRewardState::TabOf, this),
                                        HasRoute<INationInfoState>(*Services));
     ShowFund(*Window->NationsFundPanel, GrowthFundRewardExt::ToGrowthFundId(_nation));
@@ -443,6 +445,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   const std::shared_ptr<IGrowthFundRewardsProvider> _rewards;
   const std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> _offers;
   RatingRewardPayload _payload;
+  Ref<GrowFundPanelBase> _page;
   Nation _nation{};
   Subscription _onNation;
   OneAtATime _action;

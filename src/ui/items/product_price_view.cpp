@@ -33,7 +33,8 @@ void ProductPriceView::Show(std::string productId, int discount) {
 
 void ProductPriceView::Refresh() {
   if (_productId.empty()) return;
-  const auto price = GlobalServices::Get<IProductPrices>()->GetConfigProductPrice(_productId);
+  const auto prices = FindService<IProductPrices>();
+  const auto price = prices ? prices->GetConfigProductPrice(_productId) : ProductPrice();
   _priceText->SetText(price.text);
   SetVisible(_priceText, price.isFromStore);
   SetVisible(_priceLoading, !price.isFromStore);

@@ -4,6 +4,7 @@
 
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/league_ops.h"
 #include "meta/server/meta_server.h"
@@ -105,8 +106,8 @@ void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(rating, *config));
   if (const auto league = profile.League(*config)) _leagueText->SetText(Translate(league->name));
   const int next = config->GetNextRatingRewardIndex(rating);
-  _progressText->SetText(waiting > 0 || next < 0 ? ""
-                                                 : Format("{0} / {1}", rating, config->ratingRewards[next]->points));
+  SetVisible(_progressText, waiting == 0 && next >= 0);
+  if (next >= 0) _progressText->SetText(Format("{0} / {1}", rating, config->ratingRewards[next]->points));
 }
 
 void RoadToGloryMainMenuButton::Visit(Fields& fields) {
