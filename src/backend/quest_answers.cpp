@@ -149,8 +149,6 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
     response.addedItems = gains.Report(items);
     return result;
   });
-
-  answers.Refuse(calls::GetLeaderboardsStatuses);
 }
 
 }  // namespace game

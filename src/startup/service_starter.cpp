@@ -9,6 +9,7 @@
 #include "features/battle_pass/battle_pass.h"
 #include "features/custom_match/custom_match.h"
 #include "features/daily/daily.h"
+#include "features/events/events.h"
 #include "features/game_over/game_over.h"
 #include "features/growth_funds/growth_funds.h"
 #include "features/hangar/hangar.h"
@@ -103,6 +104,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
   quests::RegisterQuests(builder);

@@ -12,6 +12,7 @@
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
+#include "features/events/card_sources/card_caches.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -205,7 +206,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"friends"},
         {"subscription"},
         {"keys"},
-        {"card caches"},
+        {"card caches", &S::Use<&events::StartCardCaches>},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack", &S::Use<&LoadBundles>},
