@@ -6,13 +6,11 @@
 #include "backend/catch_up.h"
 #include "backend/leaderboards.h"
 #include "backend/rewards.h"
-#include "meta/rules/server_need_sender.h"
 #include "net/calls/match_calls.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/core/random.h"
 #include "protomodel/clock.h"
-#include "protomodel/quest/quest.proto.h"
 #include "protomodel/rpc/rpcBase.proto.h"
 
 namespace game {
@@ -74,8 +72,6 @@ Backend::Backend(const Options& options)
         if (const auto client = ClientOf(&player)) _events.emplace_back(client, EventFrame(method, event));
       }),
       _answers(MakeAnswers()),
-      _adWatched(_outside.AdWatched.Subscribe(
-          [this](const std::string& playerId, const std::string& itemId) { CreditAd(playerId, itemId); })),
       _matchmaker{.config = _config,
                   .push = _push,
                   .openRoom =
@@ -168,13 +164,6 @@ void Backend::EditProfile(const std::string& playerId, const std::function<void(
   edit(player.profile);
   _players.Save(player);
   if (const auto client = ClientOf(&player)) Reply(client, EventFrame(RpcMethod::Update, UpdateOf(player)));
-}
-
-void Backend::CreditAd(const std::string& playerId, const std::string& questId) {
-  if (!_config.quests.Find(questId) || !SecretOf(playerId)) return;
-  EditProfile(playerId, [this](Profile& profile) {
-    ServerNeedSender::SendNeedEvent(protomodel::quest::NeedType::AdsWatched, {}, profile, _config);
-  });
 }
 
 void Backend::Receive(const ClientConnection& client, Frame frame) {

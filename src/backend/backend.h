@@ -76,7 +76,6 @@ class Backend final {
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; none when that is gone
   std::optional<std::string> SecretOf(const std::string& playerId);
-  void CreditAd(const std::string& playerId, const std::string& questId);
   Player& PlayerOf(const ClientConnection& client);
 
   const int _oldestVersion;
@@ -97,7 +96,6 @@ class Backend final {
   std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;
   const Answers _answers;
-  const Subscription _adWatched;
   Matchmaker _matchmaker;
   relay::UdpRelay _relay;
   // These two end first: the others are used on their threads.

@@ -7,6 +7,7 @@
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
 #include "features/battle_pass/battle_pass.h"
+#include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
 #include "features/daily/daily.h"
 #include "features/events/events.h"
@@ -104,6 +105,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
   purchases::RegisterMail(builder);
+  collection::RegisterCollection(builder);
   events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
