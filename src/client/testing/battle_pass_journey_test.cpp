@@ -5,10 +5,13 @@
 #include "client/testing/journey.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/container.h"
 #include "platform/core/format.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "ui/routes/purchases.h"
+#include "ui/routes/reward_states.h"
 
 namespace game {
 namespace {
@@ -24,20 +27,44 @@ bool IsClaimed(int level, bool isPremium = false) {
   return isPremium ? block.rewardPremiumClaimed : block.rewardClaimed;
 }
 
+// Shops and reveals have journeys of their own: here whoever can pay does, and the reveals are counted.
+class NoRefill final : public Implements<ICurrencyRefillService> {
+ public:
+  Task<CurrencyCheckResult> CheckAndRefill(CurrencyId, int, bool) override {
+    return FromResult(CurrencyCheckResult::Enough);
+  }
+};
+
+int s_reveals = 0;
+class CountedReveals final : public Implements<IRewardStateResolver> {
+ public:
+  InstructionPtr Show(const GainedRewards&) override {
+    ++s_reveals;
+    return StateMachineInstruction::None;
+  }
+};
+
 class BattlePassJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
+  void StartInMenu(const std::string& player) {
+    s_reveals = 0;
+    Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+             builder.Register<NoRefill>(Lifetime::Singleton).AsImplementedInterfaces();
+             builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+           }});
+  }
   void OpenPass(const std::string& player = "veteran") {
-    Start({.player = player, .isPhone = GetParam()});
+    StartInMenu(player);
     Click("BattlePassButton");
     Expect("BattlePassUIWindow");
   }
   void EditProfile(const std::function<void(Profile&)>& edit) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), edit);
   }
-  // Closes the window that shows what was gained.
-  void CloseReveal() {
-    Until([&] { return TopWindow() != "BattlePassUIWindow"; }, "the reveal");
-    while (TopWindow() != "BattlePassUIWindow") Close();
+  void ExpectReveals(int count) {
+    Until([&] { return s_reveals >= count; }, "the reveal");
+    Wait(1s);
+    EXPECT_EQ(s_reveals, count);
   }
 };
 
@@ -48,12 +75,12 @@ TEST_P(BattlePassJourney, EachRewardIsTakenOnceAndPremiumOnesStayLocked) {
   OpenPass();
   const int level = PassLevel();
   Click("FreeSlot/Card", 2);
-  CloseReveal();
+  ExpectReveals(1);
   int claimed = 0;
   for (int i = 1; i <= level; ++i) claimed += IsClaimed(i);
   EXPECT_EQ(claimed, 1);
   Click("BattlePassCollectAllButton", 2);
-  CloseReveal();
+  ExpectReveals(2);
   ExpectGone("BattlePassCollectAllButton");
   ExpectGone("RewardsCount");
   Restart();
@@ -96,7 +123,7 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   });
   const int points = MetaServer::Profile()->battlePass->points;
   Click("DailyTab");
-  Click("DailyPage/CollectButton", 2);
+  Click("ScrollRect/CollectButton", 2);
   Until([&] { return MetaServer::Profile()->battlePass->points > points; }, "the quest's points");
   Click("WeeklyTab");
   Click("InfoButton");
@@ -105,14 +132,14 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
 }
 
 TEST_P(BattlePassJourney, AFinishedPassStartsAgain) {
-  Start({.player = "veteran", .isPhone = GetParam()});
+  StartInMenu("veteran");
   EditProfile([](Profile& profile) {
     profile.battlePass->purchased = true;
     profile.battlePass->level = static_cast<int>(profile.battlePass->blocks.size());
   });
   Click("BattlePassButton");
   Click("BattlePassCollectAllButton");
-  CloseReveal();
+  ExpectReveals(1);
   Click("RestartButton");
   Click("RefreshButton", 2);
   Until([] { return PassLevel() == 1; }, "the first level");

@@ -5,9 +5,11 @@
 #include "client/testing/journey.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/container.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/reward_states.h"
 
 namespace game {
 namespace {
@@ -17,24 +19,34 @@ using protomodel::common::CurrencyId;
 
 std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); }
 
+// The reveal has journeys of its own.
+int s_reveals = 0;
+class CountedReveals final : public Implements<IRewardStateResolver> {
+ public:
+  InstructionPtr Show(const GainedRewards&) override {
+    ++s_reveals;
+    return StateMachineInstruction::None;
+  }
+};
+
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
   void Open(const std::string& player, const std::string& button, const std::string& window) {
-    Start({.player = player, .isPhone = GetParam()});
+    s_reveals = 0;
+    Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+             builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+           }});
     Click(button);
     Expect(window);
-    _window = window;
   }
   void EditProfile(const std::function<void(Profile&)>& edit) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), edit);
   }
-  void CloseReveal() {
-    Until([&] { return TopWindow() != _window; }, "the reveal");
-    while (TopWindow() != _window) Close();
+  void ExpectReveals(int count) {
+    Until([&] { return s_reveals >= count; }, "the reveal");
+    Wait(1s);
+    EXPECT_EQ(s_reveals, count);
   }
-
- private:
-  std::string _window;
 };
 
 INSTANTIATE_TEST_SUITE_P(, ProgressJourney, ::testing::Bool(),
@@ -45,7 +57,7 @@ TEST_P(ProgressJourney, TheRoadAndTheFundsPayEachRewardOnce) {
   Click("LeaguesTab");
   Click("NationsTab");
   Click("NationsFundPanel/BasicSlot/Card", 2);
-  CloseReveal();
+  ExpectReveals(1);
   Click("GlobalTab");
 }
 
@@ -53,7 +65,7 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Open("returning", "DailyRewardsBanner", "DailyRewardsUIWindow");
   const int day = MetaServer::Profile()->dailyRewardsKeeper->lastCollectedDay;
   Click("DailyRewardsUIWindow/CollectButton", 2);
-  CloseReveal();
+  ExpectReveals(1);
   Expect("NextIn");
   EXPECT_EQ(MetaServer::Profile()->dailyRewardsKeeper->lastCollectedDay, day + 1);
   Close();
@@ -62,8 +74,8 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
 TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {
   Open("returning", "RearSupportBanner", "RearSupportUIWindow");
   const auto before = Coins();
-  Click("CollectMultiple", 2);
-  CloseReveal();
+  Click(GetParam() ? "CollectMultiple" : "Buttons/Collect", 2);  // only phones have ads
+  ExpectReveals(1);
   EXPECT_GT(Coins(), before);
 }
 
@@ -75,10 +87,10 @@ TEST_P(ProgressJourney, TheMarathonPaysQuestsAndDays) {
   const auto questCount = MetaServer::Profile()->marathon->days.At(1)->quests.size();
   for (std::size_t i = 0; i < questCount; ++i) {
     Click("QuestViews" + std::to_string(i + 1) + "/CollectButton", 2);
-    CloseReveal();
+    ExpectReveals(static_cast<int>(i) + 1);
   }
   Click("Prize/CollectButton", 2);
-  CloseReveal();
+  ExpectReveals(static_cast<int>(questCount) + 1);
   EXPECT_TRUE(MetaServer::Profile()->marathon->days.At(1)->completed);
 }
 

@@ -92,7 +92,8 @@ class WindowState : public Implements<TState, TOthers...> {
   Task<> Reveal(GainedRewards rewards) {
     if (rewards.addedItems.empty() || !HasRoute<IRewardStateResolver>(*Services)) return CompletedTask();
     if (!rewards.sourceWidget) rewards.sourceWidget = Type::Of<TWindow>();
-    return RunChild(Services->template Resolve<IRewardStateResolver>()->Show(rewards));
+    const auto reveal = Services->template Resolve<IRewardStateResolver>()->Show(rewards);
+    return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);
   }
   CancellationToken UntilStop() const { return _untilStop.Token(); }
 
