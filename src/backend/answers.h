@@ -61,6 +61,7 @@ void AddCollectionAnswers(const Config& config, Answers& answers);
 void AddSkillAnswers(const Config& config, Answers& answers);
 void AddJokerAnswers(const Config& config, Answers& answers);
 void AddShopAnswers(const Config& config, Answers& answers);
+void AddFundAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);

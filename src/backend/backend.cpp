@@ -138,6 +138,7 @@ Answers Backend::MakeAnswers() {
   AddSkillAnswers(_config, answers);
   AddJokerAnswers(_config, answers);
   AddShopAnswers(_config, answers);
+  AddFundAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);
   AddEventAnswers(_config, _players, answers);

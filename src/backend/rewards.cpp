@@ -85,6 +85,7 @@ bool Pay(CurrencyId currency, std::int64_t price, const Config& config, Profile&
 }
 
 void CreditAd(std::string_view itemId, const Config& config, Profile& profile) {
+  if (config.quests.Find(itemId)) return ServerNeedSender::SendNeedEvent(NeedType::AdsWatched, {}, profile, config);
   const auto& sprint = config.sprintEvents.Get(itemId).OrEmpty();
   auto* const event = FindById(itemId, profile.eventsCollection.Set().activeEvents);
   if (event && !sprint.adId.empty())

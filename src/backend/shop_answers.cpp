@@ -178,8 +178,7 @@ void AddShopAnswers(const Config& config, Answers& answers) {
   });
 
   answers.Refuse(calls::GetProductsPrice, calls::InitSteamPurchase, calls::FinalizeSteamPurchase,
-                 calls::CollectSteamDlcReward, calls::CollectGrowthFundReward, calls::CollectAllGrowthFundRewards,
-                 calls::PurchaseGrowthFund);
+                 calls::CollectSteamDlcReward);
 }
 
 }  // namespace game

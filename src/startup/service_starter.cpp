@@ -6,16 +6,20 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/battle_pass/battle_pass.h"
 #include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
+#include "features/daily/daily.h"
 #include "features/events/events.h"
 #include "features/game_over/game_over.h"
+#include "features/growth_funds/growth_funds.h"
 #include "features/hangar/hangar.h"
+#include "features/jokers/jokers.h"
 #include "features/lobby/lobby.h"
 #include "features/mastery/mastery.h"
 #include "features/purchases/purchases.h"
+#include "features/quests/quests.h"
 #include "features/reminders/notification_enable_request_state.h"
-#include "features/jokers/jokers.h"
 #include "features/reveals/reveals.h"
 #include "features/shop/shop.h"
 #include "features/skills/skills.h"
@@ -115,6 +119,10 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   reveals::RegisterReveals(builder);
   skills::RegisterSkills(builder);
   jokers::RegisterJokers(builder);
+  quests::RegisterQuests(builder);
+  battle_pass::RegisterBattlePass(builder);
+  growth_funds::RegisterGrowthFunds(builder);
+  daily::RegisterDaily(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);

@@ -10,9 +10,11 @@
 #include "ui/items/lootbox_item.h"
 #include "ui/items/meta_tooltips.h"
 #include "ui/items/newbie_reward_state_view.h"
+#include "ui/items/product_price_view.h"
 #include "ui/items/rarity_views.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
+#include "ui/items/reward_slot.h"
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
 #include "ui/items/tooltip_extensions.h"
@@ -32,6 +34,7 @@ void RegisterItemClasses() {
   ComponentClasses::Register<UIRarityView, UIColorRarityView, UIGlowRarityView, UISpriteRarityView, UITextRarityView,
                              RarityBackgroundView, IRarityView, RarityView>();
   ComponentClasses::Register<SkinBonuses, SkinBonusToTextColourApplier, UICustomizationMetaLabel>();
+  ComponentClasses::Register<RewardSlot, IndexItemController, ProductPriceView>();
   ComponentClasses::Register<UICurrency, UICurrencyItem, DrawFeatureCurrencySwitcher>();
   ComponentClasses::Register<SimpleTooltipActivator, OneLineFlexibleTooltipActivator>();
   ComponentClasses::Register<MetaTooltipActivator, MetaTooltipBody, MetaUnitCardInfoBody, MetaUnitCardTooltipActivator,
