@@ -129,8 +129,7 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
   answers.On(calls::GetWordsBlacklist, [](const auto&...) { return true; });
 
   answers.Refuse(calls::BuyGacha, calls::GetSelectableFeaturedItems, calls::SelectFeaturedItem, calls::BuyDraw,
-                 calls::PurchaseEventPass, calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink,
-                 calls::ActivateCodeLink);
+                 calls::PurchaseEventPass);
 }
 
 }  // namespace game

@@ -7,12 +7,15 @@
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
 #include "features/custom_match/custom_match.h"
+#include "features/friends/friends.h"
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
+#include "features/login/login.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
+#include "features/settings/settings.h"
 #include "features/team_hub/team_hub.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
@@ -108,6 +111,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   team_hub::RegisterTeamHub(builder);
   custom_match::RegisterCustomMatches(builder);
   game_over::RegisterGameOver(builder);
+  friends::RegisterFriends(builder);
+  login::RegisterLogin(builder);
+  settings::RegisterSettings(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
