@@ -6,6 +6,7 @@
 #include "features/friends/friends_recommendation_system.h"
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
@@ -95,7 +96,7 @@ Task<> FriendsListCacher::GetFullFriendsInfo() {
   _friends.clear();
   for (const auto& [id, entry] : answer.friends)
     if (entry && entry->profile) _friends.push_back({entry->profile.Hold(), entry->status});
-  std::ranges::stable_sort(
+  std::ranges::sort(
       _friends, {}, [](const Friend& one) { return std::tuple(Weight(one.status), IdOfFriend(one)); });
   _outgoing = ListOf(answer.outcomingInvitesProfiles);
   _incoming = ListOf(answer.incomingInvitesProfiles);
@@ -124,7 +125,7 @@ void FriendsListCacher::ChooseRecommendations(const rpc::GetPlayerProfilePreview
   std::vector<std::pair<int, Preview>> found;
   for (const auto& [id, status] : _recommendedStatuses)
     if (const auto& preview = answer.profiles.Get(id)) found.emplace_back(Weight(status), preview.Hold());
-  std::ranges::stable_sort(found, {}, &std::pair<int, Preview>::first);
+  StableSortBy(found, &std::pair<int, Preview>::first);
 
   const auto& settings = MetaServer::Config()->common.OrEmpty().invitationSettings.OrEmpty();
   limit = std::min(limit, static_cast<std::size_t>(std::max(settings.friendsRecommendationsLimit, 0)));

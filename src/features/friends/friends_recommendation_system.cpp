@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "framework/utils/display_text.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/json_document.h"
 #include "platform/lockstep_view/session_runner.h"
@@ -72,7 +73,7 @@ void FriendsRecommendationSystem::Initialize() {
 
 std::vector<std::string> FriendsRecommendationSystem::GetSortedRecommendations() const {
   std::vector<std::pair<std::string, std::int64_t>> meetings(_meetings.begin(), _meetings.end());
-  std::ranges::stable_sort(meetings, std::greater(), [](const auto& meeting) { return meeting.second; });
+  StableSortBy(meetings, [](const auto& meeting) { return -meeting.second; });
   std::vector<std::string> ids;
   for (auto& [id, ticks] : meetings) ids.push_back(std::move(id));
   return ids;

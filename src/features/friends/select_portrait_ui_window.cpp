@@ -6,6 +6,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/label.h"
@@ -36,7 +37,7 @@ std::vector<Offer> OffersOf(const Configs& configs, const AppearanceCollection& 
     const auto& item = owned ? owned->OrEmpty() : protomodel::customization::AppearanceItem();
     offers.push_back({id, config.OrEmpty().sprite, item.receivedDate, owned != nullptr, item.isNew});
   }
-  std::ranges::stable_sort(offers, std::greater(), &Offer::receivedDate);
+  StableSortBy(offers, [](const Offer& offer) { return -offer.receivedDate; });
   return offers;
 }
 
