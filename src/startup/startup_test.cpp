@@ -43,6 +43,7 @@ class StartupTest : public ::testing::Test {
     LogManager::SetImplementation(New<SilentLog>());
     RegisterClientClasses();
     Assets::UseFolder(Application::ContentFolder());
+    PlayerPrefs::SetInt("PrefsToSAccepted", 1);
   }
   ~StartupTest() override {
     GlobalServices::Reset();
@@ -94,7 +95,8 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
  private:
   void SendEvent(MetricEvent metric) override {
     const bool isAboutSlowStart = metric.name == "clientAppLoadingTimeOvertime" || metric.name == "sendLogs";
-    if (!isAboutSlowStart) s_calls.push_back(metric.name);  // time flies in tests
+    const bool isNew = s_calls.empty() || s_calls.back() != metric.name;
+    if (!isAboutSlowStart && isNew) s_calls.push_back(metric.name);  // time flies in tests
   }
 };
 

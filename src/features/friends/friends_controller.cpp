@@ -54,8 +54,8 @@ Task<bool> FriendsController::IsInvitedToFriends(std::string id) {
   s_log.Information("[{0}] id: {1}", "IsInvitedToFriends", id);
   const auto answer = co_await MetaServer::GetFriendOutcomingInvites();
   s_log.Information("[{0}] id: {1} response result: {2}", "IsInvitedToFriends", id, answer.result);
-  co_return answer.result == rpc::GetOutcomingFriendInvitesResponse::Result::Success&&
-      std::ranges::any_of(answer.profiles, [&](const auto& profile) { return profile.OrEmpty().id == id; });
+  co_return answer.result == rpc::GetOutcomingFriendInvitesResponse::Result::Success&& std::ranges::any_of(
+                                 answer.profiles, [&](const auto& profile) { return profile.OrEmpty().id == id; });
 }
 
 bool FriendsController::IsPlayersFriends(const protomodel::player::Profile& first, const std::string& secondId) {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "features/friends/online_status.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "features/friends/online_status.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"

@@ -45,7 +45,8 @@ std::string ToUpper(std::string text) {
 }
 
 TimeSpan RefreshCooldown() {
-  const int seconds = MetaServer::Config()->common.OrEmpty().invitationSettings.OrEmpty().refreshFriendsStatusesCooldown;
+  const int seconds =
+      MetaServer::Config()->common.OrEmpty().invitationSettings.OrEmpty().refreshFriendsStatusesCooldown;
   const auto& look = VisualConfigProvider::SocialVisualConfig();
   return std::chrono::seconds(seconds > 0 ? seconds : static_cast<int>(look.refreshFriendsStatusesCooldown));
 }
@@ -127,10 +128,9 @@ void FriendsHubUIWindow::UpdateView(bool isDataUpdated) {
                            .onDenyButtonClicked = [this](const std::string& id) { OnInviteAnswered(id, false); }});
   std::vector<FriendsHubModel> recommendations;
   for (const auto& profile : _friends->RecommendationProfiles())
-    recommendations.push_back(
-        {.player = {profile, FriendsHubSlotState::RecentlyPlayed, _friends->GetRecommendedStatus(profile->id), "",
-                    isDataUpdated},
-         .onDenyButtonClicked = [this](const std::string& id) { OnRecommendationDeclined(id); }});
+    recommendations.push_back({.player = {profile, FriendsHubSlotState::RecentlyPlayed,
+                                          _friends->GetRecommendedStatus(profile->id), "", isDataUpdated},
+                               .onDenyButtonClicked = [this](const std::string& id) { OnRecommendationDeclined(id); }});
 
   SetVisible(_noFriendsYetText, friends.empty());
   SetVisible(_noRecommendationsYetText, invitations.empty() && recommendations.empty());
@@ -179,7 +179,8 @@ void FriendsHubUIWindow::ClearNewFriendTags() {
   if (!_friends->HasNewFriends()) return;
   MetaServer::ModifyClientInfo([](auto& clientInfo) {
     clientInfo.shownFriends.clear();
-    for (const auto& [id, one] : MetaServer::Profile()->gameInfo.OrEmpty().friends) clientInfo.shownFriends.push_back(id);
+    for (const auto& [id, one] : MetaServer::Profile()->gameInfo.OrEmpty().friends)
+      clientInfo.shownFriends.push_back(id);
   });
 }
 
@@ -235,9 +236,8 @@ Task<> FriendsHubUIWindow::FindPlayerByTag() {
 void FriendsHubUIWindow::CopyTagClick() { CopyTag(MetaServer::Profile()->Tag()); }
 
 void FriendsHubUIWindow::InviteFriend() {
-  _shareService->Share({Translate("Social/INVITE_TEXT"), Translate("Social/INVITE_LINK"), [](ShareResult result) {
-                          s_log.Information("Share message result: {0}", result);
-                        }},
+  _shareService->Share({Translate("Social/INVITE_TEXT"), Translate("Social/INVITE_LINK"),
+                        [](ShareResult result) { s_log.Information("Share message result: {0}", result); }},
                        DestroyToken());
 }
 

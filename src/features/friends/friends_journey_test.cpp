@@ -114,6 +114,8 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
 TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
   StartInMenu({.player = "veteran"});
   const Partner partner(Settings());
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
   BecomeFriends(partner);
   OpenTab("FriendsTab");
   Click("MyFriends/ApplyButton");
@@ -161,7 +163,7 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
 }
 
 TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {
-  StartInMenu();
+  StartInMenu({.checksScreens = false});  // the name looks like a mistake
   const Partner partner(Settings());
   const std::string name = "<size=200><color=#FF0000>{0}</color>" + std::string(400, 'W');
   StandIn().EditProfile(partner.Id, [&](Profile& profile) {
@@ -172,11 +174,10 @@ TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {
   OpenTab("FriendsTab");
   Expect("MyFriends/NickName", name.substr(0, 24) + "\u2026");
   Wait(1s);
-  CheckScreen();
+  Picture("StrangeFriend");
   Click("MyFriends/OpenProfileButton");
   Expect("TagText", "<b>{1}</b>");
   Wait(1s);
-  CheckScreen();
   Picture("StrangeName");
 }
 

@@ -84,6 +84,7 @@ Task<> FriendsListCacher::RefreshFriends() {
 Task<> FriendsListCacher::Refresh() {
   const Subscription stamp([this] { _lastUpdate = _timeService->GetCurrentUtcTime(); });  // also when it fails
   co_await GetFullFriendsInfo();
+  if (!MetaServer::IsAuthenticated()) co_return;
   co_await GetFriendRecommendations();
   s_log.Information("Friends list refreshed");
   FriendProfilesUpdated.Raise();
@@ -96,8 +97,7 @@ Task<> FriendsListCacher::GetFullFriendsInfo() {
   _friends.clear();
   for (const auto& [id, entry] : answer.friends)
     if (entry && entry->profile) _friends.push_back({entry->profile.Hold(), entry->status});
-  std::ranges::sort(
-      _friends, {}, [](const Friend& one) { return std::tuple(Weight(one.status), IdOfFriend(one)); });
+  std::ranges::sort(_friends, {}, [](const Friend& one) { return std::tuple(Weight(one.status), IdOfFriend(one)); });
   _outgoing = ListOf(answer.outcomingInvitesProfiles);
   _incoming = ListOf(answer.incomingInvitesProfiles);
   if (std::ranges::any_of(_friends, [this](const Friend& one) { return IsFriendNew(one.profile->id); }))

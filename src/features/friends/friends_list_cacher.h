@@ -33,7 +33,8 @@ class FriendsListCacher final : public Implements<IFriendsListCacher> {
   Event<> FriendsListChanged;  // by the backend, or by an answer outside the friends' window
 
   FriendsListCacher(std::shared_ptr<FriendsRecommendationSystem> recommendations,
-                    std::shared_ptr<ITimeService> timeService, std::shared_ptr<Dispatcher<IUIControllerEvent>> uiEvents);
+                    std::shared_ptr<ITimeService> timeService,
+                    std::shared_ptr<Dispatcher<IUIControllerEvent>> uiEvents);
   void Initialize();  // once, when the meta server is there
 
   Task<> RefreshFriends() override;  // whoever calls meanwhile waits for the same answer

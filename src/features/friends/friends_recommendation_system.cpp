@@ -98,7 +98,8 @@ std::string FriendsRecommendationSystem::CurrentFriendsRecommendationsString() c
 void FriendsRecommendationSystem::OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event) {
   const auto* const ally = FindAlly(*event.session);
   if (!ally || IsFriend(ally->id)) return;
-  AddFriendRecommendation(ally->id, _timeService->GetCurrentUtcTime().time_since_epoch().count() + kTicksUntilUnixEpoch);
+  AddFriendRecommendation(ally->id,
+                          _timeService->GetCurrentUtcTime().time_since_epoch().count() + kTicksUntilUnixEpoch);
 }
 
 void FriendsRecommendationSystem::Save() const { PlayerPrefs::SetString(kKey, CurrentFriendsRecommendationsString()); }

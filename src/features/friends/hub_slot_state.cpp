@@ -39,8 +39,7 @@ void ShowSomethingWentWrong(SomethingWentWrongSeverity severity) {
 }
 
 bool CanPlayTwoAgainstTwo() {
-  return static_cast<bool>(
-      MetaServer::Profile()->IsBattleModeAvailable(BattleMode::PvpMode2X2, *MetaServer::Config()));
+  return static_cast<bool>(MetaServer::Profile()->IsBattleModeAvailable(BattleMode::PvpMode2X2, *MetaServer::Config()));
 }
 
 bool IsSameVersion(const protomodel::player::IProfile& profile) { return profile.IsSimEquals(*MetaServer::Profile()); }
@@ -99,8 +98,7 @@ Task<> JoinTeam(HubPlayer player) {
   }
   const auto answer = co_await MetaServer::ApplyTeamInvite(player.teamId, id, Latencies());
   const auto warning = WarningFor(answer.result);
-  if (warning == WarningPopupType::None)
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToTeamHub(answer.lobby.Hold());
+  if (warning == WarningPopupType::None) GlobalServices::Get<ILegacyStateSwitcher>()->GoToTeamHub(answer.lobby.Hold());
   co_await Warn(warning);
 }
 
@@ -131,7 +129,7 @@ const HubSlotState kIncomingFriendInvitation{.name = "IncomingFriendInvitationSl
                                              .deny = DeclineFriend,
                                              .showDenyButton = true,
                                              .applyButtonText = &Config::applyButtonLocale,
-.isApplyButtonGreen = true,
+                                             .isApplyButtonGreen = true,
                                              .status = &Config::statusRequestToFriend,
                                              .profileState = FriendsPopupState::InviteSendToMe};
 const HubSlotState kIncomingTeamInvitation{.name = "IncomingTeamInvitationSlotState",
@@ -139,14 +137,14 @@ const HubSlotState kIncomingTeamInvitation{.name = "IncomingTeamInvitationSlotSt
                                            .deny = DeclineTeam,
                                            .showDenyButton = true,
                                            .applyButtonText = &Config::applyButtonLocale,
-.isApplyButtonGreen = true,
+                                           .isApplyButtonGreen = true,
                                            .status = &Config::statusTeamUp,
                                            .profileState = FriendsPopupState::InviteSendToMe};
 // The hub of custom matches joins the room by itself.
 const HubSlotState kCustomMatchInvitation{.name = "CustomMatchInvitationSlotState",
                                           .showDenyButton = true,
                                           .applyButtonText = &Config::applyButtonLocale,
-.isApplyButtonGreen = true,
+                                          .isApplyButtonGreen = true,
                                           .status = &Config::statusTeamUp,
                                           .profileState = FriendsPopupState::InviteSendToMe};
 const HubSlotState kOutcomingTeamInvitation{.name = "OutcomingTeamInvitationSlotState",
@@ -158,12 +156,12 @@ const HubSlotState kOutcomingTeamInvitation{.name = "OutcomingTeamInvitationSlot
 const HubSlotState kFriendCanTeamUp{.name = "PlayerIsFriendCanTeamUpSlotState",
                                     .apply = InviteToTeam,
                                     .applyButtonText = &Config::teamUpButtonLocale,
-.isApplyButtonGreen = true,
+                                    .isApplyButtonGreen = true,
                                     .profileState = FriendsPopupState::Friend};
 const HubSlotState kFriendCanInviteToCustomMatch{.name = "PlayerIsFriendCanInviteToCustomMatchSlotState",
                                                  .apply = InviteToCustomMatch,
                                                  .applyButtonText = &Config::teamUpButtonLocale,
-.isApplyButtonGreen = true,
+                                                 .isApplyButtonGreen = true,
                                                  .profileState = FriendsPopupState::Friend};
 const HubSlotState kFriendCannotTeamUp{.name = "PlayerIsFriendCannotTeamUpSlotState",
                                        .isApplyButtonActive = false,

@@ -109,7 +109,8 @@ void PlayerPortraitSelectionController::Visit(Fields& fields) {
 
 void SelectPortraitUIWindow::OnAwake() {
   using Self = SelectPortraitUIWindow;
-  for (const auto& tab : {_avatarsToggle, _framesToggle}) tab->OnToggleButtonClickEvent.Subscribe(this, &Self::SwitchTab);
+  for (const auto& tab : {_avatarsToggle, _framesToggle})
+    tab->OnToggleButtonClickEvent.Subscribe(this, &Self::SwitchTab);
   _selection->Selected.Subscribe(this, &Self::OnSelected);
   _portraitSelectButton->SetCallback([this] { Apply(); });
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { ShowNews(); });

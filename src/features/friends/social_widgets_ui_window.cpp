@@ -121,7 +121,8 @@ void SocialWidgetsUIWindow::OnFrame() {
   if (!_settings && MetaServer::ConfigThatAvailableAfterInitialize()) _settings = ReadSettings();
   if (!_settings) return;
   const auto now = Now();
-  if (_teamInviteSentTime && now - *_teamInviteSentTime > std::chrono::seconds(_settings->teamInvitationResponseWaitingTimeSec))
+  if (_teamInviteSentTime &&
+      now - *_teamInviteSentTime > std::chrono::seconds(_settings->teamInvitationResponseWaitingTimeSec))
     HideTeamInvitation();
   _perMinute.Update(now);
   _per10Minutes.Update(now);
@@ -202,9 +203,8 @@ void SocialWidgetsUIWindow::OnFriendAnswered(const std::string& id, bool isAccep
   if (!IsShowing(id)) return;
   const bool isFriend = MetaServer::Profile()->gameInfo.OrEmpty().friends.Find(id);
   if (isFriend == isAccepted)
-    UIService::RaiseNew<FriendInviteClickedInfo>([&](FriendInviteClickedInfo& info) {
-      info.Setup(isAccepted, _invitation->Model()->player.profile, false);
-    });
+    UIService::RaiseNew<FriendInviteClickedInfo>(
+        [&](FriendInviteClickedInfo& info) { info.Setup(isAccepted, _invitation->Model()->player.profile, false); });
   HideInvitation();
 }
 

@@ -193,8 +193,12 @@ class SignInWithCodeLinkState final : public BasicViewState<ICodeLinkInputView> 
   using Window = Ref<ICodeLinkInputView>;
 
   Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override { view->OnInputCode.Subscribe(this, &SignInWithCodeLinkState::OnInputCode); }
-  void UnsubscribeOnInput(Window view) override { view->OnInputCode.Unsubscribe(this, &SignInWithCodeLinkState::OnInputCode); }
+  void SubscribeOnInput(Window view) override {
+    view->OnInputCode.Subscribe(this, &SignInWithCodeLinkState::OnInputCode);
+  }
+  void UnsubscribeOnInput(Window view) override {
+    view->OnInputCode.Unsubscribe(this, &SignInWithCodeLinkState::OnInputCode);
+  }
   Task<> ShowView(CancellationToken token) override {
     co_await View->ShowView(std::move(token), true);
     View->ActivateInputField();
@@ -233,8 +237,12 @@ class SuggestToPlayMobileState final : public BasicViewState<ISuggestInstallMobi
   using Window = Ref<ISuggestInstallMobileView>;
 
   Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override { view->OnContinueClick.Subscribe(this, &SuggestToPlayMobileState::Continue); }
-  void UnsubscribeOnInput(Window view) override { view->OnContinueClick.Unsubscribe(this, &SuggestToPlayMobileState::Continue); }
+  void SubscribeOnInput(Window view) override {
+    view->OnContinueClick.Subscribe(this, &SuggestToPlayMobileState::Continue);
+  }
+  void UnsubscribeOnInput(Window view) override {
+    view->OnContinueClick.Unsubscribe(this, &SuggestToPlayMobileState::Continue);
+  }
 
  private:
   void Continue() { CompletionSource.TrySetResult(StateMachineInstruction::Exit); }
@@ -299,9 +307,16 @@ Task<> AskForOldAccount(Resolver& services) {
   if (!IsNewAccountOfDesktop(services)) co_return;
   const auto resolver = SharedOf(&services);
   co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
+  CancellationTokenSource end;  // popups need somebody to run them, and the game's root comes later
+  const auto popups =
+      RunToDispose(ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
+                       New<LegacyControllerRunnerController>(resolver->Resolve<ILegacyControllerRunner>())),
+                   {}, end.Token());
   const auto machine = ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(
       resolver->Resolve<StateMachineController>(), New<CustomControllerSettings>(resolver));
   co_await RunToDispose(machine, StateMachinePayload(GoTo<FirstTimeStandaloneAuthState>(resolver)), {});
+  end.Cancel();
+  co_await popups;
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
 }
 

@@ -32,7 +32,8 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
 
   Click("OldUserButton");
   Click("CodeInput");
-  Type("ABC!12x9");
+  Type("AB!");
+  Type("C12x");
   Click("ConfirmCodeButton");
   Expect("UIWidgetPopupSomethingWentWrong", "Wrong code");
   Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
@@ -69,9 +70,9 @@ TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {
   const auto signIn = [this](const std::string& name) {
     Click("LinkAccountButton");
     Click("Networks2/SignIn");
-    Click("StandInSheet/Field");
+    Click("Sheet/Field");
     Type(name);
-    Click("StandInSheet/Second");
+    Click("Sheet/Second");
   };
   Partner other(Settings());
   protomodel::social::SocialNetwork network;

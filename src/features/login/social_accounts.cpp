@@ -81,7 +81,8 @@ Task<> OfferSocialNetworks(Resolver& services) {
     toRegister = [network = networks.front().networkType]() -> Task<std::shared_ptr<SocialNetwork>> {
       co_return std::make_shared<SocialNetwork>(co_await SocialAccountUtils::GetCredential(network));
     };
-  services.Resolve<ServiceManager>()->GetAuthenticator()->SetAuthenticatedNetworks(std::move(networks), std::move(toRegister));
+  services.Resolve<ServiceManager>()->GetAuthenticator()->SetAuthenticatedNetworks(std::move(networks),
+                                                                                   std::move(toRegister));
 }
 
 }  // namespace game::login

@@ -123,8 +123,8 @@ class MultipleAccountsUIWindow final : public RawLightUIWindow<MultipleAccountsU
 namespace {
 
 struct MultipleAccountStatePayload {
-  std::shared_ptr<Profile> profile;           // of the other account
-  std::shared_ptr<bool> wantsOther;           // what the player has chosen; closing the window keeps his account
+  std::shared_ptr<Profile> profile;  // of the other account
+  std::shared_ptr<bool> wantsOther;  // what the player has chosen; closing the window keeps his account
 };
 
 // Accounts from before portraits are shown with the first one.
@@ -173,8 +173,12 @@ class SocialLoginState final : public BasicViewState<ISocialLoginWindow> {
     view->UpdateButtons();
     return CompletedTask();
   }
-  void SubscribeOnInput(Window view) override { view->OnNetworkChosen.Subscribe(this, &SocialLoginState::OnSocialLogin); }
-  void UnsubscribeOnInput(Window view) override { view->OnNetworkChosen.Unsubscribe(this, &SocialLoginState::OnSocialLogin); }
+  void SubscribeOnInput(Window view) override {
+    view->OnNetworkChosen.Subscribe(this, &SocialLoginState::OnSocialLogin);
+  }
+  void UnsubscribeOnInput(Window view) override {
+    view->OnNetworkChosen.Unsubscribe(this, &SocialLoginState::OnSocialLogin);
+  }
 
  private:
   void OnSocialLogin(SocialNetworkType network) { LogIn(network).Forget(); }

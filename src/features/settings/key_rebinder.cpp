@@ -41,11 +41,10 @@ Task<> KeyRebinder::PerformKeyRebinding(std::shared_ptr<const SettingsPageModel>
                                         std::size_t bindingIndex) {
   const auto capture = _capture.Begin();
   Waiting.Raise(true);
-  const auto path =
-      co_await CaptureKey({.excluded = {Key::UpArrow, Key::DownArrow, Key::LeftArrow, Key::RightArrow, Key::NumpadPlus,
-                                        Key::NumpadMinus, Key::F10},
-                           .timeout = kKeyBindingTimeout},
-                          capture);
+  const auto path = co_await CaptureKey({.excluded = {Key::UpArrow, Key::DownArrow, Key::LeftArrow, Key::RightArrow,
+                                                      Key::NumpadPlus, Key::NumpadMinus, Key::F10},
+                                         .timeout = kKeyBindingTimeout},
+                                        capture);
   if (capture.IsCancelled()) co_return;  // another one has begun, or the page is gone
   Waiting.Raise(false);
   if (!path) co_return;

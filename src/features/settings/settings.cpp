@@ -5,6 +5,7 @@
 #include "features/settings/key_rebinder.h"
 #include "features/settings/phone_settings.h"
 #include "features/settings/standalone_settings_ui_window.h"
+#include "framework/services/platform_utils.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "services/settings/settings_controller.h"
 #include "simulation/flow/commands.h"
@@ -39,8 +40,9 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
   using Payload = SettingsStatePayload;
   using Base = BasicViewState<ISettingsWindow, SettingsStatePayload>;
 
-  SettingsState(std::shared_ptr<ISharedViewLoader<ISettingsWindow>> viewLoader, std::shared_ptr<IUIContainer> uiContainer,
-                std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ILegacyStateSwitcherObserver> requests)
+  SettingsState(std::shared_ptr<ISharedViewLoader<ISettingsWindow>> viewLoader,
+                std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
+                std::shared_ptr<ILegacyStateSwitcherObserver> requests)
       : Base(std::move(viewLoader), std::move(uiContainer), uiInputActions),
         _uiInputActions(std::move(uiInputActions)),
         _requests(std::move(requests)) {}
@@ -84,9 +86,12 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
 }  // namespace
 
 void RegisterSettings(ContainerBuilder& builder) {
-  ComponentClasses::Register<StandaloneSettingsUIWindow, SettingsUIWindow, SettingsRow, ButtonsRow, ToggleRow, SliderRow,
-                             DropdownRow, KeyBindingRow, UISettingsWidget, UISoundSettingsPanel>();
-  RegisterScreen<SettingsState, SettingsUIWindowBase, ISettingsWindow>(builder);
+  ComponentClasses::Register<StandaloneSettingsUIWindow, SettingsUIWindow, SettingsRow, ButtonsRow, ToggleRow,
+                             SliderRow, DropdownRow, KeyBindingRow, UISettingsWidget, UISoundSettingsPanel>();
+  if (PlatformUtils().IsMobile())
+    RegisterScreen<SettingsState, SettingsUIWindow, ISettingsWindow>(builder);
+  else
+    RegisterScreen<SettingsState, StandaloneSettingsUIWindow, ISettingsWindow>(builder);
   builder.Register<KeyRebinder>(Lifetime::Singleton);
 }
 

@@ -35,9 +35,9 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   OpenTab("MainTab");
   Wait(500ms);
   Picture("DesktopGame");
-  ClickText("Medium");
   ClickText("Low");
-  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::Low);
+  ClickText("High");
+  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::High);
   Click("MainPage/Slider");
   EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);
   ClickText("English");
@@ -48,7 +48,7 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   Restart();
   EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);
   EXPECT_EQ(Localisation::Language(), "German");
-  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::Low);
+  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::High);
 }
 
 TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
@@ -98,7 +98,8 @@ TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
   Wait(500ms);
   Picture("PhoneAccount");
   Click("CopyIdButton");
-  ClickText("The ID has been copied.");
+  Expect("PopupMessageUIWindow", "The ID has been copied.");
+  Close();
   Click("SoundTab");
   Click("MusicSlider");
   EXPECT_NEAR(SettingsController::MusicVol(), 0.5f, 0.1f);

@@ -59,10 +59,11 @@ SettingsModel LanguageRow() {
     languages.push_back(language);
     terms.push_back(Format("Settings/LANGUAGE_{0}", name));
   }
-  return {"Settings/LANGUAGE",
-          DropdownModel{Terms(terms), PlaceOf(languages, SettingsController::Language()),
-                        [languages](int i) { SettingsController::SwitchLanguage(languages[static_cast<std::size_t>(i)]); }},
-          SettingsMode::Meta};
+  return {
+      "Settings/LANGUAGE",
+      DropdownModel{Terms(terms), PlaceOf(languages, SettingsController::Language()),
+                    [languages](int i) { SettingsController::SwitchLanguage(languages[static_cast<std::size_t>(i)]); }},
+      SettingsMode::Meta};
 }
 
 SettingsModel GraphicsRow() {
@@ -163,7 +164,8 @@ SettingsPageModel BuildMainPage() {
       OfficerStyleRow(),
       OnOff("Settings/HOTKEY_HINTS", S::IsHotkeysHelpActive(), &S::SetHotkeysHintVisibility),
       {"Settings/SOUND_VOLUME", SliderModel{S::SfxVol(), S::DefaultSfxVolume(), &S::SetSfxVolume, "Settings/OFF"}},
-      {"Settings/MUSIC_VOLUME", SliderModel{S::MusicVol(), S::DefaultMusicVolume(), &S::SetMusicVolume, "Settings/OFF"}},
+      {"Settings/MUSIC_VOLUME",
+       SliderModel{S::MusicVol(), S::DefaultMusicVolume(), &S::SetMusicVolume, "Settings/OFF"}},
       Button("", "Settings/LEAVE_BATTLE", &S::LeaveGame, SettingsMode::Game),
   };
 }
@@ -197,7 +199,8 @@ SettingsPageModel BuildControlsPage(InputActions& actions, const Rebind& rebind,
         &S::SetScreenEdgePanModifier);
   // The arrows come first in the action's bindings, then the other keys.
   std::size_t direction = 1;
-  for (const auto* const term : {"Settings/CAMERA_UP", "Settings/CAMERA_DOWN", "Settings/CAMERA_LEFT", "Settings/CAMERA_RIGHT"}) {
+  for (const auto* const term :
+       {"Settings/CAMERA_UP", "Settings/CAMERA_DOWN", "Settings/CAMERA_LEFT", "Settings/CAMERA_RIGHT"}) {
     constexpr std::size_t kToOthers = 5;
     key(term, game.CameraMove, direction, kBlocked);
     key(term, game.CameraMove, direction + kToOthers, false, "Settings/ALTERNATIVE");
@@ -233,9 +236,8 @@ SettingsPageModel BuildAccountPage() {
   const std::string tag = MetaServer::Profile()->Tag();
   SettingsPageModel page;
   if (login::IsCodeLinkActive())
-    page.push_back({"Settings/OTHER_DEVICE",
-                    ButtonsModel{{Term("Settings/MAKE_CODE"), &login::ShowCodeLink},
-                                 {Term("Settings/ENTER_CODE"), &login::EnterCodeLink}}});
+    page.push_back({"Settings/OTHER_DEVICE", ButtonsModel{{Term("Settings/MAKE_CODE"), &login::ShowCodeLink},
+                                                          {Term("Settings/ENTER_CODE"), &login::EnterCodeLink}}});
   page.push_back({"Settings/YOUR_TAG", ButtonsModel{{[tag] { return tag; }, [tag] { CopyTag(tag); }}}});
   page.push_back(Button("Settings/SUPPORT", "Settings/WRITE", &OpenSupport));
   ButtonsModel social;

@@ -16,7 +16,8 @@ namespace game::settings {
 
 std::string SettingsModel::Title() const {
   if (titleTerm.empty()) return "";
-  const bool isNumber = !additionalTitle.empty() && additionalTitle.find_first_not_of("0123456789") == std::string::npos;
+  const bool isNumber =
+      !additionalTitle.empty() && additionalTitle.find_first_not_of("0123456789") == std::string::npos;
   return Translate(titleTerm) + (additionalTitle.empty() || isNumber ? additionalTitle : Translate(additionalTitle));
 }
 
@@ -35,6 +36,7 @@ void SettingsRow::Init(SettingsModel model) {
 
 void SettingsRow::OnLanguageChanged() {
   _title->SetText(_model.Title());
+  SetVisible(_title, !_title->GetText().empty());
   ShowTexts();
 }
 

@@ -10,7 +10,7 @@ class ISettingsWindow : public Implements<IUISystem> {
   virtual void Init(SettingsMode mode) = 0;
 };
 
-// The desktop and phones have windows of their own; the catalogue knows which.
+// The desktop and phones have windows of their own.
 class SettingsUIWindowBase : public RawLightWindow, public Implements<ISettingsWindow> {};
 
 }  // namespace game::settings

@@ -49,7 +49,8 @@ Ref<SettingsRow> StandaloneSettingsUIWindow::PrefabFor(const SettingsModel& mode
   return prefabs[model.element.index()];
 }
 
-void StandaloneSettingsUIWindow::CreatePage(Ref<Transform> container, const SettingsPageModel& page, SettingsMode mode) {
+void StandaloneSettingsUIWindow::CreatePage(Ref<Transform> container, const SettingsPageModel& page,
+                                            SettingsMode mode) {
   for (const auto& model : page) {
     if (!Fits(model.activenessMode, mode)) continue;
     const auto row = Instantiate(PrefabFor(model), container);
