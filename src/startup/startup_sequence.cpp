@@ -12,6 +12,7 @@
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
+#include "features/events/card_sources/card_caches.h"
 #include "features/friends/friends.h"
 #include "features/login/code_link.h"
 #include "features/login/social_accounts.h"
@@ -209,7 +210,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"friends", &S::Use<&friends::StartFriends>},
         {"subscription"},
         {"keys", &S::Use<&settings::LoadKeys>},
-        {"card caches"},
+        {"card caches", &S::Use<&events::StartCardCaches>},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack", &S::Use<&LoadBundles>},

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -95,8 +97,8 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
  private:
   void SendEvent(MetricEvent metric) override {
     const bool isAboutSlowStart = metric.name == "clientAppLoadingTimeOvertime" || metric.name == "sendLogs";
-    const bool isNew = s_calls.empty() || s_calls.back() != metric.name;
-    if (!isAboutSlowStart && isNew) s_calls.push_back(metric.name);  // time flies in tests
+    const bool isRepeated = metric.name == "clientServerRequests" && std::ranges::count(s_calls, metric.name) > 0;
+    if (!isAboutSlowStart && !isRepeated) s_calls.push_back(metric.name);  // time flies in tests
   }
 };
 
