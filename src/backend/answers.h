@@ -65,7 +65,8 @@ void AddFundAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
-void AddFriendAnswers(Players& players, const Push& push, Answers& answers);
+void AddAccountAnswers(Players& players, Answers& answers);
+void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 void AddTeamAnswers(Players& players, const Push& push, Answers& answers);
 
 template <class Request, class Response, auto... Fields, class Function>

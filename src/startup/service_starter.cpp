@@ -11,16 +11,19 @@
 #include "features/custom_match/custom_match.h"
 #include "features/daily/daily.h"
 #include "features/events/events.h"
+#include "features/friends/friends.h"
 #include "features/game_over/game_over.h"
 #include "features/growth_funds/growth_funds.h"
 #include "features/hangar/hangar.h"
 #include "features/jokers/jokers.h"
 #include "features/lobby/lobby.h"
+#include "features/login/login.h"
 #include "features/mastery/mastery.h"
 #include "features/purchases/purchases.h"
 #include "features/quests/quests.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
+#include "features/settings/settings.h"
 #include "features/shop/shop.h"
 #include "features/skills/skills.h"
 #include "features/team_hub/team_hub.h"
@@ -130,6 +133,9 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   team_hub::RegisterTeamHub(builder);
   custom_match::RegisterCustomMatches(builder);
   game_over::RegisterGameOver(builder);
+  friends::RegisterFriends(builder);
+  login::RegisterLogin(builder);
+  settings::RegisterSettings(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);

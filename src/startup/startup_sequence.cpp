@@ -13,8 +13,12 @@
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
 #include "features/events/card_sources/card_caches.h"
+#include "features/friends/friends.h"
+#include "features/login/code_link.h"
+#include "features/login/social_accounts.h"
 #include "features/purchases/purchases.h"
 #include "features/purchases/subscription_observer.h"
+#include "features/settings/settings.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -205,9 +209,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {MetaServerInitialize,
        {{"meta server", &S::InitializeMetaServer},
         {"mail", &S::Call<&IMailFacade::Initialize>},
-        {"friends"},
+        {"friends", &S::Use<&friends::StartFriends>},
         {"subscription", &S::Call<&purchases::SubscriptionObserver::Initialize>},
-        {"keys"},
+        {"keys", &S::Use<&settings::LoadKeys>},
         {"card caches", &S::Use<&events::StartCardCaches>},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
@@ -230,13 +234,14 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"tutorial finger"},
         {"feature control", &S::Call<&IFeatureControlSystem::Initialize>}}},
       {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
-      {TermsOfService, {{"terms of service"}}},
+      {TermsOfService, {{"terms of service", [](S&) { return TermsOfUseUIWindowCritical::EnsureAccepted(); }}}},
       {AppTrackingInit},
       {RequestAdvertisingId},
       {NotEnoughRamPopup, {{"memory warning", [](S&) { return NotEnoughRAMPopup::ShowWidget(); }}}},
-      {SocialAuthentication},  // on phones
+      {SocialAuthentication, {{"accounts of other companies", &S::Use<&login::SignInToSocialNetworks>}}},
       {ConnectToServer,
        {{"progress", &S::ShowLoadingBar},
+        {"accounts to log in with", &S::Use<&login::OfferSocialNetworks>},
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
         {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications", &S::Use<&StartLocalNotifications>},
@@ -245,10 +250,10 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"tutorial", &S::Await<&TutorialController::Initialize>},
         {"needs of the start", &S::Call<&NeedEventSender::ApplyAllFalseStartedEvents>}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
-      {PCSocialAuthentication, {{"first sign-in"}}},
+      {PCSocialAuthentication, {{"first sign-in", &S::Use<&login::AskForOldAccount>}}},
       {SettingsInit, {{"settings", &S::ApplySettings}}},
       {VideoAdsInit, {{"ads", &S::Use<&StartVideoAds>}}},
-      {WasConnectedToServer, {{"friend recommendations"}}},
+      {WasConnectedToServer, {{"friend recommendations", &S::Use<&friends::StartRecommendations>}}},
       {AnalyticsInit,
        {{"attribution", &S::Leave<&AttributionInitialize::Initialize>},
         {"attribution of links", &S::Call<&AttributionListener::StartListening>},

@@ -1,0 +1,185 @@
+// Friends, profiles and invitations, with a second player at the same backend.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "features/friends/friends_list_cacher.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+#include "net/calls/event_calls.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/social.h"
+
+#include "client/testing/partner.h"
+
+namespace game::friends {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::common::CurrencyId;
+using protomodel::rpc::ApplyFriendInviteResponse;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+
+std::string OwnId() { return MetaServer::Profile()->Id(); }
+std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Tokens); }
+
+class FriendsJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(Options options = {}) {
+    options.isPhone = GetParam();
+    Start(std::move(options));
+    Expect(kMenu);
+  }
+  void ExpectNotice(const std::string& text) {
+    Expect("WarningPopup", text);
+    Click("WarningPopup/AcceptButton");
+    ExpectGone("WarningPopup");
+  }
+  void OpenTab(const std::string& tab) {
+    if (TopWindow() != "FriendsHubUIWindow") Click("FriendsButton");
+    Click(tab);
+  }
+  void BecomeFriends(const Partner& partner) {
+    partner.Ask(calls::SendFriendInvite, OwnId());
+    Click("Invitation/ApplyButton");
+    Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
+    ExpectGone("Invitation");
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, FriendsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
+  StartInMenu();
+  auto partner = std::make_unique<Partner>(Settings());
+  const auto id = partner->Id;
+  OpenTab("InvitationsTab");
+  Picture("NobodyYet");
+  Click("SearchInputField");
+  Type("nobody");
+  Click("SearchButton");
+  ExpectNotice("No player has this tag.");
+  Click("FriendsTab");
+  Click("InvitationsTab");
+  Click("SearchInputField");
+  Type(partner->Tag);
+  Click("SearchButton");
+  Click("AddToFriendsButton");
+  ExpectNotice("Your invitation is on its way.");
+  Expect("AlreadyInvited");
+  EXPECT_EQ(partner->Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
+  Close();
+  Click("FriendsTab");
+  Expect("MyFriends/OnlineStatusText", "Online");
+  partner = nullptr;
+  Expect("MyFriends/OnlineStatusText", "Seen recently");
+
+  Restart();
+  OpenTab("FriendsTab");
+  Click("MyFriends/OpenProfileButton");
+  Click("RemoveFromFriends");
+  ClickText("Remove friend");
+  ExpectNotice("You aren't friends any more.");
+  Expect("AddToFriendsButton");
+  Close();
+  Expect("NoFriendsYetText");
+  EXPECT_FALSE(MetaServer::Profile()->gameInfo->friends.Find(id));
+}
+
+TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
+  StartInMenu();
+  const Partner partner(Settings());
+  const Partner other(Settings());
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  Expect("Invitation/OnlineStatusText", "Wants to be friends");
+  Picture("Toast");
+  Click("Invitation/ApplyButton", 2);
+  ExpectGone("Invitation");
+  Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
+
+  other.Ask(calls::SendFriendInvite, OwnId());
+  Restart();
+  Expect("FriendsButton/InvitationsBadge", "1");
+  OpenTab("InvitationsTab");
+  CheckScreen();
+  Picture("Invitations");
+  Click("Invites/DenyButton");
+  Expect("NoRecommendationsYetText");
+  Click("FriendsTab");
+  Expect("MyFriends/OnlineStatusText");
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1u);
+}
+
+TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
+  StartInMenu({.player = "veteran"});
+  const Partner partner(Settings());
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+  BecomeFriends(partner);
+  OpenTab("FriendsTab");
+  Click("MyFriends/ApplyButton");
+  Expect("Awaiting/OnlineStatusText", "Invited");
+  partner.Ask(calls::DeclineTeamInvite, OwnId());
+  ExpectNotice("Your invitation was declined.");
+  ExpectGone("Awaiting");
+}
+
+TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
+  StartInMenu({.player = "veteran"});
+  const Partner partner(Settings());
+  const auto tokens = Tokens();
+  const auto rename = [&](const std::string& name, const std::string& button) {
+    Click("ChangeNameButton");
+    Click("InputField");
+    Type(name);
+    Click(button, 2);
+    ExpectGone("PopupChangeNickname");
+    Expect("Lines/Name", name);
+  };
+  Click("AvatarButton");
+  Wait(1s);
+  Picture("OwnProfile");
+  rename("Hannibal", "ConfirmAvailable");
+  EXPECT_EQ(Tokens(), tokens);
+  rename("Scipio", "ConfirmAvailableMoney");
+  EXPECT_EQ(Tokens(), tokens - MetaServer::Config()->nicknameSettings->nameChangePrice);
+
+  Click("ChangePortraitButton");
+  Click("AvatarsToggle");
+  Wait(500ms);
+  Picture("Portraits");
+  Click("Grid/Item/LockedNotSelectedState");
+  Expect("Apply/LockedState");
+  Click("Grid/Item/NormalNotSelectedState");
+  Click("Apply");
+  Expect("Apply/SelectedState");
+  const std::string icon = MetaServer::Profile()->Icon();
+
+  Restart();
+  const auto seen = partner.Ask(calls::FindPlayerProfileById, OwnId())->profile;
+  EXPECT_EQ(seen->Name(), "Scipio");
+  EXPECT_EQ(seen->Icon(), icon);
+}
+
+TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {
+  StartInMenu({.checksScreens = false});  // the name looks like a mistake
+  const Partner partner(Settings());
+  const std::string name = "<size=200><color=#FF0000>{0}</color>" + std::string(400, 'W');
+  StandIn().EditProfile(partner.Id, [&](Profile& profile) {
+    profile.SetName(name);
+    profile.info->playerTag = "<b>{1}</b>";
+  });
+  BecomeFriends(partner);
+  OpenTab("FriendsTab");
+  Expect("MyFriends/NickName", name.substr(0, 24) + "\u2026");
+  Wait(1s);
+  Picture("StrangeFriend");
+  Click("MyFriends/OpenProfileButton");
+  Expect("TagText", "<b>{1}</b>");
+  Wait(1s);
+  Picture("StrangeName");
+}
+
+}  // namespace
+}  // namespace game::friends
