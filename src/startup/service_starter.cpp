@@ -51,6 +51,7 @@
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/loading_funnel.h"
 #include "telemetry/metrics/registration.h"
+#include "tutorial/graph/registration.h"
 #include "ui/effects/shader_time.h"
 #include "ui/guidance/ui_object_decorator.h"
 #include "ui/input/ui_input_actions.h"
@@ -102,12 +103,12 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   hangar::RegisterHangar(builder);
   reveals::RegisterReveals(builder);
   views::RegisterViews(builder);
-  launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
   hud::RegisterBattleHud(builder);
   team_hub::RegisterTeamHub(builder);
   custom_match::RegisterCustomMatches(builder);
   game_over::RegisterGameOver(builder);
+  tutorial::RegisterTutorial(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);
