@@ -224,17 +224,25 @@ Task<> BootcampWidget::OnChapterClicked(int index) {
 // Whether the reward was given is what the profile says afterwards.
 Task<> BootcampWidget::CollectReward(int index) {
   if (std::exchange(_isBusy, true)) co_return;
-  const Subscription end([this] { _isBusy = false; });
+  const Ref<BootcampWidget> self(this);  // The window may be unloaded meanwhile.
+  const Subscription end([self] {
+    if (self) self->_isBusy = false;
+  });
   const auto data = _data.at(static_cast<std::size_t>(index));
   if (data.ChapterRewardState != ChapterRewardState::ReadyToCollect || !_model.OnRewardCollected) co_return;
   co_await _model.OnRewardCollected(data.Scenario->RewardId, data.RewardItem);
+  if (!self) co_return;
   Show();
-  _chapterInfo->SetupChapterData(_data.at(static_cast<std::size_t>(index)));
+  if (_chapterInfo->Data().ChapterIndexInList == index)  // The player may look at another one by now.
+    _chapterInfo->SetupChapterData(_data.at(static_cast<std::size_t>(index)));
 }
 
 Task<> BootcampWidget::RunGame() {
   if (std::exchange(_isBusy, true)) co_return;
-  const Subscription end([this] { _isBusy = false; });
+  const Ref<BootcampWidget> self(this);
+  const Subscription end([self] {
+    if (self) self->_isBusy = false;
+  });
   const auto data = _chapterInfo->Data();
   co_await GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(data.Scenario, data.ChapterIndexInList, false);
 }

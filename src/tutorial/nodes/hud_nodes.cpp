@@ -338,7 +338,9 @@ class SetCustomDropTimeNode final : public FlowNode {
 
  protected:
   void Run() override {
-    if (const auto timer = FindPart<hud::ResourcePackTimer>(UIElementId::DropTimer)) timer->SetCustomTime(_seconds.Get());
+    const auto element = UIService::TryGetUIObject(UIElementId::DropTimer);
+    const auto timer = element ? element->GetComponentInParent<hud::ResourcePackTimer>() : nullptr;
+    if (timer) timer->SetCustomTime(_seconds.Get());
   }
 
  private:
