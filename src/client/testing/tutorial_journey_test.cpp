@@ -30,11 +30,11 @@ class TutorialJourney : public BattleJourney {
   void FollowUntil(const std::function<bool()>& isOver) {
     constexpr int kMostActions = 400;
     for (int i = 0; i < kMostActions && !isOver(); ++i) {
-      if (const auto next = Find("DialogueWindow/Continue"))
+      TakePicture();
+      if (Find("DialogueWindow/Continue"))
         Tap(MiddleOf("DialogueWindow/Box"), PointerButton::Primary);
       else if (const auto point = FingerPoint())
         Tap(*point, Find("RightButton") ? PointerButton::Secondary : PointerButton::Primary);
-      TakePicture();
       Wait(600ms);
     }
     ASSERT_TRUE(isOver()) << "The tutorial doesn't go on: " << Join(Stalled(), "; ");
@@ -105,10 +105,26 @@ TEST_F(TutorialJourney, ANewAccountPlaysEveryChapterAndCollectsItsReward) {
     Picture("chapter_" + std::to_string(chapter + 1));
     Click("PlayButton");
   }
+}
+
+TEST_F(TutorialJourney, TheFirstChapterCanBePlayedByTouch) {
+  Begin(true);
+  FollowUntil([] { return NextChapter() == 1; });
+  Click("ContinueButton");
+  Expect("ChaptersList");
+  Wait(2s);Close();Wait(4s); puts(Log().c_str()); Picture("closed"); puts(TopWindow().c_str());//DEBUG
+}
+
+TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
+  Start();
+  Click("BattleButton");
+  ClickText("Bootcamp");
   Click("KnowledgeBaseWidget");
-  Wait(1s);
+  Expect("PageNumber", "Page 1 of 5");
+  ClickText("Cover and retreat");
+  Expect("PageNumber", "Page 3 of 5");
+  Expect("InfoPanelContainer", "Houses hide two squads, until they fall.");
   Picture("book");
-  Close();
 }
 
 }  // namespace
