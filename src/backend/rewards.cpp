@@ -84,4 +84,11 @@ bool Pay(CurrencyId currency, std::int64_t price, const Config& config, Profile&
   return true;
 }
 
+void CreditAd(std::string_view itemId, const Config& config, Profile& profile) {
+  const auto& sprint = config.sprintEvents.Get(itemId).OrEmpty();
+  auto* const event = FindById(itemId, profile.eventsCollection.Set().activeEvents);
+  if (event && !sprint.adId.empty())
+    event->progress = std::max(event->progress, std::min(event->progress + sprint.pointsForAd, sprint.maxProgress));
+}
+
 }  // namespace game

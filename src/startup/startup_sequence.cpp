@@ -13,6 +13,7 @@
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
 #include "battle/views/view_helpers.h"
+#include "features/events/card_sources/card_caches.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -210,7 +211,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"friends"},
         {"subscription"},
         {"keys"},
-        {"card caches"},
+        {"card caches", &S::Use<&events::StartCardCaches>},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack", &S::Use<&LoadBundles>},
