@@ -46,7 +46,8 @@ int main(int count, char** arguments) {
     game::Backend::Options options{.players = game::Application::PersistentDataFolder() / "Backend",
                                    .grpcPort = 7350,
                                    .webPort = 7351,
-                                   .relayPort = 7352};
+                                   .relayPort = 7352,
+                                   .newPlayers = ""};  // they begin with the tutorial
     game::ServerStatus status;
     std::string lockedFile;
     for (int i = 1; i < count; i += 2) {

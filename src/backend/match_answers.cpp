@@ -162,6 +162,11 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     const auto& reward = config.tutorialBattleRewards.Get(request.battle);
     if (!reward) return Result::UnknownBattleValue;
     if (!AddOnce(request.battle, player.profile.tutorialInfo.Set().completedBattles)) return Result::AlreadyCompleted;
+    if (reward->incrementBattleCount) {
+      auto& games = player.profile.gameInfo.Set();
+      ++games.battlesStarted;
+      ++games.battlesWon;
+    }
     response.addedItems = Grant(reward->reward, config, player.profile);
     response.playerRatingDelta =
         AddRating(reward->ratingDelta, player.profile.SelectedNation(), config, player.profile);

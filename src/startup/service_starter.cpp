@@ -66,6 +66,7 @@
 #include "telemetry/metrics/daz_udae_tracker.h"
 #include "telemetry/metrics/loading_funnel.h"
 #include "telemetry/metrics/registration.h"
+#include "tutorial/graph/registration.h"
 #include "ui/effects/shader_time.h"
 #include "ui/guidance/ui_object_decorator.h"
 #include "ui/input/ui_input_actions.h"
@@ -127,7 +128,6 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   growth_funds::RegisterGrowthFunds(builder);
   daily::RegisterDaily(builder);
   views::RegisterViews(builder);
-  launch::RegisterBattleScreenStandIns(builder);
   launch::RegisterBattleLaunch(builder);
   hud::RegisterBattleHud(builder);
   team_hub::RegisterTeamHub(builder);
@@ -136,6 +136,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   friends::RegisterFriends(builder);
   login::RegisterLogin(builder);
   settings::RegisterSettings(builder);
+  tutorial::RegisterTutorial(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
   RegisterTriggeredRules(builder);

@@ -12,6 +12,7 @@
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
+#include "battle/views/view_helpers.h"
 #include "features/events/card_sources/card_caches.h"
 #include "features/friends/friends.h"
 #include "features/login/code_link.h"
@@ -43,6 +44,7 @@
 #include "services/app/platform_services.h"
 #include "services/app/taptic_manager.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_facade.h"
 #include "services/integrations/achievements_checker.h"
 #include "services/moderation/delayed_nickname_checker.h"
 #include "services/notifications/notification_scheduler.h"
@@ -64,6 +66,8 @@
 #include "telemetry/metrics/store_info.h"
 #include "ui/input/cursor_manager.h"
 #include "ui/input/finger_setup.h"
+#include "tutorial/steps/finger_hints.h"
+#include "tutorial/steps/step_runner.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
@@ -153,6 +157,7 @@ class StartupSequence final : public Object {
   Task<> InitializeVideoPlayback();
   Task<> WaitForRemoteAssets();
   Task<> CreateRoot();
+  Task<> StartTutorialBattle();
   Task<> HandOver();
 
   UIWindowsContainerType WindowsType() const;
@@ -222,7 +227,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
        {{"visual configuration", &S::Await<&VisualConfigProviderInitializer::Initialize>},
         {"vibration", &S::ConfigureVibration},
         {"tooltips", &S::Await<&TooltipSystemInitializer::Initialize>}}},
-      {AfterLoadVisualConfigs, {{"needs", &S::Call<&NeedEventSender::Initialize>}}},
+      {AfterLoadVisualConfigs,
+       {{"needs", &S::Call<&NeedEventSender::Initialize>},
+        {"elements that appear later", &S::Await<&tutorial::UIElementsActivityByNeedsController::Initialize>}}},
       {UiServiceCriticalInit,
        {{"window service", &S::Await<&UIServiceStarterInitializer::Initialize>},
         {"loading bar", &S::ShowLoadingScreen},
@@ -231,7 +238,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {AfterTutorialControllerInit,
        {{"play time", &S::CountPlayTime},
         {"profanity filter", &S::StartNicknameChecks},
-        {"tutorial finger"},
+        {"tutorial finger", &S::Await<&tutorial::FingerShowController::Initialize>},
         {"feature control", &S::Call<&IFeatureControlSystem::Initialize>}}},
       {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
       {TermsOfService, {{"terms of service", [](S&) { return TermsOfUseUIWindowCritical::EnsureAccepted(); }}}},
@@ -248,6 +255,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"matchmaking notice"},
         {"preload of remote assets", &S::PreloadRemoteAssets},
         {"tutorial", &S::Await<&TutorialController::Initialize>},
+        {"tutorial steps", &S::Await<&tutorial::TutorialStepRunner::Initialize>},
         {"needs of the start", &S::Call<&NeedEventSender::ApplyAllFalseStartedEvents>}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in", &S::Use<&login::AskForOldAccount>}}},
@@ -276,7 +284,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"hangar", &S::Call<&ILobbyHangar::SetHangar>}}},
       {RemoteAssetsLoadingStarted},
       {StartLoadAllRemoteAssets,
-       {{"end of the preload", &S::WaitForRemoteAssets}, {"root controller", &S::CreateRoot}, {"tutorial battle"}}},
+       {{"end of the preload", &S::WaitForRemoteAssets},
+        {"root controller", &S::CreateRoot},
+        {"tutorial battle", &S::StartTutorialBattle}}},
       {BeforeRootControllerRun,
        {{"first screen", [](S& startup) { return startup._root->Start({startup._isLobby}, {}); }}}},
       {AfterRootControllerRun, {{"hand-over", &S::HandOver}}},
@@ -566,6 +576,15 @@ Task<> StartupSequence::CreateRoot() {
   _root = ControllersTreeBootstrap::Create<RootGameControllerPayload, InstructionPtr>(
       _services->Resolve<RootGameController>(), New<CustomControllerSettings>(_services));
   return (*_root)->Initialize({});
+}
+
+// A player who has never played begins in the first chapter's battle.
+Task<> StartupSequence::StartTutorialBattle() {
+  const auto tutorials = _services->Resolve<INewTutorialFacade>();
+  if (!(co_await tutorials->GetNewTutorialRunStatus()).IsNewFtueEnabled) co_return;
+  _funnel->StartStage(LoadingFunnelStage::BeforeNewTutorialCheck);
+  _isLobby = !co_await tutorials->TryLoadFirstTutorial() || !views::RunningGame();
+  _funnel->StartStage(LoadingFunnelStage::AfterNewTutorialCheck);
 }
 
 Task<> StartupSequence::HandOver() {

@@ -169,8 +169,9 @@ class NotificationAdapter::Listener {
     if (!_attacks.TryPass(frame, unit && frame.Has<Squad>(unit->squad) ? unit->squad : victim)) return;
     const auto point = lockstep::ToVector3(event.customHit.hitPoint);
     if (unit) Send(PlayerUnderAttack, point);
-    if (const auto* const building = frame.Get<Building>(victim))
-      SendBuildingAttack(frame.Find(building->assetConf)->buildingType, point);
+    const auto* const building = frame.Get<Building>(victim);
+    if (const auto* const data = building ? frame.Find(building->assetConf) : nullptr)  // houses have none
+      SendBuildingAttack(data->buildingType, point);
   }
 
   void SendBuildingAttack(ConstructionType type, const Vector3& point) const {

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "meta/needs/need_event_sender.h"
+#include "platform/core/fields.h"
 
 namespace game {
 namespace {
@@ -18,6 +19,8 @@ void ReportButtonClick(UIElementId elementId) {
   NeedEventSender::SendNeedEvent(simulation::NeedType::ButtonClicked, NeedParam{static_cast<std::int32_t>(elementId)});
   GameTriggersManager::Fire(ButtonClicked{elementId});
 }
+
+void GameTrigger::Visit(Fields& fields) { fields("InvertResult", InvertResult); }
 
 bool GameTrigger::CheckEvent(const std::any& event) {
   if (!event.has_value() || (_eventType == event.type()) == InvertResult) return false;

@@ -18,6 +18,8 @@
 
 namespace game {
 
+class Fields;
+
 struct ButtonClicked {
   UIElementId ElementId{};
 };
@@ -39,6 +41,7 @@ class GameTrigger : public virtual Object {
   explicit GameTrigger(std::type_index eventType) : _eventType(eventType) {}
 
   bool InvertResult = false;
+  virtual void Visit(Fields& fields);  // what data says about the trigger
 
   std::type_index EventType() const { return _eventType; }
   void AddCallbackHandler(std::function<void(const std::any&)> handler) { _handlers.push_back(std::move(handler)); }

@@ -65,6 +65,10 @@ bool TutorialController::TryActivateTutorial() {
   return runner && runner->TryActivateTutorial();
 }
 
+void TutorialController::ActivateTutorial(Ref<TutorialStartData> data, bool skipCompleteCheck) {
+  if (const auto runner = _runner.lock()) runner->ActivateTutorial(data, skipCompleteCheck);
+}
+
 void TutorialController::FinishCurrentTutorialImmediately(bool saveProgress) {
   if (const auto runner = _runner.lock()) runner->FinishCurrentTutorialImmediately(saveProgress);
 }

@@ -25,6 +25,7 @@ enum class CheckpointType : std::uint8_t;
 class ITutorialStepRunner : public virtual Object {
  public:
   virtual bool TryActivateTutorial() = 0;
+  virtual void ActivateTutorial(Ref<TutorialStartData> data, bool skipCompleteCheck) = 0;
   virtual void FinishCurrentTutorialImmediately(bool saveProgress) = 0;
   virtual void TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<TutorialStepData> prevData) = 0;
 };
@@ -52,6 +53,7 @@ class TutorialController final : public Object {
 
   // Without a runner there are no steps, and these do nothing.
   bool TryActivateTutorial();  // says whether a step is current afterwards
+  void ActivateTutorial(Ref<TutorialStartData> data, bool skipCompleteCheck);
   void FinishCurrentTutorialImmediately(bool saveProgress);
   void TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<TutorialStepData> prevData);
 

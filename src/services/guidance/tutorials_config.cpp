@@ -5,6 +5,11 @@
 #include "platform/assets/assets.h"
 
 namespace game {
+namespace {
+
+int s_chapterCount = 0;
+
+}  // namespace
 
 int TutorialsConfig::GetScenarioIndex(Ref<TutorialScenario> scenario) const {
   const auto found = std::ranges::find(Chapters, scenario);
@@ -12,9 +17,13 @@ int TutorialsConfig::GetScenarioIndex(Ref<TutorialScenario> scenario) const {
 }
 
 Task<Ref<TutorialsConfig>> TutorialConfigProvider::GetConfig() {
-  const auto config = _config.Load();
-  co_return co_await config;
+  const auto load = _config.Load();
+  const auto config = co_await load;
+  s_chapterCount = static_cast<int>(config->Chapters.size());
+  co_return config;
 }
+
+int TutorialConfigProvider::ChapterCount() { return s_chapterCount; }
 
 void TutorialScenario::Visit(Fields& fields) {
   fields("RewardId", RewardId);

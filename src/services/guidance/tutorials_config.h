@@ -59,6 +59,7 @@ struct TutorialsConfig {
 class TutorialConfigProvider final : public Object {
  public:
   Task<Ref<TutorialsConfig>> GetConfig();
+  static int ChapterCount();  // 0 until the configuration is there
 
  private:
   AssetReference<TutorialsConfig> _config{"TutorialsConfig"};

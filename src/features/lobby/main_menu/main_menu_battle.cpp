@@ -10,6 +10,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorials_config.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/lobby_states.h"
 
@@ -17,8 +18,6 @@ namespace game::lobby {
 namespace {
 
 using protomodel::cards::Nation;
-
-constexpr int kChapterCount = 6;
 
 int NextChapter() { return MetaServer::Profile()->clientInfo.OrEmpty().nextTutorialChapter; }
 
@@ -28,12 +27,6 @@ int LastOpenedChapter() {
   const int inProfile = MetaServer::Profile()->clientInfo.OrEmpty().lastOpenedTutorialChapterInfo - 1;
   if (inProfile < onDevice) MetaWidget::SetLastOpenedChapter(onDevice);
   return std::max(inProfile, onDevice);
-}
-
-bool HasUnopenedChapter() {
-  const int opened = LastOpenedChapter();
-  const auto tutorial = TutorialController::Instance();
-  return tutorial && tutorial->IsNewTutorialEnabled() && opened != NextChapter() && HasChaptersLeft();
 }
 
 }  // namespace
@@ -46,14 +39,20 @@ bool IsSelectedDeckValid() {
   return deck && DeckCollection::QuietValidate(*deck, *MetaServer::Config());
 }
 
-bool HasChaptersLeft() { return NextChapter() < kChapterCount; }
+bool HasChaptersLeft() { return NextChapter() < TutorialConfigProvider::ChapterCount(); }
 
 void MetaWidget::SetLastOpenedChapter(int index) {
   MetaServer::ModifyClientInfo([index](auto& clientInfo) { clientInfo.lastOpenedTutorialChapterInfo = index + 1; });
 }
 
+bool MetaWidget::HasNotification() {
+  const int opened = LastOpenedChapter();
+  const auto tutorial = TutorialController::Instance();
+  return tutorial && tutorial->IsNewTutorialEnabled() && opened != NextChapter() && HasChaptersLeft();
+}
+
 void MetaWidget::UpdateNotificationSign() {
-  if (_notificationSign) _notificationSign->SetActive(HasUnopenedChapter());
+  if (_notificationSign) _notificationSign->SetActive(HasNotification());
 }
 
 // Other screens may have made a scene of their own the active one.

@@ -27,6 +27,7 @@ class MetaWidget final : public Component {
   Event<> OnBattleClick;
 
   static void SetLastOpenedChapter(int index);
+  static bool HasNotification();  // the player hasn't opened his current chapter
 
   void UpdateNotificationSign();
   void Visit(Fields& fields) override;

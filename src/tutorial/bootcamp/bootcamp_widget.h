@@ -1,0 +1,156 @@
+// The tutorial's chapters as a row of signs, in the window of the battle modes.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/assets/asset_reference.h"
+#include "platform/graphics/sprite.h"
+#include "features/team_hub/modes/battles_manager_model.h"
+#include "services/guidance/tutorials_config.h"
+#include "tutorial/bootcamp/knowledge_base.h"
+
+namespace game {
+class ContainerBuilder;
+class Image;
+class PopupTweenAnimation;
+class UIRewardCard;
+}  // namespace game
+
+namespace game::tutorial {
+
+enum class ChapterState : std::uint8_t { Locked, Current, Completed };
+enum class ChapterRewardState : std::uint8_t { Unavailable, NotReadyToCollect, ReadyToCollect, Collected };
+
+struct ChapterUIElementData {
+  int ChapterIndexInList = 0;
+  tutorial::ChapterState ChapterState{};
+  tutorial::ChapterRewardState ChapterRewardState{};
+  std::shared_ptr<const Item> RewardItem;  // may be null
+  Ref<TutorialScenario> Scenario;
+  bool HasNotification = false;
+};
+
+// Where the player stands with each chapter and its reward.
+std::vector<ChapterUIElementData> DescribeChapters(const TutorialsConfig& tutorials,
+                                                   const protomodel::player::Profile& profile,
+                                                   const protomodel::config::Config& config, bool hasNotification);
+
+// A chapter's reward. It can be clicked only when it is ready.
+class ChapterRewardUIElement final : public Component {
+ public:
+  Event<> RewardClicked;
+  void Set(const std::shared_ptr<const Item>& item, ChapterRewardState state) const;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void RaiseClick() { RewardClicked.Raise(); }
+
+  Ref<UIRewardCard> _card;
+  std::vector<Ref<GameObject>> _states;  // in the order of their enumeration
+  Ref<UIButton> _collectButton;
+};
+
+class ChapterUIElement final : public Component {
+ public:
+  Event<> OnClick;
+  Event<> OnRewardClick;
+  void Setup(const ChapterUIElementData& data) const;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void RaiseClick() { OnClick.Raise(); }
+  void RaiseRewardClick() { OnRewardClick.Raise(); }
+
+  Ref<UIButton> _button;
+  std::vector<Ref<GameObject>> _states;
+  std::vector<Ref<Label>> _numbers;
+  Ref<Label> _name;
+  Ref<GameObject> _notificationSign;
+  Ref<ChapterRewardUIElement> _reward;
+};
+
+// What a chapter is about, with the one thing that can be done: play it, take its reward, or play it again.
+class ChapterInfo final : public Component {
+ public:
+  Event<> CollectRewardClick;
+  Event<> RunClick;
+
+  void SetupChapterData(const ChapterUIElementData& data);
+  const ChapterUIElementData& Data() const { return _data; }
+  Task<> Show();
+  Task<> Hide();
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void Collect() { CollectRewardClick.Raise(); }
+  void Run() { RunClick.Raise(); }
+  void Close() { Hide().Forget(); }
+
+  Ref<Label> _chapterNumber;
+  Ref<Label> _chapterName;
+  Ref<Label> _description;
+  Ref<Image> _chapterImage;
+  Ref<PopupTweenAnimation> _animationEvents;
+  Ref<UIBackButton> _back;
+  Ref<UIButton> _backgroundButton;
+  Ref<UIButton> _unavailableButton;
+  Ref<UIButton> _playButton;
+  Ref<UIButton> _collectButton;
+  Ref<UIButton> _replayButton;
+  Ref<ChapterRewardUIElement> _reward;
+  ChapterUIElementData _data;
+  AssetReference<Sprite> _picture;
+};
+
+class BootcampWidget final : public Component, public Implements<team_hub::IBootcampWidget> {
+ public:
+  Task<> Initialize(std::shared_ptr<protomodel::player::Profile> profile, team_hub::BattlesManagerModel model) override;
+  Task<bool> TryHideContent() override;
+  bool HasNotifications() const override;
+  bool IsContentShown() const override;
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void Show();
+  Task<> OnChapterClicked(int index);
+  Task<> CollectReward(int index);
+  Task<> RunGame();
+  void CollectShownReward() { CollectReward(_chapterInfo->Data().ChapterIndexInList).Forget(); }
+  void RunShownChapter() { RunGame().Forget(); }
+  void OpenKnowledgeBase();
+  void CloseKnowledgeBaseWindow();
+  void UpdateKnowledgeBaseWidget();
+
+  Ref<ChapterInfo> _chapterInfo;
+  Ref<ChapterUIElement> _chapter;  // a template
+  Ref<Transform> _chaptersList;
+  Ref<KnowledgeBaseWindow> _knowledgeBaseWindow;
+  Ref<KnowledgeBaseWidget> _knowledgeBaseWidget;
+
+  Ref<TutorialsConfig> _config;
+  team_hub::BattlesManagerModel _model;
+  std::vector<ChapterUIElementData> _data;
+  std::vector<Ref<ChapterUIElement>> _chapters;
+  std::vector<Subscription> _clicks;
+  int _unlockedHintsCount = 0;
+  bool _isBusy = false;  // a reward is taken, or a battle starts
+};
+
+// Also the loading screen of the chapters.
+void RegisterBootcamp(ContainerBuilder& builder);
+
+}  // namespace game::tutorial

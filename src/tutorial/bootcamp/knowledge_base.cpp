@@ -1,0 +1,158 @@
+#include "tutorial/bootcamp/knowledge_base.h"
+
+#include <algorithm>
+
+#include "framework/locators/global_services.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "platform/assets/assets.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/template.h"
+#include "platform/ui/label.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/widgets/button.h"
+#include "ui/windows/ui_window.h"
+
+namespace game::tutorial {
+namespace {
+
+PlayerPrefsWrapInt& SeenInfoTabs() {
+  static PlayerPrefsWrapInt seen("LastOpenedHintIndex", 0, nullptr, true);
+  return seen;
+}
+
+int BitOf(int index) { return static_cast<int>(1u << (static_cast<unsigned>(index) % 32)); }
+
+// A page's file is called like the term of its title.
+std::string TitleOf(const std::string& page) {
+  return Translate("KnowledgeBase/" + page.substr(page.rfind('/') + 1));
+}
+
+}  // namespace
+
+bool OpenedInfopanelSave::WasOpened(int index) { return (SeenInfoTabs() & BitOf(index)) != 0; }
+
+void OpenedInfopanelSave::SetOpened(int index) { SeenInfoTabs().SetValue(SeenInfoTabs() | BitOf(index)); }
+
+int OpenedInfopanelSave::GetFirstUnopened(int unlockedCount) {
+  for (int i = 0; i < unlockedCount; ++i)
+    if (!WasOpened(i)) return i;
+  return -1;
+}
+
+void KnowledgeBaseWidget::OnWake() { _button->Clicked.Subscribe(this, &KnowledgeBaseWidget::RaiseClick); }
+
+void KnowledgeBaseWidget::SetData(bool hasNotification, int unlockedCount) const {
+  _notification->SetActive(hasNotification);
+  _count->SetText(TranslateWith("Tutorial/PAGES", unlockedCount));
+}
+
+void KnowledgeBaseWidget::Visit(Fields& fields) {
+  fields("_button", _button);
+  fields("_notification", _notification);
+  fields("_count", _count);
+}
+
+void KnowledgeBaseSelectorLine::OnWake() {
+  for (const auto& button : _buttons) button->Clicked.Subscribe(this, &KnowledgeBaseSelectorLine::RaiseClick);
+}
+
+void KnowledgeBaseSelectorLine::SetUp(const std::string& title, InfoState state) const {
+  for (const auto& label : _titles) label->SetText(title);
+  SetState(state);
+}
+
+void KnowledgeBaseSelectorLine::SetState(InfoState state) const {
+  for (std::size_t i = 0; i < _states.size(); ++i) _states[i]->SetActive(i == static_cast<std::size_t>(state));
+}
+
+void KnowledgeBaseSelectorLine::Visit(Fields& fields) {
+  fields("_states", _states);
+  fields("_buttons", _buttons);
+  fields("_titles", _titles);
+}
+
+void KnowledgeBaseWindow::OnWake() {
+  _back->Clicked.Subscribe(this, &KnowledgeBaseWindow::Close);
+  _prevButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::MovePrev);
+  _nextButton->Clicked.Subscribe(this, &KnowledgeBaseWindow::MoveNextTab);
+}
+
+void KnowledgeBaseWindow::OnEnable() {
+  SetTab(GetCurrentTabIndex());
+  const auto actions = GlobalServices::Get<IUIInputActions>();
+  _keys.push_back(actions->OnNextContent.Subscribe([this] { MoveNextTab(); }));
+  _keys.push_back(actions->OnPrevContent.Subscribe([this] { MovePrev(); }));
+}
+
+void KnowledgeBaseWindow::OnDisable() {
+  _keys.clear();
+  HidePage();
+}
+
+void KnowledgeBaseWindow::LoadHints(std::vector<std::string> pages, int unlockedCount) {
+  HidePage();
+  _clicks.clear();
+  for (const auto& line : std::exchange(_lines, {})) Destroy(line->GetGameObject());
+  _pages = std::move(pages);
+  _availableTabsCount = unlockedCount;
+  for (int i = 0; i < std::ssize(_pages); ++i) {
+    using enum KnowledgeBaseSelectorLine::InfoState;
+    const auto line = Instantiate(_line, _selectorPanel);
+    line->GetGameObject()->SetActive(true);
+    line->SetUp(TitleOf(_pages[i]), i >= unlockedCount                   ? Locked
+                                    : OpenedInfopanelSave::WasOpened(i) ? NotSelectedNormal
+                                                                        : NotSelectedNew);
+    _clicks.push_back(line->Clicked.Subscribe([this, i] { SetTab(i); }));
+    _lines.push_back(line);
+  }
+}
+
+int KnowledgeBaseWindow::GetCurrentTabIndex() const {
+  const int unopened = OpenedInfopanelSave::GetFirstUnopened(_availableTabsCount);
+  return unopened >= 0 ? unopened : std::max(_currentHintIndex, 0);
+}
+
+// While no page is open to the player, none is shown.
+void KnowledgeBaseWindow::SetTab(int index) {
+  HidePage();
+  if (index < 0 || index >= _availableTabsCount) return _pageNumber->SetText("");
+  _currentHintIndex = index;
+  _pageNumber->SetText(TranslateWith("Tutorial/PAGE", index + 1, _availableTabsCount));
+  _lines[static_cast<std::size_t>(index)]->SetState(KnowledgeBaseSelectorLine::InfoState::Selected);
+  OpenedInfopanelSave::SetOpened(index);
+  ShowPage(_pages[static_cast<std::size_t>(index)]).Forget();
+}
+
+void KnowledgeBaseWindow::HidePage() {
+  _loading.Cancel();
+  if (_page) Destroy(std::exchange(_page, nullptr));
+  if (_currentHintIndex >= 0 && _currentHintIndex < std::min<int>(std::ssize(_lines), _availableTabsCount))
+    _lines[static_cast<std::size_t>(_currentHintIndex)]->SetState(
+        KnowledgeBaseSelectorLine::InfoState::NotSelectedNormal);
+}
+
+Task<> KnowledgeBaseWindow::ShowPage(std::string address) {
+  const auto token = _loading.Begin(DisableToken());
+  const auto page = co_await Assets::Instantiate<GameObject>(std::move(address), _infoPanelContainer);
+  if (token.IsCancelled()) co_return Destroy(page);
+  _page = page;
+  page->SetActive(true);
+}
+
+void KnowledgeBaseWindow::MoveNextTab() {
+  SetTab(_currentHintIndex + 1 < _availableTabsCount ? _currentHintIndex + 1 : 0);
+}
+
+void KnowledgeBaseWindow::MovePrev() { SetTab(_currentHintIndex > 0 ? _currentHintIndex - 1 : _availableTabsCount - 1); }
+
+void KnowledgeBaseWindow::Visit(Fields& fields) {
+  fields("_back", _back);
+  fields("_infoPanelContainer", _infoPanelContainer);
+  fields("_prevButton", _prevButton);
+  fields("_nextButton", _nextButton);
+  fields("_line", _line);
+  fields("_selectorPanel", _selectorPanel);
+  fields("_pageNumber", _pageNumber);
+}
+
+}  // namespace game::tutorial

@@ -1,0 +1,70 @@
+#include "tutorial/graph/meta_tutorial_controller.h"
+
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "platform/scene/scenes.h"
+#include "protomodel/player/profile.h"
+#include "services/guidance/tutorial_controller.h"
+#include "tutorial/graph/graph_hosts.h"
+
+namespace game::tutorial {
+namespace {
+
+const LoggerOf<MetaTutorialController> s_log;
+
+}  // namespace
+
+Task<> MetaTutorialController::StartTutorial(const AllMetaTutorialsData* allData) {
+  _metaTutorialData = allData;
+  return LoadNextOrClear();
+}
+
+Task<> MetaTutorialController::LoadSpecificMetaTutorial(const AllMetaTutorialsData* allData, int index) {
+  _metaTutorialData = allData;
+  return StartGraph(allData->Data.at(static_cast<std::size_t>(index)));
+}
+
+const MetaTutorialData* MetaTutorialController::GetNextTutorial() const {
+  const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
+  for (const auto& data : _metaTutorialData->Data)
+    if (!profile || !profile->IsTutorialCompleted(static_cast<int>(data.Id))) return &data;
+  return nullptr;
+}
+
+Task<> MetaTutorialController::LoadNextOrClear() {
+  const auto* const next = GetNextTutorial();
+  if (!next) {
+    _currentTutorialId = {};
+    _finish.End();
+    ReleaseStateMachine();
+  } else if (next->Id != _currentTutorialId) {
+    s_log.Information("Starting tutorial {0}", next->Id);
+    co_await StartGraph(*next);
+  }
+}
+
+Task<> MetaTutorialController::StartGraph(const MetaTutorialData& data) {
+  ReleaseStateMachine();
+  _currentTutorialId = data.Id;
+  _finish = graph::GraphEvents::Listen("MetaTutorialFinishedEvent", [this](const std::any&) { CompleteTutorial(); });
+  const auto object = GameObject::Create("MetaTutorialController");
+  Scenes::Keep(object);
+  _host = object->AddComponent<StateGraphHost>();
+  _loading = {};
+  return _host->StartGraph(data.TutorialGraphAsset, _loading.Token());
+}
+
+void MetaTutorialController::CompleteTutorial() {
+  if (_currentTutorialId == simulation::TutorialId{}) return;
+  s_log.Information("Completing tutorial {0}", _currentTutorialId);
+  ReleaseStateMachine();
+  TutorialController::Complete(std::exchange(_currentTutorialId, {}));
+  LoadNextOrClear().Forget();
+}
+
+void MetaTutorialController::ReleaseStateMachine() {
+  _loading.Cancel();
+  if (const auto host = std::exchange(_host, nullptr)) Destroy(host->GetGameObject());
+}
+
+}  // namespace game::tutorial

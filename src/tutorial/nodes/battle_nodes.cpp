@@ -1,0 +1,426 @@
+// Nodes that script the battlefield: they send the scenario's commands and read the battle's last tick.
+#include <algorithm>
+
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/battle_objects_container.h"
+#include "battle/input/input_controller.h"
+#include "battle/views/squad_view.h"
+#include "battle/views/view_helpers.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "platform/lockstep/session.h"
+#include "platform/lockstep/transform.h"
+#include "services/guidance/tutorial_facade.h"
+#include "simulation/buildings/building.h"
+#include "simulation/economy/commands.h"
+#include "simulation/economy/resource_system.h"
+#include "simulation/scenario/commands.h"
+#include "simulation/scenario/tags.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/events.h"
+#include "simulation/squads/squad.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "tutorial/nodes/node_bases.h"
+#include "tutorial/triggers/battle_triggers.h"
+
+namespace game::tutorial {
+namespace {
+
+using lockstep::FPVector3;
+using lockstep::ToFP;
+using simulation::EventOnSquadCreated;
+using simulation::Squad;
+using simulation::TutorialStringTag;
+
+enum class BattleResourceType : std::uint8_t { Supply, Ammo, Teampoints, Battlepoints };
+
+FPVector3 ToFixed(const Vector3& v) { return {ToFP(v.x), ToFP(v.y), ToFP(v.z)}; }
+
+// One whose only setting is a tag.
+template <class Command>
+class TagCommandNode final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override { fields("_tag", _tag); }
+
+ protected:
+  void Run() override {
+    Command command;
+    command.Tag = _tag;
+    SendToBattle(command);
+  }
+
+ private:
+  std::string _tag;
+};
+
+class SpawnUnit final : public WaitingNode {
+ public:
+  void Visit(Fields& fields) override { fields("_tag", _tag); }
+
+ protected:
+  Task<> Run(CancellationToken token) override {
+    const auto trigger = New<SquadSpawnedTrigger>();
+    const auto isThere = std::make_shared<bool>(false);
+    trigger->AddTypedCallbackHandler([isThere, tag = _tag](const EventOnSquadCreated& event) {
+      const auto* const own = event.session ? event.session->VerifiedFrame().Get<TutorialStringTag>(event.entityRef) : nullptr;
+      if (own) *isThere = own->tag == tag;
+    });
+    GameTriggersManager::Subscribe(trigger);
+    const Subscription end([trigger] { GameTriggersManager::Unsubscribe(*trigger); });
+    LoggerOf<SpawnUnit>().Information("Activating unit spawn point with tag {0}", _tag);
+    simulation::ActivateUnitSpawnPointCommand command;
+    command.Tag = _tag;
+    SendToBattle(command);
+    co_await WaitUntil([isThere] { return *isThere; }, std::move(token));
+  }
+
+ private:
+  std::string _tag;
+};
+
+class SetTagForSpawnedSquad final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("Tag", _tag);
+    fields("TriggerData", _event);
+  }
+
+ protected:
+  void Run() override {
+    const auto value = _event.Get();
+    const auto* const event = std::any_cast<EventOnSquadCreated>(&value);
+    if (_tag.Get().empty()) return LoggerOf<SetTagForSpawnedSquad>().Error("Tag is null or empty");
+    if (!event) return LoggerOf<SetTagForSpawnedSquad>().Error("Trigger data is null");
+    simulation::AddTagToSquadCommand command;
+    command.Tag = _tag.Get();
+    command.SquadRef = event->entityRef;
+    SendToBattle(command);
+  }
+
+ private:
+  Input<std::string> _tag;
+  Input<std::any> _event;
+};
+
+class SetWhoCanDamage final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("_target", _target);
+    fields("_whoCanDamage", _whoCanDamage);
+  }
+
+ protected:
+  void Run() override {
+    simulation::SetDamagerTagRestrictionCommand command;
+    command.TargetTag = _target;
+    command.DamagerTag = _whoCanDamage;
+    SendToBattle(command);
+  }
+
+ private:
+  std::string _target;
+  std::string _whoCanDamage;
+};
+
+class AddResourcesNode final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("ResourceType", _type);
+    fields("Amount", _amount);
+  }
+
+ protected:
+  void Run() override {
+    simulation::TutorialAddResourceCommand command;
+    command.resourceType = static_cast<std::int32_t>(_type);
+    command.amount = _amount;
+    SendToBattle(command);
+  }
+
+ private:
+  BattleResourceType _type{};
+  int _amount = 0;
+};
+
+class GetResourcesNode final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("ResourceType", _type);
+    fields("Amount", _amount);
+  }
+
+ private:
+  int Read() const {
+    const auto* const game = views::RunningGame();
+    const auto* const state =
+        game ? simulation::TryGetPlayerState(game->VerifiedFrame(), game->LocalPlayers().at(0)) : nullptr;
+    if (!state) return 0;
+    switch (_type) {
+      case BattleResourceType::Supply: return static_cast<int>(lockstep::ToFloat(state->supply));
+      case BattleResourceType::Teampoints: return state->teamPoints;
+      case BattleResourceType::Battlepoints: return static_cast<int>(lockstep::ToFloat(state->battlePoints));
+      default: return 0;
+    }
+  }
+
+  BattleResourceType _type{};
+  Output<int> _amount{[this] { return Read(); }};
+};
+
+class ActiveResourceDropPointNode final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("Tag", _tag);
+    fields("UseCustomConquerParams", _usesCustomSpeeds);
+    fields("CaptureSpeed", _captureSpeed);
+    fields("RecoverSpeed", _recoverSpeed);
+    fields("InvadeSpeed", _invadeSpeed);
+    fields("Amount", _amount);
+  }
+
+ protected:
+  void Run() override {
+    simulation::ActivateCustomResourcePackageSpawnPoint command;
+    command.Tag = _tag.Get();
+    command.Supply = _amount.Get();
+    command.UseCustomConquerParams = _usesCustomSpeeds.Get();
+    command.CaptureSpeed = ToFP(_captureSpeed.Get());
+    command.RecoverSpeed = ToFP(_recoverSpeed.Get());
+    command.InvadeSpeed = ToFP(_invadeSpeed.Get());
+    SendToBattle(command);
+  }
+
+ private:
+  Input<std::string> _tag;
+  Input<bool> _usesCustomSpeeds;
+  Input<float> _captureSpeed;
+  Input<float> _recoverSpeed;
+  Input<float> _invadeSpeed;
+  Input<int> _amount;
+};
+
+class AttackTaggedUnit final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("_tag", _tag);
+    fields("_enemyTag", _enemyTag);
+  }
+
+ protected:
+  void Run() override {
+    simulation::AttackUnitWithTag command;
+    command.Tag = _tag;
+    command.EnemyTag = _enemyTag;
+    SendToBattle(command);
+  }
+
+ private:
+  std::string _tag;
+  std::string _enemyTag;
+};
+
+class MoveTaggedUnitToPosition final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("_tag", _tag);
+    fields("TargetObject", _target);
+  }
+
+ protected:
+  void Run() override {
+    const auto target = _target.Get();
+    if (!target) return LoggerOf<MoveTaggedUnitToPosition>().Error("The target object is null");
+    simulation::MoveSquadWithTagCommand command;
+    command.Tag = _tag;
+    command.Target = ToFixed(target->GetTransform()->Position());
+    SendToBattle(command);
+  }
+
+ private:
+  std::string _tag;
+  Input<Ref<GameObject>> _target;
+};
+
+class DisbandSquad final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override { fields("Tag", _tag); }
+
+ protected:
+  void Run() override {
+    const auto tag = _tag.Get();
+    const auto* const frame = tag.empty() ? nullptr : VerifiedFrame();
+    if (!frame) return;
+    simulation::DisbandCommand command;
+    for (auto [entity, squad, own] : frame->Filter<Squad, TutorialStringTag>())
+      if (own.tag == tag) command.selected.push_back(entity);
+    SendToBattle(command);
+  }
+
+ private:
+  Input<std::string> _tag;
+};
+
+class SetInvulnerabilityHpThreshold final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("_tag", _tag);
+    fields("_threshold", _threshold);
+  }
+
+ protected:
+  void Run() override {
+    const auto squad = FindSquad(_tag);
+    if (!squad) return LoggerOf<SetInvulnerabilityHpThreshold>().Error("No entities found for tag '{0}'", _tag);
+    const auto* const frame = VerifiedFrame();
+    const auto units = frame->Resolve(frame->Get<Squad>(squad)->units);
+    simulation::SetInvulnerabilityThresholdCommand command;
+    command.Entities.assign(units.begin(), units.end());
+    command.HpRatio = ToFP(_threshold);
+    SendToBattle(command);
+  }
+
+ private:
+  std::string _tag;
+  float _threshold = 0;
+};
+
+class SetBuildingInvulnerabilityHpThreshold final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("BuildingData", _building);
+    fields("Threshold", _threshold);
+  }
+
+ protected:
+  void Run() override {
+    const auto* const frame = VerifiedFrame();
+    if (!frame) return;
+    for (auto [entity, building] : frame->Filter<simulation::Building>()) {
+      if (!_building.IsConstructionValid(*frame, entity)) continue;
+      simulation::SetInvulnerabilityThresholdCommand command;
+      command.Entities = {entity};
+      command.HpRatio = ToFP(_threshold);
+      return SendToBattle(command);
+    }
+  }
+
+ private:
+  BuildingTriggerData _building;
+  float _threshold = 0;
+};
+
+class SetScoresNode final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("_teamIndex", _team);
+    fields("_scores", _scores);
+  }
+
+ protected:
+  void Run() override {
+    simulation::SetScoresCommand command;
+    command.TeamIndex = _team.Get();
+    command.Scores = _scores.Get();
+    SendToBattle(command);
+  }
+
+ private:
+  Input<std::uint8_t> _team;
+  Input<int> _scores;
+};
+
+// As if the player had done it himself. Empty tags mean nothing.
+class SelectSquadsNode final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override { fields("Tags", _tags); }
+
+ protected:
+  void Run() override {
+    const auto input = input::InputController::Find();
+    const auto objects = views::FindService<battle::BattleObjectsContainer>();
+    if (!input || !objects) return;
+    input::SelectSquadsInputCommand command;
+    for (const auto& squad : objects->SquadViews())
+      if (!squad->TutorialTag().empty() && std::ranges::count(_tags, squad->TutorialTag()) > 0)
+        command.views.push_back(squad);
+    input->ExecuteCommand(command);
+  }
+
+ private:
+  std::vector<std::string> _tags;
+};
+
+void DeselectAll() {
+  if (const auto input = input::InputController::Find()) input->ExecuteCommand(input::DeselectAllInputCommand());
+}
+
+class GetSquadTier final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("EventData", _event);
+    fields("Tier", _tier);
+  }
+
+ private:
+  Input<std::any> _event;
+  Output<int> _tier{[this] {
+    const auto value = _event.Get();
+    const auto* const event = std::any_cast<EventOnSquadCreated>(&value);
+    const auto* const squad =
+        event && event->session ? event->session->VerifiedFrame().Get<Squad>(event->entityRef) : nullptr;
+    return squad ? squad->tier : 0;
+  }};
+};
+
+class GetUnitPositionUnit final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("SquadTag", _tag);
+    fields("SquadPosition", _position);
+  }
+
+ private:
+  Input<std::string> _tag;
+  Output<Vector3> _position{[this] {
+    const auto squad = FindSquad(_tag.Get());
+    const auto* const transform = squad ? VerifiedFrame()->Get<lockstep::Transform3D>(squad) : nullptr;
+    return transform ? views::ToVector3(transform->position) : Vector3();
+  }};
+};
+
+class SendBattleAnalyticsNode final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override { fields("_stepName", _stepName); }
+
+ protected:
+  void Run() override {
+    const auto step = _stepName.Get();
+    std::shared_ptr<battle::IBattleModeProvider> battle;
+    if (BattleServices::TryGet(battle)) {
+      ZellAnalytics::NewTutorialProgress(step, battle->TutorialBattleNumber, battle->TutorialBattleId,
+                                         TutorialProgressState::Completed);
+      return LoggerOf<SendBattleAnalyticsNode>().Information("Chapter tutorial progress: {0}", step);
+    }
+    const auto current = GlobalServices::Get<IMetaTutorialController>()->CurrentTutorialId();
+    ZellAnalytics::TutorialProgress(step, current, TutorialProgressState::Completed);
+    LoggerOf<SendBattleAnalyticsNode>().Information("Meta tutorial progress: {0}. Current tutorial {1} ", step, current);
+  }
+
+ private:
+  Input<std::string> _stepName{"start"};
+};
+
+}  // namespace
+
+void RegisterBattleNodes() {
+  ClassesOf<Node>::Register<SpawnUnit, SetTagForSpawnedSquad, SetWhoCanDamage, AddResourcesNode, GetResourcesNode,
+                            ActiveResourceDropPointNode, AttackTaggedUnit, MoveTaggedUnitToPosition, DisbandSquad,
+                            SetInvulnerabilityHpThreshold, SetBuildingInvulnerabilityHpThreshold, SetScoresNode,
+                            SelectSquadsNode, GetSquadTier, GetUnitPositionUnit, SendBattleAnalyticsNode>();
+  ClassesOf<Node>::RegisterAs<TagCommandNode<simulation::ActivateDetectionPropsSpawnPointCommand>>(
+      "SpawnDetectionPropsNode");
+  ClassesOf<Node>::RegisterAs<TagCommandNode<simulation::DestroyDetectionPropsCommand>>("DestroyDetectionPropsNode");
+  ClassesOf<Node>::RegisterAs<Does<&DeselectAll>>("DeselectAllNode");
+}
+
+}  // namespace game::tutorial

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "platform/lockstep/values.h"
+#include "platform/scene/math.h"
+
+namespace game::tutorial {
+
+// Follows the first living squad or unit that has a tutorial's tag, and then the next one.
+class EntityPositionFinderByTag {
+ public:
+  void Set(std::string tag);
+  void Reset() { Set({}); }
+  std::optional<Vector3> SearchPosition();
+
+ private:
+  std::string _tag;
+  lockstep::EntityRef _target;
+};
+
+}  // namespace game::tutorial

@@ -1,0 +1,342 @@
+#include "tutorial/ui/guidance_elements.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "battle/camera/camera_extensions.h"
+#include "battle/camera/home_camera_controller.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/screen.h"
+#include "platform/world/camera.h"
+#include "services/guidance/game_triggers.h"
+#include "services/guidance/tutorial_controller.h"
+
+namespace game::tutorial {
+namespace {
+
+float DegreesTowards(Vector2 way) { return std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>; }
+
+Rect ScreenRectOf(const RectTransform& rect) {
+  const auto corners = rect.WorldCorners();
+  return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+}
+
+}  // namespace
+
+Vector3 CentreOf(const UIObject& element) {
+  const auto rect = element.GetComponent<RectTransform>();
+  if (!rect) return element.GetTransform()->Position();
+  const auto corners = rect->WorldCorners();
+  return (corners[0] + corners[2]) * 0.5f;
+}
+
+// Animation
+
+void TutorialElementAnimation::Play(State state, AnimationId trigger) {
+  _state = state;
+  _animator->SetTrigger(trigger);
+}
+
+void TutorialElementAnimation::Reset() {
+  for (const char* const trigger : {"Show", "Hide", "Update"}) _animator->ResetTrigger(trigger);
+  _state = State::None;
+}
+
+void TutorialElementAnimation::End(State state, const Event<>& event) {
+  if (_state != state) return;  // another clip has taken over
+  _state = State::None;
+  event.Raise();
+}
+
+void TutorialElementAnimation::VisitAnimation(AnimationEvents& events) {
+  events("ShowingEnd", [this] { End(State::Showing, ShowEnd); }, {"Show"});
+  events("HidingEnd", [this] { End(State::Hiding, HideEnd); }, {"Hide"});
+  events("UpdatingEnd", [this] { End(State::Update, UpdateEnd); }, {"Update"});
+}
+
+// Finger
+
+const char* TutorialFingerBase::GetTriggerName(FingerType fingerType) {
+  switch (fingerType) {
+    case FingerType::Single: return "Single";
+    case FingerType::Double: return "Double";
+    case FingerType::Long: return "Long";
+    case FingerType::LeftMouse: return "LeftMouseButton";
+    case FingerType::MiddleMouse: return "MiddleMouseButton";
+    case FingerType::RightMouse: return "RightMouseButton";
+    default: return "Pointing";
+  }
+}
+
+void TutorialFingerBase::Set(FingerType fingerType, int angle) {
+  Enable();
+  const bool isArrow = fingerType == FingerType::Arrow;
+  const bool isMouse = _circles && (fingerType == FingerType::LeftMouse || fingerType == FingerType::RightMouse);
+  _finger->SetActive(!isArrow && !isMouse);
+  _arrow->SetActive(isArrow);
+  if (_circles) _circles->SetActive(isMouse);
+  SetFingerType(fingerType);
+  GetTransform()->SetLocalAngles({0, 0, static_cast<float>(angle)});
+}
+
+void TutorialFingerBase::SetFingerType(FingerType fingerType) { _animator->SetTrigger(GetTriggerName(fingerType)); }
+
+void TutorialFingerBase::SetAlphaSmoothly(float alpha, float speed) {
+  _fade.Kill();
+  if (GetGameObject()->IsActiveInHierarchy())
+    _fade = game::FadeTo(_canvasGroup, alpha, 1 / speed).SetEase(Ease::Linear);
+  else
+    _canvasGroup->SetAlpha(alpha);
+}
+
+void TutorialFingerBase::Visit(Fields& fields) {
+  fields("_finger", _finger);
+  fields("_arrow", _arrow);
+  fields("_circles", _circles, "");
+  fields("_animator", _animator, ".");
+  fields("_canvasGroup", _canvasGroup, ".");
+}
+
+void TutorialFingerElement::Set(FingerType fingerType, int angle, Vector2 offset, Ref<UIObject> uiObject) {
+  Disable();
+  _uiObject = uiObject;
+  _offset = offset;
+  uiObject->MarkAsFingerParentedToThis(true);
+  TutorialFingerBase::Set(fingerType, angle);
+  SetAlphaSmoothly(0, 1000);
+  SetAlphaSmoothly(1, 3);
+  OnLateFrame();
+}
+
+void TutorialFingerElement::Set(Ref<TutorialUIData> data, Ref<UIObject> uiObject) {
+  Set(data->fingerType, data->angle, data->fingerOffset, uiObject);
+  _data = data;
+}
+
+void TutorialFingerElement::OnLateFrame() {
+  if (!_uiObject) return Disable();
+  if (_data) _offset = _data->fingerOffset;
+  // Out of sight, not off: it has to notice when the control is back.
+  const bool isSeen = _uiObject->GetGameObject()->IsActiveInHierarchy();
+  const auto unit = GetTransform()->LossyScale().x;
+  GetTransform()->SetPosition(isSeen ? CentreOf(*_uiObject) + Vector3{_offset.x, _offset.y, 0} * unit
+                                     : Vector3{0, 10000, 0});
+}
+
+void TutorialFingerElement::Disable() {
+  if (_uiObject) _uiObject->MarkAsFingerParentedToThis(false);
+  _uiObject = {};
+  _data = {};
+  TutorialFingerBase::Disable();
+}
+
+// Navigation arrow
+
+void TutorialNavigationArrowElement::Show(Finder target, FingerType fingerType, Vector3 offset) {
+  _target = std::move(target);
+  _fingerType = fingerType;
+  _offset = offset;
+  _alreadyOnScreen = false;
+  const auto tutorials = TutorialController::Instance();
+  _isSoftTutor =
+      tutorials && tutorials->CurrentTutorial && tutorials->CurrentTutorial->id == simulation::TutorialId::FTUE2;
+  Enable();
+  _arrow->SetAlpha(0);
+  _innerFinger->GetGameObject()->SetActive(false);
+  _innerFinger->SetAlphaSmoothly(1, 10);
+}
+
+void TutorialNavigationArrowElement::Hide() {
+  _target = nullptr;
+  Disable();
+}
+
+void TutorialNavigationArrowElement::OnFrame() {
+  const auto camera = camera::HomeCameraController::Instance() ? camera::CameraExtensions::GetCamera() : nullptr;
+  const auto target = camera && _target ? _target() : std::nullopt;
+  if (!target) {
+    _arrow->SetAlpha(0);
+    _innerFinger->GetGameObject()->SetActive(false);
+    _alreadyOnScreen = false;
+    return;
+  }
+
+  const auto size = Screen::Size();
+  auto point = camera->WorldToScreenPoint(*target);
+  if (point.z < 0) point = {size.x - point.x, -size.y, 0};  // behind the camera everything is mirrored
+  const auto border = size * (_isSoftTutor ? 0.0f : kBorderSize);
+  const bool isOnScreen = point.x > border.x && point.x < size.x - border.x && point.y > border.y * 0.7f &&
+                          point.y < size.y - border.y * 0.7f;
+  _arrow->SetAlpha(isOnScreen ? 0 : 1);
+  if (isOnScreen && !_alreadyOnScreen) _innerFinger->Set(_fingerType, 0);
+  _innerFinger->GetGameObject()->SetActive(isOnScreen);
+  _alreadyOnScreen = isOnScreen;
+
+  const Vector2 edge = size * kBorderSize;
+  const Vector2 place = isOnScreen ? Vector2{point.x, point.y}
+                                   : Vector2{std::clamp(point.x, edge.x, size.x - edge.x),
+                                             std::clamp(point.y, edge.y, size.y - edge.y)};
+  GetTransform()->SetPosition(Vector3{place.x, place.y, 0} + _offset * GetTransform()->LossyScale().x);
+  if (!isOnScreen)
+    _arrow->GetTransform()->SetLocalAngles({0, 0, DegreesTowards(Vector2{point.x, point.y} - size * 0.5f) - 90});
+}
+
+void TutorialNavigationArrowElement::Visit(Fields& fields) {
+  fields("_arrow", _arrow);
+  fields("_innerFinger", _innerFinger);
+}
+
+// Hint bubble
+
+void TutorialHintElement::Set(Data data, Anchor anchor) {
+  _data = std::move(data);
+  _anchor = std::move(anchor);
+  Enable();
+  ShowText();
+  Place();
+  _animator->SetTrigger("Show");
+}
+
+void TutorialHintElement::OnEnable() {
+  _languageChange = Localisation::LanguageChanges().Subscribe([this] { ShowText(); });
+}
+
+void TutorialHintElement::ShowText() const {
+  if (_data.term.empty()) return;
+  const auto text = Translate(_data.term);
+  _text->SetText(text.empty() ? "<" + _data.term + ">" : text);
+}
+
+void TutorialHintElement::OnFrame() { Place(); }
+
+void TutorialHintElement::Place() {
+  const auto point = _anchor ? _anchor() : std::nullopt;
+  if (!point) return TargetLost.Raise(*this);
+  using enum TutorialUIData::Pivot;
+  if (_data.pivot != None && _data.pivot != Left && _data.pivot != Right) throw ArgumentOutOfRangeException("pivot");
+  _plate->SetPivot({_data.pivot == None ? 0.5f : _data.pivot == Left ? 0.0f : 1.0f, 1});
+  const auto unit = GetTransform()->LossyScale().x;
+  GetTransform()->SetPosition(*point + Vector3{_data.position.x, _data.position.y, 0} * unit);
+}
+
+void TutorialHintElement::Visit(Fields& fields) {
+  fields("_plate", _plate);
+  fields("_text", _text, "_plate/");
+  fields("_animator", _animator, ".");
+}
+
+// Ring and marked area
+
+void TutorialRingElement::Set(Ref<TutorialUIData> data, Ref<UIObject> uiObject) {
+  _data = data;
+  _uiObject = uiObject;
+  Enable();
+  Place();
+}
+
+void TutorialRingElement::OnLateFrame() {
+  if (!_uiObject) return Disable();
+  if (_data && _data->ringFollow) Place();
+}
+
+void TutorialRingElement::Place() {
+  const auto unit = GetTransform()->LossyScale().x;
+  GetTransform()->SetPosition(CentreOf(*_uiObject) + Vector3{_data->ringOffset.x, _data->ringOffset.y, 0} * unit);
+}
+
+void TutorialSelectionAreaElement::Set(TutorialUIData::SelectionType type, Vector2 position, Vector2 size,
+                                       Ref<UIObject> parent) {
+  using enum TutorialUIData::SelectionType;
+  if (type != Box && type != Circle) throw ArgumentOutOfRangeException("type");
+  _parent = parent;
+  _position = position;
+  _box->SetActive(type == Box);
+  _circle->SetActive(type == Circle);
+  GetRect()->SetSizeDelta(size);
+  Enable();
+  OnLateFrame();
+}
+
+void TutorialSelectionAreaElement::OnLateFrame() {
+  if (!_parent) return GetRect()->SetAnchoredPosition(_position);
+  const auto unit = GetTransform()->LossyScale().x;
+  GetTransform()->SetPosition(CentreOf(*_parent) + Vector3{_position.x, _position.y, 0} * unit);
+}
+
+void TutorialSelectionAreaElement::Visit(Fields& fields) {
+  fields("_box", _box);
+  fields("_circle", _circle);
+}
+
+// Cut-out
+
+void CutOut::SetTarget(Ref<UIObject> target) {
+  _target = target;
+  GetGameObject()->SetActive(true);
+  OnLateFrame();
+}
+
+void CutOut::OnLateFrame() {
+  const auto rect = _target ? _target->GetComponent<RectTransform>() : nullptr;
+  const bool isSeen = rect && rect->GetGameObject()->IsActiveInHierarchy();
+  _frame->GetGameObject()->SetActive(isSeen);
+  auto hole = isSeen ? ScreenRectOf(*rect) : Rect();
+  if (isSeen) {
+    const auto margin = _margin * GetTransform()->LossyScale().x;
+    hole = {hole.x - margin, hole.y - margin, hole.width + 2 * margin, hole.height + 2 * margin};
+  }
+  const auto low = GetRect()->ToLocal({hole.x, hole.y}).value_or(Vector2());
+  const auto high = GetRect()->ToLocal({hole.x + hole.width, hole.y + hole.height}).value_or(Vector2());
+  const Rect local{low.x, low.y, high.x - low.x, high.y - low.y};
+  if (local == _hole) return;
+  _hole = local;
+  _frame->SetSizeDelta({local.width, local.height});
+  _frame->GetTransform()->SetLocalPosition({local.x + local.width / 2, local.y + local.height / 2, 0});
+  SetVerticesDirty();
+}
+
+void CutOut::BuildMesh(UIMesh& mesh) {
+  const auto all = GetRect()->LocalRect();
+  if (_hole.width <= 0) return;  // without a control nothing is dark
+  const auto color = Color32::From(GetColor());
+  const float left = _hole.x, right = _hole.x + _hole.width, low = _hole.y, high = _hole.y + _hole.height;
+  const float end = all.x + all.width, top = all.y + all.height;
+  const auto add = [&](float x, float y, float x2, float y2) {
+    if (x2 > x && y2 > y) mesh.AddQuad({}, {x, y, x2 - x, y2 - y}, {}, color);
+  };
+  add(all.x, all.y, end, low);
+  add(all.x, high, end, top);
+  add(all.x, low, left, high);
+  add(right, low, end, high);
+}
+
+void CutOut::Visit(Fields& fields) {
+  Graphic::Visit(fields);
+  fields("_frame", _frame);
+  fields("_margin", _margin);
+}
+
+// Invisible background
+
+void TutorialInvisibleBackground::Activate(bool hideOnClick) {
+  HideOnClick = hideOnClick;
+  _enableTime = GameTime::RealNow();
+  Enable();
+}
+
+void TutorialInvisibleBackground::OnPointerClick(PointerEvent& /*event*/) {
+  if (GameTime::RealNow() - _enableTime < kClickCooldown) return;
+  ReportButtonClick(UIElementId::WidgetTutorial_InvisibleBackground);
+  if (HideOnClick) Disable();
+}
+
+void RegisterGuidanceElementClasses() {
+  ComponentClasses::Register<TutorialElementAnimation, TutorialFingerBase, TutorialFingerElement,
+                             TutorialNavigationArrowElement, TutorialHintElement, TutorialRingElement,
+                             TutorialSelectionAreaElement, CutOut, TutorialInvisibleBackground>();
+}
+
+}  // namespace game::tutorial
