@@ -1,15 +1,18 @@
 // The troops: decks, generals and what the backend keeps of them.
 #include <gmock/gmock.h>
 
-#include <iostream>
+#include <chrono>
 
 #include "backend/backend.h"
+#include "client/testing/battle_journey.h"
 #include "client/testing/journey.h"
 #include "meta/server/meta_server.h"
-#include "platform/ui/keyboard.h"
+#include "platform/core/id_hash.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "simulation/squads/recruiter.h"
+#include "simulation/squads/recruitment.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
@@ -64,8 +67,8 @@ TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   ClickText("Deck 1");
   Leave();
   for (int run = 0; run < 2; ++run) {
-    EXPECT_THAT(DeckOf(Nation::USA, 1), ElementsAre("usa_infantry", "usa_machine_gun", "usa_scout_car",
-                                                    "usa_repair_truck", "usa_tank"));
+    EXPECT_THAT(DeckOf(Nation::USA, 1),
+                ElementsAre("usa_infantry", "usa_machine_gun", "usa_scout_car", "usa_repair_truck", "usa_tank"));
     EXPECT_THAT(DeckOf(Nation::Germany, 0), Not(Contains("germany_scout_car")));
     if (run == 0) Restart();
   }
@@ -104,6 +107,23 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   Expect("SortButton", "By tier");
 }
 
+TEST_P(TroopsJourney, ANewPlayerKeepsAUnitThatCapturesPoints) {
+  OpenTroops("recruit");
+  Click("Deck/UnitCardSlot1/AtRest");
+  CheckScreen();
+  Click("Deck/UseButton");
+  Expect("WarningNoConqueror");
+  CheckScreen();
+  Click("Header/Back");
+  Expect(GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone", "Who captures points?");
+  Close();  // the tooltip alone
+  Expect(kTroops);
+  Click("Cards/usa_infantry/AtRest");
+  Click("Cards/UseButton");
+  ExpectGone("WarningNoConqueror");
+  Leave();
+}
+
 // With the line cut, the decks are shown as the player left them, and sent after the next visit.
 TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   OpenTroops("veteran");
@@ -119,30 +139,40 @@ TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   EXPECT_THAT(DeckOf(Nation::USA, 0), Not(Contains("usa_tank")));
 }
 
-TEST_F(Journey, ThreeHundredCardsOpenAndScrollAtOnce) {
+TEST_F(BattleJourney, TheNextBattleRecruitsTheNewCard) {
+  Start({.player = "veteran"});
+  Click("TroopsButton");
+  Click("Cards/usa_repair_truck/AtRest");
+  Click("Deck/UnitCardSlot8/Target");
+  Close();
+  Until([&] { return TopWindow() == kMenu; }, kMenu);
+  StartBattle();
+  const auto* const recruiter = simulation::TryGetRecruiter(Frame(), lockstep::PlayerRef(0));
+  ASSERT_NE(recruiter, nullptr);
+  const auto cards = Frame().Resolve(recruiter->recruitHashIndexes);
+  const std::vector<std::int32_t> hashes(cards.begin(), cards.end());
+  EXPECT_THAT(hashes, Contains(IdHash("usa_repair_truck")));
+  EXPECT_THAT(hashes, Not(Contains(IdHash("usa_tank"))));
+  Win();
+}
+
+// Sixty frames of the full list. The limit is that of an unoptimised build on a busy machine.
+TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
   std::string cards;
   for (int i = 0; i < 300; ++i)
-    cards += Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
-      "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})", i ? "," : "", i);
+    cards +=
+        Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
+      "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})",
+               i ? "," : "", i);
   Start({.player = "veteran", .config = "{\"cards\": {" + cards + "}}"});
   auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
   for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
-  const auto measure = [&](const char* what, auto action) {
-    const auto start = std::chrono::steady_clock::now();
-    action();
-    std::cout << what << ": " << std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count() << " ms\n";
-  };
-  Expect("TroopsButton");
-  for (int visit = 0; visit < 2; ++visit) {
-    measure("click", [&] { Click("TroopsButton"); });
-    measure("open", [&] { Expect(kTroops); });
-    Close();
-    Expect("TroopsButton");
-  }
+  Wait(2s);
   Click("TroopsButton");
-  Expect(kTroops);
-  measure("20 frames", [&] { Wait(333ms); });
-  Close();
+  Expect("Cards/made_up_0");
+  const auto start = std::chrono::steady_clock::now();
+  Wait(1s);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
 }
 
 }  // namespace

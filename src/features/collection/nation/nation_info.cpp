@@ -154,8 +154,8 @@ class NationInfoState final : public BasicViewState<INationInfoView, Nation>, pu
 
  private:
   Task<> SetInitialViewState(Nation nation, Ref<INationInfoView> view, CancellationToken) override {
-    view->Initialize(nation, {[this, nation] { GoToRatingReward(nation); }, MetaServer::Profile()->LevelByNation(nation),
-                              ReadyNationRewards(nation)});
+    view->Initialize(nation, {[this, nation] { GoToRatingReward(nation); },
+                              MetaServer::Profile()->LevelByNation(nation), ReadyNationRewards(nation)});
     return CompletedTask();
   }
   void SubscribeOnInput(Ref<INationInfoView>) override {}
