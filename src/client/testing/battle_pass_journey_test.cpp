@@ -140,6 +140,7 @@ TEST_P(BattlePassJourney, AFinishedPassStartsAgain) {
   Click("BattlePassButton");
   Click("BattlePassCollectAllButton");
   ExpectReveals(1);
+  Click("RightButton");
   Click("RestartButton");
   Click("RefreshButton", 2);
   Until([] { return PassLevel() == 1; }, "the first level");

@@ -75,8 +75,9 @@ TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {
   Open("returning", "RearSupportBanner", "RearSupportUIWindow");
   const auto before = Coins();
   Click(GetParam() ? "CollectMultiple" : "Buttons/Collect", 2);  // only phones have ads
+  if (GetParam()) ClickText("Agree");
   ExpectReveals(1);
-  EXPECT_GT(Coins(), before);
+  EXPECT_EQ(Coins() - before, GetParam() ? 400 : 200);
 }
 
 TEST_P(ProgressJourney, TheMarathonPaysQuestsAndDays) {

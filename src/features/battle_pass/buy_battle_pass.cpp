@@ -220,8 +220,8 @@ class BuyBattlePassState
     MetaServer::Subscribe<ProfileChangedEvent>(this, check);
     MetaServer::Subscribe<AuthenticatedEvent>(this, check);
     for (const auto& productId : {_season->productId, _season->advProductId})
-      ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId, "fullScreenPopUp",
-                                    payload.source, payload.navigationType);
+      ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId,
+                                    "fullScreenPopUp", payload.source, payload.navigationType);
     ShowTimer();
     if (!_season->buyWindowSprite.empty())
       Window->SetArt(co_await _assets->LoadAsync<Sprite>(_season->buyWindowSprite));
@@ -286,7 +286,7 @@ class BuyBattlePassOnStartState final : public BuyBattlePassState {
   using BuyBattlePassState::BuyBattlePassState;
 
   bool ShouldControllerRun() override {
-    return BuyBattlePassState::ShouldControllerRun() &&
+    return BuyBattlePassState::ShouldControllerRun() && HasRoute<IIAPPurchaser>(*Services) &&
            PlayerPrefs::GetString(kLatestBattlePassShownKey) != MetaServer::Profile()->battlePass->id;
   }
 };

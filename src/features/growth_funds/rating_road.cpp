@@ -462,6 +462,7 @@ bool IsRoadFundOffered() {
 
 InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() {
   const auto now = _time->GetCurrentUtcTime();
+  if (!HasRoute<IIAPPurchaser>(*_resolver)) return nullptr;
   if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return nullptr;
   const auto funds = _funds->GetGrowthFundsByType(_type);
   const auto fund = std::ranges::find_if(funds, [](const OwnedFund& one) {
