@@ -117,12 +117,10 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
 }
 
 TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
-  StartInMenu({.player = "veteran"});
+  StartInMenu({.player = "returning"});
   const Partner partner(Settings());
-  StandIn().EditProfile(partner.Id, [](Profile& profile) {
-    profile.info->simVersion = MetaServer::Profile()->SimVersion();
-    profile.rating = MetaServer::Profile()->rating;
-  });
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
   BecomeFriends(partner);
   OpenTab("FriendsTab");
   Click("MyFriends/ApplyButton");
@@ -136,10 +134,10 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   StartInMenu({.player = "veteran"});
   const Partner partner(Settings());
   const auto tokens = Tokens();
-  const auto rename = [&](const std::string& name, const std::string& button) {
+  const auto rename = [&](const std::string& letters, const std::string& name, const std::string& button) {
     Click("ChangeNameButton");
     Click("InputField");
-    Type(name);
+    Type(letters);
     Click(button, 2);
     ExpectGone("PopupChangeNickname");
     Expect("Lines/Name", name);
@@ -147,9 +145,9 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Click("AvatarButton");
   Wait(1s);
   Picture("OwnProfile");
-  rename("Hannibal", "ConfirmAvailable");
+  rename("Scipio", "Scipio", "ConfirmAvailable");
   EXPECT_EQ(Tokens(), tokens);
-  rename("Scipio", "ConfirmAvailableMoney");
+  rename("II", "ScipioII", "ConfirmAvailableMoney");
   EXPECT_EQ(Tokens(), tokens - MetaServer::Config()->nicknameSettings->nameChangePrice);
 
   Click("ChangePortraitButton");
@@ -165,7 +163,7 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
 
   Restart();
   const auto seen = partner.Ask(calls::FindPlayerProfileById, OwnId())->profile;
-  EXPECT_EQ(seen->Name(), "Scipio");
+  EXPECT_EQ(seen->Name(), "ScipioII");
   EXPECT_EQ(seen->Icon(), icon);
 }
 
