@@ -90,12 +90,14 @@ void FriendsHubUIWindow::OnClose() {
   ClearNewFriendTags();
   _subscriptions.clear();
   MetaServer::UnsubscribeListener(this);
+  _newSlots.clear();
   for (auto* const slots : {&_myFriendsSlots, &_invitesSlots, &_recentlyPlayersSlots})
     _playerSlotsPool->ReleaseMany(*slots);
 }
 
 void FriendsHubUIWindow::OnUpdate() {
   if (_subscriptions.empty()) return;
+  AddSlots();
   if (_lastStatusesUpdateTime == DateTime::min() ||
       _timeService->GetCurrentUtcTime() - _lastStatusesUpdateTime >= RefreshCooldown())
     _friends->RefreshFriends().Forget();
@@ -137,13 +139,29 @@ void FriendsHubUIWindow::UpdateView(bool isDataUpdated) {
   ShowSlots(_myFriendsSlots, _myFriendsTransform, std::move(friends));
   ShowSlots(_invitesSlots, _invitesTransform, std::move(invitations));
   ShowSlots(_recentlyPlayersSlots, _recentlyPlayersTransform, std::move(recommendations));
+  AddSlots();
 }
 
 void FriendsHubUIWindow::ShowSlots(Slots& slots, Ref<Transform> section, std::vector<FriendsHubModel> models) {
   SetVisible(section, !models.empty());
   for (; slots.size() > models.size(); slots.pop_back()) _playerSlotsPool->Release(slots.back());
-  while (slots.size() < models.size()) slots.push_back(_playerSlotsPool->GetOrCreate(section));
-  for (std::size_t i = 0; i < slots.size(); ++i) slots[i]->Setup(std::move(models[i]));
+  std::erase_if(_newSlots, [&](const NewSlot& one) { return one.slots == &slots; });
+  for (std::size_t i = 0; i < models.size(); ++i) {
+    if (i < slots.size())
+      slots[i]->Setup(std::move(models[i]));
+    else
+      _newSlots.push_back({&slots, section, std::move(models[i])});
+  }
+}
+
+void FriendsHubUIWindow::AddSlots() {
+  constexpr int kMostInAFrame = 12;
+  for (int i = 0; i < kMostInAFrame && !_newSlots.empty(); ++i) {
+    auto [slots, section, model] = std::move(_newSlots.front());
+    _newSlots.pop_front();
+    slots->push_back(_playerSlotsPool->GetOrCreate(section));
+    slots->back()->Setup(std::move(model));
+  }
 }
 
 void FriendsHubUIWindow::OnFriendProfilesUpdated() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <string>
 #include <vector>
@@ -39,9 +40,15 @@ class FriendsHubUIWindow final : public UIWindow {
 
  private:
   using Slots = std::vector<Ref<FriendsHubPlayerSlot>>;
+  struct NewSlot {
+    Slots* slots;
+    Ref<Transform> section;
+    FriendsHubModel model;
+  };
 
   void UpdateView(bool isDataUpdated);
   void ShowSlots(Slots& slots, Ref<Transform> section, std::vector<FriendsHubModel> models);
+  void AddSlots();
   void ChooseFirstTab();
   void ShowInviteButton();
   void OnFriendProfilesUpdated();
@@ -81,6 +88,7 @@ class FriendsHubUIWindow final : public UIWindow {
   Slots _myFriendsSlots;
   Slots _invitesSlots;
   Slots _recentlyPlayersSlots;
+  std::deque<NewSlot> _newSlots;             // long lists grow over several frames
   std::vector<Subscription> _subscriptions;  // while it is open
   Subscription _onCloseWindow;
   DateTime _lastStatusesUpdateTime = DateTime::min();

@@ -1,12 +1,17 @@
 // Friends, profiles and invitations, with a second player at the same backend.
 #include <gmock/gmock.h>
 
+#include <ctime>
+#include <thread>
+
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "features/friends/friends_list_cacher.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/social.h"
 
@@ -112,7 +117,7 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
 }
 
 TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
-  StartInMenu({.player = "veteran"});
+  StartInMenu({.player = "returning"});
   const Partner partner(Settings());
   StandIn().EditProfile(partner.Id,
                         [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
@@ -129,10 +134,10 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   StartInMenu({.player = "veteran"});
   const Partner partner(Settings());
   const auto tokens = Tokens();
-  const auto rename = [&](const std::string& name, const std::string& button) {
+  const auto rename = [&](const std::string& letters, const std::string& name, const std::string& button) {
     Click("ChangeNameButton");
     Click("InputField");
-    Type(name);
+    Type(letters);
     Click(button, 2);
     ExpectGone("PopupChangeNickname");
     Expect("Lines/Name", name);
@@ -140,9 +145,9 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Click("AvatarButton");
   Wait(1s);
   Picture("OwnProfile");
-  rename("Hannibal", "ConfirmAvailable");
+  rename("Scipio", "Scipio", "ConfirmAvailable");
   EXPECT_EQ(Tokens(), tokens);
-  rename("Scipio", "ConfirmAvailableMoney");
+  rename("II", "ScipioII", "ConfirmAvailableMoney");
   EXPECT_EQ(Tokens(), tokens - MetaServer::Config()->nicknameSettings->nameChangePrice);
 
   Click("ChangePortraitButton");
@@ -158,8 +163,45 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
 
   Restart();
   const auto seen = partner.Ask(calls::FindPlayerProfileById, OwnId())->profile;
-  EXPECT_EQ(seen->Name(), "Scipio");
+  EXPECT_EQ(seen->Name(), "ScipioII");
   EXPECT_EQ(seen->Icon(), icon);
+}
+
+double ThreadMilliseconds() {
+  timespec now{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
+}
+
+TEST_P(FriendsJourney, ManyFriendsDontHoldThePictureUp) {
+  StartInMenu({.checksScreens = false});
+  std::vector<std::string> ids;
+  while (ids.size() < 200) ids.push_back(Partner(Settings()).Id);
+  StandIn().EditProfile(OwnId(), [&](Profile& profile) {
+    for (const auto& id : ids) profile.gameInfo.Set().friends[id].Set().id = id;
+  });
+  Restart();
+  const auto slowestFrame = [](int frames, const std::function<void(int)>& before) {
+    double slowest = 0;
+    for (int i = 0; i < frames; ++i) {
+      const auto start = ThreadMilliseconds();
+      before(i);
+      FrameLoop::RunFrame(16ms);
+      slowest = std::max(slowest, ThreadMilliseconds() - start);
+      std::this_thread::sleep_for(2ms);
+    }
+    return slowest;
+  };
+  const auto opening = slowestFrame(200, [](int i) {
+    if (i == 0) GlobalServices::Get<ISocialWindows>()->OpenFriendsHub().Forget();
+  });
+  Wait(2s);
+  Picture("ManyFriends");
+  const auto list = Find("FriendsPage")->GetComponent<ScrollView>();
+  const auto scrolling = slowestFrame(100, [&](int i) { list->SetVerticalNormalizedPosition(1 - i / 100.0f); });
+  std::printf("Opening %.1f ms, scrolling %.1f ms\n", opening, scrolling);
+  EXPECT_LT(opening, 100);
+  EXPECT_LT(scrolling, 4);
 }
 
 TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {

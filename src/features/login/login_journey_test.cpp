@@ -1,6 +1,7 @@
 // How a player comes to his account, on the first start and later.
 #include <gmock/gmock.h>
 
+#include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
@@ -28,6 +29,7 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Wait(1s);
   Picture("FirstStart");
   Partner phone(Settings());
+  StandIn().EditProfile(phone.Id, [](Profile& profile) { profile.info->created = 0; });  // new accounts are asked again
   const std::string code = phone.Ask(calls::CreateCodeLink)->link;
 
   Click("OldUserButton");
@@ -38,7 +40,7 @@ TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
   Expect("UIWidgetPopupSomethingWentWrong", "Wrong code");
   Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
   Picture("EnterCode");
-  Close();
+  Click("Cancel");
   Click("OldUserButton");
   Click("CodeInput");
   Type(code);

@@ -48,6 +48,10 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   Restart();
   EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);
   EXPECT_EQ(Localisation::Language(), "German");
+  OpenTab("MainTab");
+  ClickText("Deutsch");
+  ClickText("English");
+  Expect("Title", "Settings");
   EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::High);
 }
 
