@@ -139,7 +139,8 @@ TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
       {"RatingRoadButton", HasRoute<IRatingRewardState>(services)},
       {"SettingsButton", HasRoute<ISettingsState>(services)},
   };
-  for (const auto& [button, hasScreen] : buttons) EXPECT_EQ(static_cast<bool>(Find(button)), hasScreen) << button;
+  for (const auto& [button, hasScreen] : buttons)
+    hasScreen ? static_cast<void>(Expect(button)) : ExpectGone(button);
 }
 
 TEST_P(LobbyJourney, TheChosenNationStays) {
