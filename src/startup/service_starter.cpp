@@ -21,6 +21,7 @@
 #include "features/mastery/mastery.h"
 #include "features/purchases/purchases.h"
 #include "features/quests/quests.h"
+#include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
 #include "features/settings/settings.h"
