@@ -193,7 +193,8 @@ TEST(GameContentTest, EverythingCanBeWonOrBought) {
     if (skin->priceAmount > 0) given.insert(id);
 
   for (const auto* const section : {"cards", "generalCards", "unitSkins", "profileAvatars", "profileFrames", "maps"})
-    for (const auto& [id, entry] : json.at(section).items()) EXPECT_TRUE(given.contains(id)) << id;
+    for (const auto& [id, entry] : json.at(section).items())
+      EXPECT_TRUE(given.contains(id) || entry.value("isTutorialGeneral", false)) << id;  // That one is only lent.
   for (const auto& [value, name] : EnumeratorsOf(protomodel::common::CurrencyId()))
     EXPECT_TRUE(given.contains(std::string(name))) << name;
 }
