@@ -95,8 +95,8 @@ ConvertJokersToCardsResponse::Result ToCard(const ConvertJokersToCardsRequest& r
     return Result::UnavailableCard;
   const int amount = Take(profile.inventory->jokers, request.rarity);
   if (amount <= 0) return Result::NoJokers;
-  response.convertedJokers = Convert(JokerConversionType::Shard, request.rarity, amount,
-                                     Tokens(request.cardId, amount), config, profile);
+  response.convertedJokers =
+      Convert(JokerConversionType::Shard, request.rarity, amount, Tokens(request.cardId, amount), config, profile);
   return Result::Success;
 }
 
@@ -104,8 +104,7 @@ ConvertMasteryJokersResponse::Result ToMastery(const ConvertMasteryJokersRequest
                                                Profile& profile, ConvertMasteryJokersResponse& response) {
   using Result = ConvertMasteryJokersResponse::Result;
   if (!profile.IsCardInInventory(request.cardId)) return Result::NoSuchCard;
-  if (!std::ranges::count(JokerRules::UsableMasteryCards(request.rarity, profile, config),
-                          std::string(request.cardId)))
+  if (!std::ranges::count(JokerRules::UsableMasteryCards(request.rarity, profile, config), std::string(request.cardId)))
     return Result::UnavailableCard;
   const int amount = Take(profile.inventory->masteryJokers, request.rarity);
   if (amount <= 0) return Result::NoJokers;

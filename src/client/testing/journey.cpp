@@ -135,7 +135,10 @@ class WithoutPopups final : public Implements<IFeatureControlSystem> {
   void Initialize() override { _features->Initialize(); }
   InstructionPtr TryGetStateToRun() override { return nullptr; }
   void UpdateLastPopupShowTime() override {}
-  bool IsFeatureOpen(const std::string& featureName) override { return _features->IsFeatureOpen(featureName); }
+  // The exchange of jokers would follow every reveal.
+  bool IsFeatureOpen(const std::string& featureName) override {
+    return featureName != FeatureNames::jokers && _features->IsFeatureOpen(featureName);
+  }
 
  private:
   const std::shared_ptr<IFeatureControlSystem> _features;

@@ -37,8 +37,7 @@ class JokersConvertedPopup final : public RawLightUIWindow<JokersConvertedPopup>
  public:
   void Init(const ConversionModel& model) override {
     _cardsPool->ReleaseMany(std::exchange(_cards, {}));
-    for (const auto& item : model.items)
-      _cards.emplace_back(_cardsPool->GetOrCreate(_layout))->Initialize(item);
+    for (const auto& item : model.items) _cards.emplace_back(_cardsPool->GetOrCreate(_layout))->Initialize(item);
     _text->SetText(model.text);
     _total->SetActive(model.coins > 0);
     SetText(_totalText, model.coins);

@@ -55,8 +55,8 @@ std::string TextOf(const ShopOperations::Jokers& jokers) {
 void SendNewUnitReceivedAnalyticsEvent(const std::vector<protomodel::Part<JokerConversion>>& conversions,
                                        JokerType type) {
   ItemGainedEvent event;
-  event.gainedSourceType = type == JokerType::Mastery ? ItemSource::SourceType::MasteryJokerExchange
-                                                      : ItemSource::SourceType::JokerExchange;
+  event.gainedSourceType =
+      type == JokerType::Mastery ? ItemSource::SourceType::MasteryJokerExchange : ItemSource::SourceType::JokerExchange;
   for (const auto& conversion : conversions) {
     if (conversion->conversionType != JokerConversionType::NewCard) continue;
     for (const auto& item : ItemParser::Parse(conversion->reward, *MetaServer::Config()))
@@ -204,8 +204,7 @@ JokersExchangeWindowData JokersExchangeViewController::WindowData() const {
 }
 
 void JokersExchangeViewController::RefreshMeta() {
-  const auto progress =
-      FindProgress(_selectedCardId, _queue->Kind(), *MetaServer::Profile(), *MetaServer::Config());
+  const auto progress = FindProgress(_selectedCardId, _queue->Kind(), *MetaServer::Profile(), *MetaServer::Config());
   if (!progress) return s_log.Error("Can't find config for card={0}", _selectedCardId);
   View->Refresh(WindowData());
   View->ExchangeButtonView()->Refresh({*progress, _queue->Kind(), _queue->Current().amount});

@@ -76,13 +76,13 @@ Task<> JokerAnimationCard::FlyTo(Ref<Transform> target, CancellationToken token)
   const auto from = transform->Position();
   const auto to = target->Position();
   const auto height = Length(to - from) / 6;
-  auto flight = TweenTo([] { return 0.0f; },
-                        [=](float part) {
-                          transform->SetPosition(from + (to - from) * part +
-                                                 Vector3{0, std::sin(part * 3.1416f) * height, 0});
-                          transform->SetLocalScale(Vector3(1, 1, 1) * (1 - 0.5f * part));
-                        },
-                        1, kFlight);
+  auto flight =
+      TweenTo([] { return 0.0f; },
+              [=](float part) {
+                transform->SetPosition(from + (to - from) * part + Vector3{0, std::sin(part * 3.1416f) * height, 0});
+                transform->SetLocalScale(Vector3(1, 1, 1) * (1 - 0.5f * part));
+              },
+              1, kFlight);
   flight.SetEase(Ease::InQuad).BindTo(Ref(this));
   return AsTask(flight, std::move(token));
 }

@@ -55,8 +55,9 @@ class JokersOfferPopup final : public UIWindow {
     const auto joker = ItemParser::CreateItem(std::string(JokerItem::Prefix) + ToLower(ToString(offer.rarity)),
                                               offer.jokers, *MetaServer::Config());
     _rewardCard->Initialize(joker);
-    _description->SetText(TranslateWith(
-        offer.rarity == Rarity::Generals ? "Jokers/JOKER_OFFER_TEXT_GENERAL" : "Jokers/JOKER_OFFER_TEXT", offer.jokers));
+    _description->SetText(
+        TranslateWith(offer.rarity == Rarity::Generals ? "Jokers/JOKER_OFFER_TEXT_GENERAL" : "Jokers/JOKER_OFFER_TEXT",
+                      offer.jokers));
     _price->SetText(ToShortString(std::int64_t{offer.price}));
   }
 

@@ -89,8 +89,8 @@ bool JokerQueue::TryInitializeNextJoker() {
     }
     const auto config = MetaServer::Config();
     const auto prefix = _type == JokerType::Mastery ? MasteryJokerItem::Prefix : game::JokerItem::Prefix;
-    _jokerItem = ItemParser::CreateItem(std::string(prefix) + ToLower(ToString(_current.rarity)), _current.amount,
-                                        *config);
+    _jokerItem =
+        ItemParser::CreateItem(std::string(prefix) + ToLower(ToString(_current.rarity)), _current.amount, *config);
     _possibleNations.clear();
     for (const auto& card : cards)
       if (const auto nation = NationToOffer(card.CardId, Kind(), *config);

@@ -35,8 +35,7 @@ class BuffDropdownComponent final : public ItemWithSpriteDropdownComponent<BuffD
 
 class AvailableSkillView final : public Component {
  public:
-  void Initialize(const AvailableSkillItemModel& model, int level, int cost,
-                  std::function<Task<>(std::string)> buy) {
+  void Initialize(const AvailableSkillItemModel& model, int level, int cost, std::function<Task<>(std::string)> buy) {
     _model = model;
     _buy = std::move(buy);
     _nameText->SetText(model.Name);
@@ -212,7 +211,8 @@ Task<ItemWithSpriteDropdownComponentModel<TriggerDropdownOption>> MakeTriggerFil
   model.ItemModels.push_back({AnyTrigger, Translate("Common/FILTER_ANY")});
   std::vector<std::string> icons{looks.AnyForFilterSpriteRef.Reference()};
   for (const auto& [id, skill] : config->skillCollection.OrEmpty().skills) {
-    if (std::ranges::count(model.ItemModels, std::string(skill->triggerId), &DropdownItemWithSpriteModel<std::string>::Option))
+    if (std::ranges::count(model.ItemModels, std::string(skill->triggerId),
+                           &DropdownItemWithSpriteModel<std::string>::Option))
       continue;
     const auto trigger = ParseEnum<CardSkillTriggerType>(skill->triggerId);
     const auto* const look = trigger ? looks.TryGetConfig(*trigger, EffectType::None) : nullptr;
@@ -308,11 +308,12 @@ Task<> AvailableSkillsState::BuySkill(std::string skillId) {
 
 Task<bool> AvailableSkillsState::Confirm() {
   const auto isAccepted = std::make_shared<bool>(false);
-  ConfirmationStatePayload popup{.TitleText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_TITLE"),
-                                 .ContentText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_DESC"),
-                                 .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
-                                 .CancelButton = {Translate("Common/CANCEL")},
-                                 .DisableBackgroundCloseAction = true};
+  ConfirmationStatePayload popup{
+      .TitleText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_TITLE"),
+      .ContentText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_DESC"),
+      .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
+      .CancelButton = {Translate("Common/CANCEL")},
+      .DisableBackgroundCloseAction = true};
   popup.AcceptButton.Style = ButtonStyle::Green;
   co_await RunToDispose(Create<ConfirmationState>(ControllerChildren, _resolver), std::move(popup),
                         LifecycleCancellationToken());
@@ -330,14 +331,13 @@ Task<> AvailableSkillsState::PerformLuckySpin() {
                                        LifecycleCancellationToken());
   if (!skill) co_return;
   SendSpinSkillEvent(Payload.UnitCardId, Payload.SlotIdx, _spinCost);
-  co_await RunToDispose(
-      Create<IUnitSkillLuckySpinState>(ControllerChildren, _resolver),
-      {.CardId = Payload.UnitCardId,
-       .SkillIdx = Payload.SlotIdx,
-       .Level = Payload.SkillLevel,
-       .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
-       .PreviousSkill = {Payload.SkillId, Payload.SkillRarity}},
-      LifecycleCancellationToken());
+  co_await RunToDispose(Create<IUnitSkillLuckySpinState>(ControllerChildren, _resolver),
+                        {.CardId = Payload.UnitCardId,
+                         .SkillIdx = Payload.SlotIdx,
+                         .Level = Payload.SkillLevel,
+                         .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
+                         .PreviousSkill = {Payload.SkillId, Payload.SkillRarity}},
+                        LifecycleCancellationToken());
   GoBack();
 }
 

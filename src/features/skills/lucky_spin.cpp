@@ -129,8 +129,8 @@ class UnitSkillLuckySpinView final : public RawLightUIWindow<UnitSkillLuckySpinV
 
     LuckySpinRouletteModel<CellModel> wheel{.OnSpinFinished = [this] { PlayShowRewardAnimation(); }};
     wheel.TargetItemModel = co_await MakeCell(model.TargetItem, model.Level, token);
-    wheel.ItemModels = co_await WhenAll(
-        StartAll(model.Items, [&](const auto& item) { return MakeCell(item, model.Level, token); }));
+    wheel.ItemModels =
+        co_await WhenAll(StartAll(model.Items, [&](const auto& item) { return MakeCell(item, model.Level, token); }));
     co_await WhenAll(std::move(loads));
     if (!token.IsCancelled()) _roulette->Initialize(std::move(wheel));
   }
@@ -249,8 +249,8 @@ Task<> UnitSkillLuckySpinState::InitializeView(CancellationToken token) {
       .ReRollCost = ToShortString(std::int64_t{ReRollCost()}),
       .ReRoll = [this] { return ReRoll(); }};
   for (const auto& id : ids) {
-    const auto rarity =
-        static_cast<Rarity>(Random::Between(static_cast<int>(DefaultSkillRarity), static_cast<int>(MaxSkillRarity) + 1));
+    const auto rarity = static_cast<Rarity>(
+        Random::Between(static_cast<int>(DefaultSkillRarity), static_cast<int>(MaxSkillRarity) + 1));
     model.Items.push_back(MakeItem(*config, id, DefaultSkillRarity, rarity, Payload.Level));
   }
   co_await View->Initialize(std::move(model), token);
@@ -285,10 +285,9 @@ Task<> UnitSkillLuckySpinState::ReRoll() {
   const auto token = LifecycleCancellationToken();
   const auto cost = ReRollCost();
   if (!co_await CheckAndRefill(cost)) co_return;
-  const auto held = MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.CardId).OrEmpty().skillBySlot.Get(
-      Payload.SkillIdx);
-  const auto skill =
-      co_await SetSkill({Payload.CardId, Payload.SkillIdx}, "", ControllerChildren, _resolver, token);
+  const auto held =
+      MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.CardId).OrEmpty().skillBySlot.Get(Payload.SkillIdx);
+  const auto skill = co_await SetSkill({Payload.CardId, Payload.SkillIdx}, "", ControllerChildren, _resolver, token);
   if (!skill) co_return;
   SendSpinRerollEvent(Payload.CardId, Payload.SkillIdx, cost);
   if (held) _previous = {held->id, static_cast<Rarity>(held->rarity)};
@@ -313,7 +312,8 @@ Task<> UnitSkillLuckySpinState::SelectOldSkill() {
 
 void RegisterLuckySpin(ContainerBuilder& builder) {
   ComponentClasses::Register<UnitSkillLuckySpinItem, UnitSkillLuckySpinRoulette, UnitSkillLuckySpinRewardView>();
-  RegisterScreen<IUnitSkillLuckySpinState, UnitSkillLuckySpinState, UnitSkillLuckySpinView, IUnitSkillLuckySpinView>(builder);
+  RegisterScreen<IUnitSkillLuckySpinState, UnitSkillLuckySpinState, UnitSkillLuckySpinView, IUnitSkillLuckySpinView>(
+      builder);
 }
 
 }  // namespace game::skills

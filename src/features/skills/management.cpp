@@ -100,8 +100,7 @@ void UnitSkillViewBig::Visit(Fields& fields) {
 void UnitSkillViewBig::OnWake() {
   _upgradeLevelButton->ClickedAsync.Subscribe(this, &UnitSkillViewBig::UpgradeLevel);
   _upgradeRarityButton->ClickedAsync.Subscribe(this, &UnitSkillViewBig::UpgradeRarity);
-  for (const auto& button : _goToSetSkillButtons)
-    button->ClickedAsync.Subscribe(this, &UnitSkillViewBig::GoToSetSkill);
+  for (const auto& button : _goToSetSkillButtons) button->ClickedAsync.Subscribe(this, &UnitSkillViewBig::GoToSetSkill);
 }
 
 Task<> UnitSkillViewBig::GoToSetSkill() {

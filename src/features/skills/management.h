@@ -101,8 +101,8 @@ class SkillManagementState final : public BasicViewState<ISkillManagementView, S
 
   template <class TState>
   Task<> RunState(typename TState::Payload payload) {
-    return Finish(RunToDispose(Create<TState>(ControllerChildren, _resolver), std::move(payload),
-                               LifecycleCancellationToken()));
+    return Finish(
+        RunToDispose(Create<TState>(ControllerChildren, _resolver), std::move(payload), LifecycleCancellationToken()));
   }
   static Task<> Finish(Task<InstructionPtr> state) { co_await std::move(state); }
 

@@ -47,8 +47,7 @@ class SkillRarityUpgradeAnimationController final : public Component {
     _nameText->SetText(current->Name);
     _oldFace->SetUp(*current);
     _newFace->SetUp(*next);
-    _glow->SetColor(
-        VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(next->Rarity).glowSettings.color);
+    _glow->SetColor(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(next->Rarity).glowSettings.color);
     const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), current->IconAddress, token),
                                                       LoadIcon(_assets.Get(), current->TriggerIconAddress, token));
     if (token.IsCancelled()) co_return;
@@ -164,7 +163,8 @@ void SkillRarityUpgradeState::ShowCurrent(bool withDelta) {
 
 void RegisterSkillRarityUpgrade(ContainerBuilder& builder) {
   ComponentClasses::Register<RarityFace, SkillRarityUpgradeAnimationController>();
-  RegisterScreen<ISkillRarityUpgradeState, SkillRarityUpgradeState, SkillRarityUpgradeView, ISkillRarityUpgradeView>(builder);
+  RegisterScreen<ISkillRarityUpgradeState, SkillRarityUpgradeState, SkillRarityUpgradeView, ISkillRarityUpgradeView>(
+      builder);
 }
 
 }  // namespace game::skills

@@ -10,6 +10,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "services/guidance/tutorial_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/higher_services.h"
 
 namespace game::skills {
 namespace {
@@ -31,9 +32,15 @@ void SendForSlot(NonItemGainType type, const std::string& cardId, int slotIdx, i
   Send(type, cardId, *skill, spendAmount);
 }
 
-int MinUnitLevel() {
-  return MetaServer::Config()->skillCollection.OrEmpty().settings.OrEmpty().minUnitLvlForFtue;
-}
+int MinUnitLevel() { return MetaServer::Config()->skillCollection.OrEmpty().settings.OrEmpty().minUnitLvlForFtue; }
+
+class TutorialOfCardSlots final : public Implements<ISkillTutorialProvider> {
+ public:
+  bool CanStartTutorial() override { return SkillTutorialProvider::CanStartTutorial(); }
+  bool IsCardEligibleForTutorial(const protomodel::cards::Card& card) override {
+    return SkillTutorialProvider::IsCardEligibleForTutorial(card);
+  }
+};
 
 bool HasSkill(const protomodel::cards::Card& card) {
   return std::ranges::any_of(card.skillBySlot, [](const auto& entry) { return !entry.second.OrEmpty().id.empty(); });
@@ -73,6 +80,10 @@ bool SkillTutorialProvider::CanStartTutorial() {
 
 bool SkillTutorialProvider::IsCardEligibleForTutorial(const protomodel::cards::Card& card) {
   return MetaServer::Profile()->IsCardInInventory(card.id) && card.level >= MinUnitLevel();
+}
+
+void RegisterSkillTutorial(ContainerBuilder& builder) {
+  builder.Register<TutorialOfCardSlots>(Lifetime::Singleton).As<ISkillTutorialProvider>();
 }
 
 }  // namespace game::skills

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "features/skills/skill_rules.h"
+#include "platform/core/container.h"
 #include "protomodel/cards/card.proto.h"
 
 namespace game::skills {
@@ -25,5 +26,6 @@ struct SkillTutorialProvider {
   static bool CanStartTutorial();
   static bool IsCardEligibleForTutorial(const protomodel::cards::Card& card);
 };
+void RegisterSkillTutorial(ContainerBuilder& builder);  // for the card slots
 
 }  // namespace game::skills

@@ -16,13 +16,20 @@ const LoggerOf<class UnitSkillUtils> s_log;
 // How the modifier of a relative effect is read: as a factor, of which more or less is better, or as what is added.
 enum class Reading : std::uint8_t { HighFactor, LowFactor, Share };
 constexpr std::pair<EffectType, Reading> kRelativeEffects[] = {
-    {MaxSpeed, Reading::HighFactor},         {RotationMaxSpeed, Reading::HighFactor},
-    {ViewRange, Reading::HighFactor},        {FireRange, Reading::HighFactor},
-    {AOERadiusIncrease, Reading::HighFactor}, {ArmorIncrease, Reading::HighFactor},
-    {PenetrationIncrease, Reading::HighFactor}, {RelativeHealPerSec, Reading::Share},
-    {RelativeRepairPerSec, Reading::Share},  {HpIncrease, Reading::Share},
-    {DamageIncrease, Reading::Share},        {Spread, Reading::LowFactor},
-    {ReducedRecruitCooldown, Reading::LowFactor}, {FireRate, Reading::LowFactor},
+    {MaxSpeed, Reading::HighFactor},
+    {RotationMaxSpeed, Reading::HighFactor},
+    {ViewRange, Reading::HighFactor},
+    {FireRange, Reading::HighFactor},
+    {AOERadiusIncrease, Reading::HighFactor},
+    {ArmorIncrease, Reading::HighFactor},
+    {PenetrationIncrease, Reading::HighFactor},
+    {RelativeHealPerSec, Reading::Share},
+    {RelativeRepairPerSec, Reading::Share},
+    {HpIncrease, Reading::Share},
+    {DamageIncrease, Reading::Share},
+    {Spread, Reading::LowFactor},
+    {ReducedRecruitCooldown, Reading::LowFactor},
+    {FireRate, Reading::LowFactor},
     {FireReloadTime, Reading::LowFactor},
 };
 

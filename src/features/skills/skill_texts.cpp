@@ -47,8 +47,7 @@ std::string GetDescription(std::string_view cardId, Rarity rarity, int skillLeve
   const auto unit = look ? Translate(look->shieldNameLocKey) : "";
   const auto strength = ModifierText(rarity, skillLevel, showNextLvlDelta, *content.bonus);
   const int seconds = content.bonus->durationSec;
-  const auto description =
-      seconds < 1 ? TryFormat(text, unit, strength) : TryFormat(text, unit, strength, seconds);
+  const auto description = seconds < 1 ? TryFormat(text, unit, strength) : TryFormat(text, unit, strength, seconds);
   if (!description) s_log.Error("Error while getting skill {0} description", content.skill->id);
   return description.value_or(text);
 }

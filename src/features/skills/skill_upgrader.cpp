@@ -75,7 +75,8 @@ Task<> UnitSkillUpgrader::SendData() {
   end.End();
 
   for (const auto action : {UpgradeAction::SkillLevelUp, UpgradeAction::SkillRarityUp}) {
-    const auto send = action == UpgradeAction::SkillLevelUp ? &SendSkillLevelUpgradeEvent : &SendSkillRarityUpgradeEvent;
+    const auto send =
+        action == UpgradeAction::SkillLevelUp ? &SendSkillLevelUpgradeEvent : &SendSkillRarityUpgradeEvent;
     for (auto accepted = isAccepted.begin(); const auto& [slot, steps] : batch)
       if (*accepted++)
         for (const auto& step : steps)

@@ -75,8 +75,8 @@ void UnitSkillView::ShowUpgradeArrow(const UnitSkillViewModel& model) {
 }
 
 Task<> UnitSkillView::ShowIcons(CancellationToken token) {
-  const auto wanted = _model->State == UnitSkillViewState::Set ? _model->IconAddress + "|" + _model->TriggerIconAddress
-                                                               : std::string();
+  const auto wanted =
+      _model->State == UnitSkillViewState::Set ? _model->IconAddress + "|" + _model->TriggerIconAddress : std::string();
   if (wanted == _shownIcons) co_return;
   _shownIcons = wanted;
   const auto load = _iconLoad.Begin(token);

@@ -5,6 +5,7 @@
 #include "features/skills/management.h"
 #include "features/skills/rarity_upgrade.h"
 #include "features/skills/rules_popup.h"
+#include "features/skills/skill_events.h"
 
 namespace game::skills {
 
@@ -12,6 +13,7 @@ void RegisterSkills(ContainerBuilder& builder) {
   ComponentClasses::Register<UnitSkillView, UnitSkillsWidget>();
   builder.Register<UnitSkillUpgrader>(Lifetime::Singleton);
   builder.Register<UnitSkillViewModelKeeper>(Lifetime::Transient);
+  RegisterSkillTutorial(builder);
   RegisterSkillManagement(builder);
   RegisterSkillRarityUpgrade(builder);
   RegisterAvailableSkills(builder);

@@ -66,8 +66,7 @@ std::vector<std::string> JokerRules::UsableCards(Rarity rarity, const Profile& p
 
 std::vector<std::string> JokerRules::UsableMasteryCards(Rarity rarity, const Profile& profile, const Config& config) {
   return OwnedCards(rarity, profile, config, [&](const Card& card) {
-    return !CardCollection::IsBuilding(card.id, config) &&
-           card.masteryLevel < config.common.OrEmpty().maxMasteryLevel;
+    return !CardCollection::IsBuilding(card.id, config) && card.masteryLevel < config.common.OrEmpty().maxMasteryLevel;
   });
 }
 
@@ -81,7 +80,9 @@ std::optional<JokerRules::Offer> JokerRules::FindOffer(std::string_view cardId, 
   if (!shards || shards->required - shards->owned < MinJokersToExchange ||
       static_cast<float>(shards->owned) / static_cast<float>(shards->required) < RequiredShardsPercent)
     return std::nullopt;
-  const auto* const rate = config.jokersSettings.OrEmpty().byRarity.Get(shards->rarity).OrEmpty()
+  const auto* const rate = config.jokersSettings.OrEmpty()
+                               .byRarity.Get(shards->rarity)
+                               .OrEmpty()
                                .exchangeRateFromHardByLeague.Find(profile.LeagueIdx(config));
   if (!rate) return std::nullopt;
   const int missing = shards->required - shards->owned;
