@@ -151,8 +151,8 @@ TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
 TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
   StartInMenu("veteran");
   Click("TroopsButton");
-  Click("Cards/usa_tank/AtRest");
-  Click("InfoButton");
+  Click("Cards/usa_repair_truck/AtRest");
+  Click("Cards/InfoButton");
   Expect(kWindow);
   const auto next = [&] { return Expect("NextCardButton")->GetComponent<UIButton>(); };
   int pages = 0;
