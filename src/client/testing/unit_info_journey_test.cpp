@@ -152,7 +152,7 @@ TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
   StartInMenu("veteran");
   Click("TroopsButton");
   Click("Cards/usa_repair_truck/AtRest");
-  Click("Cards/InfoButton");
+  Click("Cards/TrainButton");
   Expect(kWindow);
   const auto next = [&] { return Expect("NextCardButton")->GetComponent<UIButton>(); };
   int pages = 0;
