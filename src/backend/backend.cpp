@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "backend/catch_up.h"
+#include "backend/leaderboards.h"
+#include "backend/rewards.h"
 #include "net/calls/match_calls.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -87,7 +89,17 @@ Backend::Backend(const Options& options)
                    },
                .post = [this](const WebPost& request) { return _outside.Post(request); }},
               options.grpcPort, options.webPort),
-      _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }) {}
+      _matchmaking([this](const std::stop_token& stop) { RunMatchmaker(stop); }),
+      _onAdWatched(_outside.AdWatched.Subscribe(
+          [this](const std::string& playerId, const std::string& itemId) { OnAdWatched(playerId, itemId); })) {}
+
+void Backend::OnAdWatched(const std::string& playerId, const std::string& itemId) {
+  {
+    const std::lock_guard lock(_mutex);
+    if (!_players.Find(playerId)) return;
+  }
+  EditProfile(playerId, [&](Profile& profile) { CreditAd(itemId, _config, profile); });
+}
 
 void Backend::RunMatchmaker(const std::stop_token& stop) {
   constexpr std::chrono::milliseconds kPeriod{50};
@@ -200,6 +212,7 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   }
   auto& player = PlayerOf(client);
   const auto before = player.profile;
+  PayLeaderboards(player, _config, _players.All());
   CatchUp(_config, player.profile);
   if (player.profile == before) return AnswerPlayer(player, method, request);
   _players.Save(player);
@@ -237,6 +250,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   player.status = protomodel::player::PlayerStatus::Online;
   player.profile.info.Set().simVersion = info.simVersion;
   player.profile.info->modified = Now();
+  PayLeaderboards(player, _config, _players.All());
   CatchUp(_config, player.profile);
   _players.Save(player);
 

@@ -64,6 +64,7 @@ class Backend final {
 
  private:
   Answers MakeAnswers();
+  void OnAdWatched(const std::string& playerId, const std::string& itemId);
 
   void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
   void RunMatchmaker(const std::stop_token& stop);
@@ -100,6 +101,7 @@ class Backend final {
   // These two end first: the others are used on their threads.
   FrameServer _server;
   std::jthread _matchmaking;
+  Subscription _onAdWatched;
 };
 
 }  // namespace game

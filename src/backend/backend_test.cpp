@@ -602,7 +602,8 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
 TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "returning"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
-  EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *MetaServer::Profile()), R"(["sprint_victory","quest_week"])");
+  EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *MetaServer::Profile()),
+            R"(["sprint_victory","gacha_supplies"])");
   backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {
     InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
     const auto victory = MessageFrom<protomodel::requests::MatchStatistics>(
@@ -626,6 +627,45 @@ TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
     const auto currencies = ValueAt("/currencies", *MetaServer::Profile());
     EXPECT_EQ(TokensOf(Finish(take()).items), "") << items;
     EXPECT_EQ(ValueAt("/currencies", *Finish(MetaServer::GetProfile())), currencies) << items;
+  }
+}
+
+TEST_F(BackendTest, EachOpeningCostsItsPriceAndTheGuaranteeComesOnTime) {
+  using protomodel::common::CurrencyId;
+  Backend backend({.players = folder.Path() / "players", .newPlayers = "veteran"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {
+    for (const auto* const event : {"draw_units", "gacha_supplies"})
+      InGameEventsOps::ActivateEventById(event, profile, config);
+  });
+  const struct {
+    std::function<Task<MetaServer::Openings>()> open;
+    CurrencyId currency;
+    int price, times;
+  } cases[] = {
+      {[] { return MetaServer::BuyDraw("draw_units", 10, false, 0); }, CurrencyId::Tokens, 400, 3},
+      {[] { return MetaServer::BuyGacha("gacha_supplies", 10, 0); }, CurrencyId::Coins, 4000, 2},
+  };
+  for (const auto& [open, currency, price, times] : cases) {
+    const auto prizes = [] {
+      int amount = 0;
+      for (const auto& [id, card] : MetaServer::Profile()->inventory->cards)
+        if (id.ends_with("super_heavy_tank")) amount += card->shards + card->level;
+      return amount;
+    };
+    const auto before = prizes();
+    for (int i = 0; i < times; ++i) {
+      const auto purse = MetaServer::Profile()->GetCurrencyAmount(currency);
+      const auto openings = Finish(open());
+      EXPECT_EQ(openings.items.size(), 10u);
+      std::int64_t gained = 0;
+      for (const auto& items : openings.items)
+        for (const auto& item : items)
+          if (const auto* const money = item->As<CurrencyItem>(); money && money->currencyId == currency)
+            gained += item->Amount;
+      EXPECT_EQ(purse - MetaServer::Profile()->GetCurrencyAmount(currency), price - gained);
+    }
+    EXPECT_GT(prizes(), before);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "backend/catch_up.h"
 
+#include "backend/draws.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/daily_offer_ops.h"
 #include "meta/rules/daily_quest_ops.h"
@@ -58,6 +59,7 @@ void UpdateFunds(const Config& config, Profile& profile) {
 
 void CatchUp(const Config& config, Profile& profile) {
   EndEvents(config, profile);
+  FeatureItems(config, profile);
   BattlePassOps::Update(profile, config);
   if (DailyQuestOps::NeedToRefresh(profile, config)) DailyQuestOps::RefreshDailyQuests(profile, config);
   if (DailyOfferOps::NeedToRefresh(profile, config)) DailyOfferOps::Refresh(profile, config);

@@ -1,13 +1,19 @@
 #include "backend/answers.h"
+#include "backend/draws.h"
+#include "backend/leaderboards.h"
 #include "backend/rewards.h"
 #include "meta/rules/customizations.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
 #include "net/calls/event_calls.h"
+#include "net/calls/quest_calls.h"
 #include "protomodel/clock.h"
 #include "protomodel/customization/customization.proto.h"
+#include "protomodel/events/draw.proto.h"
+#include "protomodel/events/gacha.proto.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
+#include "protomodel/leaderboard/leaderboard.proto.h"
 #include "protomodel/social/social.proto.h"
 
 namespace game {
@@ -27,6 +33,7 @@ void StartEvents(const UpdateEventsCollectionRequest& request, const Config& con
     if (auto event = InGameEventsOps::CreateNew(*eventConfig, protomodel::InCalendar(sent.OrEmpty().startTime), config))
       events.activeEvents.emplace_back(std::move(*event));
   }
+  FeatureItems(config, profile);
 }
 
 TakeSprintRewardResponse::Result TakeStage(int points, bool isPremium, InGameEvent& event, const Config& config,
@@ -74,6 +81,98 @@ void AddSprints(const Config& config, Answers& answers) {
            });
 }
 
+bool IsAdOnCooldown(std::string_view eventId, const Profile& profile) {
+  const auto& timer = profile.timers.Get(eventId).OrEmpty();
+  return protomodel::EndOf(timer.started, timer.value) > Now();
+}
+
+BuyDrawResponse::Result BuyDraw(const BuyDrawRequest& request, const Config& config, Profile& profile,
+                                BuyDrawResponse& response) {
+  using Result = BuyDrawResponse::Result;
+  const auto& draw = config.eventsCollection.OrEmpty().draws.Get(request.eventId);
+  if (!draw) return Result::NoSuchEvent;
+  auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
+  if (!event) return Result::EventNotActive;
+  if (!IsListed(request.openings, draw->openAtOnceOptions)) return Result::WrongOpeningsCount;
+  if (request.adsWatched) {
+    if (!draw->adsSlot || request.openings != 1) return Result::AdsOpeningNotAvailable;
+    if (IsAdOnCooldown(request.eventId, profile)) return Result::AdsOpeningCooldown;
+    auto& timer = profile.timers[request.eventId].Set();
+    timer.started = Now();
+    timer.value = std::int64_t{draw->adsSlotCooldownSec} * 1000;
+  } else if (!Pay(draw->currencyId, std::int64_t{draw->priceAmount} * request.openings, config, profile)) {
+    return Result::NotEnoughResources;
+  }
+  for (int i = 0; i < request.openings; ++i)
+    response.openings.emplace_back().Set().addedItems = OpenDraw(*draw, *event, config, profile);
+  return Result::Success;
+}
+
+BuyGachaResponse::Result BuyGacha(const BuyGachaRequest& request, const Config& config, Profile& profile,
+                                  BuyGachaResponse& response) {
+  using Result = BuyGachaResponse::Result;
+  const auto& gacha = config.gachaEvents.Get(request.eventId);
+  if (!gacha) return Result::NoSuchEvent;
+  auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
+  if (!event) return Result::EventNotActive;
+  if (request.openings != 1 && request.openings != gacha->openAtOnce) return Result::WrongOpeningsCount;
+  if (!Pay(gacha->currencyId, std::int64_t{gacha->priceAmount} * request.openings, config, profile))
+    return Result::NotEnoughResources;
+  for (int i = 0; i < request.openings; ++i)
+    response.openings.emplace_back().Set().addedItems = OpenGacha(*gacha, *event, config, profile);
+  return Result::Success;
+}
+
+SelectFeaturedItemResponse::Result SelectFeaturedItem(const SelectFeaturedItemRequest& request, const Config& config,
+                                                      Profile& profile) {
+  using Result = SelectFeaturedItemResponse::Result;
+  const auto& draw = config.eventsCollection.OrEmpty().draws.Get(request.eventId);
+  if (!draw) return Result::NoSuchEvent;
+  auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
+  if (!event) return Result::EventNotActive;
+  for (const auto& token : SelectableItems(*draw, *event, config)) {
+    const std::string_view text = token;
+    if (text.substr(0, text.find('#')) != std::string_view(request.itemId)) continue;
+    event->selectedFeaturedItem = token;
+    profile.eventsCollection->drawInfos[draw->type].Set().selectedFeaturedItem = token;
+    return Result::Success;
+  }
+  return Result::ItemNotSelectable;
+}
+
+void AddDraws(const Config& config, Answers& answers) {
+  answers.On(calls::BuyDraw, [&config](Player& player, const auto& request, auto& response) {
+    return BuyDraw(request, config, player.profile, response);
+  });
+  answers.On(calls::BuyGacha, [&config](Player& player, const auto& request, auto& response) {
+    return BuyGacha(request, config, player.profile, response);
+  });
+  answers.On(calls::GetSelectableFeaturedItems, [&config](Player& player, const auto& request, auto& response) {
+    using Result = GetSelectableFeaturedItemsResponse::Result;
+    const auto& draw = config.eventsCollection.OrEmpty().draws.Get(request.eventId);
+    if (!draw) return Result::NoSuchEvent;
+    const auto* const event = FindById(request.eventId, player.profile.eventsCollection.Set().activeEvents);
+    if (!event) return Result::EventNotActive;
+    response.items = SelectableItems(*draw, *event, config);
+    return Result::Success;
+  });
+  answers.On(calls::SelectFeaturedItem, [&config](Player& player, const auto& request, const auto&) {
+    return SelectFeaturedItem(request, config, player.profile);
+  });
+}
+
+// Any receipt will do: no money has changed hands.
+PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassRequest& request, const Config& config,
+                                                    Profile& profile) {
+  using Result = PurchaseEventPassResponse::Result;
+  auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
+  if (!event || config.sprintEvents.Get(request.eventId).OrEmpty().productId.empty()) return Result::PassUnavailable;
+  if (event->isPremium) return Result::AlreadyApplied;
+  if (request.receipt.empty()) return Result::FailedToValidate;
+  event->isPremium = true;
+  return Result::Success;
+}
+
 AppearanceCollection& Avatars(Player& player) { return player.profile.customization.Set().avatars.Set(); }
 AppearanceCollection& Frames(Player& player) { return player.profile.customization.Set().frames.Set(); }
 
@@ -96,6 +195,17 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
     return true;
   });
   AddSprints(config, answers);
+  AddDraws(config, answers);
+  answers.On(calls::PurchaseEventPass, [&config](Player& player, const auto& request, auto& response) {
+    response.test = true;
+    return PurchaseEventPass(request, config, player.profile);
+  });
+  answers.On(calls::GetLeaderboardsStatuses,
+             [&config, &players](const Player& player, const auto& request, auto& response) {
+               for (const auto& key : request.leaderboards)
+                 response.statuses[key] = StatusOf(key, player, config, players.All());
+               return true;
+             });
 
   answers.On(calls::ChangeNickname, [&config](Player& player, const auto& request, const auto&) {
     return NicknameChanger::ChangeNickname(request.newNickname, player.profile, config);
@@ -128,9 +238,7 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
   answers.On(calls::SendPlayerReport, [](const auto&...) { return true; });
   answers.On(calls::GetWordsBlacklist, [](const auto&...) { return true; });
 
-  answers.Refuse(calls::BuyGacha, calls::GetSelectableFeaturedItems, calls::SelectFeaturedItem, calls::BuyDraw,
-                 calls::PurchaseEventPass, calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink,
-                 calls::ActivateCodeLink);
+  answers.Refuse(calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink, calls::ActivateCodeLink);
 }
 
 }  // namespace game

@@ -133,8 +133,6 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
     response.addedItems = gains.Report(items);
     return result;
   });
-
-  answers.Refuse(calls::GetLeaderboardsStatuses);
 }
 
 }  // namespace game

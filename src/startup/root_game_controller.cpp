@@ -1,5 +1,6 @@
 #include "startup/root_game_controller.h"
 
+#include "features/events/draw/draw_featured_items.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/corrected_time.h"
@@ -26,7 +27,8 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
                                    CancellationToken token) {
   RunForever<UpdateBootTimeController, UIInputController, GlobalShaderTimeUpdateController, ServerErrorController,
-             LegacyControllerRunnerController>(children, _objectResolver);
+             LegacyControllerRunnerController, events::DrawFeaturedItemsCacheUpdateController>(children,
+                                                                                               _objectResolver);
 
   const auto first = payload.isLobby ? GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default)
                                      : GoTo<IRootBattleState>(_objectResolver);

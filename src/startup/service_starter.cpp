@@ -6,7 +6,9 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
+#include "features/events/events.h"
 #include "features/game_over/game_over.h"
 #include "features/hangar/hangar.h"
 #include "features/lobby/lobby.h"
@@ -100,6 +102,8 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
+  collection::RegisterCollection(builder);
+  events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
   shop::RegisterShop(builder);
   reveals::RegisterReveals(builder);

@@ -12,6 +12,7 @@
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
+#include "features/events/card_sources/card_caches.h"
 #include "features/purchases/purchases.h"
 #include "features/purchases/subscription_observer.h"
 #include "framework/controllers_tree/controllers_tree.h"
@@ -207,7 +208,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"friends"},
         {"subscription", &S::Call<&purchases::SubscriptionObserver::Initialize>},
         {"keys"},
-        {"card caches"},
+        {"card caches", &S::Use<&events::StartCardCaches>},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
        {{"asset pack", &S::Use<&LoadBundles>},

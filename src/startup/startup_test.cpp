@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -94,7 +96,8 @@ class NotedMetrics final : public Implements<IAnalyticTechStream> {
  private:
   void SendEvent(MetricEvent metric) override {
     const bool isAboutSlowStart = metric.name == "clientAppLoadingTimeOvertime" || metric.name == "sendLogs";
-    if (!isAboutSlowStart) s_calls.push_back(metric.name);  // time flies in tests
+    const bool isRepeated = metric.name == "clientServerRequests" && std::ranges::count(s_calls, metric.name) > 0;
+    if (!isAboutSlowStart && !isRepeated) s_calls.push_back(metric.name);  // time flies in tests
   }
 };
 

@@ -76,8 +76,9 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
   // With the popups of these features alone, each in a group of its own.
   void StartWithPopups(const std::string& player, const std::vector<std::string>& features) {
     std::string entries;
-    for (const std::string name : {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague",
-                                   "CustomPopups", "Polls", "SocialNetworks", "BattlePass", "Offers"}) {
+    for (const std::string name :
+         {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague", "CustomPopups", "Polls",
+          "SocialNetworks", "BattlePass", "feature_Leaderboards_EventEnd", "Offers"}) {
       const auto place = std::ranges::find(features, name);
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
@@ -138,7 +139,7 @@ TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
       {"RatingRoadButton", HasRoute<IRatingRewardState>(services)},
       {"SettingsButton", HasRoute<ISettingsState>(services)},
   };
-  for (const auto& [button, hasScreen] : buttons) EXPECT_EQ(static_cast<bool>(Find(button)), hasScreen) << button;
+  for (const auto& [button, hasScreen] : buttons) hasScreen ? static_cast<void>(Expect(button)) : ExpectGone(button);
 }
 
 TEST_P(LobbyJourney, TheChosenNationStays) {
@@ -190,7 +191,11 @@ TEST_P(LobbyJourney, PopupsComeByGroupUpToTheLimitAndAgainAfterTheCooldown) {
 
 TEST_P(LobbyJourney, ParcelsArePaidOnce) {
   StartWithPopups("returning", {"MailRewards"});
-  const auto waiting = [] { return MetaServer::Profile()->mailbox.OrEmpty().new_.size(); };
+  const auto waiting = [] {  // The place in the sprint that has ended comes in a popup of its own.
+    return std::ranges::count_if(MetaServer::Profile()->mailbox.OrEmpty().new_, [](const auto& parcel) {
+      return parcel.second->type != protomodel::player::mail::ParcelType::EventLeaderboard;
+    });
+  };
   Until([&] { return waiting() == 1; }, "the first parcel");
   Restart();
   Expect("ConfirmPopupUIWindow", "Report from the front");

@@ -41,7 +41,7 @@ TEST_F(Journey, ALoginBringsTheOfferTheEventsAndTheNewsOnce) {
     Until([&] { return fetched.IsDone(); });
     EXPECT_THAT(IdsOf(fetched.Result()->offersCollection.OrEmpty().activeOffers), ElementsAre("starter"));
     EXPECT_THAT(IdsOf(fetched.Result()->eventsCollection.OrEmpty().activeEvents),
-                ElementsAre("sprint_victory", "draw_skins", "quest_week"));
+                ElementsAre("sprint_victory", "draw_units", "draw_skins", "gacha_supplies"));
     EXPECT_EQ(at("/clientInfo/customPopups/popups"), R"({"news":{"id":"news","state":"Active"}})");
   };
   const auto started = [&] { return at("/offersCollection") + at("/eventsCollection"); };

@@ -1,5 +1,7 @@
 #include "features/lobby/root_lobby_state.h"
 
+#include "features/events/draw/draw_featured_items.h"
+#include "features/events/leaderboards/leaderboard_statuses.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/assets/asset_references.h"
@@ -55,7 +57,9 @@ RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_p
                                std::shared_ptr<IBattleMusicPlayer> battleMusicPlayer,
                                std::shared_ptr<IMusicProtoConfigCache> musicConfigCache,
                                std::shared_ptr<IFeatureFlags> featureFlags,
-                               std::shared_ptr<INewTutorialFacade> tutorials)
+                               std::shared_ptr<INewTutorialFacade> tutorials,
+                               std::shared_ptr<events::DrawFeaturedItemsCacher> featuredItems,
+                               std::shared_ptr<events::LeaderboardStatusChecker> leaderboards)
     : _resolver(std::move(resolver)),
       _assetProvider(std::move(assetProvider)),
       _musicPlayer(std::move(musicPlayer)),
@@ -64,6 +68,8 @@ RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_p
       _musicConfigCache(std::move(musicConfigCache)),
       _featureFlags(std::move(featureFlags)),
       _tutorials(std::move(tutorials)),
+      _featuredItems(std::move(featuredItems)),
+      _leaderboards(std::move(leaderboards)),
       _hangar(HasRoute<ILobbyHangar>(*_resolver) ? _resolver->Resolve<ILobbyHangar>() : nullptr) {}
 
 std::shared_ptr<IAssetProvider> RootLobbyState::AssetProvider() { return s_assetProvider.lock(); }
@@ -78,6 +84,7 @@ Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, Chil
   MetaServer::Subscribe<AuthenticatedEvent>(this,
                                             [](const auto& event) { event.config->RefreshItemsAvailabilityCache(); });
   _payload = std::move(payload);
+  _featuredItems->PrewarmSelectableFeaturedItems(token).Forget();
   co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false);
   try {
     co_await WithCancellation(
@@ -117,6 +124,7 @@ Task<> RootLobbyState::StopBattleMusic(CancellationToken token) {
 }
 
 Task<InstructionPtr> RootLobbyState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  if (_leaderboards->CanRun()) _leaderboards->RunChecker(token).Forget();
   std::vector first{GoTo<ILobbyIdleState>(_resolver)};
   if (_payload.InitialState) {
     first.insert(first.begin(), _payload.InitialState);

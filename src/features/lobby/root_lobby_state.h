@@ -12,6 +12,10 @@ class IMusicPlayer;
 class IMusicProtoConfigCache;
 class INewTutorialFacade;
 }  // namespace game
+namespace game::events {
+class DrawFeaturedItemsCacher;
+class LeaderboardStatusChecker;
+}  // namespace game::events
 
 namespace game::lobby {
 
@@ -32,7 +36,9 @@ class RootLobbyState final : public Implements<IRootLobbyState> {
                  std::shared_ptr<IMusicPlayer> musicPlayer, std::shared_ptr<IMusicConfig> musicConfig,
                  std::shared_ptr<IBattleMusicPlayer> battleMusicPlayer,
                  std::shared_ptr<IMusicProtoConfigCache> musicConfigCache, std::shared_ptr<IFeatureFlags> featureFlags,
-                 std::shared_ptr<INewTutorialFacade> tutorials);
+                 std::shared_ptr<INewTutorialFacade> tutorials,
+                 std::shared_ptr<events::DrawFeaturedItemsCacher> featuredItems,
+                 std::shared_ptr<events::LeaderboardStatusChecker> leaderboards);
 
   // The provider whose assets last as long as the lobby; null outside it.
   static std::shared_ptr<IAssetProvider> AssetProvider();
@@ -57,6 +63,8 @@ class RootLobbyState final : public Implements<IRootLobbyState> {
   const std::shared_ptr<IMusicProtoConfigCache> _musicConfigCache;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<INewTutorialFacade> _tutorials;
+  const std::shared_ptr<events::DrawFeaturedItemsCacher> _featuredItems;
+  const std::shared_ptr<events::LeaderboardStatusChecker> _leaderboards;
   std::shared_ptr<ILobbyHangar> _hangar;  // may be null
   RootLobbyStatePayload _payload;
 };

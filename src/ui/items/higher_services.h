@@ -11,6 +11,9 @@
 #include "platform/lockstep/values.h"
 #include "protomodel/cards/common.proto.h"
 
+namespace protomodel::cards {
+struct Card;
+}
 namespace protomodel::config {
 struct Config;
 }
@@ -74,6 +77,13 @@ class IDrawGuaranteedCardsCache : public virtual Object {
   virtual std::optional<std::string> TryFindEventIdByCard(const std::string& cardId,
                                                           const protomodel::player::Profile& profile,
                                                           const protomodel::config::Config& config) const = 0;
+};
+
+// Points a player who has never given a unit a skill to a card that can have one.
+class ISkillTutorialProvider : public virtual Object {
+ public:
+  virtual bool CanStartTutorial() = 0;
+  virtual bool IsCardEligibleForTutorial(const protomodel::cards::Card& card) = 0;
 };
 
 // Opens the window that lists what a lootbox can hold.

@@ -13,9 +13,13 @@ namespace protomodel::cards {
 enum class Nation : std::int32_t;
 }
 
+namespace game::collection {
+class CardSlot;
+}
+
 namespace game {
 
-class CardSlot;
+using collection::CardSlot;
 
 struct UnitInfoPayload {
   std::string CardId;

@@ -28,20 +28,26 @@ void RawLightWindow::WakeUp() {
 
 Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
+  _isWanted = true;
   GetGameObject()->SetActive(true);
   co_await UIService::OpenSpawnedWindowRaw(WindowType(), this, isAnimated);
-  if (RunOutOfUiServiceHistory() || !Shown()) co_return;
+  if (RunOutOfUiServiceHistory() || !_isWanted || !Shown()) co_return;
   const auto current = UIService::TryGetCurrentWindow();
   if (!current || !current->Shown()) co_return;
   if (NeedBlackBackground() && !current->NeedBlackBackground()) co_return;
+  _windowBeingHidden = current;
   co_await current->HideAnyway(isAnimated);
+  _windowBeingHidden = nullptr;
 }
 
+// The player can close a window that is still appearing. The current one, which may be just fading out, comes back.
 Task<> RawLightWindow::HideView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
+  _isWanted = false;
   if (!RunOutOfUiServiceHistory() || ShowPrevWindow()) {
     const auto current = UIService::TryGetCurrentWindow();
-    if (current && !current->Shown()) co_await current->ShowAnyway(isAnimated);
+    const bool isLeaving = current && current == _windowBeingHidden;
+    if (current && (isLeaving || !current->Shown())) co_await current->ShowAnyway(isAnimated);
   }
   co_await UIService::CloseWindowSpawnedRaw(WindowType(), this, isAnimated);
 }

@@ -60,6 +60,8 @@ class RawLightWindow : public LightWindow {
   void WakeUp();
 
   bool _isAwake = false;
+  bool _isWanted = false;
+  Ref<UIWindow> _windowBeingHidden;  // by the show of this one
 };
 
 // Base says more about what kind of window T is.

@@ -509,6 +509,25 @@ TEST_F(UIServiceTest, WindowsBesideTheStackCoverTheCurrentOneForAWhile) {
   }
 }
 
+TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
+  Finish(UIService::OpenWindow(Type::Of<Troops>(), false));
+  const auto troops = UIService::TryGetCurrentWindow();
+  for (int framesUntilClose = 0; framesUntilClose < 40; ++framesUntilClose) {
+    SCOPED_TRACE(framesUntilClose);
+    const auto notice = Instantiate(LoadTemplate("Notice", R"({"Notice": {}, "UIWindowFade": {}})"), _container)
+                            ->GetComponent<Notice>();
+    notice->isOutOfHistory = false;
+    const auto showing = notice->ShowView({}, true);
+    for (int frame = 0; frame < framesUntilClose; ++frame) FrameLoop::RunFrame(20ms);
+    Finish(notice->HideView({}, true));
+    Finish(showing);
+    EXPECT_TRUE(troops->Shown() && troops->GetComponent<Canvas>()->IsActiveAndEnabled());
+    EXPECT_EQ(troops->GetComponent<CanvasGroup>()->Alpha(), 1);
+    EXPECT_FALSE(notice->Shown());
+    Destroy(notice->GetGameObject());
+  }
+}
+
 TEST_F(UIServiceTest, WindowsHearInTurn) {
   Finish(UIService::OpenWindow<Home>(true));
   s_calls.clear();

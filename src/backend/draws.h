@@ -1,0 +1,23 @@
+// What draws and gachas give: by chance, and at last for certain.
+#pragma once
+
+#include "backend/rewards.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/profile.h"
+
+namespace game {
+
+// Chooses the items that the player's running draws feature. Draws of one type share them, and their progress.
+void FeatureItems(const Config& config, Profile& profile);
+// Of these the player may feature one more.
+ItemTokens SelectableItems(const protomodel::events::DrawConfig& draw, const protomodel::events::InGameEvent& event,
+                           const Config& config);
+
+// Each is one opening, and returns what the player has gained.
+ItemTokens OpenDraw(const protomodel::events::DrawConfig& draw, protomodel::events::InGameEvent& event,
+                    const Config& config, Profile& profile);
+ItemTokens OpenGacha(const protomodel::events::GachaConfig& gacha, protomodel::events::InGameEvent& event,
+                     const Config& config, Profile& profile);
+
+}  // namespace game

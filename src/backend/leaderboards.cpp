@@ -1,0 +1,135 @@
+#include "backend/leaderboards.h"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+#include <random>
+
+#include "framework/utils/stable_sort.h"
+#include "meta/rules/lists.h"
+#include "platform/core/format.h"
+#include "platform/core/id_hash.h"
+#include "protomodel/clock.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/events/sprint.proto.h"
+#include "protomodel/leaderboard/leaderboard.proto.h"
+#include "protomodel/player/mail/mail.proto.h"
+
+namespace game {
+namespace {
+
+using protomodel::events::InGameEvent;
+using protomodel::events::SprintConfig;
+using protomodel::leaderboard::EventLeaderboardConfig;
+using protomodel::leaderboard::LeaderboardMember;
+using protomodel::leaderboard::LeaderboardStatus;
+using protomodel::player::mail::ParcelType;
+
+constexpr int kTop = 50;
+constexpr int kNeighbours = 5;  // on each side
+
+struct Standing {
+  std::vector<LeaderboardMember> members;  // the best first
+  int place = -1;                          // of the player
+};
+
+// They gather points while the sprint runs, and end between a few and all that there are.
+void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector<LeaderboardMember>& members) {
+  static constexpr const char* kNames[] = {
+      "Ironside",  "Falcon",   "NightOwl",  "Marta",     "OldBear", "Quickstep", "Volkov",     "Lumen",
+      "Ptarmigan", "Sgt_Bean", "Kestrel",   "Anouk",     "RedFox",  "Halibut",   "Brightley",  "Osprey",
+      "Tinker",    "Juniper",  "Longshot",  "Mikkel",    "Dynamo",  "Saltmarsh", "Pathfinder", "Wren",
+      "Corporal",  "Sable",    "Thunderer", "Birchwood", "Zofia",   "Marmot",    "Bulwark",    "Ember"};
+  const double passed = std::clamp(
+      static_cast<double>(Now() - event.startTime) / static_cast<double>(std::max<std::int64_t>(event.lifetime, 1)),
+      0.0, 1.0);
+  std::mt19937 chance(static_cast<std::uint32_t>(IdHash(event.id)));
+  for (const auto* const name : kNames) {
+    const double strength = 0.05 + 0.95 * static_cast<double>(chance() % 1000) / 1000;
+    LeaderboardMember rival;
+    rival.points =
+        std::max(static_cast<int>(sprint.maxProgress * strength * (0.1 + 0.9 * passed)), sprint.thresholdPoints);
+    auto& preview = rival.preview.Set();
+    preview.id = Format("rival_{0}", name);
+    preview.name = name;
+    preview.icon = chance() % 2 ? "avatar_soldier" : "avatar_tanker";
+    preview.frame = "frame_plain";
+    preview.tag = Format("{0:X8}", static_cast<std::uint32_t>(IdHash(name)));
+    preview.rating = static_cast<int>(strength * 1500);
+    members.push_back(std::move(rival));
+  }
+}
+
+// Others may have ended the sprint already.
+int PointsOf(const Player& player, const std::string& eventId) {
+  if (const auto* const event = FindById(eventId, player.profile.eventsCollection.OrEmpty().activeEvents))
+    return event->progress;
+  return 0;
+}
+
+Standing Rank(const SprintConfig& sprint, const InGameEvent& event, const Player& player,
+              const std::map<std::string, Player>& players) {
+  Standing standing;
+  auto& members = standing.members;
+  for (const auto& [id, other] : players) {
+    const int points = PointsOf(other, event.id);
+    if (other.isDeleted || points < std::max(sprint.thresholdPoints, 1)) continue;
+    members.emplace_back();
+    members.back().points = points;
+    members.back().preview = Preview(other.profile);
+  }
+  AddRivals(sprint, event, members);
+  StableSortBy(members, [](const LeaderboardMember& member) { return -member.points; });
+  for (int place = 0; place < std::ssize(members); ++place) {
+    members[place].place = place;
+    if (members[place].preview->id == player.id) standing.place = place;
+  }
+  return standing;
+}
+
+std::string RewardOf(int place, const EventLeaderboardConfig& leaderboard) {
+  int nearest = 0;
+  for (const auto& [last, reward] : leaderboard.rewardsByPlace)
+    if (last > place && (nearest == 0 || last < nearest)) nearest = last;
+  return leaderboard.rewardsByPlace.Get(nearest).OrEmpty().rewards;
+}
+
+}  // namespace
+
+LeaderboardStatus StatusOf(const std::string& key, const Player& player, const Config& config,
+                           const std::map<std::string, Player>& players) {
+  LeaderboardStatus status;
+  status.playerPlace = -1;
+  const auto eventId = key.substr(key.find('|') + 1);
+  const auto& sprint = config.sprintEvents.Get(eventId);
+  const auto* const event = FindById(eventId, player.profile.eventsCollection.OrEmpty().activeEvents);
+  if (!sprint || !event) return status;
+
+  const auto [members, place] = Rank(*sprint, *event, player, players);
+  status.playerPlace = place;
+  status.playerPoints = event->progress;
+  for (const auto& member : members) {
+    if (member.place < kTop) status.top[member.place] = member;
+    if (place >= 0 && std::abs(member.place - place) <= kNeighbours) status.neighborhood[member.place] = member;
+  }
+  return status;
+}
+
+void PayLeaderboards(Player& player, const Config& config, const std::map<std::string, Player>& players) {
+  for (const auto& event : player.profile.eventsCollection.OrEmpty().activeEvents) {
+    const auto& sprint = config.sprintEvents.Get(event->id);
+    const auto& leaderboard = config.leaderboards.Get(sprint.OrEmpty().leaderboardId);
+    if (!sprint || !leaderboard || protomodel::EndOf(event->startTime, event->lifetime) >= Now()) continue;
+    const auto place = Rank(*sprint, *event, player, players).place;
+    if (place < 0) continue;
+    const auto id = Format("leaderboard_{0}_{1}", event->id, event->startTime);
+    auto& parcel = player.profile.mailbox.Set().new_[id].Set();
+    parcel.id = id;
+    parcel.timestamp = Now();
+    parcel.type = ParcelType::EventLeaderboard;
+    parcel.items = RewardOf(place, *leaderboard);
+    parcel.message =
+        nlohmann::json{{"eventId", std::string(event->id)}, {"place", place}, {"points", event->progress}}.dump();
+  }
+}
+
+}  // namespace game

@@ -1,0 +1,235 @@
+#include "features/collection/generals/general_level_up.h"
+
+#include <algorithm>
+
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/events/meta_events.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/progress/progress.proto.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/higher_services.h"
+#include "ui/items/tooltip_extensions.h"
+#include "ui/popups/critical_popups.h"
+#include "ui/routes/jokers.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/progress_states.h"
+#include "ui/screens/screen_events.h"
+#include "ui/screens/window_buttons.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::collection {
+namespace {
+
+constexpr auto kOfficerJokerId = "joker_generals";
+
+int CostOf(int level) { return MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel.Get(level); }
+
+// Experience of the nation at which the level begins.
+std::int64_t ThresholdOf(int level) {
+  return MetaServer::Config()->progressLevels.Get(level).OrEmpty().experienceUpCost;
+}
+
+const protomodel::Part<protomodel::cards::General>& FindGeneral(const std::string& id) {
+  return MetaServer::Profile()->inventory.OrEmpty().generals.Get(id);
+}
+
+void ShowPopup(const char* title, const char* text, const char* button, std::function<void()> onAccept = nullptr) {
+  UIServiceCritical::Get<WidgetPopupInfo>()->InitLocalizedText(title, text, button, std::move(onAccept));
+  UIServiceCritical::Show<WidgetPopupInfo>(true).Forget();
+}
+
+// A player who waits with a team can't leave.
+template <class Leave>
+void LeaveUnlessInTeam(Leave leave) {
+  if (UIServiceUtils::IsPlayerInTeamAtHub())
+    UIServiceUtils::OpenDeniedPlayerInTeamPopup().Forget();
+  else
+    leave(*GlobalServices::Get<ILegacyStateSwitcher>());
+}
+
+void ShowOfferPopup(const std::string& offerId) {
+  ShowPopup("UnitInfoScreen/GENERAL_OFFER_FOUND_TITLE", "UnitInfoScreen/GENERAL_OFFER_FOUND_DESC",
+            "UnitInfoScreen/GENERAL_BUTTON_LOOK_AT", [offerId] {
+              LeaveUnlessInTeam([&](ILegacyStateSwitcher& to) {
+                to.GoToShop(ShopGroup::SpecialOffers, offerId, NavigationType::shards, "");
+              });
+            });
+}
+
+void ShowEventPopup(const std::string& eventId, InGameEventsUIWindowMode mode) {
+  ShowPopup("UnitInfoScreen/GENERAL_EVENT_FOUND_TITLE", "UnitInfoScreen/GENERAL_EVENT_FOUND_DESC",
+            "UnitInfoScreen/GENERAL_BUTTON_LOOK_AT", [=] {
+              const auto services = GlobalServices::Get<Resolver>();
+              if (HasRoute<IInGameEventsState>(*services))
+                GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+                    GoTo<IInGameEventsState>(services, {.GameEventsUIWindowMode = mode, .ActiveEventId = eventId}));
+            });
+}
+
+void ReportSpending(const std::string& generalId, int cost) {
+  const auto& general = FindGeneral(generalId);
+  if (!general) return;
+  ZellAnalytics::ItemSpent({generalId, cost, ItemSpendItemType::generalCard}, NonItemGainType::GeneralLvlUp,
+                           {.general = ItemSpentLvlUp{generalId, general->level}});
+  if (const auto& config = MetaServer::Config()->generalCards.Get(generalId))
+    ZellAnalytics::CardLevelUpgrade(generalId, "General", config->nation, general->level,
+                                    CardLevelUpgradeType::Training);
+}
+
+}  // namespace
+
+void GeneralMetaLevelUpGroup::Visit(Fields& fields) {
+  fields("_states", _states);
+  fields("_levelText", _levelText);
+  fields("_costTexts", _costTexts);
+  fields("_nationLevelRequired", _nationLevelRequired);
+  fields("_nationExpText", _nationExpText);
+  fields("_levelProgress", _levelProgress);
+  fields("_levelUpButton", _levelUpButton);
+  fields("_levelUpNoShardsButton", _levelUpNoShardsButton);
+  fields("_notEnoughNationButton", _notEnoughNationButton);
+  fields("_getNowButton", _getNowButton);
+  fields("_goToOfferButton", _goToOfferButton);
+  fields("_useJokersButton", _useJokersButton);
+}
+
+void GeneralMetaLevelUpGroup::OnWake() {
+  _levelUpButton->ClickedAsync.Subscribe(this, &GeneralMetaLevelUpGroup::IncreaseLevel);
+  _levelUpNoShardsButton->ClickedAsync.Subscribe(this, &GeneralMetaLevelUpGroup::IncreaseLevel);
+  _useJokersButton->ClickedAsync.Subscribe(this, &GeneralMetaLevelUpGroup::OfferJokers);
+  _notEnoughNationButton->Clicked.Subscribe(this, &GeneralMetaLevelUpGroup::ExplainNationLevel);
+  _getNowButton->Clicked.Subscribe(this, &GeneralMetaLevelUpGroup::GetNow);
+  _goToOfferButton->Clicked.Subscribe(this, &GeneralMetaLevelUpGroup::GoToOffer);
+}
+
+void GeneralMetaLevelUpGroup::OnEnable() {
+  MetaServer::Subscribe<ProfileChangedEvent>(
+      this, std::function<void(const ProfileChangedEvent&)>([this](const auto&) { UpdateState(); }));
+  MetaServer::Subscribe<AuthenticatedEvent>(
+      this, std::function<void(const AuthenticatedEvent&)>([this](const auto&) { UpdateState(); }));
+}
+
+void GeneralMetaLevelUpGroup::OnDisable() { MetaServer::UnsubscribeListener(this); }
+
+void GeneralMetaLevelUpGroup::Initialize(std::string generalId) {
+  _generalId = std::move(generalId);
+  UpdateState();
+}
+
+UpgradeButtonState GeneralMetaLevelUpGroup::GetButtonState(const General* general,
+                                                           const protomodel::cards::GeneralCardConfig* config) {
+  using enum UpgradeButtonState;
+  const auto finder = FindService<ICardProposalFinderService>();
+  _cardProposal = finder ? finder->TryFindCardProposal(_generalId) : std::nullopt;
+  const bool isOffered = _cardProposal && _cardProposal->Type == ProposalType::Offer;
+  if (!general || !config) {
+    if (isOffered) return GetInOffer;
+    return _cardProposal ? GetNow : NotFoundYet;
+  }
+  const auto profile = MetaServer::Profile();
+  const auto& costs = MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel;
+  if (general->level >= static_cast<int>(costs.size())) return MaxLevel;
+  if (general->level >= profile->LevelByNation(config->nation)) return NotEnoughNation;
+  if (general->shards >= CostOf(general->level)) return Available;
+  if (isOffered) return GetInOffer;
+  const auto jokers = FindService<IJokerOfferService>();
+  return jokers && jokers->IsPossibleToUpgrade(_generalId, *MetaServer::Config(), *profile) ? UseJokersAvailable
+                                                                                            : AvailableNotEnoughShards;
+}
+
+void GeneralMetaLevelUpGroup::UpdateState() {
+  if (_generalId.empty()) return;
+  const auto general = FindGeneral(_generalId).Hold();
+  const auto config = MetaServer::Config()->generalCards.Get(_generalId).Hold();
+  const auto state = GetButtonState(general.get(), config.get());
+  for (int i = 0; const auto& look : _states) SetVisible(look, i++ == static_cast<int>(state));
+  const auto level = general ? general->level : 1;
+  SetText(_levelText, level);
+  for (const auto& text : _costTexts) SetText(text, CostOf(level));
+  if (config) ShowNationProgress(config->nation);
+}
+
+void GeneralMetaLevelUpGroup::ShowNationProgress(protomodel::cards::Nation nation) {
+  const auto profile = MetaServer::Profile();
+  const auto level = profile->LevelByNation(nation);
+  const auto gained = profile->ExperienceByNation(nation) - ThresholdOf(level);
+  const auto needed = ThresholdOf(level + 1) - ThresholdOf(level);
+  _nationLevelRequired->SetText(TranslateWith("UnitInfoScreen/NATION_LEVEL", std::max(level + 1, 2)));
+  _nationExpText->SetText(needed > 0 ? Format("{0} / {1}", gained, needed) : "");
+  _levelProgress->SetValueImmediate(needed > 0 ? static_cast<float>(gained) / static_cast<float>(needed) : 1);
+}
+
+Task<> GeneralMetaLevelUpGroup::IncreaseLevel() {
+  const auto turn = _upgrade.TryEnter();
+  const auto general = FindGeneral(_generalId).Hold();
+  if (!turn || !general) co_return;
+  const auto id = _generalId;
+  const auto cost = CostOf(general->level);
+  if (general->shards < cost) co_return HandleMissingShards();
+  if (!co_await MetaServer::BatchLevelUpGeneral(id, 1)) co_return;
+  ReportSpending(id, cost);
+  GlobalServices::Get<IOfficerInfoSoundsService>()->PlayOfficerLevelUp(id);
+  UIService::RaiseNew<GeneralLevelUppedUIEvent>();
+}
+
+Task<> GeneralMetaLevelUpGroup::OfferJokers() {
+  const auto& general = FindGeneral(_generalId);
+  if (general && general->shards < CostOf(general->level)) HandleMissingShards();
+  return CompletedTask();
+}
+
+void GeneralMetaLevelUpGroup::HandleMissingShards() {
+  const auto config = MetaServer::Config();
+  const auto profile = MetaServer::Profile();
+  if (const auto jokers = FindService<IJokerOfferService>();
+      jokers && jokers->TryShowOfferByShards(_generalId, *config, *profile, true, nullptr))
+    return;
+  if (const auto draws = FindService<IDrawGuaranteedCardsCache>())
+    if (const auto event = draws->TryFindEventIdByCard(_generalId, *profile, *config))
+      return ShowEventPopup(*event, InGameEventsUIWindowMode::Draw);
+  if (const auto offers = FindService<IOfferCardsCache>())
+    for (const std::string& wanted : {_generalId, std::string(kOfficerJokerId)})
+      if (const auto offer = offers->TryFindOfferByCardIdInReward(wanted)) return ShowOfferPopup(*offer);
+  ShowPopup("UnitInfoScreen/GENERAL_INSUFFICIENT_CARDS_TITLE", "UnitInfoScreen/GENERAL_INSUFFICIENT_CARDS_DESC",
+            "UnitInfoScreen/UNDERSTAND_BUTTON");
+}
+
+void GeneralMetaLevelUpGroup::GetNow() {
+  if (!_cardProposal) return;
+  const auto& source = _cardProposal->Source;
+  switch (_cardProposal->Type) {
+    case ProposalType::Sprint: return ShowEventPopup(source, InGameEventsUIWindowMode::Other);
+    case ProposalType::Draw: return LeaveUnlessInTeam([&](ILegacyStateSwitcher& to) { to.GoToDraw(source); });
+    case ProposalType::Offer: return ShowOfferPopup(source);
+  }
+  LoggerOf<GeneralMetaLevelUpGroup>().Error("Unknown proposal type:{0}", _cardProposal->Type);
+}
+
+void GeneralMetaLevelUpGroup::GoToOffer() {
+  if (_cardProposal)
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_cardProposal->Source, Type::Of<GeneralMetaLevelUpGroup>(),
+                                                           true, true, true, nullptr);
+}
+
+void GeneralMetaLevelUpGroup::ExplainNationLevel() {
+  const auto& config = MetaServer::Config()->generalCards.Get(_generalId);
+  if (!config) return;
+  const auto level = MetaServer::Profile()->LevelByNation(config->nation);
+  TooltipExtensions::ShowSimpleTooltip(
+      {Translate("WidgetTooltips/NATION_LEVEL_TITLE"),
+       Format("{0}\n\n{1}\n\n{2}", Translate("WidgetTooltips/NATION_LEVEL_DESCRIPTION"),
+              TranslateWith("WidgetTooltips/CURRENT_NATION_LEVEL", std::max(level, 1)),
+              TranslateWith("WidgetTooltips/CURRENT_NATION_EXP",
+                            MetaServer::Profile()->ExperienceByNation(config->nation) - ThresholdOf(level),
+                            ThresholdOf(level + 1) - ThresholdOf(level)))},
+      _notEnoughNationButton->GetTransform()->Position());
+}
+
+}  // namespace game::collection

@@ -1,0 +1,64 @@
+// A general's skills, as the list on his screen shows them.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/tasks/latest_load.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+
+namespace game::collection {
+
+struct SkillInfoData {
+  std::string Id;
+  std::string SkillName;
+  std::string SkillDescription;
+  std::string CooldownText;  // in seconds; this and the cost are empty for passive skills
+  std::string CostText;
+  bool IsPassiveSkill = false;
+  std::optional<int> UnlockLevel;  // at which a passive skill begins, or grows next
+  std::string AvailabilityLoc;
+  bool IsUnlocked = false;
+};
+
+class SkillInfoUIElement final : public Component {
+ public:
+  // The bonus of the next level is shown of generals that the player owns.
+  void Init(const std::string& skillId, int level, bool showNextLevel);
+  void Visit(Fields& fields) override;
+
+ private:
+  void UpdateView(const SkillInfoData& data);
+  Task<> LoadIcon(std::string skillId);
+
+  Ref<Image> _icon;
+  Ref<Label> _skillName;
+  Ref<Label> _skillDescription;
+  Ref<Label> _cooldownText;
+  Ref<Label> _costText;
+  Ref<Label> _unlockLevelText;
+  Ref<GameObject> _activeSkillActivationStats;
+  Ref<GameObject> _passiveMark;
+  Ref<CanvasGroup> _content;  // dimmed while the skill is locked
+  LatestLoad _iconLoad;
+};
+
+class SkillGroupUIElement final : public Component {
+ public:
+  void Init(std::string generalId);
+  void Visit(Fields& fields) override { fields("_skillElements", _skillElements); }
+
+ protected:
+  void OnWake() override;
+  void OnDestroy() override;
+
+ private:
+  void Show();
+
+  std::vector<Ref<SkillInfoUIElement>> _skillElements;
+  std::string _generalId;
+};
+
+}  // namespace game::collection

@@ -1,0 +1,16 @@
+// The values in the descriptions of generals' skills, and what the next level adds to them.
+#pragma once
+
+#include "ui/items/higher_services.h"
+
+namespace game::collection {
+
+class SkillDescriptions final : public Implements<ISkillDescriptions> {
+ public:
+  std::vector<std::string> GetSkillDescriptionParams(const simulation::SkillData& data, int level) override;
+  std::vector<std::string> GetSkillDescriptionParams(const simulation::SkillPassiveData& data, int level) override;
+  std::string GetNextLevelBonusArgs(const simulation::SkillData& data, int level) override;
+  std::string GetNextLevelBonusArgs(const simulation::SkillPassiveData& data, int generalLevel, int nextLevel) override;
+};
+
+}  // namespace game::collection

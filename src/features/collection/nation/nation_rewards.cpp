@@ -1,0 +1,7 @@
+#include "features/collection/nation/nation_rewards.h"
+
+namespace game::collection {
+
+int ReadyNationRewards(protomodel::cards::Nation /*nation*/) { return 0; }
+
+}  // namespace game::collection

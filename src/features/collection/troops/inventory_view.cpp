@@ -1,0 +1,168 @@
+#include "features/collection/troops/inventory_view.h"
+
+#include <algorithm>
+#include <typeindex>
+
+#include "features/collection/cards/cards_list_view.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/config/config.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::collection {
+namespace {
+
+struct Order {
+  std::type_index sorter;
+  const char* label;
+};
+
+// By InventorySortType.
+const Order kOrders[] = {{typeid(RarityCardSlotSorter), "UnitInfoScreen/ORDER_RARITY"},
+                         {typeid(TierCardSlotSorter), "UnitInfoScreen/ORDER_TIER"},
+                         {typeid(LevelCardSlotSorter), "UnitInfoScreen/ORDER_LEVEL"},
+                         {typeid(UnitTypeCardSlotSorter), "UnitInfoScreen/ORDER_TYPE"}};
+
+PlayerPrefsWrapInt& SortingPreference() {
+  static PlayerPrefsWrapInt s_preference("META_COLLECTION_SORTING_TYPE", 0, nullptr, true);
+  return s_preference;
+}
+
+}  // namespace
+
+void SortButton::Visit(Fields& fields) {
+  fields("_sort", _sort, ".");
+  fields("_localization", _localization);
+}
+
+void SortButton::OnWake() { _sort->Clicked.Subscribe(this, &SortButton::SortNextType); }
+
+void SortButton::Initialize(CardSlots& slots) {
+  _inventorySorter = GlobalServices::Get<InventorySorter>();
+  _slots = &slots;
+  SortByType(CurrentSortType());
+}
+
+InventorySortType SortButton::CurrentSortType() const {
+  const int stored = SortingPreference();
+  return stored >= 0 && stored < std::ssize(kOrders) ? static_cast<InventorySortType>(stored)
+                                                     : InventorySortType::Rarity;
+}
+
+void SortButton::SortNextType() {
+  if (_slots)
+    SortByType(static_cast<InventorySortType>((static_cast<int>(CurrentSortType()) + 1) % std::size(kOrders)));
+}
+
+void SortButton::SortByType(InventorySortType type) {
+  const auto place = static_cast<std::size_t>(type);
+  if (place >= std::size(kOrders)) throw ArgumentOutOfRangeException("type");
+  const auto& [sorter, label] = kOrders[place];
+  _inventorySorter->Sort({sorter, typeid(LockedCardSlotSorter), typeid(TypeCardSlotSorter)}, *_slots);
+  _localization->SetTerm(label);
+  if (type != CurrentSortType()) SortingPreference().SetValue(static_cast<int>(type));
+  UIService::RaiseNew<ICardSlotHandler::DeselectedEvent>();
+}
+
+void InventoryView::Visit(Fields& fields) {
+  fields("_slotResolver", _slotResolver);
+  fields("_sortButton", _sortButton);
+  fields("_scrollRect", _scrollRect);
+  fields("_layoutGroup", _layoutGroup);
+  fields("_cardsContainer", _cardsContainer, "_layoutGroup");
+  fields("_scrollHelperTime", _scrollHelperTime);
+}
+
+void InventoryView::OnEnable() {
+  UIService::Subscribe<ICardSlotHandler::SelectedEvent>(this, &InventoryView::OnSelected);
+}
+
+void InventoryView::OnDisable() {
+  UIService::UnsubscribeListener(this);
+  _scroll.Kill();
+}
+
+void InventoryView::Initialize(InventoryPtr inventory, CardSlot::GoToEvents onGoToEventsWindow,
+                               CardSlot::StateChanged onSlotStateChanged) {
+  _inventory = std::move(inventory);
+  _onGoToEventsWindow = std::move(onGoToEventsWindow);
+  _onSlotStateChanged = std::move(onSlotStateChanged);
+  UpdateInventory();
+}
+
+void InventoryView::UpdateInventory() {
+  SetCards();
+  _sortButton->Initialize(_cards);
+  _scroll.Kill();
+  _scrollRect->SetVerticalNormalizedPosition(1);
+}
+
+void InventoryView::SetCards() {
+  const auto config = MetaServer::Config();
+  const auto nation = _inventory->SelectedNation();
+  std::vector<std::string> generals;
+  for (const auto& [id, general] : config->GetAvailableGeneralCards())
+    if (general->nation == nation && id != config->common.OrEmpty().softTutorialGeneral) generals.push_back(id);
+  std::vector<std::string> units;
+  for (const auto& [id, card] : config->GetAvailableCards())
+    if (card->nation == nation && VisualConfigProvider::SquadResourcesConfig().IsResourcePresent(id))
+      units.push_back(id);
+
+  const auto spare = std::exchange(_cards, {});
+  ShowCards<GeneralCardSlot>(generals, spare);
+  ShowCards<UnitCardSlot>(units, spare);
+}
+
+// A slot that is there already is set up anew: that is much cheaper than a way through its pool.
+template <class TSlot>
+void InventoryView::ShowCards(const std::vector<std::string>& ids, const CardSlots& spare) {
+  std::vector<Ref<TSlot>> slots;
+  for (const auto& slot : spare)
+    if (const auto typed = slot ? slot->template As<TSlot>() : nullptr) slots.push_back(typed);
+  for (std::size_t i = ids.size(); i < slots.size(); ++i) _slotResolver->Release(slots[i]);
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    const Ref<TSlot> slot = i < slots.size() ? slots[i] : _slotResolver->GetOrCreate<TSlot>(_cardsContainer);
+    slot->InitializeInInventory(ids[i], _inventory, _onGoToEventsWindow, _onSlotStateChanged).Forget();
+    _cards.push_back(slot);
+  }
+}
+
+void InventoryView::ReleaseGeneralCards() {
+  std::erase_if(_cards, [this](const Ref<CardSlot>& slot) {
+    if (slot->Kind() != CardSlotKind::General) return false;
+    _slotResolver->Release(slot);
+    return true;
+  });
+}
+
+void InventoryView::ResetCardStateById(const std::string& id) {
+  const auto found = std::ranges::find_if(_cards, [&](const auto& slot) { return slot->Id() == id; });
+  if (found != _cards.end()) (*found)->ResetState();
+}
+
+void InventoryView::ScrollShift(float shift) {
+  const auto position = _scrollRect->VerticalNormalizedPosition() + shift;
+  _scrollRect->SetVerticalNormalizedPosition(std::clamp(position, 0.0f, 1.0f));
+}
+
+int InventoryView::ColumnCount() const {
+  const auto step = _layoutGroup->CellSize().x + _layoutGroup->Spacing().x;
+  return std::max(static_cast<int>((_cardsContainer->Size().x + _layoutGroup->Spacing().x) / step), 1);
+}
+
+void InventoryView::OnSelected(const ICardSlotHandler::SelectedEvent& event) {
+  if (!event.Slot) return LoggerOf<InventoryView>().Error("eventData.Slot is NULL!");
+  if (event.Slot->InDeck()) return;
+  _scroll.Kill();
+  const auto view = _scrollRect;
+  _scroll = TweenTo([view] { return view->VerticalNormalizedPosition(); },
+                    [view](float position) { view->SetVerticalNormalizedPosition(position); },
+                    ScrollPositionOf(event.Slot->SiblingIndex(), _cardsContainer->ChildCount(), ColumnCount()),
+                    _scrollHelperTime);
+  _scroll.BindTo(view);
+}
+
+}  // namespace game::collection

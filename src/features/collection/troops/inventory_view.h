@@ -1,0 +1,74 @@
+// All cards of the selected nation in a scrolling grid, in an order that the player chooses.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "features/collection/cards/card_slot_resolver.h"
+#include "features/collection/cards/inventory_sorter.h"
+#include "platform/localisation/localized_text.h"
+#include "platform/ui/layout.h"
+#include "platform/ui/scroll_view.h"
+
+namespace game::collection {
+
+enum class InventorySortType : std::uint8_t { Rarity, Tier, Level, Type };
+
+// Remembers the order, and changes it with each click.
+class SortButton final : public Component {
+ public:
+  void Initialize(CardSlots& slots);  // sorts them at once; they have to stay where they are
+  InventorySortType CurrentSortType() const;
+  void SortByType(InventorySortType type);
+  void SortNextType();
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  Ref<UIButton> _sort;
+  Ref<LocalizedText> _localization;
+  std::shared_ptr<InventorySorter> _inventorySorter;
+  CardSlots* _slots = nullptr;
+};
+
+class InventoryView final : public Component {
+ public:
+  using InventoryPtr = CardSlot::InventoryPtr;
+
+  void Initialize(InventoryPtr inventory, CardSlot::GoToEvents onGoToEventsWindow,
+                  CardSlot::StateChanged onSlotStateChanged);
+  void UpdateInventory();  // after another nation was selected, or the cards have changed
+  void ReleaseGeneralCards();
+  void ResetCardStateById(const std::string& id);
+  void ScrollShift(float shift);  // by a part of the whole way
+  const CardSlots& Cards() const { return _cards; }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  void SetCards();
+  template <class TSlot>
+  void ShowCards(const std::vector<std::string>& ids, const CardSlots& spare);
+  void OnSelected(const ICardSlotHandler::SelectedEvent& event);
+  int ColumnCount() const;
+
+  Ref<CardSlotResolver> _slotResolver;
+  Ref<RectTransform> _cardsContainer;
+  Ref<SortButton> _sortButton;
+  Ref<ScrollView> _scrollRect;
+  Ref<GridLayoutGroup> _layoutGroup;
+  float _scrollHelperTime = 0.3f;
+  InventoryPtr _inventory;
+  CardSlots _cards;  // in the order in which they are shown
+  CardSlot::GoToEvents _onGoToEventsWindow;
+  CardSlot::StateChanged _onSlotStateChanged;
+  Tween _scroll;
+};
+
+}  // namespace game::collection

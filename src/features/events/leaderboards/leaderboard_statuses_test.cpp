@@ -1,0 +1,48 @@
+#include "features/events/leaderboards/leaderboard_statuses.h"
+
+#include <gtest/gtest.h>
+
+#include "backend/game_content.h"
+#include "meta/testing/test_messages.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/testing/temporary_folder.h"
+
+namespace game::events {
+namespace {
+
+// Rewards end at the places 1, 3 and 10. Places count from 0 here, and lines from 1.
+TEST(LeaderboardStatusStorageTest, TellsTheLineThatThePlayerHasCrossedUntilHeLooks) {
+  const TemporaryFolder folder;
+  PlayerPrefs::Open(folder.Path() / "preferences.json");
+  const auto config = std::make_shared<Config>(LoadGameContent());
+  const auto profile = std::make_shared<Profile>(
+      MessageFrom<Profile>(R"({"eventsCollection": {"activeEvents": [{"id": "sprint_victory"}]}})"));
+  LeaderboardStatusStorage storage([&] { return config; }, [&] { return profile; });
+  const auto key = LeaderboardConfigFacade([&] { return config; }).TryGetLeaderboardConfigs("sprint_victory")->Key();
+
+  const struct {
+    int from, to, line;
+    bool isUp;
+  } cases[] = {
+      {5, 2, 3, true},   {2, 0, 1, true},  {12, 9, 10, true}, {0, 2, 3, false},  {2, 5, 10, false},
+      {9, 15, 0, false}, {5, 4, 0, false}, {-1, 0, 0, false}, {0, -1, 0, false},
+  };
+  EXPECT_TRUE(storage.IsAnyLeaderboardNew());
+  for (const auto& [from, to, line, isUp] : cases) {
+    SCOPED_TRACE(std::to_string(from) + " to " + std::to_string(to));
+    PlayerPrefs::DeleteAll();
+    for (const int place : {from, to}) {
+      LeaderboardStatus status;
+      status.playerPlace = place;
+      storage.SaveStatus(key, status);
+    }
+    EXPECT_EQ(storage.IsPlayerCrossedRewardLine(key), std::pair(line, isUp));
+    EXPECT_EQ(storage.IsPlayerCrossedAnyLeaderboardRewardLine(), line > 0);
+    storage.MarkLeaderboardWatched(key);
+    EXPECT_FALSE(storage.IsPlayerCrossedAnyLeaderboardRewardLine());
+    EXPECT_FALSE(storage.IsAnyLeaderboardNew());
+  }
+}
+
+}  // namespace
+}  // namespace game::events
