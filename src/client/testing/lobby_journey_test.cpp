@@ -139,8 +139,7 @@ TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
       {"RatingRoadButton", HasRoute<IRatingRewardState>(services)},
       {"SettingsButton", HasRoute<ISettingsState>(services)},
   };
-  for (const auto& [button, hasScreen] : buttons)
-    hasScreen ? static_cast<void>(Expect(button)) : ExpectGone(button);
+  for (const auto& [button, hasScreen] : buttons) hasScreen ? static_cast<void>(Expect(button)) : ExpectGone(button);
 }
 
 TEST_P(LobbyJourney, TheChosenNationStays) {
