@@ -77,5 +77,20 @@ TEST_P(JokersJourney, MasteryJokersBecomePointsAndAFailureLeavesAWayOut) {
   ExpectGone(kExchange);
 }
 
+TEST_P(JokersJourney, JokersThatNoCardNeedsBecomeANewOne) {
+  StartWith("jokers");
+  Close();
+  ExpectGone(kExchange);
+  const auto cards = Inventory().cards.size();
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    profile.inventory->jokers->byRarity.Clear();
+    profile.inventory->jokers->byRarity.Set(Rarity::Legendary, 10);
+  });
+  Restart();
+  Click("JokersConvertedPopup/CloseButton");
+  Until([this] { return TopWindow() == kMenu; }, kMenu);
+  EXPECT_EQ(Inventory().cards.size(), cards + 1);
+}
+
 }  // namespace
 }  // namespace game
