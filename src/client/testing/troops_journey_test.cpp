@@ -107,6 +107,23 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   Expect("SortButton", "By tier");
 }
 
+TEST_P(TroopsJourney, ANewPlayerKeepsAUnitThatCapturesPoints) {
+  OpenTroops("recruit");
+  Click("Deck/UnitCardSlot1/AtRest");
+  CheckScreen();
+  Click("Deck/UseButton");
+  Expect("WarningNoConqueror");
+  CheckScreen();
+  Click("Header/Back");
+  Expect(GetParam() ? "TooltipSystemMobile" : "TooltipSystemStandalone", "Who captures points?");
+  Close();  // the tooltip alone
+  Expect(kTroops);
+  Click("Cards/usa_infantry/AtRest");
+  Click("Cards/UseButton");
+  ExpectGone("WarningNoConqueror");
+  Leave();
+}
+
 // With the line cut, the decks are shown as the player left them, and sent after the next visit.
 TEST_P(TroopsJourney, ADeckOutlastsACutLine) {
   OpenTroops("veteran");
