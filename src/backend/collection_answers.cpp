@@ -50,13 +50,13 @@ bool IsPossible(const protomodel::cards::DeckSet& decks, const Config& config, c
   return true;
 }
 
-// A level begins at its experience, and has a reward.
+// A nation that has gained enough rises a level, which has a reward.
 void AddExperience(std::int64_t amount, protomodel::cards::Nation nation, const Config& config, Profile& profile) {
   auto& progress = profile.inventory->progress.Set();
   const auto experience = progress.experienceByNation[nation] += amount;
   auto& level = progress.levelByNation[nation];
   while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level + 1))
-    Grant(config.progressLevels.At(++level)->reward, config, profile);
+    Grant(config.progressLevels.At(level++)->reward, config, profile);
 }
 
 BatchLevelUpCardResponse::Result Upgrade(const BatchLevelUpCardRequest& request, const Config& config,

@@ -5,12 +5,16 @@
 #include "client/testing/journey.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "platform/world/camera.h"
 #include "platform/world/model.h"
 #include "protomodel/common/common.proto.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/screens/window_buttons.h"
+#include "ui/visual/visual_config.h"
 
 namespace game {
 namespace {
@@ -18,8 +22,7 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::cards::Card;
 using protomodel::common::CurrencyId;
-using ::testing::Contains;
-using ::testing::Not;
+using ::testing::ElementsAre;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kWindow = "UnitInfoUIWindow";
@@ -143,6 +146,28 @@ TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
   Until([&] { return CardOf("usa_infantry").masteryLevel == level + 1; }, "the mastery level");
   Expect("MasteryPage/MasteryLvlText", "Mastery " + std::to_string(level + 1) + "/5");
   Look("MasteryRaised");
+}
+
+TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
+  StartInMenu("veteran");
+  Click("TroopsButton");
+  Click("Cards/usa_repair_truck/AtRest");
+  Click("Cards/TrainButton");
+  Expect(kWindow);
+  const auto next = [&] { return Expect("NextCardButton")->GetComponent<UIButton>(); };
+  int pages = 0;
+  for (; next()->Interactable() && pages < 40; ++pages) {
+    Click("NextCardButton");  // Some models are on their way still.
+    if (pages % 3 == 0) Wait(300ms);
+  }
+  EXPECT_GT(pages, 3);
+  Wait(3s);
+  Look("PagedToTheLast");
+  std::vector<std::string> units;
+  for (const auto& [id, card] : MetaServer::Config()->cards)
+    if (ModelInSight(id))
+      units.push_back(Translate(VisualConfigProvider::SquadResourcesConfig().GetResource(id)->nameLocKey));
+  EXPECT_THAT(units, ElementsAre(Texts("ItemName").front()));
 }
 
 INSTANTIATE_TEST_SUITE_P(Shapes, UnitInfoJourney, ::testing::Bool(),
