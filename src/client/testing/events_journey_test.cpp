@@ -48,7 +48,8 @@ class EventsJourney : public Journey, public ::testing::WithParamInterface<bool>
       Mouse::Press();
       Mouse::Release();
       Wait(500ms);
-      if (Find("FinalButton")) Click("FinalButton");
+      for (const auto* const button : {"FinalButton", "ContinueButton"})
+        if (Find(button)) Click(button);
     }
     Expect(kWindow);
   }
@@ -150,7 +151,6 @@ TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
   Click("SprintPage/BuyButton", 2);
   Click("BuyEventPassPopupView/BuyButton", 2);
   ClickText("Pay");
-  TakeAll();
   Expect("SprintPage/Purchased");
   Click("SprintPage/CollectReadyRewards", 2);
   TakeAll();

@@ -52,8 +52,8 @@ void MetaMainUIWindow::OnAwake() {
     _clicks.push_back(_leaderboardStatus->GoToLeaderboard.Subscribe(
         [this](const std::string& eventId) { OnLeaderboardStatusClick.Raise(eventId); }));
   if (_offersBanner)
-    _clicks.push_back(
-        _offersBanner->OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+    _clicks.push_back(_offersBanner->OnShowOfferClick.Subscribe(
+        [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
   if (_gameHubButton)
     _gameHubButton->GetGameObject()->SetActive(
         GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_lobbyBadge_enabled"));
