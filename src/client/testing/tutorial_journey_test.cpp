@@ -129,6 +129,7 @@ TEST_F(TutorialJourney, TheFirstChapterCanBePlayedByTouch) {
 TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
   Begin();
   FollowUntil([this] { return HasTask("Right-click the marked ground to move there"); });
+  LeaveBattle();
   Restart();
   FollowUntil([this] { return HasTask("Right-click the enemies to attack them"); });
   Lose();
@@ -137,7 +138,7 @@ TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
 
   StartBattle();
   EXPECT_TRUE(Stalled().empty());
-  Expect("RecruitmentPanel");
+  Expect("Tier1");
   Expect("Skills");
   const auto before = Frame().Number();
   Wait(1s);
