@@ -12,6 +12,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/text.h"
 #include "platform/graph/graph.h"
+#include "platform/ui/keyboard.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
@@ -20,6 +21,7 @@
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_step_data.h"
 
 namespace game {
 namespace {
@@ -145,6 +147,26 @@ TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
   EXPECT_GT(Frame().Number(), before);
   Win();
   ExpectLobby();
+}
+
+// The older tutorial, which leads through an ordinary battle step by step.
+TEST_F(TutorialJourney, WithoutChaptersTheFirstBattleIsExplainedInSteps) {
+  Start({.player = "", .config = R"({"featureFlags": {
+    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})", .checksScreens = false});
+  const auto step = [] {
+    const auto current = TutorialController::Instance()->CurrentTutorialStep;
+    return current ? current->name : "";
+  };
+  Until([&] { return step() == "select"; }, "the first step");
+  Wait(2s);
+  Picture("step_select");
+  Press(Key::Digit1);
+  Until([&] { return step() == "capture"; }, "the second step");
+  Wait(2s);
+  Picture("step_capture");
+  Win();
+  ExpectLobby();
+  EXPECT_TRUE(TutorialController::IsCompleted(simulation::TutorialId::FirstBattle, true));
 }
 
 TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
