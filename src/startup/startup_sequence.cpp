@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "battle/contracts/notification_config.h"
+#include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
 #include "battle/online/relay_access.h"
 #include "battle/views/registration.h"
@@ -64,10 +65,10 @@
 #include "telemetry/metrics/performance_metrics.h"
 #include "telemetry/metrics/send_logs_to_server_facade.h"
 #include "telemetry/metrics/store_info.h"
-#include "ui/input/cursor_manager.h"
-#include "ui/input/finger_setup.h"
 #include "tutorial/steps/finger_hints.h"
 #include "tutorial/steps/step_runner.h"
+#include "ui/input/cursor_manager.h"
+#include "ui/input/finger_setup.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
@@ -578,13 +579,21 @@ Task<> StartupSequence::CreateRoot() {
   return (*_root)->Initialize({});
 }
 
-// A player who has never played begins in the first chapter's battle.
+// A player who has never played begins in a battle: that of the first chapter, or the older step tutorial's.
 Task<> StartupSequence::StartTutorialBattle() {
   const auto tutorials = _services->Resolve<INewTutorialFacade>();
-  if (!(co_await tutorials->GetNewTutorialRunStatus()).IsNewFtueEnabled) co_return;
-  _funnel->StartStage(LoadingFunnelStage::BeforeNewTutorialCheck);
-  _isLobby = !co_await tutorials->TryLoadFirstTutorial() || !views::RunningGame();
-  _funnel->StartStage(LoadingFunnelStage::AfterNewTutorialCheck);
+  if ((co_await tutorials->GetNewTutorialRunStatus()).IsNewFtueEnabled) {
+    _funnel->StartStage(LoadingFunnelStage::BeforeNewTutorialCheck);
+    co_await tutorials->TryLoadFirstTutorial();
+    _funnel->StartStage(LoadingFunnelStage::AfterNewTutorialCheck);
+  } else {
+    _funnel->StartStage(LoadingFunnelStage::BeforeOldTutorialCheck);
+    if (!TutorialController::IsCompleted(simulation::TutorialId::FirstBattle, true))
+      co_await New<launch::BattleModeLauncher>(battle::BattleMode::AiMode1X1)
+          ->Start(MetaServer::Profile(), MetaServer::Config());
+    _funnel->StartStage(LoadingFunnelStage::AfterOldTutorialCheck);
+  }
+  _isLobby = !views::RunningGame();  // also when the backend has refused the battle
 }
 
 Task<> StartupSequence::HandOver() {

@@ -1,18 +1,27 @@
 // Newcomers who do only what the tutorial shows them.
 #include <algorithm>
+#include <filesystem>
+#include <iterator>
+#include <optional>
+#include <regex>
 #include <set>
 
+#include "backend/game_content.h"
 #include "client/testing/battle_journey.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/errors.h"
 #include "platform/core/text.h"
 #include "platform/graph/graph.h"
+#include "platform/ui/keyboard.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/localisation/localisation.h"
+#include "platform/storage/files.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
-#include "tutorial/ui/guidance_elements.h"
-#include "ui/windows/ui_service.h"
+#include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_step_data.h"
 
 namespace game {
 namespace {
@@ -42,9 +51,12 @@ class TutorialJourney : public BattleJourney {
 
   static std::vector<std::string> Stalled() {
     std::vector<std::string> all;
-    for (const auto* const graph : graph::Graph::Running()) std::ranges::move(graph->Waiting(), std::back_inserter(all));
+    for (const auto* const graph : graph::Graph::Running())
+      std::ranges::move(graph->Waiting(), std::back_inserter(all));
     return all;
   }
+
+  bool HasTask(const std::string& text) const { return std::ranges::count(Texts("StandaloneHintElement"), text) > 0; }
 
  private:
   std::optional<Vector2> FingerPoint() const {
@@ -89,21 +101,23 @@ class TutorialJourney : public BattleJourney {
 };
 
 int NextChapter() { return MetaServer::Profile()->clientInfo.OrEmpty().nextTutorialChapter; }
+bool IsLobbyKnown() { return TutorialController::IsCompleted(simulation::TutorialId::CardTraining, false); }
 
-TEST_F(TutorialJourney, ANewAccountPlaysEveryChapterAndCollectsItsReward) {
+TEST_F(TutorialJourney, ANewAccountIsLedThroughEveryChapterAndTheLobby) {
   Begin();
-  for (const std::string next : {"Hold the line", "Supply lines", ""}) {
-    const int chapter = NextChapter() + 1;
-    FollowUntil([&] { return NextChapter() == chapter; });
-    Click("ContinueButton");  // on the battle's result
-    Expect("ChaptersList");
-    Picture("bootcamp_" + std::to_string(chapter));
-    ClickText("Collect");
-    if (next.empty()) break;
-    ClickText(next);
-    Wait(1s);
-    Picture("chapter_" + std::to_string(chapter + 1));
+  FollowUntil([] { return NextChapter() == 1; });
+  Click("ContinueButton");  // on the battle's result
+  FollowUntil(&IsLobbyKnown);
+  Close();
+  for (const std::string chapter : {"Hold the line", "Supply lines"}) {
+    Click("BattleButton");
+    ClickText(chapter);
     Click("PlayButton");
+    const int next = NextChapter() + 1;
+    FollowUntil([&] { return NextChapter() == next; });
+    Click("ContinueButton");
+    ClickText("Collect");
+    Close();
   }
 }
 
@@ -111,8 +125,48 @@ TEST_F(TutorialJourney, TheFirstChapterCanBePlayedByTouch) {
   Begin(true);
   FollowUntil([] { return NextChapter() == 1; });
   Click("ContinueButton");
-  Expect("ChaptersList");
-  Wait(2s);Close();Wait(4s); puts(Log().c_str()); Picture("closed"); puts(TopWindow().c_str());//DEBUG
+  FollowUntil(&IsLobbyKnown);
+}
+
+TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
+  Begin();
+  FollowUntil([this] { return HasTask("Right-click the marked ground to move there"); });
+  LeaveBattle();
+  Restart();
+  FollowUntil([this] { return HasTask("Right-click the enemies to attack them"); });
+  Lose();
+  Click("ContinueButton");
+  FollowUntil(&IsLobbyKnown);
+
+  StartBattle();
+  EXPECT_TRUE(Stalled().empty());
+  Expect("Tier1");
+  Expect("Skills");
+  const auto before = Frame().Number();
+  Wait(1s);
+  EXPECT_GT(Frame().Number(), before);
+  Win();
+  ExpectLobby();
+}
+
+// The older tutorial, which leads through an ordinary battle step by step.
+TEST_F(TutorialJourney, WithoutChaptersTheFirstBattleIsExplainedInSteps) {
+  Start({.player = "", .config = R"({"featureFlags": {
+    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})", .checksScreens = false});
+  const auto step = [] {
+    const auto current = TutorialController::Instance()->CurrentTutorialStep;
+    return current ? current->name : "";
+  };
+  Until([&] { return step() == "select"; }, "the first step");
+  Wait(2s);
+  Picture("step_select");
+  Press(Key::Digit1);
+  Until([&] { return step() == "capture"; }, "the second step");
+  Wait(2s);
+  Picture("step_capture");
+  Win();
+  ExpectLobby();
+  EXPECT_TRUE(TutorialController::IsCompleted(simulation::TutorialId::FirstBattle, true));
 }
 
 TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
@@ -125,6 +179,35 @@ TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
   Expect("PageNumber", "Page 3 of 5");
   Expect("InfoPanelContainer", "Houses hide two squads, until they fall.");
   Picture("book");
+}
+
+// Graphs name classes, settings, elements and terms, which all have to exist.
+TEST_F(TutorialJourney, EveryGraphCanRun) {
+  Start();
+  std::string templates;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(GameContentFolder().parent_path()))
+    if (entry.path().extension() == ".json" && entry.path().parent_path().filename() != "Graphs")
+      templates += ReadFile(entry.path());
+  const std::set<std::string> namedByCode{"BuildingSpot_Select", "BuildingSpot_Watchtower_Construct",
+                                          "BootCamp_Reward1"};
+  const std::regex element(R"re("(?:ElementId|UIElement|GetUIObject|IsUIObjectActive|EnableCutOut)": "(\w+)")re");
+  const std::regex term(R"re("(Tutorial/[A-Z0-9_]+)")re");
+  for (const auto& entry : std::filesystem::directory_iterator(GameContentFolder().parent_path() / "Tutorial/Graphs")) {
+    const auto name = entry.path().stem().string();
+    const auto graph = graph::GraphAsset::Load("Tutorial/Graphs/" + name);
+    Until([&] { return graph.IsDone(); }, name);
+    EXPECT_FALSE(graph.Error()) << name << ": " << (graph.Error() ? Describe(graph.Error()) : "");
+    const auto text = ReadFile(entry.path());
+    const auto all = [&text](const std::regex& pattern) {
+      std::set<std::string> found;
+      for (std::sregex_iterator it(text.begin(), text.end(), pattern), end; it != end; ++it) found.insert((*it)[1]);
+      return found;
+    };
+    for (const auto& id : all(element))
+      EXPECT_TRUE(namedByCode.contains(id) || templates.find("id\": \"" + id + "\"") != std::string::npos)
+          << name << " wants " << id;
+    for (const auto& key : all(term)) EXPECT_NE(Translate(key), key) << name;
+  }
 }
 
 }  // namespace

@@ -20,9 +20,7 @@ class If final : public Node {
     fields("True", _true);
     fields("False", _false);
   }
-  Task<Exit> Enter(std::string, CancellationToken) override {
-    co_return Exit::Into(_condition.Get() ? _true : _false);
-  }
+  Task<Exit> Enter(std::string, CancellationToken) override { co_return Exit::Into(_condition.Get() ? _true : _false); }
 
  private:
   Input<bool> _condition;
@@ -94,8 +92,6 @@ class GoToState final : public graph::Node, public Implements<IJump> {
 
 }  // namespace
 
-void RegisterBuiltInNodes() {
-  ClassesOf<Node>::Register<Start, If, Less, Delay, WaitUntil, GoTo, GoToState>();
-}
+void RegisterBuiltInNodes() { ClassesOf<Node>::Register<Start, If, Less, Delay, WaitUntil, GoTo, GoToState>(); }
 
 }  // namespace game::graph

@@ -123,8 +123,8 @@ class Graph::State final : public Object {
   }
 
   void Report(const std::string& node, const std::exception_ptr& error) const {
-    UnobservedErrors::Report(std::make_exception_ptr(
-        Exception(Format("The graph {0} has failed at {1}.", _address, node), error)));
+    UnobservedErrors::Report(
+        std::make_exception_ptr(Exception(Format("The graph {0} has failed at {1}.", _address, node), error)));
   }
 
   const std::string _address;
@@ -177,8 +177,7 @@ AnyRef GraphAsset::Find(Type type, const std::string& address) const {
   return {};
 }
 
-Graph::Graph(std::shared_ptr<const GraphAsset> asset, Ref<Transform> place)
-    : _asset(std::move(asset)), _place(place) {}
+Graph::Graph(std::shared_ptr<const GraphAsset> asset, Ref<Transform> place) : _asset(std::move(asset)), _place(place) {}
 
 Graph::~Graph() { End(); }
 

@@ -11,8 +11,8 @@
 // stand where its value is wanted, and the only setting may stand for all. Objects are paths in the scene where the
 // graph runs, assets their addresses.
 //
-// A graph may have states instead, each with its own flows: {"states": {"Menu": [...], "Shop": [...]}}. It begins in the
-// first one, and GoToState leaves one for another.
+// A graph may have states instead, each with its own flows: {"states": {"Menu": [...], "Shop": [...]}}. It begins in
+// the first one, and GoToState leaves one for another.
 #pragma once
 
 #include <any>
@@ -91,7 +91,8 @@ class GraphEvents {
   static void Raise(const std::string& name, const std::any& argument = {});
 };
 
-// Runs a graph for as long as its object lives. In a template it names the graph, which is loaded when the object wakes.
+// Runs a graph for as long as its object lives. In a template it names the graph, which is loaded when the object
+// wakes.
 class GraphRunner final : public Component {
  public:
   void Run(std::shared_ptr<const GraphAsset> asset);  // in place of the one before

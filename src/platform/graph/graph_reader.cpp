@@ -122,7 +122,8 @@ const FlowList& GraphReader::ReadList(const Json& json, std::string name, const 
       const auto outer = std::pair(std::exchange(_list, &list), std::exchange(_index, index));
       const auto node = ReadNode(step, false);
       std::tie(_list, _index) = outer;
-      if (node->GetKind() == Node::Kind::Event && (index > 0 || above)) throw FormatException("An event begins a flow.");
+      if (node->GetKind() == Node::Kind::Event && (index > 0 || above))
+        throw FormatException("An event begins a flow.");
       list.steps[index].node = node;
       if (const auto id = TextAt(step, "id"); !id.empty()) _nodes.places[id] = {&list, index};
     });

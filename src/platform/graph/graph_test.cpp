@@ -113,8 +113,8 @@ class GraphTest : public ::testing::Test {
 
 TEST_F(GraphTest, AFlowWaitsBranchesAndGoesOnBehind) {
   Run(R"({"flows": [["Start", {"Say": "one", "id": "first"},
-    {"If": {"Condition": {"Less": [1, 2]}, "True": [{"Delay": 1}, {"Say": {"from": "first.Said"}}], "False": [{"Say": "no"}]}},
-    {"Say": {"PlaceName": "/Here"}}]]})");
+    {"If": {"Condition": {"Less": [1, 2]}, "True": [{"Delay": 1}, {"Say": [{"from": "first.Said"}]}], "False": [{"Say": "no"}]}},
+    {"Say": [{"PlaceName": "/Here"}]}]]})");
   EXPECT_THAT(TakeSaid(), ElementsAre("one"));
   EXPECT_THAT(_graph->Waiting(), ElementsAre("Graph1: flow 1, 3. If, 1. Delay"));
   Frames(2, std::chrono::seconds(1));
@@ -148,7 +148,7 @@ TEST_F(GraphTest, AFailureEndsItsFlowOnlyAndSaysWhereItWas) {
   Run(R"({"flows": [["Start", "Fail", {"Say": "never"}], ["Start", {"Say": "other"}],
                     ["Start", {"Say": "", "id": "round"}, {"GoTo": "round"}]]})");
   EXPECT_THAT(_errors, ElementsAre("The graph Graph1 has failed at flow 1, 2. Fail.",
-                                   "The graph Graph1 has failed at flow 3, 3. GoTo."));
+                                   "The graph Graph1 has failed at flow 3, 2. Say."));
   EXPECT_EQ(TakeSaid().front(), "other");
 }
 
@@ -158,8 +158,8 @@ TEST_F(GraphTest, MistakesAreFoundWhenTheFileIsLoaded) {
       {R"([["Start", {"Say": {"Txt": "x"}}]])", "There is no field Txt."},
       {R"([["Start", {"GoTo": "nowhere"}]])", "There is no node \"nowhere\" to go to."},
       {R"([["Start", {"Say": "x", "id": "a"}, {"GoTo": "a.5"}]])", "Say has no entrance \"5\"."},
-      {R"([["Start", {"Say": {"from": "a.Said"}}]])", "There is no node \"a\" to read from."},
-      {R"([["Start", {"Say": {"Less": [1, 2]}}]])", "doesn't fit there"},
+      {R"([["Start", {"Say": [{"from": "a.Said"}]}]])", "There is no node \"a\" to read from."},
+      {R"([["Start", {"Say": [{"Less": [1, 2]}]}]])", "doesn't fit there"},
       {R"([[{"Say": "x"}]])", "flow 1: It doesn't begin with an event."},
       {R"([["Start", {"GoToState": "Shop"}]])", "There is no state \"Shop\"."}};
   for (const auto& [flows, message] : cases) {

@@ -23,6 +23,7 @@
 #include "tutorial/ui/tutorial_ui_steps.h"
 #include "ui/effects/popup_tween_animation.h"
 #include "ui/items/reward_card.h"
+#include "ui/windows/ui_object.h"
 #include "ui/windows/ui_window.h"
 
 namespace game::tutorial {
@@ -72,9 +73,7 @@ std::vector<ChapterUIElementData> DescribeChapters(const TutorialsConfig& tutori
 
 // Reward
 
-void ChapterRewardUIElement::OnWake() {
-  _collectButton->Clicked.Subscribe(this, &ChapterRewardUIElement::RaiseClick);
-}
+void ChapterRewardUIElement::OnWake() { _collectButton->Clicked.Subscribe(this, &ChapterRewardUIElement::RaiseClick); }
 
 void ChapterRewardUIElement::Set(const std::shared_ptr<const Item>& item, ChapterRewardState state) const {
   GetGameObject()->SetActive(item != nullptr);
@@ -101,6 +100,12 @@ void ChapterUIElement::Setup(const ChapterUIElementData& data) const {
   _name->SetText(GetLocalizationWithCheck(data.Scenario->ChapterName));
   ShowOnly(_states, static_cast<std::size_t>(data.ChapterState));
   _notificationSign->SetActive(data.HasNotification);
+  if (data.ChapterIndexInList == 0) {
+    _elements.at(0)->UpdateId(UIElementId::BootCamp_Chapter1);
+    _elements.at(1)->UpdateId(UIElementId::BootCamp_Reward1);
+  } else if (data.ChapterIndexInList == 1) {
+    _elements.at(0)->UpdateId(UIElementId::BootCamp_Chapter2);
+  }
   _reward->Set(data.RewardItem, data.ChapterRewardState);
 }
 
@@ -111,6 +116,7 @@ void ChapterUIElement::Visit(Fields& fields) {
   fields("_name", _name);
   fields("_notificationSign", _notificationSign);
   fields("_reward", _reward);
+  fields("_elements", _elements);
 }
 
 // Panel

@@ -4,9 +4,9 @@
 #include <memory>
 #include <vector>
 
+#include "features/team_hub/modes/battles_manager_model.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/graphics/sprite.h"
-#include "features/team_hub/modes/battles_manager_model.h"
 #include "services/guidance/tutorials_config.h"
 #include "tutorial/bootcamp/knowledge_base.h"
 
@@ -14,6 +14,7 @@ namespace game {
 class ContainerBuilder;
 class Image;
 class PopupTweenAnimation;
+class UIObject;
 class UIRewardCard;
 }  // namespace game
 
@@ -74,6 +75,7 @@ class ChapterUIElement final : public Component {
   Ref<Label> _name;
   Ref<GameObject> _notificationSign;
   Ref<ChapterRewardUIElement> _reward;
+  std::vector<Ref<UIObject>> _elements;  // the whole sign, and the reward's button
 };
 
 // What a chapter is about, with the one thing that can be done: play it, take its reward, or play it again.

@@ -13,7 +13,8 @@
 
 namespace game::tutorial {
 
-void ChapterLoadingScreenObjective::SetObjective(const battle::IChapterLoadingScreen::LoadingScreenObjective& objective) {
+void ChapterLoadingScreenObjective::SetObjective(
+    const battle::IChapterLoadingScreen::LoadingScreenObjective& objective) {
   _icon->SetSprite(objective.Image);
   _text->SetText(GetValueSafe(objective.Objective));
 }

@@ -23,9 +23,7 @@ PlayerPrefsWrapInt& SeenInfoTabs() {
 int BitOf(int index) { return static_cast<int>(1u << (static_cast<unsigned>(index) % 32)); }
 
 // A page's file is called like the term of its title.
-std::string TitleOf(const std::string& page) {
-  return Translate("KnowledgeBase/" + page.substr(page.rfind('/') + 1));
-}
+std::string TitleOf(const std::string& page) { return Translate("KnowledgeBase/" + page.substr(page.rfind('/') + 1)); }
 
 }  // namespace
 
@@ -99,7 +97,7 @@ void KnowledgeBaseWindow::LoadHints(std::vector<std::string> pages, int unlocked
     using enum KnowledgeBaseSelectorLine::InfoState;
     const auto line = Instantiate(_line, _selectorPanel);
     line->GetGameObject()->SetActive(true);
-    line->SetUp(TitleOf(_pages[i]), i >= unlockedCount                   ? Locked
+    line->SetUp(TitleOf(_pages[i]), i >= unlockedCount                  ? Locked
                                     : OpenedInfopanelSave::WasOpened(i) ? NotSelectedNormal
                                                                         : NotSelectedNew);
     _clicks.push_back(line->Clicked.Subscribe([this, i] { SetTab(i); }));
@@ -143,7 +141,9 @@ void KnowledgeBaseWindow::MoveNextTab() {
   SetTab(_currentHintIndex + 1 < _availableTabsCount ? _currentHintIndex + 1 : 0);
 }
 
-void KnowledgeBaseWindow::MovePrev() { SetTab(_currentHintIndex > 0 ? _currentHintIndex - 1 : _availableTabsCount - 1); }
+void KnowledgeBaseWindow::MovePrev() {
+  SetTab(_currentHintIndex > 0 ? _currentHintIndex - 1 : _availableTabsCount - 1);
+}
 
 void KnowledgeBaseWindow::Visit(Fields& fields) {
   fields("_back", _back);

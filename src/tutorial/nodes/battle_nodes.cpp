@@ -62,7 +62,8 @@ class SpawnUnit final : public WaitingNode {
     const auto trigger = New<SquadSpawnedTrigger>();
     const auto isThere = std::make_shared<bool>(false);
     trigger->AddTypedCallbackHandler([isThere, tag = _tag](const EventOnSquadCreated& event) {
-      const auto* const own = event.session ? event.session->VerifiedFrame().Get<TutorialStringTag>(event.entityRef) : nullptr;
+      const auto* const own =
+          event.session ? event.session->VerifiedFrame().Get<TutorialStringTag>(event.entityRef) : nullptr;
       if (own) *isThere = own->tag == tag;
     });
     GameTriggersManager::Subscribe(trigger);
@@ -403,7 +404,8 @@ class SendBattleAnalyticsNode final : public FlowNode {
     }
     const auto current = GlobalServices::Get<IMetaTutorialController>()->CurrentTutorialId();
     ZellAnalytics::TutorialProgress(step, current, TutorialProgressState::Completed);
-    LoggerOf<SendBattleAnalyticsNode>().Information("Meta tutorial progress: {0}. Current tutorial {1} ", step, current);
+    LoggerOf<SendBattleAnalyticsNode>().Information("Meta tutorial progress: {0}. Current tutorial {1} ", step,
+                                                    current);
   }
 
  private:

@@ -99,7 +99,8 @@ std::shared_ptr<IBlocker> MakeBlocker(BlockerType type) {
     case BlockerType::MisclickClose: return InputBlocker(&Blocker::allowMissclicksClosingPredicate);
     case BlockerType::SquadSelection: return InputBlocker(&Blocker::allowSquadSelectionPredicate);
     case BlockerType::SquadSelectionEnemy: return InputBlocker(&Blocker::allowSquadSelectionEnemyPredicate);
-    case BlockerType::VictoryPoints: return CommandBlocker(&simulation::FreezeVictoryPointsCommand::freezeVictoryPoints);
+    case BlockerType::VictoryPoints:
+      return CommandBlocker(&simulation::FreezeVictoryPointsCommand::freezeVictoryPoints);
     case BlockerType::GameTime: return New<SwitchBlocker>(&HoldBattle);
     case BlockerType::RectangleSelection: return InputBlocker(&Blocker::allowRectangleSelection);
   }

@@ -180,7 +180,8 @@ class WhenAll final : public Node {
     return port.empty() || port == "enter" || Number(port) < std::clamp(_inputControl, 1, 10);
   }
   Task<Exit> Enter(std::string port, CancellationToken) override {
-    if (const auto number = Number(port); number < std::ssize(_hasCome)) _hasCome[static_cast<std::size_t>(number)] = true;
+    if (const auto number = Number(port); number < std::ssize(_hasCome))
+      _hasCome[static_cast<std::size_t>(number)] = true;
     const bool isOpen = std::ranges::count(_hasCome, false) == 0;
     co_return isOpen ? Exit::Behind() : Exit::Nowhere();
   }

@@ -46,7 +46,8 @@ struct TutorialBuildingButtonsHelper {
     const auto widget = panel ? panel->GetComponentInParent<plates::UIBuildingConstructionWidget>() : nullptr;
     Buttons<int> all;
     if (widget)
-      for (const auto& slot : widget->GetSlots()) all.emplace_back(static_cast<int>(all.size()), slot->ActiveUIObject());
+      for (const auto& slot : widget->GetSlots())
+        all.emplace_back(static_cast<int>(all.size()), slot->ActiveUIObject());
     return all;
   }
 };

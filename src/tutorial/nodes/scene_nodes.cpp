@@ -223,9 +223,10 @@ void TutorialBorderController::OnWake() {
 
 void TutorialBorderController::OnFrame() {
   const auto objects = views::FindService<battle::BattleObjectsContainer>();
-  const bool isSomebodyInside = objects && _volume && std::ranges::any_of(objects->UnitViews(), [this](const auto& unit) {
-    return IsInside(*_volume, unit->GetTransform()->Position());
-  });
+  const bool isSomebodyInside =
+      objects && _volume && std::ranges::any_of(objects->UnitViews(), [this](const auto& unit) {
+        return IsInside(*_volume, unit->GetTransform()->Position());
+      });
   SetFade(isSomebodyInside ? 1 : 0);
 }
 
@@ -237,7 +238,9 @@ void TutorialBorderController::SetFade(float alpha) {
 
 void TutorialBorderController::Visit(Fields& fields) { fields("_maxFadeTime", _maxFadeTime); }
 
-Ref<TutorialNavigation> TutorialSceneElements::InstantiateNavigation() const { return Instantiate(_tutorialNavigation); }
+Ref<TutorialNavigation> TutorialSceneElements::InstantiateNavigation() const {
+  return Instantiate(_tutorialNavigation);
+}
 
 void TutorialSceneElements::Visit(Fields& fields) { fields("_tutorialNavigation", _tutorialNavigation); }
 

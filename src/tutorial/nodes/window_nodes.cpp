@@ -72,8 +72,8 @@ class ShowDialogueNode final : public WindowNode {
     const auto character = _character.Get();
     const auto message = _message.Get();
     if (_waitForClick)
-      co_await window->ShowDialogueAndWaitForClick(character, message, _disableClicksForSeconds, std::move(token), _pose,
-                                                   _closeOnClick);
+      co_await window->ShowDialogueAndWaitForClick(character, message, _disableClicksForSeconds, std::move(token),
+                                                   _pose, _closeOnClick);
     else
       window->ShowDialogue(character, message, _pose);
   }
@@ -130,7 +130,8 @@ class ShowFingerWithoutConfig final : public WindowNode {
     auto target = _target.Get();
     if (!target) target = UIService::TryGetUIObject(_elementId);
     if (!target) {
-      LoggerOf<ShowFingerWithoutConfig>().Information("Can't find UI Object. Id: {0}. Waiting for element...", _elementId);
+      LoggerOf<ShowFingerWithoutConfig>().Information("Can't find UI Object. Id: {0}. Waiting for element...",
+                                                      _elementId);
       co_await WaitUntil([this] { return static_cast<bool>(UIService::TryGetUIObject(_elementId)); }, std::move(token));
       target = UIService::TryGetUIObject(_elementId);
     }

@@ -50,7 +50,8 @@ void FingerShowController::CheckNeedEvent(simulation::NeedType type, const NeedP
 
 void FingerShowController::TryShow() {
   const auto widget = Widget();
-  if (!widget || _config->data.empty() || !EngineNeedChecker::CheckNeed(_config->activateNeedsAnd, nullptr, true)) return;
+  if (!widget || _config->data.empty() || !EngineNeedChecker::CheckNeed(_config->activateNeedsAnd, nullptr, true))
+    return;
   for (const auto& hint : _config->data) {
     if (_showedElements.contains(hint.uiData->fingerElement) ||
         !EngineNeedChecker::CheckNeed(hint.showNeedsAnd, nullptr, true))
@@ -68,8 +69,8 @@ void FingerShowController::TryRemove(simulation::NeedType type, const NeedParam*
   if (!EngineNeedChecker::CheckNeed(_current->hideNeedsOr, &event, false)) return;
   _showedElements.insert(_current->uiData->fingerElement);
   ResetFinger();
-  _tutorialCompleted = !_config->deactivateNeedsOr.empty() &&
-                       EngineNeedChecker::CheckNeed(_config->deactivateNeedsOr, &event, false);
+  _tutorialCompleted =
+      !_config->deactivateNeedsOr.empty() && EngineNeedChecker::CheckNeed(_config->deactivateNeedsOr, &event, false);
 }
 
 void FingerShowController::ResetFinger() {

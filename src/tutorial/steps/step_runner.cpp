@@ -80,8 +80,8 @@ bool TutorialStepRunner::TryActivateTutorial() {
   if (_controller->CurrentTutorialStep) return true;
   const auto data = SelectStart();
   if (!data || (_controller->IsNewTutorialEnabled() && data->type != TutorialType::Meta)) return false;
-  const bool startsAnywhere = data->type != TutorialType::Battle ||
-                              (data->stepData && data->stepData->overrideType == TutorialType::Meta);
+  const bool startsAnywhere =
+      data->type != TutorialType::Battle || (data->stepData && data->stepData->overrideType == TutorialType::Meta);
   if (!startsAnywhere && !views::RunningGame()) return false;
   ActivateTutorial(data, false);
   return static_cast<bool>(_controller->CurrentTutorialStep);
@@ -110,8 +110,7 @@ void TutorialStepRunner::ActivateTutorial(Ref<TutorialStartData> data, bool skip
 bool TutorialStepRunner::IsSkipped(const TutorialStepData& step) {
   const bool all = !step.needsForSkipOr;
   const auto container = step.stepsDataContainer;
-  return step.skip ||
-         (!step.needsForSkip.empty() && EngineNeedChecker::CheckNeed(step.needsForSkip, nullptr, all)) ||
+  return step.skip || (!step.needsForSkip.empty() && EngineNeedChecker::CheckNeed(step.needsForSkip, nullptr, all)) ||
          (container && !container->skipNeeds.empty() &&
           EngineNeedChecker::CheckNeed(container->skipNeeds, nullptr, all));
 }
@@ -146,8 +145,8 @@ void TutorialStepRunner::ActivateStep(Step data, Step prevData) {
   _controller->CurrentTutorialStep = data;
   UIService::SetInteractUIElements(data->notInteractElements, false);
   if (const auto input = input::InputController::Find())
-    _rectangleSelection = input->componentsBlocker->allowRectangleSelection.Add(
-        [] { return !Scenes::Find("TutorialScene"); });
+    _rectangleSelection =
+        input->componentsBlocker->allowRectangleSelection.Add([] { return !Scenes::Find("TutorialScene"); });
   if (prevData)
     for (const auto id : prevData->hiddenElements)
       if (std::ranges::count(data->hiddenElements, id) == 0) UIService::ShowUIElement(id);
@@ -175,8 +174,8 @@ bool TutorialStepRunner::IsCompletedBy(const TutorialStepData& step, const NeedP
   const auto container = step.stepsDataContainer;
   const bool hasGroups = container && !container->completeStepNeedsOr.empty();
   if ((!hasGroups || !step.needDisableAssets.empty()) && holds(step.needDisableAssets, false)) return true;
-  return hasGroups &&
-         std::ranges::any_of(container->completeStepNeedsOr, [&](const auto& group) { return holds(group.needsAnd, true); });
+  return hasGroups && std::ranges::any_of(container->completeStepNeedsOr,
+                                          [&](const auto& group) { return holds(group.needsAnd, true); });
 }
 
 void TutorialStepRunner::CheckNeedEvent(NeedType type, const NeedParam* param) {
@@ -274,8 +273,8 @@ void TutorialStepRunner::OnClosed(const OnWindowClosed& /*event*/) {
 }
 
 void TutorialStepRunner::OnActivityChanged(const UIElementActivityChanged& event) {
-  NeedEventSender::SendNeedEvent(NeedType::UIElementActive,
-                                 NeedParam{.value = static_cast<std::int32_t>(event.id), .value2 = event.active ? 1 : 0});
+  NeedEventSender::SendNeedEvent(NeedType::UIElementActive, NeedParam{.value = static_cast<std::int32_t>(event.id),
+                                                                      .value2 = event.active ? 1 : 0});
 }
 
 void RegisterSteps(ContainerBuilder& builder) {

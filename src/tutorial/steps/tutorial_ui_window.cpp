@@ -103,8 +103,7 @@ bool UITutorialWidget::ShowNavigationArrow(const TutorialMapData& data) {
 }
 
 Task<> UITutorialWidget::ShowFinger(Ref<TutorialUIData> data) {
-  if (const auto element = co_await FindElement(data->fingerElement, _step))
-    _finger->Set(data, element);
+  if (const auto element = co_await FindElement(data->fingerElement, _step)) _finger->Set(data, element);
 }
 
 Task<> UITutorialWidget::ShowBubble(TutorialHintElement::Data data, UIElementId anchor) {
@@ -121,8 +120,8 @@ Task<> UITutorialWidget::ShowBubble(TutorialHintElement::Data data, UIElementId 
 }
 
 Task<> UITutorialWidget::ShowSelectionArea(TutorialUIData::SelectionAreaData data) {
-  const auto element = data.elementId == UIElementId::None ? Ref<UIObject>()
-                                                           : co_await FindElement(data.elementId, _step);
+  const auto element =
+      data.elementId == UIElementId::None ? Ref<UIObject>() : co_await FindElement(data.elementId, _step);
   _selectionArea->Set(data.type, data.localPosition, data.size, element);
 }
 

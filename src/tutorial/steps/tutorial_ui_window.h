@@ -14,7 +14,7 @@ class UITutorialWidget final : public Component {
   // whether there is anything to see.
   bool Show(Ref<TutorialStepData> data, Ref<TutorialStepData> prevData);
   void SetFinger(Ref<TutorialUIData> data);  // for hints outside of all steps
-  void HideTutorialElements();  // the character stays
+  void HideTutorialElements();               // the character stays
   void HideCharacterBubbleImmediately() { _tutorialWindow->HideImmediately(); }
   void HideFinger() { _finger->Disable(); }
   void CheckNeedEvent(const TutorialStepData& step, simulation::NeedType type, const NeedParam* param);

@@ -128,7 +128,8 @@ class BuildingSelectionChangedTrigger final : public GameTriggerOf<battle::Build
   bool CheckEventParameters(const battle::BuildingSelectionChangedEvent& event) override {
     const auto* const frame = VerifiedFrame();
     if (!frame) return false;
-    if (!event.view) return _data.ConstructionType == ConstructionType{} && _data.CapturePointId == CapturePointId::none;
+    if (!event.view)
+      return _data.ConstructionType == ConstructionType{} && _data.CapturePointId == CapturePointId::none;
     return _data.IsConstructionValid(*frame, event.view->Entity());
   }
 
@@ -157,7 +158,9 @@ class TierUpgradedTrigger final : public GameTriggerOf<EventOnPlayerTierUp> {
 
 class SquadDestroyedTrigger final : public SquadTrigger<EventSquadDestroyedTriggerEvent> {
  protected:
-  bool CheckEventParameters(const EventSquadDestroyedTriggerEvent& event) override { return event.squadTag == SquadTag; }
+  bool CheckEventParameters(const EventSquadDestroyedTriggerEvent& event) override {
+    return event.squadTag == SquadTag;
+  }
 };
 
 class SquadDamagedTrigger final : public SquadTrigger<EventOnSquadDamaged> {
@@ -338,8 +341,7 @@ class SquadInZoneTrigger final : public GameTriggerOf<EventSquadMovedTriggerEven
   void FindZone() {
     if (std::exchange(_isZoneKnown, true) || !_targetObject) return;
     const auto renderer = _targetObject->GetComponent<ObjectRenderer>();
-    if (!renderer)
-      return LoggerOf<SquadInZoneTrigger>().Error("Can't get Renderer from object for bounds");
+    if (!renderer) return LoggerOf<SquadInZoneTrigger>().Error("Can't get Renderer from object for bounds");
     const auto place = _targetObject->GetTransform()->Position();
     const auto size = renderer->WorldBounds().extents * 2;
     _position = {place.x, place.z};

@@ -69,8 +69,7 @@ void DialogueWindow::Disable() {
 // Ends at once when nothing is shown, and with any closing of the box.
 Task<> DialogueWindow::HideWindowAndWaitAnimation(CancellationToken token) {
   Disable();
-  co_await WaitUntil(
-      [this] { return _animation->CurrentState() != TutorialElementAnimation::State::Hiding; }, token);
+  co_await WaitUntil([this] { return _animation->CurrentState() != TutorialElementAnimation::State::Hiding; }, token);
 }
 
 void DialogueWindow::HideImmediately() {

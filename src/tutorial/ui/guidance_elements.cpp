@@ -176,9 +176,9 @@ void TutorialNavigationArrowElement::OnFrame() {
   _alreadyOnScreen = isOnScreen;
 
   const Vector2 edge = size * kBorderSize;
-  const Vector2 place = isOnScreen ? Vector2{point.x, point.y}
-                                   : Vector2{std::clamp(point.x, edge.x, size.x - edge.x),
-                                             std::clamp(point.y, edge.y, size.y - edge.y)};
+  const Vector2 place =
+      isOnScreen ? Vector2{point.x, point.y}
+                 : Vector2{std::clamp(point.x, edge.x, size.x - edge.x), std::clamp(point.y, edge.y, size.y - edge.y)};
   GetTransform()->SetPosition(Vector3{place.x, place.y, 0} + _offset * GetTransform()->LossyScale().x);
   if (!isOnScreen)
     _arrow->GetTransform()->SetLocalAngles({0, 0, DegreesTowards(Vector2{point.x, point.y} - size * 0.5f) - 90});

@@ -27,10 +27,10 @@ struct PanelList {
   static constexpr std::array kTypes = {Type::Of<Panels>()...};
   static void Register() { ComponentClasses::Register<Panels...>(); }
 };
-using Panels = PanelList<TutorialInfoPanel1, TutorialInfoPanel2, TutorialInfoPanel3, TutorialInfoPanel4,
-                         TutorialInfoPanel5, TutorialInfoPanel6, TutorialInfoPanel7, TutorialInfoPanel8,
-                         TutorialInfoPanel9, TutorialInfoPanel10, TutorialInfoPanel11, TutorialInfoPanel12,
-                         TutorialInfoPanel13>;
+using Panels =
+    PanelList<TutorialInfoPanel1, TutorialInfoPanel2, TutorialInfoPanel3, TutorialInfoPanel4, TutorialInfoPanel5,
+              TutorialInfoPanel6, TutorialInfoPanel7, TutorialInfoPanel8, TutorialInfoPanel9, TutorialInfoPanel10,
+              TutorialInfoPanel11, TutorialInfoPanel12, TutorialInfoPanel13>;
 
 }  // namespace
 

@@ -29,8 +29,8 @@ Ref<MissionHub> MissionHub::Instance() {
 Task<> MissionHub::Init() {
   if (_initialized) co_return;
   const auto resources = New<ControllerResources>();
-  const auto window = co_await GlobalServices::Get<ISharedViewLoader<ITutorialWindow>>()->Load(
-      resources, DestroyToken(), nullptr);
+  const auto window =
+      co_await GlobalServices::Get<ISharedViewLoader<ITutorialWindow>>()->Load(resources, DestroyToken(), nullptr);
   _window = Subscription([resources] { resources->Dispose(); });
   window->InitMissionHubElement(this);
   _initialized = true;

@@ -114,8 +114,7 @@ void TutorialWindow::ShowBubble(std::string text, TutorialUIData::Pivot pivot, V
   SetBubbleAsync({pivot, position, std::move(text)}, elementId).Forget();
 }
 
-void TutorialWindow::ShowBubble(std::string text, TutorialUIData::Pivot pivot, Vector2 position,
-                                std::string squadTag) {
+void TutorialWindow::ShowBubble(std::string text, TutorialUIData::Pivot pivot, Vector2 position, std::string squadTag) {
   _setBubble.Cancel();
   if (IsActiveAndEnabled()) AddBubble({pivot, position, std::move(text)}, AboveSquad(std::move(squadTag)));
 }
@@ -144,8 +143,7 @@ void TutorialWindow::CleanBubbles() {
 Task<> TutorialWindow::ShowSelectionArea(NewSelectionAreaData data) {
   HideSelectionArea();
   const auto token = _setSelectionArea.Begin(DisableToken());
-  const auto element =
-      data.Element == UIElementId::None ? Ref<UIObject>() : co_await FindUIObject(data.Element, token);
+  const auto element = data.Element == UIElementId::None ? Ref<UIObject>() : co_await FindUIObject(data.Element, token);
   if (element || data.Element == UIElementId::None)
     _selectionArea->Set(data.SelectionType, data.LocalPosition, data.Size, element);
 }
