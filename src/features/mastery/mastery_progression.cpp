@@ -85,7 +85,8 @@ class MasteryProgressionParameterView final : public Component {
     if (!look) return;
     _nameText->SetText(Translate(look->nameLocKey));
     _currentParameterText->SetText(FormatUnitParameter(gain.Type, gain.BaseValue));
-    _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") + FormatUnitParameter(gain.Type, gain.Increment));
+    _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") +
+                                          FormatUnitParameter(gain.Type, gain.Increment));
     ShowIcon(gain.Type).Forget();
   }
 
