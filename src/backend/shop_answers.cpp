@@ -74,10 +74,9 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& 
   return Result::Success;
 }
 
-// Offers for game currency cost what their sub-offer says; those for ads, the ads that were watched.
-bool PayForOffer(const protomodel::shop::SubOfferConfig& part, const protomodel::shop::Offer& offer,
-                 const Config& config, Profile& profile) {
-  if (offer.watchedAds < part.adConfig.OrEmpty().adAmount) return false;
+// Offers for ads are never bought: the last ad brings them.
+bool PayForOffer(const protomodel::shop::SubOfferConfig& part, const Config& config, Profile& profile) {
+  if (part.adConfig.OrEmpty().adAmount > 0) return false;
   return Pay(part.firstCurrencyId, part.firstPriceAmountInt, config, profile) &&
          Pay(part.secondCurrencyId, part.secondPriceAmountInt, config, profile);
 }
@@ -97,18 +96,12 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
     if (result != Result::Success) return result;
-  } else if (!PayForOffer(config.subOffers.Get(request.subOfferId).OrEmpty(), offer, config, profile)) {
+  } else if (!PayForOffer(config.subOffers.Get(request.subOfferId).OrEmpty(), config, profile)) {
     return Result::NotEnoughResources;
   }
 
-  response.addedItems = Grant(offer.reward, config, profile);
-  const auto boughtId = request.offerId + "|" + request.subOfferId;
-  BookPayment(payment.value_or(StorePayment{NewGuid(), ""}), boughtId, response.addedItems, config, profile);
-  auto& offers = profile.offersCollection.Set();
-  const int bought = ++profile.purchasedOfferAmountById[request.offerId];
-  if (!offerConfig->Family().empty()) ++offers.purchasedAmountByFamily[offerConfig->Family()];
-  if (bought >= offerConfig->Quantity() || offerConfig->Repeatable())
-    std::erase_if(offers.activeOffers, [&](const auto& one) { return one->id == request.offerId; });
+  response.addedItems =
+      GiveOffer(offer, request.subOfferId, payment.value_or(StorePayment{NewGuid(), ""}), config, profile);
   return Result::Success;
 }
 
@@ -178,10 +171,9 @@ void AddShopAnswers(const Config& config, Answers& answers) {
   });
 
   answers.Refuse(calls::GetProductsPrice, calls::InitSteamPurchase, calls::FinalizeSteamPurchase,
-                 calls::ConsumeAndGetAvailableJokers, calls::ConvertJokersToCards,
-                 calls::PurchaseJokerOffer, calls::ConsumeAndGetAvailableMasteryJokers, calls::ConvertMasteryJokers,
-                 calls::CollectSteamDlcReward, calls::CollectGrowthFundReward, calls::CollectAllGrowthFundRewards,
-                 calls::PurchaseGrowthFund);
+                 calls::ConsumeAndGetAvailableJokers, calls::ConvertJokersToCards, calls::PurchaseJokerOffer,
+                 calls::ConsumeAndGetAvailableMasteryJokers, calls::ConvertMasteryJokers, calls::CollectSteamDlcReward,
+                 calls::CollectGrowthFundReward, calls::CollectAllGrowthFundRewards, calls::PurchaseGrowthFund);
 }
 
 }  // namespace game

@@ -2,13 +2,17 @@
 
 #include <nlohmann/json.hpp>
 
+#include "meta/rules/lists.h"
 #include "meta/rules/offer_item_data.h"
+#include "platform/core/guid.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/shop/i_offer_config.h"
+#include "protomodel/shop/offer.h"
 #include "protomodel/shop/shop.proto.h"
 
 namespace game {
@@ -49,6 +53,29 @@ void BookPayment(const StorePayment& payment, std::string_view boughtId, const I
   parcel.actualPriceUsd = price;
   auto& mailbox = profile.mailbox.Set();
   (goods.empty() ? mailbox.old : mailbox.new_).Set(parcel.id, parcel);
+}
+
+ItemTokens GiveOffer(const protomodel::shop::Offer& offer, std::string_view partId, const StorePayment& payment,
+                     const Config& config, Profile& profile) {
+  const std::string id = offer.id;
+  const auto goods = Grant(offer.reward, config, profile);
+  BookPayment(payment, Format("{0}|{1}", id, partId), goods, config, profile);
+  const int bought = ++profile.purchasedOfferAmountById[id];
+  const auto offerConfig = config.GetOfferConfig(id);
+  if (!offerConfig) return goods;
+  auto& offers = profile.offersCollection.Set();
+  if (!offerConfig->Family().empty()) ++offers.purchasedAmountByFamily[offerConfig->Family()];
+  if (bought >= offerConfig->Quantity() || offerConfig->Repeatable())
+    std::erase_if(offers.activeOffers, [&](const auto& one) { return one->id == id; });
+  return goods;
+}
+
+void CreditOfferAd(std::string_view offerId, std::string_view partId, const Config& config, Profile& profile) {
+  auto* const offer = FindById(offerId, profile.offersCollection.Set().activeOffers);
+  const int price = config.subOffers.Get(partId).OrEmpty().adConfig.OrEmpty().adAmount;
+  if (!offer || price <= 0 || ++offer->watchedAds < price) return;
+  offer->watchedAds = 0;
+  GiveOffer(protomodel::shop::Offer(*offer), partId, {NewGuid(), ""}, config, profile);
 }
 
 }  // namespace game

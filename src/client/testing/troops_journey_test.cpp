@@ -62,8 +62,8 @@ TEST_P(TroopsJourney, EveryEditOfADeckIsKept) {
   ClickText("Deck 1");
   Leave();
   for (int run = 0; run < 2; ++run) {
-    EXPECT_THAT(DeckOf(Nation::USA, 1), ElementsAre("usa_infantry", "usa_machine_gun", "usa_scout_car",
-                                                    "usa_repair_truck", "usa_tank"));
+    EXPECT_THAT(DeckOf(Nation::USA, 1),
+                ElementsAre("usa_infantry", "usa_machine_gun", "usa_scout_car", "usa_repair_truck", "usa_tank"));
     EXPECT_THAT(DeckOf(Nation::Germany, 0), Not(Contains("germany_scout_car")));
     if (run == 0) Restart();
   }

@@ -23,9 +23,9 @@ void CardSlotStateView::Visit(Fields& fields) {
 void CardSlotStateView::SetSellingWidgetState(UpgradeCardState state) {
   _state = state;
   const auto load = _iconLoad.Begin(DestroyToken());
-  auto* const look =
-      _upgradeTypeIcon ? VisualConfigProvider::CommonVisualConfig().TryGetCardUpgradeIcon(GetStateByPriority(state))
-                       : nullptr;
+  auto* const look = _upgradeTypeIcon
+                         ? VisualConfigProvider::CommonVisualConfig().TryGetCardUpgradeIcon(GetStateByPriority(state))
+                         : nullptr;
   SetVisible(_upgradeTypeIcon, false);
   if (look) return ShowUpgradeIcon(look, load).Forget();
   SetVisible(_trainGlow, false);

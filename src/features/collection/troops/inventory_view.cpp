@@ -48,7 +48,8 @@ void SortButton::Initialize(CardSlots& slots) {
 
 InventorySortType SortButton::CurrentSortType() const {
   const int stored = SortingPreference();
-  return stored >= 0 && stored < std::ssize(kOrders) ? static_cast<InventorySortType>(stored) : InventorySortType::Rarity;
+  return stored >= 0 && stored < std::ssize(kOrders) ? static_cast<InventorySortType>(stored)
+                                                     : InventorySortType::Rarity;
 }
 
 void SortButton::SortNextType() {
