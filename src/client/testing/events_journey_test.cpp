@@ -104,15 +104,21 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   EXPECT_THAT((std::vector{tokens - 440, tokens - 800}), Contains(Amount(CurrencyId::Tokens)));
   Look("DrawAfter");
 
-  // Nothing is paid for openings that the backend refuses.
-  const auto left = Amount(CurrencyId::Tokens);
+  // What the backend refuses costs nothing, and an answer that is lost costs the price once.
   AllowError("Unable to buy draw");
-  StandIn().SetTrouble(Backend::Trouble::Refused);
-  ClickText("Open 10");
-  Wait(3s);
-  StandIn().SetTrouble(Backend::Trouble::None);
-  Restart();
-  EXPECT_EQ(Amount(CurrencyId::Tokens), left);
+  const std::pair<Backend::Trouble, int> troubles[] = {{Backend::Trouble::Refused, 0}, {Backend::Trouble::Cut, 400}};
+  for (const auto& [trouble, cost] : troubles) {
+    const auto left = Amount(CurrencyId::Tokens);
+    StandIn().SetTrouble(trouble);
+    ClickText("Open 10");
+    Wait(1s);
+    StandIn().SetTrouble(Backend::Trouble::None);
+    Restart();
+    Expect(kMenu);
+    EXPECT_EQ(Amount(CurrencyId::Tokens), left - cost);
+    Click("DrawButton");
+    Expect("DrawPage", "Heavy metal");
+  }
 }
 
 TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
@@ -123,7 +129,7 @@ TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
   const auto coins = Amount(CurrencyId::Coins);
   Click("OpenLootbox", 2);
   TakeAll();
-  EXPECT_EQ(Amount(CurrencyId::Coins) / 400, (coins - 1) / 400);
+  EXPECT_EQ(Amount(CurrencyId::Coins), coins - 400);
   EXPECT_EQ(Event("gacha_supplies")->progress, 1);
   Expect("GuaranteedRewardCounter", "1/20");
 }
