@@ -55,6 +55,7 @@ INSTANTIATE_TEST_SUITE_P(, ProgressJourney, ::testing::Bool(),
 TEST_P(ProgressJourney, TheRoadAndTheFundsPayEachRewardOnce) {
   Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
   Click("LeaguesTab");
+  CheckScreen();
   Click("NationsTab");
   Click("NationsFundPanel/BasicSlot/Card", 2);
   ExpectReveals(1);

@@ -130,7 +130,8 @@ void UILeagueInfoItem::Show(int league, int rating) {
     SetVisible(_units[i], isUsed);
     if (!isUsed) continue;
     _units[i]->Initialize(std::make_shared<CardShardItem>(cards[i], 1), true, false);
-    _units[i]->TryUpdateText(profile->IsCardInInventory(cards[i]) ? Translate("NewGrowthFund/OWNED") : "");
+    _units[i]->TryUpdateText(
+        Translate(profile->IsCardInInventory(cards[i]) ? "NewGrowthFund/OWNED" : "NewGrowthFund/NOT_OWNED"));
   }
 }
 
