@@ -243,7 +243,8 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   // Wrong credentials would make the client erase them, though the file may yet be repaired.
   if (_players.IsDamaged(request.playerId))
     throw RefusalException(RpcErrorType::Technical, Format("The file of account {0} is damaged.", request.playerId));
-  if (!player || (network.id.empty() && player->secret != request.secret)) return Decline(LoginResponse::LoginResult::WrongCredentials);
+  if (!player || (network.id.empty() && player->secret != request.secret))
+    return Decline(LoginResponse::LoginResult::WrongCredentials);
   if (!request.reconnect) {
     auto& account = player->profile.info.Set();
     account.previousSession = account.modified;

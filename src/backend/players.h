@@ -50,7 +50,7 @@ class Players {
   bool IsDamaged(const std::string& id) const { return _damaged.contains(id); }
   std::map<std::string, Player>& All() { return _players; }
   void Save(const Player& player) const;
-  void SaveInvitations() const;  // of all
+  void SaveInvitations() const;       // of all
   void Delete(Player& player) const;  // nobody can log in any more
 
  private:

@@ -132,7 +132,6 @@ TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
 
 TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   StartInMenu({.player = "veteran"});
-  const Partner partner(Settings());
   const auto tokens = Tokens();
   const auto rename = [&](const std::string& letters, const std::string& name, const std::string& button) {
     Click("ChangeNameButton");
@@ -162,7 +161,7 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   const std::string icon = MetaServer::Profile()->Icon();
 
   Restart();
-  const auto seen = partner.Ask(calls::FindPlayerProfileById, OwnId())->profile;
+  const auto seen = Partner(Settings()).Ask(calls::FindPlayerProfileById, OwnId())->profile;
   EXPECT_EQ(seen->Name(), "ScipioII");
   EXPECT_EQ(seen->Icon(), icon);
 }

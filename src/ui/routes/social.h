@@ -44,7 +44,7 @@ struct RecommendedPlayer {
 
 class IFriendsListCacher : public virtual Object {
  public:
-  Event<> FriendsStatusUpdated;  // statuses have come from the backend
+  Event<> FriendsStatusUpdated;   // statuses have come from the backend
   Event<> FriendProfilesUpdated;  // all has
 
   virtual Task<> RefreshFriends() = 0;
