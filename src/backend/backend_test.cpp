@@ -262,7 +262,7 @@ TEST(GameContentTest, BattlesKnowTheSameIds) {
     const auto json = ReadBattleFile(file.path());
     VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
       if (name == "id") known.insert(text == "." ? file.path().stem().string() : text);  // a file's name for short
-      if (name == "scene") known.insert(text);
+      if (name == "scene") known.insert(text.substr(0, text.find('_')));  // the tutorial's maps are variants of others
     });
   }
 

@@ -18,6 +18,7 @@
 #include "services/app/end_to_end_tests.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
+#include "simulation/scenario/need.h"
 #include "startup/init.h"
 #include "startup/loading_screen_art.h"
 #include "telemetry/metrics/metrics_queue.h"
@@ -140,7 +141,9 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
     ContainerBuilder builder;
     scene->GetComponentInChildren<ServiceStarter>()->Configure(builder, std::make_shared<ServerSettings>());
     const auto backend = New<FakeRpcClient>();
-    backend->login.response->profile.Set().info.Set();
+    auto& profile = backend->login.response->profile.Set();
+    profile.info.Set();
+    profile.clientInfo.Set().completedTutorials = {static_cast<int>(simulation::TutorialId::FirstBattle)};
     backend->login.response->configPartial.Set();
     builder.RegisterInstance<IRpcClient>(backend);
     builder.Register<NotedMetrics>(Lifetime::Singleton).AsImplementedInterfaces();

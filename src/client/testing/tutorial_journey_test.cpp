@@ -12,11 +12,11 @@
 #include "platform/core/errors.h"
 #include "platform/core/text.h"
 #include "platform/graph/graph.h"
-#include "platform/ui/keyboard.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
+#include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
@@ -151,14 +151,17 @@ TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
 
 // The older tutorial, which leads through an ordinary battle step by step.
 TEST_F(TutorialJourney, WithoutChaptersTheFirstBattleIsExplainedInSteps) {
-  Start({.player = "", .config = R"({"featureFlags": {
-    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})", .checksScreens = false});
+  Start({.player = "",
+         .config = R"({"featureFlags": {
+    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})",
+         .checksScreens = false});
   const auto step = [] {
     const auto current = TutorialController::Instance()->CurrentTutorialStep;
     return current ? current->name : "";
   };
   Until([&] { return step() == "select"; }, "the first step");
   Wait(2s);
+  Expect("TutorialWindow", "Sergeant Miller");
   Picture("step_select");
   Press(Key::Digit1);
   Until([&] { return step() == "capture"; }, "the second step");
