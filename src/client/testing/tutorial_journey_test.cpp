@@ -126,6 +126,17 @@ TEST_F(TutorialJourney, TheFirstChapterCanBePlayedByTouch) {
   FollowUntil([] { return NextChapter() == 1; });
   Click("ContinueButton");
   FollowUntil(&IsLobbyKnown);
+
+  Close();  // The first real battle still gives hints.
+  Click("BattleButton");
+  ClickText("Battles");
+  Click("OneAgainstOne/Available");
+  Click("StartBattleButton");
+  ClickText("To battle");
+  FollowUntil([this] { return HasTask("Capture the flag in the middle"); });
+  Picture("first_fight");
+  Win();
+  ExpectLobby();
 }
 
 TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
