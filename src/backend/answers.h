@@ -58,11 +58,15 @@ using Push = std::function<void(const Player& player, RpcMethod method, const pr
 
 void AddMatchAnswers(const Config& config, Answers& answers);
 void AddCollectionAnswers(const Config& config, Answers& answers);
+void AddSkillAnswers(const Config& config, Answers& answers);
+void AddJokerAnswers(const Config& config, Answers& answers);
 void AddShopAnswers(const Config& config, Answers& answers);
+void AddFundAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
-void AddFriendAnswers(Players& players, const Push& push, Answers& answers);
+void AddAccountAnswers(Players& players, Answers& answers);
+void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 void AddTeamAnswers(Players& players, const Push& push, Answers& answers);
 
 template <class Request, class Response, auto... Fields, class Function>

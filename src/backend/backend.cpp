@@ -135,11 +135,15 @@ Answers Backend::MakeAnswers() {
   });
   AddMatchAnswers(_config, answers);
   AddCollectionAnswers(_config, answers);
+  AddSkillAnswers(_config, answers);
+  AddJokerAnswers(_config, answers);
   AddShopAnswers(_config, answers);
+  AddFundAnswers(_config, answers);
   AddQuestAnswers(_config, answers);
   AddPassAnswers(_config, answers);
   AddEventAnswers(_config, _players, answers);
-  AddFriendAnswers(_players, _push, answers);
+  AddAccountAnswers(_players, answers);
+  AddFriendAnswers(_config, _players, _push, answers);
   AddTeamAnswers(_players, _push, answers);
   return answers;
 }
@@ -205,7 +209,10 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
       const auto signUp = protomodel::Parse<SignUpRequest>(request);
       const auto& info = signUp.info.OrEmpty();
       if (info.version < _oldestVersion) return Any::Pack(Decline(LoginResponse::LoginResult::UnsupportedVersion));
-      return Any::Pack(LogIn(client, info, _players.Create(_newPlayers.CreateProfile(_config))));
+      auto& player = _players.Create(_newPlayers.CreateProfile(_config));
+      if (const auto& network = signUp.networkToBind.OrEmpty(); !_players.FindByNetwork(network))
+        player.boundNetwork = network;
+      return Any::Pack(LogIn(client, info, player));
     }
     case RpcMethod::SignIn: return Any::Pack(SignIn(client, protomodel::Parse<SignInRequest>(request)));
     default: break;
@@ -231,11 +238,13 @@ Any Backend::AnswerPlayer(Player& player, RpcMethod method, std::string_view req
 LoginResponse Backend::SignIn(const ClientConnection& client, const SignInRequest& request) {
   const auto& info = request.info.OrEmpty();
   if (info.version < _oldestVersion) return Decline(LoginResponse::LoginResult::UnsupportedVersion);
-  auto* const player = _players.Find(request.playerId);
+  const auto& network = request.network.OrEmpty();
+  auto* const player = network.id.empty() ? _players.Find(request.playerId) : _players.FindByNetwork(network);
   // Wrong credentials would make the client erase them, though the file may yet be repaired.
   if (_players.IsDamaged(request.playerId))
     throw RefusalException(RpcErrorType::Technical, Format("The file of account {0} is damaged.", request.playerId));
-  if (!player || player->secret != request.secret) return Decline(LoginResponse::LoginResult::WrongCredentials);
+  if (!player || (network.id.empty() && player->secret != request.secret))
+    return Decline(LoginResponse::LoginResult::WrongCredentials);
   if (!request.reconnect) {
     auto& account = player->profile.info.Set();
     account.previousSession = account.modified;
@@ -260,6 +269,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   response.profile = player.profile;
   response.usedHashesByConfigId = _sections.Hashes();
   response.time = Now();
+  if (!player.boundNetwork.id.empty()) response.boundNetwork = player.boundNetwork;
   if (player.lobby) response.lobby = *player.lobby;
   return response;
 }

@@ -174,7 +174,7 @@ TEST(GameContentTest, EveryIdHasItsLook) {
   }
 }
 
-TEST(GameContentTest, EverythingCanBeWon) {
+TEST(GameContentTest, EverythingCanBeWonOrBought) {
   const auto config = LoadGameContent();
   std::set<std::string> given;
   const std::function<void(std::string_view)> give = [&](std::string_view reward) {
@@ -189,9 +189,12 @@ TEST(GameContentTest, EverythingCanBeWon) {
   VisitTexts(json, "", [&](const std::string& name, const std::string& text) {
     if (IsItems(name) || name.starts_with("default")) give(text);
   });
+  for (const auto& [id, skin] : config.unitSkins)
+    if (skin->priceAmount > 0) given.insert(id);
 
   for (const auto* const section : {"cards", "generalCards", "unitSkins", "profileAvatars", "profileFrames", "maps"})
-    for (const auto& [id, entry] : json.at(section).items()) EXPECT_TRUE(given.contains(id)) << id;
+    for (const auto& [id, entry] : json.at(section).items())
+      EXPECT_TRUE(given.contains(id) || entry.value("isTutorialGeneral", false)) << id;  // That one is only lent.
   for (const auto& [value, name] : EnumeratorsOf(protomodel::common::CurrencyId()))
     EXPECT_TRUE(given.contains(std::string(name))) << name;
 }
@@ -532,7 +535,7 @@ TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
     std::string reported = reward;
   } cases[] = {
       {"PassLevel#2", "/battlePass/level", "3"},
-      {"PassPoints#30", "/battlePass/points", "345", "PassPoints#45"},
+      {"PassPoints#30", "/battlePass/points", "245", "PassPoints#45"},
       {"PassPremium#1", "/battlePass/purchased", "true"},
       {"usa_tank#4", "/inventory/cards/usa_tank/shards", "4"},
       {"Contracts#6", "/currencies/2", "6"},
@@ -593,7 +596,7 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
   EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
 
   EXPECT_EQ(Finish(MetaServer::WinMatch({}, state, false, 1)).playerRatingDelta, 16);
-  EXPECT_EQ(at("/highestLeague") + " " + at("/battlePass/level"), "1 2");
+  EXPECT_EQ(at("/highestLeague") + " " + at("/battlePass/level"), "1 3");
   EXPECT_EQ(TokensOf(Finish(MetaServer::DoubleMatchReward(state))), "Coins#200");
   EXPECT_TRUE(client.Ask(calls::DoubleMatchReward, at("/gameInfo/lastBattle/matchId"), state)->addedItems.empty());
   EXPECT_EQ(TokensOf(Finish(MetaServer::CollectRatingReward("road_200")).items), "ThreeBridges#1");
@@ -620,7 +623,7 @@ TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
       {[] { return MetaServer::TakeAllSprintRewards("sprint_victory", 0); }, "Coins#125"},
       {[] { return MetaServer::TakeWeeklyQuestReward(0, "win_3"); }, "PassPoints#100"},
       {[] { return MetaServer::TakeBattlePassReward(2, false); }, "Coins#100"},
-      {[] { return MetaServer::TakeAllBattlePassRewards(); }, "Coins#50"},
+      {[] { return MetaServer::TakeAllBattlePassRewards(); }, "Coins#50,SkillPoints#20"},
   };
   for (const auto& [take, items] : takings) {
     EXPECT_EQ(TokensOf(Finish(take()).items), items);

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "backend/answers.h"
 #include "backend/rewards.h"
 #include "meta/rules/card_collection.h"
@@ -25,12 +27,35 @@ bool HasDecks(protomodel::cards::Nation nation, const Profile& profile) {
   return profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Find(nation) != nullptr;
 }
 
+// A deck holds cards of its nation that the player owns, each once. It may be empty: some nations have no cards yet.
+bool IsPossible(const protomodel::cards::Deck& deck, protomodel::cards::Nation nation, const Config& config,
+                const Profile& profile) {
+  const auto fits = [&](const auto& id) {
+    const auto& card = config.cards.Get(id);
+    return card && card->nation == nation && profile.IsCardInInventory(id) && std::ranges::count(deck.cardIds, id) == 1;
+  };
+  const auto& general = config.generalCards.Get(deck.generalCardId);
+  return deck.nation == nation && std::ssize(deck.cardIds) <= config.deckSettings.OrEmpty().maxCards &&
+         std::ranges::all_of(deck.cardIds, fits) &&
+         (deck.generalCardId.empty() ||
+          (general && general->nation == nation && profile.IsGeneralInInventory(deck.generalCardId)));
+}
+
+bool IsPossible(const protomodel::cards::DeckSet& decks, const Config& config, const Profile& profile) {
+  const auto& selected = decks.byNation.Get(decks.selected).OrEmpty();
+  if (!selected.byIndex.Find(selected.selectedIndex)) return false;
+  for (const auto& [nation, presets] : decks.byNation)
+    for (const auto& [index, deck] : presets->byIndex)
+      if (!IsPossible(*deck, static_cast<protomodel::cards::Nation>(nation), config, profile)) return false;
+  return true;
+}
+
 // A nation that has gained enough rises a level, which has a reward.
 void AddExperience(std::int64_t amount, protomodel::cards::Nation nation, const Config& config, Profile& profile) {
   auto& progress = profile.inventory->progress.Set();
   const auto experience = progress.experienceByNation[nation] += amount;
   auto& level = progress.levelByNation[nation];
-  while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level))
+  while (config.progressLevels.Find(level + 1) && experience >= config.GetLevelExperienceCost(level + 1))
     Grant(config.progressLevels.At(level++)->reward, config, profile);
 }
 
@@ -115,10 +140,8 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
     auto& profile = player.profile;
     return HasDecks(profile.SelectedNation(), profile) && profile.inventory->TrySwitchDeck(request.index);
   });
-  answers.On(calls::ChangeDeckSet, [](Player& player, const auto& request, const auto&) {
-    const auto& decks = request.deckSet.OrEmpty();
-    const auto& presets = decks.byNation.Get(decks.selected).OrEmpty();
-    if (!presets.byIndex.Find(presets.selectedIndex)) return false;
+  answers.On(calls::ChangeDeckSet, [&config](Player& player, const auto& request, const auto&) {
+    if (!IsPossible(request.deckSet.OrEmpty(), config, player.profile)) return false;
     player.profile.inventory.Set().deckSet = request.deckSet;
     return true;
   });
@@ -146,8 +169,6 @@ void AddCollectionAnswers(const Config& config, Answers& answers) {
     const bool isPaid = Pay(skin->currencyId, skin->priceAmount, config, player.profile);
     return isPaid ? Result::Success : Result::NotEnoughResources;
   });
-
-  answers.Refuse(calls::BatchSkillUpgrade, calls::SetSkill, calls::ApplyTemporarySkill);
 }
 
 }  // namespace game

@@ -237,8 +237,6 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
   });
   answers.On(calls::SendPlayerReport, [](const auto&...) { return true; });
   answers.On(calls::GetWordsBlacklist, [](const auto&...) { return true; });
-
-  answers.Refuse(calls::BindSocialNetwork, calls::UnbindSocialNetwork, calls::CreateCodeLink, calls::ActivateCodeLink);
 }
 
 }  // namespace game

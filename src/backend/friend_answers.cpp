@@ -13,23 +13,31 @@ void AddFriend(const std::string& id, Profile& profile) {
   entry.since = Now();
 }
 
-void AddFriends(Players& players, const Push& push, Answers& answers) {
-  answers.On(calls::SendFriendInvite, [&](const Player& player, const auto& request, const auto&) {
+void AddFriends(const Config& config, Players& players, const Push& push, Answers& answers) {
+  const auto isFull = [&config](const Profile& profile) {
+    return static_cast<int>(profile.gameInfo.OrEmpty().friends.size()) >= config.common.OrEmpty().friendsLimit;
+  };
+  answers.On(calls::SendFriendInvite, [&, isFull](const Player& player, const auto& request, const auto&) {
     using Result = SendFriendInviteResponse::Result;
     auto* const other = players.Find(request.id);
     if (!other || other == &player) return Result::Failed;
     if (player.profile.gameInfo.OrEmpty().friends.Find(other->id)) return Result::AlreadyAdded;
+    if (isFull(player.profile)) return Result::FriendsLimitReached;
     if (!other->invitations.insert(player.id).second) return Result::AlreadyInvited;
+    players.SaveInvitations();
     FriendInviteReceivedEvent event;
     event.senderProfile = Preview(player.profile);
     push(*other, RpcMethod::FriendInviteReceived, Any::Pack(event));
     return Result::Success;
   });
-  answers.On(calls::ApplyFriendInvite, [&](Player& player, const auto& request, const auto&) {
+  answers.On(calls::ApplyFriendInvite, [&, isFull](Player& player, const auto& request, const auto&) {
     using Result = ApplyFriendInviteResponse::Result;
-    if (player.invitations.erase(request.id) == 0) return Result::InviteDoesntExist;
+    if (!player.invitations.contains(request.id)) return Result::InviteDoesntExist;
     auto& other = *players.Find(request.id);
+    if (isFull(player.profile) || isFull(other.profile)) return Result::FriendsListFull;
+    player.invitations.erase(other.id);
     other.invitations.erase(player.id);
+    players.SaveInvitations();
     AddFriend(other.id, player.profile);
     AddFriend(player.id, other.profile);
     players.Save(other);
@@ -39,8 +47,11 @@ void AddFriends(Players& players, const Push& push, Answers& answers) {
     push(other, RpcMethod::FriendAdded, Any::Pack(event));
     return Result::Success;
   });
-  answers.On(calls::DeclineFriendInvite,
-             [](Player& player, const auto& request, const auto&) { return player.invitations.erase(request.id) > 0; });
+  answers.On(calls::DeclineFriendInvite, [&](Player& player, const auto& request, const auto&) {
+    const bool wasInvited = player.invitations.erase(request.id) > 0;
+    players.SaveInvitations();
+    return wasInvited;
+  });
   answers.On(calls::RemoveFriend, [&](Player& player, const auto& request, const auto&) {
     using Result = RemoveFriendResponse::Result;
     if (!player.profile.gameInfo.Set().friends.Remove(request.id)) return Result::NotSuchFriend;
@@ -117,8 +128,8 @@ void AddStatuses(Players& players, Answers& answers) {
 
 }  // namespace
 
-void AddFriendAnswers(Players& players, const Push& push, Answers& answers) {
-  AddFriends(players, push, answers);
+void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
+  AddFriends(config, players, push, answers);
   AddStatuses(players, answers);
 }
 

@@ -11,6 +11,7 @@
 #include "platform/device/application.h"
 #include "platform/storage/files.h"
 #include "protomodel/all_messages.h"
+#include "protomodel/clock.h"
 #include "protomodel/runtime/json.h"
 
 namespace game {
@@ -52,6 +53,22 @@ void Complete(M& message) {
     M::VisitFields([&](int, std::string_view, auto field) { Complete(message.*field); });
 }
 
+// The seasons of the pass take turns for ever: each is moved by whole rounds, to the one that runs now.
+void MoveSeasons(Config& config, std::int64_t now) {
+  std::int64_t begin = std::numeric_limits<std::int64_t>::max();
+  std::int64_t end = 0;
+  for (const auto& [id, season] : config.battlePasses) {
+    begin = std::min(begin, season->startTime);
+    end = std::max(end, season->endTime);
+  }
+  if (end <= begin || now < begin) return;
+  for (auto& [id, season] : config.battlePasses) {
+    const auto rounds = (now - season->endTime + end - begin) / (end - begin);
+    season->startTime += rounds * (end - begin);
+    season->endTime += rounds * (end - begin);
+  }
+}
+
 // The same on every machine and in every run, so that clients' caches stay warm.
 std::string HashOf(std::string_view content) {
   std::uint64_t hash = 0xCBF29CE484222325u;
@@ -77,6 +94,7 @@ Config LoadGameContent(const std::filesystem::path& folder) {
     }
   }
   Complete(config);
+  MoveSeasons(config, protomodel::DeviceNow());
   const auto addSteps = [&](const auto& quests) {
     for (const auto& [questId, quest] : quests)
       for (const auto& [id, step] : quest->steps) config.questSteps.Set(id, step);

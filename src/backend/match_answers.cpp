@@ -10,8 +10,11 @@
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
 #include "net/calls/match_calls.h"
+#include "platform/core/format.h"
 #include "platform/core/guid.h"
+#include "platform/core/id_hash.h"
 #include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/tutorial/tutorial.proto.h"
 
 namespace game {
@@ -81,6 +84,18 @@ void EndRatedMatch(bool isWin, const MatchState& state, int eloCoefficient, cons
     response.addedItems.emplace_back(*points);
 }
 
+// Units that have fought learn from it.
+void AddMasteryPoints(bool isWin, const protomodel::requests::MatchStatistics& statistics, const Config& config,
+                      Profile& profile, ItemTokens& addedItems) {
+  constexpr int kPointsForWin = 3;
+  constexpr int kPointsForLoss = 1;
+  for (const auto& [id, card] : profile.inventory.OrEmpty().cards) {
+    if (statistics.createdUnitsById.Get(IdHash(id)) == 0 || !config.cards.Get(id).OrEmpty().unitParameters) continue;
+    std::ranges::move(Grant(Format("mp_{0}#{1}", id, isWin ? kPointsForWin : kPointsForLoss), config, profile),
+                      std::back_inserter(addedItems));
+  }
+}
+
 // The end of the battle that the player has begun last.
 template <class Request>
 bool EndMatch(bool isWin, const Request& request, const Config& config, Profile& profile,
@@ -95,6 +110,8 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Profile&
   response.addedItems = battle.rewards = Grant(state.isTraining ? training : rated, config, profile);
   if (!state.isTraining && result.eloCoefficient != 0)
     EndRatedMatch(isWin, state, result.eloCoefficient, config, profile, response);
+  if (!state.isTraining)
+    AddMasteryPoints(isWin, request.EndMatchParameters.OrEmpty(), config, profile, response.addedItems);
   battle.completed = true;
   ++(isWin ? game.battlesWon : game.battlesLost);
   ++game.battleStatistics.Set().battleEndedByNation[battle.matchNation];

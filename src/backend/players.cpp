@@ -1,5 +1,6 @@
 #include "backend/players.h"
 
+#include <fstream>
 #include <utility>
 
 #include "framework/logging/log_manager.h"
@@ -17,12 +18,16 @@ namespace {
 using protomodel::rpc::LoginResponse;
 
 const LoggerOf<Players> s_log;
+constexpr auto kInvitations = "invitations";
 
 Player ReadAccount(const std::filesystem::path& file) {
   const auto account = protomodel::FromJson<LoginResponse>(ReadFile(file));
   if (account.playerId != file.stem().string() || account.secret.empty() || !account.profile)
     throw FormatException("An account has the id that its file is named after, a secret and a profile.");
-  return {.id = account.playerId, .secret = account.secret, .profile = *account.profile};
+  return {.id = account.playerId,
+          .secret = account.secret,
+          .profile = *account.profile,
+          .boundNetwork = account.boundNetwork.OrEmpty()};
 }
 
 }  // namespace
@@ -57,6 +62,21 @@ Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
       _damaged.insert(entry.path().stem());
     }
   }
+  ReadInvitations();
+}
+
+// A line for each: who is invited, and by whom.
+void Players::ReadInvitations() {
+  std::ifstream file(_folder / kInvitations);
+  for (std::string invited, sender; file >> invited >> sender;)
+    if (auto* const player = Find(invited); player && Find(sender)) player->invitations.insert(sender);
+}
+
+void Players::SaveInvitations() const {
+  std::string text;
+  for (const auto& [id, player] : _players)
+    for (const auto& sender : player.invitations) text += id + " " + sender + "\n";
+  ReplaceFile(_folder / kInvitations, text);
 }
 
 Player& Players::Create(Profile profile) {
@@ -71,12 +91,22 @@ Player* Players::Find(const std::string& id) {
   return found != _players.end() ? &found->second : nullptr;
 }
 
+Player* Players::FindByNetwork(const protomodel::social::SocialNetwork& network) {
+  for (auto& [id, player] : _players) {
+    const auto& bound = player.boundNetwork;
+    if (!bound.id.empty() && !player.isDeleted && bound.networkType == network.networkType && bound.id == network.id)
+      return &player;
+  }
+  return nullptr;
+}
+
 void Players::Save(const Player& player) const {
   if (player.isDeleted) return;
   LoginResponse account;
   account.playerId = player.id;
   account.secret = player.secret;
   account.profile = player.profile;
+  if (!player.boundNetwork.id.empty()) account.boundNetwork = player.boundNetwork;
   ReplaceFile(_folder / (player.id + ".json"), protomodel::ToJson(account));
 }
 

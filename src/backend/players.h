@@ -13,6 +13,7 @@
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
+#include "protomodel/social/social.proto.h"
 
 namespace game {
 
@@ -25,10 +26,11 @@ struct Player {
   std::string id;
   std::string secret;
   Profile profile;
+  protomodel::social::SocialNetwork boundNetwork;  // without an id there is none
+  std::set<std::string> invitations;               // to friendship, by the ids of those who sent them
 
   // For as long as the backend runs.
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;
-  std::set<std::string> invitations;                  // to friendship, by the ids of those who sent them
   std::shared_ptr<protomodel::lobby::Lobby> lobby;    // the same for all its members
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;
@@ -44,12 +46,16 @@ class Players {
 
   Player& Create(Profile profile);
   Player* Find(const std::string& id);  // none when there is no such account
+  Player* FindByNetwork(const protomodel::social::SocialNetwork& network);
   bool IsDamaged(const std::string& id) const { return _damaged.contains(id); }
   std::map<std::string, Player>& All() { return _players; }
   void Save(const Player& player) const;
+  void SaveInvitations() const;       // of all
   void Delete(Player& player) const;  // nobody can log in any more
 
  private:
+  void ReadInvitations();
+
   const std::filesystem::path _folder;
   std::map<std::string, Player> _players;
   std::set<std::string> _damaged;

@@ -96,6 +96,27 @@ void AddMarathon(const Config& config, Answers& answers) {
   });
 }
 
+// An ad doubles the coins. Subscribers get tokens too, which gather on a clock of their own.
+std::string EmptyHorn(const Config& config, Profile& profile, bool isDoubled) {
+  auto& inventory = profile.inventory.Set();
+  auto& horn = inventory.hornOfPlenty.Set();
+  const auto coins =
+      Scale(config.hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, inventory.GetHornOfPlentyProgress(config));
+  std::string contents = coins > 0 ? "Coins#" + std::to_string(isDoubled ? 2 * coins : coins) : "";
+  if (profile.GetSubscriptionStatus(Now(), false)) {
+    auto bonus = inventory;
+    bonus.hornOfPlenty->refreshed = horn.refreshedSubscriptionBonus;
+    const auto tokens =
+        Scale(config.subscriptionSettings.OrEmpty().hornOfPlentyBonusHard, bonus.GetHornOfPlentyProgress(config));
+    if (tokens > 0) contents += (contents.empty() ? "Tokens#" : ",Tokens#") + std::to_string(tokens);
+  }
+  if (contents.empty()) return contents;
+  horn.refreshed = Now();
+  horn.refreshedSubscriptionBonus = Now();
+  horn.leagueIdx = profile.LeagueIdx(config);
+  return contents;
+}
+
 }  // namespace
 
 void AddQuestAnswers(const Config& config, Answers& answers) {
@@ -111,15 +132,10 @@ void AddQuestAnswers(const Config& config, Answers& answers) {
     response.addedItems = Grant(config.dailyRewardByDays.At(++keeper.lastCollectedDay), config, player.profile);
     return Result::Success;
   });
-  answers.On(calls::EmptyTheHornOfPlenty, [&config](Player& player, const auto&, auto& response) {
-    auto& inventory = player.profile.inventory.Set();
-    auto& horn = inventory.hornOfPlenty.Set();
-    const auto coins =
-        Scale(config.hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, inventory.GetHornOfPlentyProgress(config));
-    if (coins == 0) return false;
-    horn.refreshed = Now();
-    horn.leagueIdx = player.profile.LeagueIdx(config);
-    response.addedItems = Grant("Coins#" + std::to_string(coins), config, player.profile);
+  answers.On(calls::EmptyTheHornOfPlenty, [&config](Player& player, const auto& request, auto& response) {
+    const std::string contents = EmptyHorn(config, player.profile, request.adsViewed);
+    if (contents.empty()) return false;
+    response.addedItems = Grant(contents, config, player.profile);
     return true;
   });
   answers.On(calls::MarkMailAsRead, [&config](Player& player, const auto& request, auto& response) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "backend/store_purchases.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/item_effects.h"
@@ -85,6 +86,9 @@ bool Pay(CurrencyId currency, std::int64_t price, const Config& config, Profile&
 }
 
 void CreditAd(std::string_view itemId, const Config& config, Profile& profile) {
+  if (config.quests.Find(itemId)) return ServerNeedSender::SendNeedEvent(NeedType::AdsWatched, {}, profile, config);
+  if (const auto end = itemId.find('|'); end != std::string_view::npos)
+    return CreditOfferAd(itemId.substr(0, end), itemId.substr(end + 1), config, profile);
   const auto& sprint = config.sprintEvents.Get(itemId).OrEmpty();
   auto* const event = FindById(itemId, profile.eventsCollection.Set().activeEvents);
   if (event && !sprint.adId.empty())

@@ -42,7 +42,8 @@ void CountLootboxes(std::string_view reward, const Config& config, Profile& prof
 // Changes nothing when the player has less. Quests hear of the Coins spent.
 bool Pay(protomodel::common::CurrencyId currency, std::int64_t price, const Config& config, Profile& profile);
 
-// What a rewarded ad pays that was watched for this item: the points of a sprint.
+// What a rewarded ad pays that was watched for this item: progress of a quest, the points of a sprint, or a part of
+// "offer|part".
 void CreditAd(std::string_view itemId, const Config& config, Profile& profile);
 
 }  // namespace game

@@ -3,15 +3,18 @@
 
 #include "backend/answers.h"
 #include "backend/rewards.h"
+#include "backend/store_purchases.h"
 #include "meta/rules/amounts.h"
 #include "meta/rules/daily_offer_ops.h"
 #include "meta/rules/exchange_currency_ops.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
 #include "net/calls/shop_calls.h"
+#include "platform/core/guid.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/quest/quest.proto.h"
-#include "protomodel/shop/offers.proto.h"
+#include "protomodel/shop/i_offer_config.h"
+#include "protomodel/shop/offer.h"
 #include "protomodel/shop/shop.proto.h"
 
 namespace game {
@@ -20,10 +23,24 @@ namespace {
 using namespace protomodel::rpc;
 using protomodel::common::CurrencyId;
 using protomodel::quest::NeedType;
+using protomodel::shop::Offer;
 
 constexpr int kMostAtOnce = 100;
 
-// Any receipt will do: no money has changed hands. A daily offer is sold once.
+void StartAdTimer(std::string_view adId, const Config& config, Profile& profile) {
+  auto& timer = profile.timers[adId].Set();
+  timer.started = Now();
+  timer.value = std::int64_t{config.ads.Get(adId).OrEmpty().cooldown} * 1000;
+}
+
+// A pack may bring something more when it is bought for the first time.
+std::string RewardOf(const protomodel::shop::Item& item, Profile& profile) {
+  if (item.packId.empty()) return item.reward;
+  const bool isFirst = ++profile.gameInfo.Set().packPurchases[item.packId] == 1;
+  return isFirst && !item.bonusReward.empty() ? item.reward + "," + item.bonusReward : std::string(item.reward);
+}
+
+// A daily offer is sold once, and a lootbox for an ad once in a while.
 PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& config, Profile& profile,
                                   PurchaseResponse& response) {
   using Result = PurchaseResponse::Result;
@@ -31,18 +48,60 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& 
   const auto item = dailyOffer ? dailyOffer : config.GetShopItem(request.itemId);
   if (!item) return Result::WrongItemId;
   if (!item->enabled) return Result::NotAvailable;
-  response.test = !item->productId.empty();
+  const bool isStoreItem = !item->productId.empty();
+  response.test = isStoreItem;
   const int amount = std::max(request.amount, 1);
-  if (amount > (dailyOffer || response.test ? 1 : kMostAtOnce)) return Result::AmountNotSupported;
-  if (response.test && request.receipt.empty()) return Result::FailedToValidate;
-  if (!response.test && !Pay(item->priceCurrency, std::int64_t{item->priceAmount} * amount, config, profile))
+  if (amount > (dailyOffer || isStoreItem || !item->adsPlacementId.empty() ? 1 : kMostAtOnce))
+    return Result::AmountNotSupported;
+  if (isStoreItem) {
+    const auto result = CheckPayment<Result>(request.receipt, item->productId, profile);
+    if (result != Result::Success) return result;
+  } else if (!Pay(item->priceCurrency, std::int64_t{item->priceAmount} * amount, config, profile)) {
     return Result::NotEnoughResources;
+  }
+  if (!item->adsPlacementId.empty()) {
+    if (profile.GetTimeLeftMilli(item->adsPlacementId) > 0) return Result::NotAvailable;
+    StartAdTimer(item->adsPlacementId, config, profile);
+  }
   for (int i = 0; i < amount; ++i)
-    std::ranges::move(Grant(item->reward, config, profile), std::back_inserter(response.addedItems));
+    std::ranges::move(Grant(RewardOf(*item, profile), config, profile), std::back_inserter(response.addedItems));
+  if (isStoreItem)
+    BookPayment(*StorePayment::Read(request.receipt), request.itemId, response.addedItems, config, profile);
   if (dailyOffer) {
     dailyOffer->enabled = false;
     ServerNeedSender::SendNeedEvent(NeedType::DailyOfferBought, {}, profile, config);
   }
+  return Result::Success;
+}
+
+// Offers for ads are never bought: the last ad brings them.
+bool PayForOffer(const protomodel::shop::SubOfferConfig& part, const Config& config, Profile& profile) {
+  if (part.adConfig.OrEmpty().adAmount > 0) return false;
+  return Pay(part.firstCurrencyId, part.firstPriceAmountInt, config, profile) &&
+         Pay(part.secondCurrencyId, part.secondPriceAmountInt, config, profile);
+}
+
+PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request, const Config& config, Profile& profile,
+                                            PurchaseOfferResponse& response) {
+  using Result = PurchaseOfferResponse::Result;
+  const auto payment = StorePayment::Read(request.receipt);
+  if (payment && IsBooked(*payment, profile)) return Result::AlreadyApplied;
+  const auto offerConfig = config.GetOfferConfig(request.offerId);
+  if (!offerConfig) return Result::WrongOfferId;
+  // An offer may run out while the player pays for it: he gets it all the same.
+  const auto active = profile.GetOffer(request.offerId);
+  const auto offer = active ? *active : offerConfig->GenerateOffer(profile, config, Now(), "").value_or(Offer());
+  if (!active && !payment) return Result::NotAvailable;
+  response.test = !offer.productId.empty();
+  if (response.test) {
+    const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
+    if (result != Result::Success) return result;
+  } else if (!PayForOffer(config.subOffers.Get(request.subOfferId).OrEmpty(), config, profile)) {
+    return Result::NotEnoughResources;
+  }
+
+  response.addedItems =
+      GiveOffer(offer, request.subOfferId, payment.value_or(StorePayment{NewGuid(), ""}), config, profile);
   return Result::Success;
 }
 
@@ -72,6 +131,13 @@ void AddShopAnswers(const Config& config, Answers& answers) {
       return Result::NotEnoughResources;
     DailyOfferOps::Refresh(player.profile, config);
     return Result::Success;
+  });
+  answers.On(calls::PurchaseOffer, [&config](Player& player, const auto& request, auto& response) {
+    return PurchaseOffer(request, config, player.profile, response);
+  });
+  answers.On(calls::CreatePaymentLink, [](const auto&, const auto& request, auto& response) {
+    response.paymentLink = "https://pay.stand-in.invalid/" + request.productId;
+    return true;
   });
   // The client chooses the offers. The counts of purchases are the backend's alone.
   answers.On(calls::UpdateOfferCollection, [](Player& player, const auto& request, const auto&) {
@@ -104,11 +170,8 @@ void AddShopAnswers(const Config& config, Answers& answers) {
     return Result::Success;
   });
 
-  answers.Refuse(calls::PurchaseOffer, calls::CreatePaymentLink, calls::GetProductsPrice, calls::InitSteamPurchase,
-                 calls::FinalizeSteamPurchase, calls::ConsumeAndGetAvailableJokers, calls::ConvertJokersToCards,
-                 calls::PurchaseJokerOffer, calls::ConsumeAndGetAvailableMasteryJokers, calls::ConvertMasteryJokers,
-                 calls::CollectSteamDlcReward, calls::CollectGrowthFundReward, calls::CollectAllGrowthFundRewards,
-                 calls::PurchaseGrowthFund);
+  answers.Refuse(calls::GetProductsPrice, calls::InitSteamPurchase, calls::FinalizeSteamPurchase,
+                 calls::CollectSteamDlcReward);
 }
 
 }  // namespace game

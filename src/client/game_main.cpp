@@ -19,6 +19,7 @@
 #include <thread>
 
 #include "client/local_backend.h"
+#include "features/login/first_answers.h"
 #include "framework/logging/file_log_manager.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
@@ -141,7 +142,8 @@ int Main(const Options& options) {
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
-  const auto client = RunClient(backend, end.Token());
+  const bool hasNobody = options.isHeadless && backend->Server() == ServerType::Local;
+  const auto client = RunClient(backend, end.Token(), hasNobody ? &login::RegisterFirstAnswers : nullptr);
   RunFrames(client, end, window.get());
   FrameLoop::Shutdown();
 

@@ -6,16 +6,29 @@
 #include "battle/launch/registration.h"
 #include "battle/signals/communications_initializer.h"
 #include "battle/views/registration.h"
+#include "features/battle_pass/battle_pass.h"
 #include "features/collection/collection.h"
 #include "features/custom_match/custom_match.h"
+#include "features/daily/daily.h"
 #include "features/events/events.h"
+#include "features/friends/friends.h"
 #include "features/game_over/game_over.h"
+#include "features/growth_funds/growth_funds.h"
 #include "features/hangar/hangar.h"
+#include "features/jokers/jokers.h"
 #include "features/lobby/lobby.h"
+#include "features/login/login.h"
+#include "features/mastery/mastery.h"
+#include "features/purchases/purchases.h"
+#include "features/quests/quests.h"
 #include "features/purchases/mail.h"
 #include "features/reminders/notification_enable_request_state.h"
 #include "features/reveals/reveals.h"
+#include "features/settings/settings.h"
+#include "features/shop/shop.h"
+#include "features/skills/skills.h"
 #include "features/team_hub/team_hub.h"
+#include "features/unit_info/unit_info.h"
 #include "framework/assets/asset_load_tracking.h"
 #include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -44,6 +57,7 @@
 #include "services/moderation/player_report_controller.h"
 #include "services/notifications/registration.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
+#include "services/store/in_app_store.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
@@ -101,17 +115,28 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterTooltips(builder);
   facts::RegisterBattleFacts(builder);
   lobby::RegisterLobby(builder);
-  purchases::RegisterMail(builder);
   collection::RegisterCollection(builder);
   events::RegisterEvents(builder);
   hangar::RegisterHangar(builder);
+  mastery::RegisterMastery(builder);
+  unit_info::RegisterUnitInfo(builder);
+  shop::RegisterShop(builder);
   reveals::RegisterReveals(builder);
+  skills::RegisterSkills(builder);
+  jokers::RegisterJokers(builder);
+  quests::RegisterQuests(builder);
+  battle_pass::RegisterBattlePass(builder);
+  growth_funds::RegisterGrowthFunds(builder);
+  daily::RegisterDaily(builder);
   views::RegisterViews(builder);
   launch::RegisterBattleLaunch(builder);
   hud::RegisterBattleHud(builder);
   team_hub::RegisterTeamHub(builder);
   custom_match::RegisterCustomMatches(builder);
   game_over::RegisterGameOver(builder);
+  friends::RegisterFriends(builder);
+  login::RegisterLogin(builder);
+  settings::RegisterSettings(builder);
   tutorial::RegisterTutorial(builder);
   RegisterServiceManager(builder, backend);
   RegisterMetaServer(builder);
@@ -154,10 +179,12 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   RegisterProductAnalytics(builder);
   RegisterAudio(builder);
   RegisterNoVideoAds(builder);
+  RegisterNoStore(builder);
   RegisterNotifications(builder);
   RegisterIntegrations(builder);
   RegisterModeration(builder);
   RegisterStandInServices(builder, *backend);
+  purchases::RegisterPurchases(builder);  // its prices replace the configured ones
   RegisterServiceHooks(builder);
   builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
   reminders::RegisterReminders(builder);

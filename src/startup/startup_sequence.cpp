@@ -15,6 +15,12 @@
 #include "battle/views/registration.h"
 #include "battle/views/view_helpers.h"
 #include "features/events/card_sources/card_caches.h"
+#include "features/friends/friends.h"
+#include "features/login/code_link.h"
+#include "features/login/social_accounts.h"
+#include "features/purchases/purchases.h"
+#include "features/purchases/subscription_observer.h"
+#include "features/settings/settings.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/http/network_http_client.h"
@@ -209,9 +215,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {MetaServerInitialize,
        {{"meta server", &S::InitializeMetaServer},
         {"mail", &S::Call<&IMailFacade::Initialize>},
-        {"friends"},
-        {"subscription"},
-        {"keys"},
+        {"friends", &S::Use<&friends::StartFriends>},
+        {"subscription", &S::Call<&purchases::SubscriptionObserver::Initialize>},
+        {"keys", &S::Use<&settings::LoadKeys>},
         {"card caches", &S::Use<&events::StartCardCaches>},
         {"a frame for them", &S::GiveWay}}},
       {LoadAudio,
@@ -236,13 +242,14 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"tutorial finger", &S::Await<&tutorial::FingerShowController::Initialize>},
         {"feature control", &S::Call<&IFeatureControlSystem::Initialize>}}},
       {StartDetectRegion, {{"development settings", &S::ResetDevelopmentSettings}}},
-      {TermsOfService, {{"terms of service"}}},
+      {TermsOfService, {{"terms of service", [](S&) { return TermsOfUseUIWindowCritical::EnsureAccepted(); }}}},
       {AppTrackingInit},
       {RequestAdvertisingId},
       {NotEnoughRamPopup, {{"memory warning", [](S&) { return NotEnoughRAMPopup::ShowWidget(); }}}},
-      {SocialAuthentication},  // on phones
+      {SocialAuthentication, {{"accounts of other companies", &S::Use<&login::SignInToSocialNetworks>}}},
       {ConnectToServer,
        {{"progress", &S::ShowLoadingBar},
+        {"accounts to log in with", &S::Use<&login::OfferSocialNetworks>},
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
         {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications", &S::Use<&StartLocalNotifications>},
@@ -252,10 +259,10 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"tutorial steps", &S::Await<&tutorial::TutorialStepRunner::Initialize>},
         {"needs of the start", &S::Call<&NeedEventSender::ApplyAllFalseStartedEvents>}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
-      {PCSocialAuthentication, {{"first sign-in"}}},
+      {PCSocialAuthentication, {{"first sign-in", &S::Use<&login::AskForOldAccount>}}},
       {SettingsInit, {{"settings", &S::ApplySettings}}},
       {VideoAdsInit, {{"ads", &S::Use<&StartVideoAds>}}},
-      {WasConnectedToServer, {{"friend recommendations"}}},
+      {WasConnectedToServer, {{"friend recommendations", &S::Use<&friends::StartRecommendations>}}},
       {AnalyticsInit,
        {{"attribution", &S::Leave<&AttributionInitialize::Initialize>},
         {"attribution of links", &S::Call<&AttributionListener::StartListening>},
@@ -267,7 +274,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"next music", &S::Call<&IMusicProtoConfigCache::CacheData>},
         {"cursor", &S::Use<&StartCursorManager>},
         {"online services", &S::Use<&InitializeEngineServices>},
-        {"purchases"},
+        {"purchases", &S::Use<&purchases::StartPurchases>},
         {"achievements", &S::Call<&AchievementsChecker::Initialize>},
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"detection of hangs in the next run", &S::Use<&ConfigureHangTracking>},

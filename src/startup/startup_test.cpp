@@ -46,6 +46,7 @@ class StartupTest : public ::testing::Test {
     LogManager::SetImplementation(New<SilentLog>());
     RegisterClientClasses();
     Assets::UseFolder(Application::ContentFolder());
+    PlayerPrefs::SetInt("PrefsToSAccepted", 1);
   }
   ~StartupTest() override {
     GlobalServices::Reset();

@@ -1,17 +1,245 @@
 // Events: draws, supply drops, sprints and their leaderboards.
 #include <gmock/gmock.h>
 
+#include <ctime>
+
+#include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
-#include "platform/core/container.h"
+#include "meta/rules/lists.h"
+#include "meta/rules/server_need_sender.h"
+#include "meta/server/meta_server.h"
+#include "meta/testing/test_messages.h"
+#include "platform/input/mouse.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/player/profile_preview.h"
 #include "ui/routes/card_sources.h"
 
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
+using protomodel::common::CurrencyId;
+using ::testing::Contains;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+constexpr auto kWindow = "InGameEventsUIWindow";
+
+std::int64_t Amount(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
+
+class EventsJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(std::string player, std::string config = "") {
+    Start({.player = std::move(player), .isPhone = GetParam(), .config = std::move(config)});
+    Expect(kMenu);
+  }
+
+  static auto Event(std::string_view id) {
+    return FindById(id, MetaServer::Profile()->eventsCollection.OrEmpty().activeEvents);
+  }
+
+  // Through the reveal of what has been gained, back to the events.
+  void TakeAll() {
+    Until([&] { return Find("FinalButton") || Find("SkipButton") || Find("RewardReceiveUIWindow"); }, "the reveal");
+    for (int i = 0; i < 60 && TopWindow() != kWindow; ++i) {
+      Mouse::Move({300, 200});
+      Mouse::Press();
+      Mouse::Release();
+      Wait(500ms);
+      for (const auto* const button : {"FinalButton", "ContinueButton"})
+        if (Find(button)) Click(button);
+    }
+    Expect(kWindow);
+  }
+
+  void Look(const std::string& name) {
+    Wait(1500ms);
+    CheckScreen();
+    Picture(name);
+  }
+
+  void WinBattles(int count) {
+    const auto config = MetaServer::Config();
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      const auto victory = MessageFrom<protomodel::requests::MatchStatistics>(
+          R"({"won": true, "createdUnitsAmount": 100, "killedUnitsAmount": 15})");
+      const auto state = MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "PvpMode1X1"})");
+      while (count-- > 0) ServerNeedSender::ProcessEndMatchEvents(victory, state, profile, *config);
+    });
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, EventsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
+  StartInMenu("veteran");
+  Click("DrawButton");
+  Expect("DrawPage", "Heavy metal");
+  Look("Draw");
+  Click("SelectButton");
+  Click("Content/Card");
+  Look("FeaturedUnit");
+  Click("ChooseButton", 2);
+  Expect("ReplaceButton");
+  Click("DrawPage/InfoButton");
+  Look("DrawRules");
+  Close();
+
+  Click("SkipAnimationCheckBox");
+  const auto tokens = Amount(CurrencyId::Tokens);
+  if (GetParam()) {  // Only phones have ads.
+    Click("AdButton", 2);
+    ClickText("Agree");
+    TakeAll();
+    EXPECT_EQ(Amount(CurrencyId::Tokens), tokens);
+    ExpectGone("AdButton");
+  }
+  ClickText("Open 10");
+  TakeAll();
+  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - 400);
+  Click("ButtonsContainer/PayButton", 2);
+  TakeAll();
+  EXPECT_THAT((std::vector{tokens - 440, tokens - 800}), Contains(Amount(CurrencyId::Tokens)));
+  Look("DrawAfter");
+
+  // What the backend refuses costs nothing, and an answer that is lost costs the price once.
+  AllowError("Unable to buy draw");
+  const std::pair<Backend::Trouble, int> troubles[] = {{Backend::Trouble::Refused, 0}, {Backend::Trouble::Cut, 400}};
+  for (const auto& [trouble, cost] : troubles) {
+    const auto left = Amount(CurrencyId::Tokens);
+    StandIn().SetTrouble(trouble);
+    ClickText("Open 10");
+    Wait(1s);
+    StandIn().SetTrouble(Backend::Trouble::None);
+    Restart();
+    Expect(kMenu);
+    EXPECT_EQ(Amount(CurrencyId::Tokens), left - cost);
+    Click("DrawButton");
+    Expect("DrawPage", "Heavy metal");
+  }
+}
+
+TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
+  StartInMenu("veteran");
+  Click("GachaButton");
+  Expect("GachaPage", "Supply drop");
+  Look("Gacha");
+  const auto coins = Amount(CurrencyId::Coins);
+  Click("OpenLootbox", 2);
+  TakeAll();
+  EXPECT_EQ(Amount(CurrencyId::Coins), coins - 400);
+  EXPECT_EQ(Event("gacha_supplies")->progress, 1);
+  Expect("GuaranteedRewardCounter", "1/20");
+}
+
+TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {
+  StartInMenu("veteran");
+  WinBattles(5);
+  Restart();
+  Click("EventsButton");
+  Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
+  if (Find("LeaderboardPage")) Click("EventInfoButton");
+  // Whoever has reached a premium reward without the pass is offered it once.
+  Expect("BuyButton");
+  Look("EventPass");
+  Close();
+  Expect("SprintPage", "Victory sprint");
+  Look("Sprint");
+  const auto coins = Amount(CurrencyId::Coins);
+  Click("SprintPage/CollectReadyRewards", 2);
+  TakeAll();
+  EXPECT_GT(Amount(CurrencyId::Coins), coins);
+  EXPECT_TRUE(Event("sprint_victory")->collectedPremiumRewards.empty());
+
+  const auto tokens = Amount(CurrencyId::Tokens);
+  Click("SprintPage/BuyButton", 2);
+  Click("BuyEventPassPopupView/BuyButton", 2);
+  ClickText("Pay");
+  Expect("SprintPage/Purchased");
+  Click("SprintPage/CollectReadyRewards", 2);
+  TakeAll();
+  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens + 15);
+  EXPECT_EQ(Event("sprint_victory")->collectedPremiumRewards.size(), 2u);
+  Look("SprintTaken");
+
+  Click("GoToLeaderboardButton");
+  Expect("LeaderboardPage");
+  Look("Leaderboard");
+  Click("ShowRewardsButton");
+  Look("TournamentRewards");
+  Click("RulesTab");
+  Look("TournamentRules");
+  Close();
+  Restart();
+  EXPECT_FALSE(Event("sprint_victory")->collectedRewards.empty());
+}
+
+TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
+  Start({.player = "returning", .isPhone = GetParam(), .hasPopups = true, .endsInMenu = false});
+  const auto tokens = Amount(CurrencyId::Tokens);
+  Click("ClaimRewardButton", 2);
+  Until([&] { return !Find("ClaimRewardButton"); }, "the end of the sprint to be settled");
+  const auto paid = Amount(CurrencyId::Tokens);
+  EXPECT_GE(paid, tokens);
+  Restart();
+  Wait(3s);
+  EXPECT_FALSE(Find("ClaimRewardButton"));
+}
+
+TEST_P(EventsJourney, AnEventThatEndsWhileItIsSeenLeavesAWayBack) {
+  StartInMenu("veteran");
+  Click("GachaButton");
+  Expect("GachaPage");
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.eventsCollection.Set().activeEvents.clear(); });
+  Expect("NotAvailableBlock");
+  Look("NotAvailable");
+  Click("Back");
+  Expect(kMenu);
+}
+
+TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
+  StartInMenu("veteran");
+  WinBattles(1);
+  Click("EventsButton");
+  Until([&] { return Find("LeaderboardPage") || Find("SprintPage"); }, "a page");
+  if (!Find("LeaderboardPage")) Click("GoToLeaderboardButton");
+  const auto list = Expect("LeaderboardView")->GetComponent<events::LeaderboardView>();
+  events::LeaderboardModel model{.MyPlayerIndex = 500};
+  for (int place = 1; place <= 1000; ++place) {
+    const auto profile = std::make_shared<protomodel::player::ProfilePreview>();
+    profile->id = std::to_string(place);
+    profile->name = "<size=200><color=red>" + std::to_string(place);
+    model.Places.push_back({place, 100'000 - place, profile, place == 501});
+  }
+  // The time of this thread alone: others may be busy.
+  const auto measure = [](const std::function<void()>& work) {
+    const auto now = [] {
+      timespec time{};
+      clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+      return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
+    };
+    const auto start = now();
+    work();
+    return now() - start;
+  };
+  const auto open = [&] {
+    list->Init(std::move(model), {}, false);
+    Wait(120ms);
+  };
+  EXPECT_LT(measure(open), 100);
+  Expect("LeaderboardView", "<size=200><color=red>501");
+  Picture("ThousandPlaces");
+  Click("GoToTopButton");
+  EXPECT_LT(measure([&] { Wait(960ms); }) / 24, 4);
+  Expect("LeaderboardView", "<size=200><color=red>1");
+}
+
 TEST_F(Journey, ACardIsFoundWhereItCanBeHad) {
   Start({.player = "veteran"});
-  Expect("MetaMainUIWindow");
+  Expect(kMenu);
   const auto finder = GlobalServices::Get<Resolver>()->Resolve<ICardProposalFinderService>();
   const struct {
     std::string card;

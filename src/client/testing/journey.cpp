@@ -9,6 +9,7 @@
 #include "backend/backend.h"
 #include "client/testing/seen_objects.h"
 #include "features/lobby/feature_control/feature_control_system.h"
+#include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/json.h"
@@ -135,7 +136,10 @@ class WithoutPopups final : public Implements<IFeatureControlSystem> {
   void Initialize() override { _features->Initialize(); }
   InstructionPtr TryGetStateToRun() override { return nullptr; }
   void UpdateLastPopupShowTime() override {}
-  bool IsFeatureOpen(const std::string& featureName) override { return _features->IsFeatureOpen(featureName); }
+  // The exchange of jokers would follow every reveal.
+  bool IsFeatureOpen(const std::string& featureName) override {
+    return featureName != FeatureNames::jokers && _features->IsFeatureOpen(featureName);
+  }
 
  private:
   const std::shared_ptr<IFeatureControlSystem> _features;
@@ -211,8 +215,10 @@ void Journey::StartClient() {
   run.end = CancellationTokenSource();
   run.client = RunClient(run.settings, run.end.Token(), [options = run.options](ContainerBuilder& builder) {
     if (!options.hasPopups) builder.Register<WithoutPopups>(Lifetime::Singleton).AsImplementedInterfaces();
+    if (options.answersFirstQuestions) login::RegisterFirstAnswers(builder);
     if (options.services) options.services(builder);
   });
+  if (!run.options.answersFirstQuestions) return;
   Until([&] { return run.client.IsDone() || IsPastLoading(); }, "the first screen");
   if (run.client.IsDone()) run.client.Result();
 }

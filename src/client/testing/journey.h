@@ -45,6 +45,7 @@ class Journey : public ::testing::Test {
     std::string config;  // JSON that is merged into the stand-in's configuration; a map's entry is replaced whole
     std::function<void(ContainerBuilder&)> services;  // registered after the client's own, which they replace
     bool hasPopups = false;                           // otherwise the lobby offers none by itself
+    bool answersFirstQuestions = true;  // the terms, for example; otherwise Start doesn't wait for the first screen
     bool checksScreens = true;
     bool endsInMenu = true;  // whether the close key has to lead there at the end
   };

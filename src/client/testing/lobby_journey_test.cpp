@@ -78,7 +78,7 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
     std::string entries;
     for (const std::string name :
          {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague", "CustomPopups", "Polls",
-          "SocialNetworks", "BattlePass", "feature_Leaderboards_EventEnd"}) {
+          "SocialNetworks", "BattlePass", "feature_Leaderboards_EventEnd", "jokers", "mastery_jokers", "Offers"}) {
       const auto place = std::ranges::find(features, name);
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
@@ -139,8 +139,7 @@ TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
       {"RatingRoadButton", HasRoute<IRatingRewardState>(services)},
       {"SettingsButton", HasRoute<ISettingsState>(services)},
   };
-  for (const auto& [button, hasScreen] : buttons)
-    hasScreen ? static_cast<void>(Expect(button)) : ExpectGone(button);
+  for (const auto& [button, hasScreen] : buttons) hasScreen ? static_cast<void>(Expect(button)) : ExpectGone(button);
 }
 
 TEST_P(LobbyJourney, TheChosenNationStays) {

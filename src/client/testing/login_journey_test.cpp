@@ -63,7 +63,7 @@ TEST_F(Journey, ALoginBringsTheOfferTheEventsAndTheNewsOnce) {
   EXPECT_EQ(started(), first);
   EXPECT_NE(today().first, quests);
   EXPECT_NE(today().second, dailyOffers);
-  EXPECT_EQ(MetaServer::Profile()->dailyOffers->items.size(), 3u);
+  EXPECT_EQ(MetaServer::Profile()->dailyOffers->items.size(), 6u);
 }
 
 template <class... Routes>

@@ -2,6 +2,7 @@
 
 #include "features/hangar/hangar_controller.h"
 #include "features/hangar/hangar_slot_loader.h"
+#include "features/hangar/scene_props.h"
 #include "features/hangar/units_show.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
@@ -11,7 +12,8 @@ namespace game::hangar {
 void RegisterHangar(ContainerBuilder& builder) {
   ComponentClasses::Register<HangarSlot, HangarUnit, HangarSkin, VisualModelStates, VFXLevelControl,
                              SingleHangarCameraParent, HangarRotator, UnitRotator, HangarController,
-                             HangarSlotLightInitializer, UIUnitsShowScreen, UnitSlot>();
+                             HangarSlotLightInitializer, UIUnitsShowScreen, UnitSlot, SingleHangarCameraParentBone,
+                             HangarAnimationEvents, HangarNationMaterial, HangarToggleObjects, ShootingActor>();
   AssetTypes::Register<HangarCameraSettings>();
   builder.Register<SingleUnitHangarActivityChanged>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<HangarSlotLoader>(Lifetime::Singleton);

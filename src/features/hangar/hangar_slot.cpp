@@ -49,6 +49,8 @@ void HangarSlot::ShowUnit() {
 
 // The id goes also when the model has been destroyed, or its successor would never be added.
 void HangarSlot::RemoveUnit() {
+  _cameraParent->ResetParent();  // It may be riding on the model.
+  _rotator->SetEnabled(true);
   SetVisible(_hangarUnit, false);
   _id.clear();
   _rotator->ResetRotation();
@@ -111,6 +113,16 @@ void HangarSlot::MoveInstant(CameraHorizontalPosition position) {
 Task<> HangarSlot::MoveSlotAnimated(CameraHorizontalPosition position, float time, CancellationToken token) {
   if (position == CameraHorizontalPosition::UnitAnimation) return PlayOfferSequence(std::move(token));
   return _cameraParent->MoveTo(_hangarUnit->PersonalCameraSettings().At(position), time, std::move(token));
+}
+
+void HangarSlot::CutToBone(const SingleHangarCameraParentBone& bone) {
+  _rotator->SetEnabled(false);
+  _cameraParent->SetCameraParentAndReset(bone.Container(), bone.Fov());
+}
+
+Task<> HangarSlot::ReturnCamera() {
+  co_await _cameraParent->ResetParentAndLocalPositionAnimated();
+  if (_rotator) _rotator->SetEnabled(true);
 }
 
 Task<> HangarSlot::PlayOfferSequence(CancellationToken token) {

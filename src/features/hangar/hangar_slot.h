@@ -29,6 +29,9 @@ class HangarSlot final : public Component {
   // The position UnitAnimation stands for the offer's sequence, which takes its own time.
   void MoveInstant(CameraHorizontalPosition position);
   Task<> MoveSlotAnimated(CameraHorizontalPosition position, float time, CancellationToken token);
+  // While the cameras ride on a bone of the model, it can't be turned.
+  void CutToBone(const SingleHangarCameraParentBone& bone);
+  Task<> ReturnCamera();
   void SwitchCameraActive(bool isActive) { _cameraParent->GetGameObject()->SetActive(isActive); }
 
   void Visit(Fields& fields) override;

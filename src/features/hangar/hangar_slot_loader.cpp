@@ -98,7 +98,7 @@ Task<Ref<HangarUnit>> HangarSlotLoader::LoadModelByType(std::string id, ModelTyp
     case ModelType::Unit: co_return co_await LoadUnitModel(id, context, token);
     case ModelType::Currency: co_return co_await LoadModel(id, context, CurrencyModelAddress(id));
     case ModelType::Joker: co_return co_await LoadModel(id, context, JokerModelAddress(id));
-    case ModelType::SeasonPoints: co_return co_await LoadModel("season_points", context, "SeasonPoint3dModel");
+    case ModelType::SeasonPoints: co_return co_await LoadModel("season_points", context, "Hangar/Models/season_points");
     case ModelType::MasteryPoints:
       co_return co_await LoadModel("masteryPoints", context, VisualConfigProvider::MasteryConfig().Model().Address());
     case ModelType::Lootbox: {

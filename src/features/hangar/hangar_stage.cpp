@@ -27,7 +27,17 @@ void SingleHangarCameraParent::VirtualCameraContainer::Visit(Fields& fields) {
   fields("Camera", camera);
 }
 
+void SingleHangarCameraParentBone::Visit(Fields& fields) {
+  fields("_container", _container, "");
+  fields("_fov", _fov);
+  fields("_cameraIndex", _cameraIndex);
+}
+
 void SingleHangarCameraParent::Visit(Fields& fields) {
+  fields("_cameraTransform", _cameraTransform);
+  fields("_resetTime", _resetTime);
+  fields("_resetPositionEase", _resetPositionEase);
+  fields("_resetRotationEase", _resetRotationEase);
   fields("_virtualCameras", _virtualCameras);
   fields("_cameraMoveAndRotationDuration", _cameraMoveAndRotationDuration);
   fields("_cameraMoveEase", _cameraMoveEase);
@@ -35,7 +45,8 @@ void SingleHangarCameraParent::Visit(Fields& fields) {
 }
 
 float SingleHangarCameraParent::SetPosition(const CameraSettings& settings, bool withAnimation) {
-  SetFov(settings.FieldOfView * kFramedAspect / (Screen::Size().x / Screen::Size().y));
+  _framedFov = settings.FieldOfView * kFramedAspect / (Screen::Size().x / Screen::Size().y);
+  if (!IsAway()) SetFov(_framedFov);
   const auto rig = GetTransform();
   if (Distance(rig->LocalPosition(), settings.LocalPosition) <= kNearEnough) return 0;
   if (!withAnimation) {
@@ -79,6 +90,40 @@ void SingleHangarCameraParent::SetFov(float fieldOfView) {
 
 void SingleHangarCameraParent::ActivateVirtualCamera(CameraType type) {
   for (const auto& container : _virtualCameras) SetVisible(container.camera, container.type == type);
+}
+
+void SingleHangarCameraParent::SetCameraParentAndReset(Ref<Transform> parent, float fieldOfView) {
+  _glide.Kill();
+  _cameraTransform->SetParent(parent, Placement::Local);
+  _cameraTransform->SetLocalPosition({});
+  _cameraTransform->SetLocalAngles({});
+  SetFov(fieldOfView);
+}
+
+void SingleHangarCameraParent::ResetParent() {
+  _glide.Kill();
+  if (!_cameraTransform) return;
+  SetCameraParentAndReset(GetTransform(), _framedFov);
+}
+
+Task<> SingleHangarCameraParent::ResetParentAndLocalPositionAnimated() {
+  if (!IsAway()) co_return;
+  _cameraTransform->SetParent(GetTransform());
+  const auto camera = _cameraTransform;
+  const auto turn = [camera, from = camera->LocalRotation()](float part) {
+    camera->SetLocalRotation(Slerp(from, Quaternion(), part));
+  };
+  const auto seenFov = _virtualCameras.empty() ? _framedFov : _virtualCameras.front().camera->FieldOfView;
+  const auto widen = [this, seenFov](float part) { SetFov(std::lerp(seenFov, _framedFov, part)); };
+  const auto whole = [] { return 0.0f; };
+  _glide = Sequence()
+               .Join(TweenTo([camera] { return camera->LocalPosition(); },
+                             [camera](const Vector3& place) { camera->SetLocalPosition(place); }, Vector3(), _resetTime)
+                         .SetEase(_resetPositionEase))
+               .Join(TweenTo(whole, turn, 1, _resetTime).SetEase(_resetRotationEase))
+               .Join(TweenTo(whole, widen, 1, _resetTime).SetEase(_resetPositionEase))
+               .BindTo(Ref(this));
+  co_await WaitUntil([glide = _glide] { return !glide.IsActive(); });
 }
 
 void HangarRotator::Visit(Fields& fields) {

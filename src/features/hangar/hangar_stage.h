@@ -22,7 +22,15 @@ class SingleHangarCameraParent final : public Component {
 
   void SetFov(float fieldOfView);
   void ActivateVirtualCamera(CameraType type);
+
+  // Cuts to a place on an animated model, and rides with it until the cameras glide back.
+  void SetCameraParentAndReset(Ref<Transform> parent, float fieldOfView);
+  Task<> ResetParentAndLocalPositionAnimated();
+  void ResetParent();  // at once
   void Visit(Fields& fields) override;
+
+ protected:
+  void OnDisable() override { ResetParent(); }
 
  private:
   struct VirtualCameraContainer {
@@ -31,10 +39,32 @@ class SingleHangarCameraParent final : public Component {
     void Visit(Fields& fields);
   };
 
+  bool IsAway() const { return _cameraTransform->Parent() != GetTransform(); }
+
+  Ref<Transform> _cameraTransform;  // carries the cameras
   std::vector<VirtualCameraContainer> _virtualCameras;
+  float _resetTime = 0.8f;  // seconds
+  Ease _resetPositionEase = Ease::InOutQuad;
+  Ease _resetRotationEase = Ease::InOutQuad;
   float _cameraMoveAndRotationDuration = 0.5f;
   Ease _cameraMoveEase = Ease::OutQuad;
   Ease _cameraRotationEase = Ease::OutQuad;
+  float _framedFov = 30;
+  Tween _glide;
+};
+
+// A place on an animated model that a camera can ride on.
+class SingleHangarCameraParentBone final : public Component {
+ public:
+  Ref<Transform> Container() const { return _container ? _container : GetTransform(); }
+  float Fov() const { return _fov; }
+  int CameraIndex() const { return _cameraIndex; }
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<Transform> _container;
+  float _fov = 30;
+  int _cameraIndex = 0;
 };
 
 // A turntable that drags set spinning. It coasts after the pointer has let go, until a new touch stops it.

@@ -1,5 +1,6 @@
 #include "features/lobby/lobby_idle_state.h"
 
+#include "features/events/leaderboards/leaderboard_page.h"
 #include "features/lobby/main_menu/main_menu_battle.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/ranked_match_status_keeper.h"
@@ -93,6 +94,7 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
       if (const auto state = self.lock()) state->Leave(GoTo<IMetaCardsState>(state->_resolver));
     };
   _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, std::move(troops));
+  ShowLeaderboards();
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
@@ -102,6 +104,20 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   UpdateOnlineStatus().Forget();
   if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
   co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
+}
+
+// The season's leaderboard has a block of its own, and the events button tells of a place that has changed.
+void LobbyIdleState::ShowLeaderboards() {
+  const auto profile = MetaServer::Profile();
+  const auto config = MetaServer::Config();
+  std::optional<events::LeaderboardLobbyStatusModel> status;
+  const auto season = events::TryFindActiveSeasonEvent(*profile, *config);
+  if (const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr)
+    status = {season->id, eventConfig->bannerTitle,
+              _resolver->Resolve<events::LeaderboardModelCreator>()->CreatePlayerPlace(season->id)};
+  _window->ShowLeaderboardStatus(status);
+  _window->ActivateEventButtonOrangeFlag(
+      _resolver->Resolve<events::LeaderboardStatusStorage>()->IsPlayerCrossedAnyLeaderboardRewardLine());
 }
 
 void LobbyIdleState::ListenToRequests() {
@@ -131,6 +147,11 @@ void LobbyIdleState::ListenToWindow() {
   Route<IBattlePassWindowState>(window.OnShowBattlePassClick, {.BlockId = 0});
   Route<IInGameEventsState>(window.OnOpenGachaEventWindowClick, {.GameEventsUIWindowMode = Gacha});
   Route<IInGameEventsState>(window.OnOpenSprintWindowClick, {.GameEventsUIWindowMode = Other});
+  _subscriptions.push_back(window.OnLeaderboardStatusClick.Subscribe([this](const std::string& eventId) {
+    Leave(GoTo<IInGameEventsState>(_resolver, {.GameEventsUIWindowMode = Other, .ActiveEventId = eventId}));
+  }));
+  _subscriptions.push_back(
+      _resolver->Resolve<events::LeaderboardStatusChecker>()->OnUpdated.Subscribe([this] { ShowLeaderboards(); }));
   Route<INewbieMarathonState>(window.OpenNewbieMarathonClick);
   Route<IRatingRewardState>(window.OnOpenRatingRewardWindowClick, {.canShowGrowthFundPopup = true});
   Route<ISettingsState>(window.OpenSettingsClick, {SettingsMode::Meta});

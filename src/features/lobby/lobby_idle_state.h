@@ -36,6 +36,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
  private:
   void ListenToRequests();
   void ListenToWindow();
+  void ShowLeaderboards();
   // Lets a click lead to the state, if this client has it.
   template <class TState>
   void Route(Event<>& click, typename TState::Payload payload = {});

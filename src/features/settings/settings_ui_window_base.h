@@ -1,17 +1,16 @@
 #pragma once
 
+#include "ui/routes/settings_state.h"
 #include "ui/windows/light_window.h"
 
 namespace game::settings {
 
-// What the settings windows of the desktop and of phones have in common.
-class SettingsUIWindowBase : public RawLightWindow {
+class ISettingsWindow : public Implements<IUISystem> {
  public:
-  // A window may answer with the event of one of its widgets.
-  virtual Event<>& OnSocialLoginClicked() { return _onSocialLoginClicked; }
-
- private:
-  Event<> _onSocialLoginClicked;
+  virtual void Init(SettingsMode mode) = 0;
 };
+
+// The desktop and phones have windows of their own.
+class SettingsUIWindowBase : public RawLightWindow, public Implements<ISettingsWindow> {};
 
 }  // namespace game::settings

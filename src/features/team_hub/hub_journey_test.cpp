@@ -28,7 +28,7 @@
 #include "ui/windows/ui_service.h"
 
 // It comes last, because its Frame would be mistaken for the simulation's.
-#include "net/testing/test_client.h"
+#include "client/testing/partner.h"
 
 namespace game::team_hub {
 namespace {
@@ -73,27 +73,6 @@ class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, 
     s_visits.push_back(Format("{0}", type));
     return CompletedTask();
   }
-};
-
-// A second player at the same backend.
-class Partner {
- public:
-  explicit Partner(const ServerSettings& settings) : _client(settings) {
-    Id = TestClient::Finish(_client.services->ConnectImmediate()).response->playerId;
-    Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
-  }
-
-  template <class Request, class Response, auto... Fields>
-  std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
-                                FieldValue<Fields>... values) const {
-    return std::static_pointer_cast<Response>(
-        TestClient::Finish(_client.services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
-  }
-
-  std::string Id;
-
- private:
-  TestClient _client;
 };
 
 std::int64_t Tickets() {

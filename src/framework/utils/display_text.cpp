@@ -70,6 +70,24 @@ std::optional<std::string> TryFormatSpan(std::string_view format, std::span<cons
   return std::nullopt;
 }
 
+int Utf16Length(std::string_view text) {
+  int length = 0;
+  for (const unsigned char byte : text) length += byte >= 0xF0 ? 2 : (byte & 0xC0) != 0x80 ? 1 : 0;
+  return length;
+}
+
+std::string ToPlainName(std::string_view name) {
+  constexpr int kLongest = 24;
+  std::string plain;
+  int length = 0;
+  for (const char c : name) {
+    const bool isNextCharacter = (c & 0xC0) != 0x80;
+    if (isNextCharacter && ++length > kLongest) return plain + "\u2026";
+    plain += static_cast<unsigned char>(c) < ' ' || c == 0x7F ? ' ' : c;
+  }
+  return plain;
+}
+
 std::string GetRandomPlayerName(std::string_view playerName) {
   constexpr int kLimits[] = {1'000, 10'000, 100'000};
   std::string name;

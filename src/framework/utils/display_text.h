@@ -20,6 +20,9 @@ std::string ToShortString(T value) {
   return ToShortString(value >= -kEnd && value < kEnd ? static_cast<std::int64_t>(value) : INT64_MIN);
 }
 
+// How long all platforms agree that a text is: in units of UTF-16.
+int Utf16Length(std::string_view text);
+
 // Whether there is more in it than white space, of whatever script.
 bool HasValue(std::string_view text);
 
@@ -40,6 +43,10 @@ template <class... T>
 std::string FormatOrEmpty(std::string_view format, const T&... arguments) {
   return TryFormat(format, arguments...).value_or("");
 }
+
+// What another player calls himself, fit for one line: without line ends and other control characters, and cut at a
+// length that no honest name has. The label must not be a rich one.
+std::string ToPlainName(std::string_view name);
 
 // A placeholder such as "Player4711", other than the given one.
 std::string GetRandomPlayerName(std::string_view playerName);

@@ -252,7 +252,8 @@ int Count(const NeedConfig& need, const NeedParameter& parameter, const Profile&
   switch (TypeOf(need)) {
     case NeedType::LootboxOpened: return static_cast<int>(ValueOf<std::int64_t>(parameter));
     case NeedType::SoftMoneySpent: return ValueOf<std::int32_t>(parameter);
-    case NeedType::DailyOfferBought: return 1;
+    case NeedType::DailyOfferBought:
+    case NeedType::AdsWatched: return 1;
     case NeedType::CardLevelUped: return CardLevelUped(need, ValueOf<std::string>(parameter), config);
     case NeedType::GeneralCardLevelUped: return GeneralCardLevelUped(need, ValueOf<std::string>(parameter), config);
     case NeedType::LeagueRewardReceived: return Passes(need.valueString, ValueOf<std::string>(parameter));

@@ -64,6 +64,12 @@ protomodel::rpc::ClientInfo Authenticator::GetClientInfo() const {
 
 std::string Authenticator::PlayerId() { return Read(_playerId); }
 
+Task<bool> Authenticator::HasAccount() {
+  co_await IdentifyBackend();
+  co_await _credentials->Unlock();
+  co_return !PlayerId().empty();
+}
+
 void Authenticator::ChangeAuthenticationData(const std::string& playerId, const std::string& secret) {
   _playerId.held = playerId;
   _secret.held = secret;

@@ -49,7 +49,8 @@ class Authenticator final : public Object {
   BuildDescription Build;
   protomodel::rpc::ClientInfo GetClientInfo() const;
 
-  std::string PlayerId();  // empty when none is known
+  std::string PlayerId();   // empty when none is known
+  Task<bool> HasAccount();  // with this backend; may ask the player to unlock his keyring
   void ChangeAuthenticationData(const std::string& playerId, const std::string& secret);
   // Answers the relay's challenge, which only the owner of the account's secret can.
   std::string Prove(std::string_view challenge);

@@ -96,6 +96,10 @@ void Renderer::Resize(int width, int height) {
   });
 }
 
+void Renderer::SetVSync(bool hasVSync) {
+  Translated([&] { _window->setVSyncEnabled(hasVSync); });
+}
+
 void Renderer::Draw() {
   Translated([&] {
     Draw(*_window);

@@ -22,6 +22,7 @@ class Renderer {
   ~Renderer();
 
   void Resize(int width, int height);
+  void SetVSync(bool hasVSync);
   void Draw();                         // and waits for the screen
   std::shared_ptr<Texture> Capture();  // of the screen's size, as of the frame that was made last
   int WorldDrawCount() const;          // of that frame

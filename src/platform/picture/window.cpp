@@ -6,11 +6,13 @@
 #include <optional>
 #include <thread>
 #include <utility>
+#include <vector>
 
 #include "platform/core/call_safely.h"
 #include "platform/core/errors.h"
 #include "platform/device/application.h"
 #include "platform/device/clipboard.h"
+#include "platform/device/display.h"
 #include "platform/device/monitor.h"
 #include "platform/input/cursor.h"
 #include "platform/input/mouse.h"
@@ -18,6 +20,7 @@
 #include "platform/logging/console.h"
 #include "platform/picture/renderer.h"
 #include "platform/scene/scenes.h"
+#include "platform/storage/player_prefs.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/pointer.h"
@@ -117,6 +120,39 @@ void OpenLink(const std::string& url) {
   if (!isPage || SDL_OpenURL(url.c_str()) != 0) Console::Warning("Can't open {0}", url);
 }
 
+Resolution ToResolution(const SDL_DisplayMode& mode) { return {mode.w, mode.h, mode.refresh_rate}; }
+
+// From the largest to the smallest, as the system tells them.
+void ListResolutions() {
+  SDL_DisplayMode mode;
+  std::vector<Resolution> all;
+  for (int i = 0; i < SDL_GetNumDisplayModes(0); ++i) {
+    if (SDL_GetDisplayMode(0, i, &mode) != 0) continue;
+    if (const auto one = ToResolution(mode); std::ranges::count(all, one) == 0) all.push_back(one);
+  }
+  if (SDL_GetDesktopDisplayMode(0, &mode) == 0 && !all.empty()) Display::SetResolutions(all, ToResolution(mode));
+}
+
+constexpr auto kWidthKey = "ScreenWidth";
+constexpr auto kHeightKey = "ScreenHeight";
+constexpr auto kModeKey = "ScreenMode";
+constexpr auto kVSyncKey = "VSync";
+
+DisplaySettings LoadDisplay() {
+  const int mode = PlayerPrefs::GetInt(kModeKey, static_cast<int>(FullScreenMode::Windowed));
+  return {PlayerPrefs::GetInt(kWidthKey), PlayerPrefs::GetInt(kHeightKey),
+          static_cast<FullScreenMode>(std::clamp(mode, 0, static_cast<int>(FullScreenMode::Windowed))),
+          PlayerPrefs::GetInt(kVSyncKey, 1) != 0};
+}
+
+void SaveDisplay(const DisplaySettings& settings) {
+  PlayerPrefs::SetInt(kWidthKey, settings.width);
+  PlayerPrefs::SetInt(kHeightKey, settings.height);
+  PlayerPrefs::SetInt(kModeKey, static_cast<int>(settings.mode));
+  PlayerPrefs::SetInt(kVSyncKey, settings.hasVSync);
+  PlayerPrefs::Save();
+}
+
 }  // namespace
 
 std::unique_ptr<Window> Window::Open(const std::string& title, int width, int height) {
@@ -147,7 +183,16 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) {
   SDL_VERSION(&system.version);
   Check(SDL_GetWindowWMInfo(_window.get(), &system));
   _renderer = std::make_unique<Renderer>(system.info.x11.window, width, height);
-  if (!isHidden) FitScreen();
+  if (!isHidden) {
+    ListResolutions();
+    Display::Change(LoadDisplay());
+    FollowDisplay();
+    FitScreen();
+    _display = Display::Changes().Subscribe([this] {
+      SaveDisplay(Display::Current());
+      FollowDisplay();
+    });
+  }
   Screen::SetCapture([this] { return _renderer->Capture(); });
 }
 
@@ -245,6 +290,24 @@ void Window::FitScreen() {
     Monitor::SetRefreshRate(mode.refresh_rate);
 }
 
+void Window::FollowDisplay() {
+  const auto& settings = Display::Current();
+  auto* const window = _window.get();
+  _renderer->SetVSync(settings.hasVSync);
+  if (settings.mode == FullScreenMode::ExclusiveFullScreen && settings.width > 0) {
+    const SDL_DisplayMode wanted{0, settings.width, settings.height, 0, nullptr};
+    SDL_DisplayMode closest;
+    if (SDL_GetClosestDisplayMode(SDL_GetWindowDisplayIndex(window), &wanted, &closest))
+      SDL_SetWindowDisplayMode(window, &closest);
+  }
+  SDL_SetWindowFullscreen(window, settings.mode == FullScreenMode::ExclusiveFullScreen ? SDL_WINDOW_FULLSCREEN
+                                  : settings.mode == FullScreenMode::FullScreenWindow  ? SDL_WINDOW_FULLSCREEN_DESKTOP
+                                                                                       : 0);
+  if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);
+  if (settings.mode == FullScreenMode::Windowed && settings.width > 0)
+    SDL_SetWindowSize(window, settings.width, settings.height);
+}
+
 void Window::Draw() {
   if (!(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED))) _renderer->Draw();
   std::this_thread::sleep_until(_drawn + ShortestFrame());  // where no screen sets the pace
@@ -254,6 +317,7 @@ void Window::Draw() {
 // Without a target frame rate it is a little less than the screen's frame.
 std::chrono::nanoseconds Window::ShortestFrame() const {
   if (const int rate = Application::TargetFrameRate(); rate > 0) return std::chrono::nanoseconds(1s) / rate;
+  if (!Display::Current().hasVSync) return {};
   SDL_DisplayMode mode{};
   SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(_window.get()), &mode);
   return 900ms / (mode.refresh_rate > 0 ? mode.refresh_rate : 60);

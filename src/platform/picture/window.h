@@ -44,11 +44,13 @@ class Window {
   void Handle(const SDL_Event& event);
   void HandleChange(int change);
   void FitScreen();
+  void FollowDisplay();
   void ShowCursor();
   std::chrono::nanoseconds ShortestFrame() const;
 
   Subscription _links;
   Subscription _copies;
+  Subscription _display;
   std::shared_ptr<void> _system;
   std::shared_ptr<SDL_Window> _window;
   std::shared_ptr<SDL_Cursor> _cursor;

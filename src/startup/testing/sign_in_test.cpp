@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "backend/backend.h"
+#include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
 #include "net/testing/test_client.h"
@@ -64,6 +65,7 @@ class SignInTest : public ::testing::Test {
       ContainerBuilder builder;
       starter->Configure(builder, _settings);
       builder.RegisterInstance<ICredentialStore>(_credentials);
+      login::RegisterFirstAnswers(builder);
       _services = builder.Build();
       co_await RunStartup(_services,
                           {(co_await scene)->GetComponentInChildren<AudioInitializer>(),

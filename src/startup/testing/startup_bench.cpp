@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "backend/backend.h"
+#include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/device/application.h"
@@ -48,7 +49,7 @@ void Startup(benchmark::State& state) {
   settings->SelectStandIn("127.0.0.1", kBackendPort);
   CancellationTokenSource end;
   for (auto _ : state) {
-    RunClient(settings, end.Token()).Forget();
+    RunClient(settings, end.Token(), &login::RegisterFirstAnswers).Forget();
     std::shared_ptr<ILoadingStage> stage;
     while (!GlobalServices::TryGet(stage) || !stage->IsStartupOver) {
       const auto next = Clock::now() + 1s / 60.0;

@@ -11,6 +11,7 @@ struct ProductPrice {
   double price = 0;
   std::string currencyCode;  // empty until a store has named it
   std::string text;
+  bool isFromStore = false;  // otherwise it is the configured one, for which nothing can be bought yet
 };
 
 // The purchase manager registers itself as this; until then the configuration's prices count.

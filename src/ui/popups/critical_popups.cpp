@@ -160,9 +160,31 @@ void ReconnectMetaUIWindowCritical::Visit(Fields& fields) {
   fields("_reconnectMetaWidget", _reconnectMetaWidget);
 }
 
+Task<> TermsOfUseUIWindowCritical::EnsureAccepted() {
+  PlayerPrefsWrapInt accepted("PrefsToSAccepted", 0, nullptr, true);
+  if (accepted > 0) co_return;
+  const auto window = co_await UIServiceCritical::Show<TermsOfUseUIWindowCritical>(true);
+  co_await window->_accepted.Task();
+  accepted.SetValue(1);
+  UIServiceCritical::Hide<TermsOfUseUIWindowCritical>(true).Forget();
+}
+
+void TermsOfUseUIWindowCritical::OnAwake() {
+  using Self = TermsOfUseUIWindowCritical;
+  _tosButton->Clicked.Subscribe(this, &Self::OpenTermsOfService);
+  _ppButton->Clicked.Subscribe(this, &Self::OpenPrivacyPolicy);
+  _acceptButton->Clicked.Subscribe(this, &Self::Accept);
+}
+
+void TermsOfUseUIWindowCritical::OpenTermsOfService() const { Application::OpenUrl(_companyWebLinks->termsOfService); }
+void TermsOfUseUIWindowCritical::OpenPrivacyPolicy() const { Application::OpenUrl(_companyWebLinks->privacyPolicy); }
+
 void TermsOfUseUIWindowCritical::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);
-  fields("_popup", _popup);
+  fields("_tosButton", _tosButton);
+  fields("_ppButton", _ppButton);
+  fields("_acceptButton", _acceptButton);
+  fields("_companyWebLinks", _companyWebLinks);
 }
 
 }  // namespace game

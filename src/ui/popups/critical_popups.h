@@ -6,7 +6,9 @@
 #include <string_view>
 #include <vector>
 
+#include "framework/services/company_web_links.h"
 #include "platform/core/date_time.h"
+#include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
 #include "ui/windows/critical_service.h"
 
@@ -153,14 +155,25 @@ class ReconnectMetaUIWindowCritical final : public UIWindowCritical {
   Ref<ReconnectMetaWidget> _reconnectMetaWidget;
 };
 
-class GDPRLicenseAgreementPopup;
+// Nobody plays before he has accepted the terms. Nothing else closes it.
 class TermsOfUseUIWindowCritical final : public UIWindowCritical {
  public:
-  Ref<GDPRLicenseAgreementPopup> Logic() const { return _popup; }
+  static Task<> EnsureAccepted();  // shows it unless that was done on this device
   void Visit(Fields& fields) override;
 
+ protected:
+  void OnAwake() override;
+
  private:
-  Ref<GDPRLicenseAgreementPopup> _popup;
+  void OpenTermsOfService() const;
+  void OpenPrivacyPolicy() const;
+  void Accept() { _accepted.TrySetResult(); }
+
+  Ref<Button> _tosButton;
+  Ref<Button> _ppButton;
+  Ref<Button> _acceptButton;
+  Ref<CompanyWebLinks> _companyWebLinks;
+  TaskCompletionSource<> _accepted;
 };
 
 }  // namespace game

@@ -90,7 +90,6 @@ void LoadingScreenMainUIWindowCritical::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);
   fields("_loadingScreenWidgetMain", _loadingScreenWidgetMain);
   fields("_idVersionView", _idVersionView);
-  fields("_socialLogin", _socialLogin);
   fields("_art", _art);
 }
 

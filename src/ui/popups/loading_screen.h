@@ -14,8 +14,6 @@
 
 namespace game {
 
-class SocialLoginWidget;
-
 // A download as the loading screen shows it.
 class RemoteAssetsLoadingScreenProgres final : public Implements<IDownloadProgress> {
  public:
@@ -81,7 +79,6 @@ class LoadingScreenMainUIWindowCritical final : public UIWindowCritical {
  public:
   Ref<UILoadingScreenMainWidget> Logic() const { return _loadingScreenWidgetMain; }
   Ref<IdVersionView> IdVersion() const { return _idVersionView; }
-  Ref<SocialLoginWidget> SocialLogin() const { return _socialLogin; }
   void SetArt(Ref<Sprite> picture);  // without one the plain ground shows
 
   void Visit(Fields& fields) override;
@@ -92,7 +89,6 @@ class LoadingScreenMainUIWindowCritical final : public UIWindowCritical {
  private:
   Ref<UILoadingScreenMainWidget> _loadingScreenWidgetMain;
   Ref<IdVersionView> _idVersionView;
-  Ref<SocialLoginWidget> _socialLogin;
   Ref<Image> _art;
 };
 

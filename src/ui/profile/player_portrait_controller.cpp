@@ -2,6 +2,7 @@
 
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
+#include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
 #include "platform/ui/label.h"
@@ -24,8 +25,11 @@ std::string IdWithHash(const Configs& configs, int hash) {
 }  // namespace
 
 void PlayerNameController::SetUp(const std::string& playerName) {
-  _textViewNormal->SetText(playerName);
-  if (_textViewSubscription) _textViewSubscription->SetText(playerName);
+  for (const auto& label : {_textViewNormal, _textViewSubscription}) {
+    if (!label) continue;
+    label->SetRich(false);
+    label->SetText(ToPlainName(playerName));
+  }
 }
 
 void PlayerNameController::Visit(Fields& fields) {

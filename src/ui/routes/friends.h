@@ -31,17 +31,22 @@ class IFriendsController : public virtual Object {
 };
 
 enum class FriendsPopupState : std::uint8_t {
-  NotFriend = 0,
-  InviteSend = 1,
-  GameOverWindowFriendProfile = 5,
-  Bot = 6,
-  InvitedBot = 7,
+  NotFriend,
+  InviteSend,
+  Friend,
+  InviteSendToMe,
+  RecentlyPlayed,
+  GameOverWindowFriendProfile,
+  Bot,
+  InvitedBot,
+  AllBlocked,
 };
 
 struct ProfileWindowModel {
   std::shared_ptr<protomodel::player::Profile> Profile;
   FriendsPopupState State{};
   protomodel::player::PlayerStatus PlayerStatus{};
+  int OverrideSortingValue = 0;  // 0 leaves the window its own order
 };
 
 // Each task ends when its window has opened.

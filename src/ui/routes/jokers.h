@@ -21,8 +21,8 @@ namespace game {
 // Offers the exchange while the player has jokers to spend.
 class IJokersFeaturePrioritization : public Implements<IPrioritizingFeature> {};
 
-// Sells the last shards of a unit's or a general's next level for jokers. A unit may be given as a card that is ahead of
-// the profile's.
+// Sells the last shards of a unit's or a general's next level for jokers. A unit may be given as a card that is ahead
+// of the profile's.
 class IJokerOfferService : public virtual Object {
  public:
   using Card = protomodel::cards::Card;

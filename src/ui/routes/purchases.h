@@ -2,8 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
+#include <string_view>
 
+#include "framework/events/dispatcher.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/server/operations/results.h"
 #include "platform/core/event.h"
@@ -29,6 +32,12 @@ struct ItemData {
   std::string OfferId;  // empty unless an offer is bought
 
   std::string AsCachedId() const { return OfferId.empty() ? ItemId : OfferId + "|" + ItemId; }
+  std::string SerializeToString() const { return AsCachedId(); }
+
+  // Both read that text. They differ for one with more than two parts: the first ignores the others, and the second
+  // takes the whole text for an item's id.
+  static ItemData DeserializeFromString(std::string_view text);
+  static ItemData FromCachedId(std::string_view text);
 };
 
 class IIAPPurchaser : public virtual Object {
@@ -41,6 +50,47 @@ class IIAPPurchaser : public virtual Object {
   // Runs behind the waiting screen, and tells the player of a payment that has failed or is pending. A second purchase
   // during the first fails.
   virtual Task<PurchaseResponse> Purchase(ItemData itemData, std::string productId, CancellationToken token) = 0;
+};
+
+// The same for callers that can't wait. Prices come from IProductPrices.
+class IIAPManager : public virtual Object {
+ public:
+  // May be called again after Pending and FailedToValidate, minutes or hours later: hold nothing that has an end, and
+  // look whether your view still shows the same.
+  using Handler = std::function<void(PurchaseResult result, InstructionPtr next)>;
+
+  virtual void PurchaseItem(ItemData item, Handler handler) = 0;
+  virtual void PurchaseProduct(ItemData item, std::string configProductId, Handler handler) = 0;
+};
+
+// What the purchase manager tells on a bus of its own:
+//
+//   GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(this, &PriceView::OnPricesChanged);
+struct IIapEvent : IDispatchableEvent {};
+using IapEventBus = Dispatcher<IIapEvent>;
+
+struct IAPUpdatedEvent final : IIapEvent {  // the store's prices are there
+  void Reset() override {}
+};
+
+struct PurchaseSuccessEvent final : IIapEvent {
+  std::string ProductId;
+  PurchaseSuccessEvent& Setup(std::string productId) {
+    ProductId = std::move(productId);
+    return *this;
+  }
+  void Reset() override { ProductId.clear(); }
+};
+
+struct AlternativeShopPurchaseSuccessEvent final : IIapEvent {
+  std::string ItemId;
+  std::string ProductId;
+  AlternativeShopPurchaseSuccessEvent& Set(std::string itemId, std::string productId) {
+    ItemId = std::move(itemId);
+    ProductId = std::move(productId);
+    return *this;
+  }
+  void Reset() override { Set("", ""); }
 };
 
 }  // namespace game

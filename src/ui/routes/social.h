@@ -3,8 +3,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 #include "meta/events/meta_events.h"
+#include "platform/core/cancellation.h"
 #include "platform/core/event.h"
 #include "platform/tasks/task.h"
 #include "protomodel/lobby/lobby.proto.h"
@@ -42,7 +44,8 @@ struct RecommendedPlayer {
 
 class IFriendsListCacher : public virtual Object {
  public:
-  Event<> FriendsStatusUpdated;
+  Event<> FriendsStatusUpdated;   // statuses have come from the backend
+  Event<> FriendProfilesUpdated;  // all has
 
   virtual Task<> RefreshFriends() = 0;
   virtual RecommendedPlayer GetRecommendedPlayer() = 0;
@@ -54,6 +57,20 @@ class ISocialInvitations : public virtual Object {
  public:
   Event<std::shared_ptr<protomodel::lobby::Lobby>> OnInviteApplied;  // somebody has accepted the player's invitation
   Event<const CustomMatchInviteReceived&> OnCustomMatchInviteApplied;
+};
+
+// Keeps invitations from appearing above a screen that they would disturb.
+class ISocialWidgetsInviteMuter : public virtual Object {
+ public:
+  virtual bool IsIncomingInvitesMuted() const = 0;
+  virtual void SetIncomingInviteMuteness(bool isMute) = 0;
+};
+
+// Opens the window of another player who is known by his id alone, behind the waiting screen.
+class IPlayerProfileOpener : public virtual Object {
+ public:
+  // Whether the window was opened: not while another one is being opened, and not for the own player.
+  virtual Task<bool> OpenProfile(std::string profileId, CancellationToken token) = 0;
 };
 
 // Each task ends when its window is open.

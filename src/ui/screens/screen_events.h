@@ -36,6 +36,12 @@ struct RallyPointSet final : UISignal {};
 struct GeneralLevelUppedUIEvent final : UISignal {};
 struct ShopLootboxRefreshedEvent final : UISignal {};
 
+// A card's shards are others than before, without a screen that said so.
+struct CardLevelSilentChangedEvent final : IUIControllerEvent {
+  std::string UnitId;
+  void Reset() override { UnitId.clear(); }
+};
+
 struct CameraDragStateChanged final : IUIControllerEvent {
   bool value = false;  // whether the camera is being dragged
   void Reset() override { value = false; }

@@ -18,7 +18,7 @@ void RegisterEvents(ContainerBuilder& builder) {
 void RegisterScreenParts(ContainerBuilder& builder) {
   RegisterEvents<HangarInitialized, CameraDragStateChanged, CameraLookAtCalled, MissClicked,
                  BattleDoubleStateButtonSelected, MetaCardsOpened, UnitInfoOpened, UnitInfoClosed, CardCollectionExited,
-                 ProfileLoadingStatusChangedEvent, FakeCurrencyChanged, BuildingSpecializationUIVisibilityChanged,
+                 CardLevelSilentChangedEvent, ProfileLoadingStatusChangedEvent, FakeCurrencyChanged, BuildingSpecializationUIVisibilityChanged,
                  UnitSelectedEvent, RallyPointSet, AssetsLifeTimeScopeEndEvent, TierButtonStateChanged,
                  GeneralLevelUppedUIEvent, FriendInviteClickedInfo, ShopLootboxRefreshedEvent>(builder);
   ComponentClasses::Register<UILinkButton, UIOpenWindowButton, UIButtonMissClick, SwitchingButton,

@@ -3,19 +3,24 @@
 #include "framework/services/platform_utils.h"
 #include "net/settings/server_settings.h"
 #include "platform/core/container.h"
+#include "platform/core/guid.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/ads/ads_mediation_manager.h"
 #include "services/integrations/share_service.h"
+#include "services/integrations/social_sign_in.h"
 #include "services/notifications/device_notifications.h"
 #include "telemetry/collector/collector.h"
 #include "telemetry/metrics/metric_json.h"
 #include "ui/stand_ins/stand_in_ad.h"
 #include "ui/stand_ins/stand_in_sheet.h"
+#include "ui/stand_ins/stand_in_store.h"
 
 namespace game {
 namespace {
+
+using protomodel::social::SocialNetworkType;
 
 // Shows a sheet with a button that declines and one that agrees.
 Task<bool> Agrees(std::string title, std::string text, std::string no, std::string yes) {
@@ -170,18 +175,50 @@ class StandInNotificationPermission final : public Implements<INotificationPermi
   bool _isAsking = false;
 };
 
+// Whoever gives the same name has the same account there.
+class StandInSignIn final : public Implements<ISocialSignIn> {
+ public:
+  explicit StandInSignIn(SocialNetworkType network) : _network(network), _key(Format("StandInSignIn{0}", network)) {}
+
+  SocialNetworkType Network() const override { return _network; }
+  bool IsSignedIn() const override { return !PlayerPrefs::GetString(_key).empty(); }
+  Task<bool> SignIn(bool isSilent) override {
+    if (isSilent || IsSignedIn()) co_return IsSignedIn();
+    const auto answer = co_await StandInSheet::Show(
+        {Format("Sign in to {0}", _network), "What is your name there?", {"Cancel", "Sign in"}, true});
+    if (answer.button == 1) PlayerPrefs::SetString(_key, answer.text);
+    co_return IsSignedIn();
+  }
+  void SignOut() override { PlayerPrefs::DeleteKey(_key); }
+  Task<protomodel::social::SocialNetwork> GetCredential() override {
+    protomodel::social::SocialNetwork credential;
+    credential.networkType = _network;
+    credential.id = PlayerPrefs::GetString(_key);
+    credential.token = NewGuid();
+    return FromResult(std::move(credential));
+  }
+
+ private:
+  const SocialNetworkType _network;
+  const std::string _key;
+};
+
 }  // namespace
 
 void RegisterStandInServices(ContainerBuilder& builder, const ServerSettings& backend) {
   ComponentClasses::Register<StandInSheet, StandInAd>();
   if (backend.Server() != ServerType::Local) return;
   builder.Register<StandInShareSheet>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<StandInStore>(Lifetime::Singleton).AsImplementedInterfaces();
   if (!PlatformUtils().IsMobile()) return;
   builder.Register<StandInMediation>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInConsent>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInOfflineAds>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInOfferwall>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<StandInNotificationPermission>(Lifetime::Singleton).AsImplementedInterfaces();
+  for (const auto network : {SocialNetworkType::GooglePlay, SocialNetworkType::Facebook})
+    builder.RegisterFactory<ISocialSignIn>(Lifetime::Singleton,
+                                           [network](Resolver&) { return New<StandInSignIn>(network); });
   RegisterVideoAds(builder);
 }
 

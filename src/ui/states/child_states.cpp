@@ -3,11 +3,14 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/state_machine/state_machine.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 
 void ChildStates::ListenToCloseKey(const ResourcesPtr& resources, std::function<void()> handler) {
-  _closeHandler = std::move(handler);
+  _closeHandler = [handler = std::move(handler)] {
+    if (!CloseCriticalWindow()) handler();
+  };
   TakeCloseKey();
   resources->Attach([self = SharedOf(this)] {
     self->_closeHandler = nullptr;

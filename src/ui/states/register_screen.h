@@ -15,4 +15,12 @@ void RegisterScreen(ContainerBuilder& builder) {
   RegisterSharedViewLoader<TWindow, TView>(builder);
 }
 
+// The same for a state that others know by its route alone.
+template <class TRoute, class TState, class TWindow, class TView>
+void RegisterScreen(ContainerBuilder& builder) {
+  ComponentClasses::Register<TWindow>();
+  builder.Register<TState>(Lifetime::Transient).template As<TRoute>();
+  RegisterSharedViewLoader<TWindow, TView>(builder);
+}
+
 }  // namespace game

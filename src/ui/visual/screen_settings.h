@@ -59,10 +59,6 @@ struct SocialVisualConfig {
   std::string teamUpButtonLocale;
   std::string applyButtonLocale;
 
-  Ref<Sprite> normalButtonBkg;
-  Ref<Sprite> greenButtonBkg;
-  Ref<Sprite> disableButtonBkg;
-
   void Visit(Fields& fields);
 };
 

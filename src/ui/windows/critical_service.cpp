@@ -27,7 +27,7 @@ Ref<UIServiceCritical> Service() {
 void UIWindowCritical::Visit(Fields& fields) { fields("_animation", _animation, ""); }
 
 Task<> UIWindowCritical::Show(bool isAnimated) {
-  if (_shown.value_or(false)) co_return;
+  if (Shown().value_or(false)) co_return;
   OnShow();
   _shown = true;
   if (_animation) {
@@ -40,7 +40,7 @@ Task<> UIWindowCritical::Show(bool isAnimated) {
 }
 
 Task<> UIWindowCritical::Hide(bool isAnimated) {
-  if (!_shown.value_or(true)) co_return;
+  if (!Shown().value_or(true)) co_return;
   OnHide();
   _shown = false;
   if (_animation) {

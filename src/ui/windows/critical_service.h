@@ -25,7 +25,8 @@ class UIWindowCritical : public Component {
  public:
   using Needs = Components<Canvas>;
 
-  std::optional<bool> Shown() const { return _shown; }  // none before it is shown or hidden for the first time
+  // None before it is shown or hidden for the first time.
+  virtual std::optional<bool> Shown() const { return _shown; }
   virtual bool CanCloseByEsc() const { return false; }
   int SortingOrder() const { return GetCanvas()->SortingOrder(); }
   void SetSortingOrder(int order) { GetCanvas()->SetSortingOrder(order); }

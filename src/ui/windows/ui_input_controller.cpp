@@ -14,15 +14,9 @@ Ref<UIWindowCritical> ShownCriticalWindow() {
 }
 
 void CloseWindow() {
-  if (const auto critical = ShownCriticalWindow()) {
-    if (!critical->CanCloseByEsc()) return;
-    if (const auto cancellable = critical->As<IUIWindowInputCancel>())
-      cancellable->TryCancel();
-    else
-      critical->Hide(true).Forget();
-  } else if (const auto window = UIService::TryGetCurrentWindow(); window && window->CanCloseByEsc()) {
+  if (CloseCriticalWindow()) return;
+  if (const auto window = UIService::TryGetCurrentWindow(); window && window->CanCloseByEsc())
     window->InvokeBackButton();
-  }
 }
 
 template <class T>
@@ -33,6 +27,17 @@ void CallCurrentWindow(void (T::*operation)()) {
 }
 
 }  // namespace
+
+bool CloseCriticalWindow() {
+  const auto critical = ShownCriticalWindow();
+  if (!critical) return false;
+  if (!critical->CanCloseByEsc()) return true;
+  if (const auto cancellable = critical->As<IUIWindowInputCancel>())
+    cancellable->TryCancel();
+  else
+    critical->Hide(true).Forget();
+  return true;
+}
 
 Task<> UIInputController::OnStart(EmptyPayloadType /*payload*/, ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                   CancellationToken /*token*/) {

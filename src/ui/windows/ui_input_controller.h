@@ -32,6 +32,9 @@ class IUIWindowInputCancel : public virtual Object {
   virtual void TryCancel() = 0;
 };
 
+// Gives the close key to the critical window that is shown, which may keep it without closing; false if there is none.
+bool CloseCriticalWindow();
+
 // Escape closes the window on top, Tab and the arrows are for the current window. A critical window that is shown keeps
 // the keys from all others. Any key hides tooltips. The keys are off until the first tutorials are completed.
 // Runs as long as the application.

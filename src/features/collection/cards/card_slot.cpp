@@ -18,14 +18,15 @@ void CardSlotStateView::Visit(Fields& fields) {
   fields("_upgradeTypeIcon", _upgradeTypeIcon, "");
   fields("_trainGlow", _trainGlow, "");
   fields("_upgradeGlow", _upgradeGlow, "");
+  fields("_replaced", _replaced, "");
 }
 
 void CardSlotStateView::SetSellingWidgetState(UpgradeCardState state) {
   _state = state;
   const auto load = _iconLoad.Begin(DestroyToken());
-  auto* const look =
-      _upgradeTypeIcon ? VisualConfigProvider::CommonVisualConfig().TryGetCardUpgradeIcon(GetStateByPriority(state))
-                       : nullptr;
+  auto* const look = _upgradeTypeIcon
+                         ? VisualConfigProvider::CommonVisualConfig().TryGetCardUpgradeIcon(GetStateByPriority(state))
+                         : nullptr;
   SetVisible(_upgradeTypeIcon, false);
   if (look) return ShowUpgradeIcon(look, load).Forget();
   SetVisible(_trainGlow, false);
@@ -48,6 +49,7 @@ void CardSlotStateView::SetSkinBonus(const std::string& skinId) {
 }
 
 void CardSlotStateView::SetActive(bool isActive) {
+  for (const auto& part : _replaced) SetVisible(part, !isActive);
   if (!_fadeGroup) return SetVisible(this, isActive);
   if (!GetGameObject()->IsActive()) GetGameObject()->SetActive(isActive);
   _fadeGroup->SetAlpha(isActive ? 1.0f : 0.0f);
@@ -154,7 +156,7 @@ void CardSlot::SetTutorialState(bool isActive) { SetVisible(_tutorialFinger, isA
 void CardSlot::SetGoToInfoFingerState(bool isActive) { SetVisible(_goToInfoFinger, isActive); }
 
 void CardSlot::SetViewShardsProgress(CardSlotStateView& view) const {
-  if (IsMaxLevel)
+  if (IsMaxLevel || (ShardsRequired == 0 && !IsLocked()))
     view.SetShardsProgress(Translate(_maxLevelTerm));
   else if (MasteryCount < 1)
     view.SetShardsProgress(ShardsOwned, ShardsRequired);

@@ -81,6 +81,7 @@ class CardSlotStateView : public Component {
   Ref<Image> _upgradeTypeIcon;
   Ref<GameObject> _trainGlow;
   Ref<GameObject> _upgradeGlow;
+  std::vector<Ref<GameObject>> _replaced;  // parts of the card whose place this view takes
   Ref<CardSlot> _slot;
   UpgradeCardState _state{};
   LatestLoad _iconLoad;
@@ -200,7 +201,9 @@ class CardSlotWith : public CardSlot {
  protected:
   bool TrySetStateInternal(CardSlotState targetState) override {
     if (!ViewOf(targetState)) return false;
-    for (const auto& [state, view] : _states) view->SetActive(state == targetState);
+    for (const auto& [state, view] : _states)
+      if (state != targetState) view->SetActive(false);
+    ViewOf(targetState)->SetActive(true);
     return true;
   }
 

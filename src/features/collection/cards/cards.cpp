@@ -24,8 +24,8 @@ void RegisterCards(ContainerBuilder& builder) {
                Handler::ReplaceEvent, Handler::TakeEvent, Handler::RemoveEvent, DeckSwitchedEvent, NationSwitchedEvent>(
       builder);
   builder.Register<InventorySorter>(Lifetime::Singleton);
-  RegisterEach<ICardSlotSorter, LevelCardSlotSorter, LockedCardSlotSorter, MaxLevelCardSlotSorter,
-               RarityCardSlotSorter, TierCardSlotSorter, TypeCardSlotSorter, UnitTypeCardSlotSorter>(builder);
+  RegisterEach<ICardSlotSorter, LevelCardSlotSorter, LockedCardSlotSorter, MaxLevelCardSlotSorter, RarityCardSlotSorter,
+               TierCardSlotSorter, TypeCardSlotSorter, UnitTypeCardSlotSorter>(builder);
   builder.Register<UnitSignsModelCreator>(Lifetime::Transient).As<IUnitSignsModelCreator>();
 
   ComponentClasses::Register<CardSlot, CardSlotStateView, CardSlotIdUpdater, CardSlotResolver, JokersCardsList,
@@ -34,11 +34,10 @@ void RegisterCards(ContainerBuilder& builder) {
                              SelectedUnitCardSlotStateView, DeckSelectedUnitCardSlotStateView,
                              DeckHighlightedUnitCardSlotStateView, EmptyHighlightedUnitCardSlotStateView,
                              InUseUnitCardSlotStateView, LockedUnitCardSlotStateView>();
-  ComponentClasses::Register<GeneralCardSlot, GeneralCardSlotPool, GeneralCardSlotStateView,
-                             NormalGeneralCardSlotStateView, SelectedGeneralCardSlotStateView,
-                             DeckSelectedGeneralCardSlotStateView, DeckHighlightedGeneralCardSlotStateView,
-                             EmptyGeneralCardSlotStateView, InUseGeneralCardSlotStateView,
-                             LockedGeneralCardSlotStateView>();
+  ComponentClasses::Register<
+      GeneralCardSlot, GeneralCardSlotPool, GeneralCardSlotStateView, NormalGeneralCardSlotStateView,
+      SelectedGeneralCardSlotStateView, DeckSelectedGeneralCardSlotStateView, DeckHighlightedGeneralCardSlotStateView,
+      EmptyGeneralCardSlotStateView, InUseGeneralCardSlotStateView, LockedGeneralCardSlotStateView>();
   ComponentClasses::Register<MetaCardDeckSlotUIObjectIdUpdater, MetaCardUIObjectIdUpdater,
                              MetaCardUseButtonUIObjectIdUpdater>();
 }

@@ -17,9 +17,7 @@ namespace {
 const LoggerOf<GeneralCardSlot> s_log;
 
 // By level; the number of entries is the highest level.
-const auto& LevelCosts() {
-  return MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel;
-}
+const auto& LevelCosts() { return MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel; }
 
 }  // namespace
 

@@ -57,9 +57,7 @@ protomodel::cards::CardType UnitCardSlot::Type() const {
   return _config ? _config->type : protomodel::cards::CardType::NoCardType;
 }
 
-bool UnitCardSlot::IsInUse(const std::string& id) const {
-  return IsListed(id, GetInventory()->GetCurrentDeckCards());
-}
+bool UnitCardSlot::IsInUse(const std::string& id) const { return IsListed(id, GetInventory()->GetCurrentDeckCards()); }
 
 Task<> UnitCardSlot::InitializeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,
                                            StateChanged onSlotStateChanged) {
@@ -175,9 +173,9 @@ Task<> UnitCardSlot::ShowPortrait(std::string skin) {
   for (const auto& [state, view] : Views()) view->SetPortrait(nullptr);
   Ref<Sprite> portrait;
   if (auto* const worn =
-          skin.empty() ? nullptr
-                       : VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(
-                             id, skin))
+          skin.empty()
+              ? nullptr
+              : VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(id, skin))
     portrait = co_await worn->LoadUnitIconSpriteAsync(id);
   if (!portrait) {
     auto* const squad = VisualConfigProvider::SquadResourcesConfig().TryGetResource(id);

@@ -7,6 +7,7 @@
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
 #include "protomodel/config/config.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
@@ -16,7 +17,6 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/child_states.h"
-#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::collection {
@@ -132,7 +132,9 @@ void RegisterGenerals(ContainerBuilder& builder) {
                              SkillInfoUIElement>();
   builder.Register<OfficerInfoSoundsService>(Lifetime::Singleton).As<IOfficerInfoSoundsService>();
   builder.Register<SkillDescriptions>(Lifetime::Singleton).As<ISkillDescriptions>();
-  RegisterScreen<GeneralInfoState, GeneralInfoUIWindow, IGeneralInfoUIWindow>(builder);
+  ComponentClasses::Register<GeneralInfoUIWindow>();
+  builder.Register<GeneralInfoState>(Lifetime::Transient).As<IGeneralInfoState>();
+  RegisterSharedViewLoader<GeneralInfoUIWindow, IGeneralInfoUIWindow>(builder);
 }
 
 }  // namespace game::collection

@@ -68,8 +68,8 @@ void ShowEventPopup(const std::string& eventId, InGameEventsUIWindowMode mode) {
             "UnitInfoScreen/GENERAL_BUTTON_LOOK_AT", [=] {
               const auto services = GlobalServices::Get<Resolver>();
               if (HasRoute<IInGameEventsState>(*services))
-                GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IInGameEventsState>(
-                    services, {.GameEventsUIWindowMode = mode, .ActiveEventId = eventId}));
+                GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+                    GoTo<IInGameEventsState>(services, {.GameEventsUIWindowMode = mode, .ActiveEventId = eventId}));
             });
 }
 
@@ -141,7 +141,7 @@ UpgradeButtonState GeneralMetaLevelUpGroup::GetButtonState(const General* genera
   if (isOffered) return GetInOffer;
   const auto jokers = FindService<IJokerOfferService>();
   return jokers && jokers->IsPossibleToUpgrade(_generalId, *MetaServer::Config(), *profile) ? UseJokersAvailable
-                                                                                          : AvailableNotEnoughShards;
+                                                                                            : AvailableNotEnoughShards;
 }
 
 void GeneralMetaLevelUpGroup::UpdateState() {
@@ -214,8 +214,8 @@ void GeneralMetaLevelUpGroup::GetNow() {
 
 void GeneralMetaLevelUpGroup::GoToOffer() {
   if (_cardProposal)
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(
-        _cardProposal->Source, Type::Of<GeneralMetaLevelUpGroup>(), true, true, true, nullptr);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_cardProposal->Source, Type::Of<GeneralMetaLevelUpGroup>(),
+                                                           true, true, true, nullptr);
 }
 
 void GeneralMetaLevelUpGroup::ExplainNationLevel() {

@@ -98,10 +98,9 @@ void SkillInfoUIElement::UpdateView(const SkillInfoData& data) {
   _skillDescription->SetText(data.SkillDescription);
   _cooldownText->SetText(data.CooldownText);
   _costText->SetText(data.CostText);
-  _unlockLevelText->SetText(
-      data.IsUnlocked
-          ? ""
-          : Format("{0} {1}", Translate(data.AvailabilityLoc), data.UnlockLevel ? Format("{0}", *data.UnlockLevel) : ""));
+  _unlockLevelText->SetText(data.IsUnlocked ? ""
+                                            : Format("{0} {1}", Translate(data.AvailabilityLoc),
+                                                     data.UnlockLevel ? Format("{0}", *data.UnlockLevel) : ""));
   SetVisible(_unlockLevelText, !data.IsUnlocked);
   SetVisible(_activeSkillActivationStats, !data.IsPassiveSkill && data.IsUnlocked);
   SetVisible(_passiveMark, data.IsPassiveSkill && data.IsUnlocked);

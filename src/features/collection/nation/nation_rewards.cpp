@@ -3,5 +3,6 @@
 namespace game::collection {
 
 int ReadyNationRewards(protomodel::cards::Nation /*nation*/) { return 0; }
+std::string FirstNationFund(protomodel::cards::Nation /*nation*/) { return ""; }
 
 }  // namespace game::collection

@@ -73,7 +73,7 @@ class CardCollectionScreen final : public Component {
   Ref<NationInfoButtonView> _nationInfoButton;
   Ref<InventoryView> _inventoryView;
   Ref<DeckSwitcher> _deckSwitcher;
-  int _delayAfterUpdate = 500;  // milliseconds, before the deck is shown in its order
+  int _delayAfterUpdate = 500;                          // milliseconds, before the deck is shown in its order
   std::vector<Ref<PointerEvents>> _deselectionSources;  // a touch there, or a drag, leaves no card selected
 
   std::shared_ptr<Inventory> _inventory;

@@ -17,8 +17,8 @@ class DeckView final : public Component {
 
   void Initialize(InventoryPtr inventory, CardSlot::GoToEvents onGoToEventsWindow,
                   CardSlot::StateChanged onSlotStateChanged);
-  void SetCards();              // all places at once
-  Task<> UpdateCards();         // the places whose cards have changed, one card fading into the other
+  void SetCards();       // all places at once
+  Task<> UpdateCards();  // the places whose cards have changed, one card fading into the other
   void InitializeSlot(Ref<CardSlot> slot, std::string id);  // with another card, at once
   // The cards' figures and skins. `wornSkins` are those that are shown.
   void UpdateInventory(const protomodel::Map<std::string, std::string>& wornSkins);

@@ -6,7 +6,6 @@
 #include "features/collection/cards/cards_list_view.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
-#include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "ui/visual/visual_config.h"
@@ -26,11 +25,6 @@ const Order kOrders[] = {{typeid(RarityCardSlotSorter), "UnitInfoScreen/ORDER_RA
                          {typeid(LevelCardSlotSorter), "UnitInfoScreen/ORDER_LEVEL"},
                          {typeid(UnitTypeCardSlotSorter), "UnitInfoScreen/ORDER_TYPE"}};
 
-PlayerPrefsWrapInt& SortingPreference() {
-  static PlayerPrefsWrapInt s_preference("META_COLLECTION_SORTING_TYPE", 0, nullptr, true);
-  return s_preference;
-}
-
 }  // namespace
 
 void SortButton::Visit(Fields& fields) {
@@ -47,8 +41,9 @@ void SortButton::Initialize(CardSlots& slots) {
 }
 
 InventorySortType SortButton::CurrentSortType() const {
-  const int stored = SortingPreference();
-  return stored >= 0 && stored < std::ssize(kOrders) ? static_cast<InventorySortType>(stored) : InventorySortType::Rarity;
+  const int stored = _sortingPrefsWrapper;
+  return stored >= 0 && stored < std::ssize(kOrders) ? static_cast<InventorySortType>(stored)
+                                                     : InventorySortType::Rarity;
 }
 
 void SortButton::SortNextType() {
@@ -62,7 +57,7 @@ void SortButton::SortByType(InventorySortType type) {
   const auto& [sorter, label] = kOrders[place];
   _inventorySorter->Sort({sorter, typeid(LockedCardSlotSorter), typeid(TypeCardSlotSorter)}, *_slots);
   _localization->SetTerm(label);
-  if (type != CurrentSortType()) SortingPreference().SetValue(static_cast<int>(type));
+  if (type != CurrentSortType()) _sortingPrefsWrapper.SetValue(static_cast<int>(type));
   UIService::RaiseNew<ICardSlotHandler::DeselectedEvent>();
 }
 
@@ -124,6 +119,7 @@ void InventoryView::ShowCards(const std::vector<std::string>& ids, const CardSlo
   for (std::size_t i = ids.size(); i < slots.size(); ++i) _slotResolver->Release(slots[i]);
   for (std::size_t i = 0; i < ids.size(); ++i) {
     const Ref<TSlot> slot = i < slots.size() ? slots[i] : _slotResolver->GetOrCreate<TSlot>(_cardsContainer);
+    slot->GetGameObject()->SetName(ids[i]);
     slot->InitializeInInventory(ids[i], _inventory, _onGoToEventsWindow, _onSlotStateChanged).Forget();
     _cards.push_back(slot);
   }

@@ -6,6 +6,7 @@
 
 #include "features/collection/cards/card_slot_resolver.h"
 #include "features/collection/cards/inventory_sorter.h"
+#include "framework/storage/player_prefs_wrap.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/ui/layout.h"
 #include "platform/ui/scroll_view.h"
@@ -31,6 +32,7 @@ class SortButton final : public Component {
   Ref<LocalizedText> _localization;
   std::shared_ptr<InventorySorter> _inventorySorter;
   CardSlots* _slots = nullptr;
+  PlayerPrefsWrapInt _sortingPrefsWrapper{"META_COLLECTION_SORTING_TYPE", 0, nullptr, true};
 };
 
 class InventoryView final : public Component {

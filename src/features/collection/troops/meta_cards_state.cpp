@@ -76,8 +76,7 @@ class MetaCardsState final : public Implements<IMetaCardsState> {
   void GoToEvents(const std::string& eventId) {
     if (HasRoute<IInGameEventsState>(*_resolver))
       Leave(GoTo<IInGameEventsState>(
-          _resolver,
-          {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
+          _resolver, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
   }
 
   void GoToNationInfo(protomodel::cards::Nation nation) {

@@ -27,6 +27,7 @@ void NationSwitch::Initialize(protomodel::cards::Nation nation, InventoryPtr inv
   _nation = nation;
   _inventory = std::move(inventory);
   _isLocked = isLocked;
+  GetGameObject()->SetName(ToString(nation));
   _tabIcon->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(nation).CollectionTabIcon);
   UpdateLook();
 }

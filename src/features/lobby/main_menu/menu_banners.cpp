@@ -33,7 +33,7 @@ DateTime SynchronizedTime() { return GlobalServices::Get<ITimeService>()->GetCur
 bool AreDailyRewardsOver() {
   const auto keeper = MetaServer::Profile()->dailyRewardsKeeper.Hold();
   return !keeper || keeper->generationTimestamp < 0 ||
-         keeper->lastCollectedDay == std::ssize(MetaServer::Config()->dailyRewardByDays);
+         keeper->lastCollectedDay >= std::ssize(MetaServer::Config()->dailyRewardByDays);
 }
 
 Task<> Fade(Ref<CanvasGroup> group, float alpha, float seconds, CancellationToken token) {
@@ -103,11 +103,13 @@ void DailyRewardsMenuBanner::UpdateTimer() {
   const auto left =
       FromEpochMilli(MetaServer::Profile()->dailyRewardsKeeper->generationTimestamp) + 24h - DeviceClock::UtcNow();
   _timerText->SetText(left > 0s ? GetLocalizedHoursMinutesTime(left) : Translate("DailyQuests/TAKE_REWARD"));
+  _badge->SetValue(left > 0s ? 0 : 1);
 }
 
 void DailyRewardsMenuBanner::Visit(Fields& fields) {
   ControlledFeaturesUIElement::Visit(fields);
   fields("_timerText", _timerText);
+  fields("_badge", _badge);
 }
 
 bool GoToBootcampBanner::LastActiveState() const { return _isFeatureEnabled && HasChaptersLeft(); }

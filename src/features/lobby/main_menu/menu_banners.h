@@ -52,6 +52,7 @@ class DailyRewardsMenuBanner final : public ControlledFeaturesUIElement {
   void RaiseClick() { OnShowSDailyRewardsClick.Raise(); }
 
   Ref<Label> _timerText;
+  Ref<UINumericNotificator> _badge;
 };
 
 // Leads to the tutorial's chapters while some are left.

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "features/events/draw/draw_model.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/league_ops.h"
 #include "meta/server/meta_server.h"
@@ -88,8 +90,9 @@ void UpgradeNotificator::OnEnable() {
 }
 
 void DrawMainMenuButton::UpdateView() {
-  _badge->SetValue(MetaServer::Profile()->CalculateEventsAttentionPointsByType(
-      *MetaServer::Config(), [](auto type) { return type == protomodel::events::InGameEventType::Draw; }));
+  const int freeDraws = MetaServer::Profile()->CalculateEventsAttentionPointsByType(
+      *MetaServer::Config(), [](auto type) { return type == protomodel::events::InGameEventType::Draw; });
+  _badge->SetValue(GlobalServices::Get<events::DrawAdsFeature>()->IsEnabled() ? freeDraws : 0);
 }
 
 void DrawMainMenuButton::Visit(Fields& fields) {
@@ -101,13 +104,20 @@ void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   const auto config = MetaServer::Config();
   const int waiting = LeagueOps::GetAllRatingRewardsAmount(profile, *config);
   _badge->SetValue(waiting);
-  _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(profile.RatingTotalCurrent(), *config));
+  const int rating = profile.RatingTotalCurrent();
+  _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(rating, *config));
+  if (const auto league = profile.League(*config)) _leagueText->SetText(Translate(league->name));
+  const int next = config->GetNextRatingRewardIndex(rating);
+  SetVisible(_progressText, waiting == 0 && next >= 0);
+  if (next >= 0) _progressText->SetText(Format("{0} / {1}", rating, config->ratingRewards[next]->points));
 }
 
 void RoadToGloryMainMenuButton::Visit(Fields& fields) {
   fields("_button", _button, ".");
   fields("_badge", _badge);
   fields("_progress", _progress);
+  fields("_leagueText", _leagueText);
+  fields("_progressText", _progressText);
 }
 
 }  // namespace game::lobby

@@ -96,6 +96,8 @@ class RoadToGloryMainMenuButton final : public Component {
   Ref<UIButton> _button;
   Ref<UINumericNotificator> _badge;
   Ref<ProgressBar> _progress;
+  Ref<Label> _leagueText;
+  Ref<Label> _progressText;
 };
 
 }  // namespace game::lobby

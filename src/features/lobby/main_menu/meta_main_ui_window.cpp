@@ -1,8 +1,11 @@
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 
+#include "features/events/leaderboards/leaderboard_page.h"
+#include "features/events/window/menu_buttons.h"
 #include "features/lobby/main_menu/main_menu.h"
 #include "features/lobby/main_menu/main_menu_battle.h"
 #include "features/lobby/main_menu/menu_banners.h"
+#include "features/shop/special_offers.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -25,8 +28,8 @@ std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
   connect(_shopButton, &UIButton::Clicked, OnOpenShopClick);
   connect(_drawButton, &DrawMainMenuButton::OnClick, OnOpenDrawClick);
   connect(_battlePassButton, &UIButton::Clicked, OnShowBattlePassClick);
-  connect(_gachaButton, &UIButton::Clicked, OnOpenGachaEventWindowClick);
-  connect(_eventsButton, &UIButton::Clicked, OnOpenSprintWindowClick);
+  connect(_gachaButton, &events::GachaMainMenuButton::OnOpenGachaWindow, OnOpenGachaEventWindowClick);
+  connect(_eventsButton, &events::EventMainMenuButton::OnOpenSprintEventWindow, OnOpenSprintWindowClick);
   connect(_ratingRoadButton, &RoadToGloryMainMenuButton::OnOpenWindow, OnOpenRatingRewardWindowClick);
   connect(_newbieMarathonButton, &UIButton::Clicked, OpenNewbieMarathonClick);
   connect(_settingsButton, &UIButton::Clicked, OpenSettingsClick);
@@ -45,6 +48,12 @@ void MetaMainUIWindow::OnAwake() {
   if (_customPopupBanner)
     _clicks.push_back(_customPopupBanner->OnClick.Subscribe(
         [this](const CustomPopupConfigPtr& config) { OnCustomPopupBannerClick.Raise(config); }));
+  if (_leaderboardStatus)
+    _clicks.push_back(_leaderboardStatus->GoToLeaderboard.Subscribe(
+        [this](const std::string& eventId) { OnLeaderboardStatusClick.Raise(eventId); }));
+  if (_offersBanner)
+    _clicks.push_back(_offersBanner->OnShowOfferClick.Subscribe(
+        [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
   if (_gameHubButton)
     _gameHubButton->GetGameObject()->SetActive(
         GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_lobbyBadge_enabled"));
@@ -57,7 +66,9 @@ void MetaMainUIWindow::Initialize(std::shared_ptr<IAssetProvider> assetProvider,
     if (!event->HasHandlers()) TakeOut(widget);
   if (_troopsButton && !troopsButtonModel.OnClick) TakeOut(_troopsButton);
   if (_troopsButton) _troopsButton->Init(std::move(troopsButtonModel));
-  if (_customPopupBanner) _customPopupBanner->Initialize(std::move(assetProvider));
+  if (_offersBanner) _offersBanner->Initialize(assetProvider);
+  if (_customPopupBanner) _customPopupBanner->Initialize(assetProvider);
+  _assetProvider = std::move(assetProvider);
   _getCustomPopup = std::move(getCustomPopup);
 }
 
@@ -77,12 +88,22 @@ void MetaMainUIWindow::UpdateView() {
     while (std::exchange(_isStale, false)) UpdateWidgets();
 }
 
+void MetaMainUIWindow::ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model) {
+  if (_leaderboardStatus) _leaderboardStatus->Init(model);
+}
+
+void MetaMainUIWindow::ActivateEventButtonOrangeFlag(bool isActive) {
+  if (_eventsButton) _eventsButton->ActivateOrangeFlag(isActive);
+}
+
 void MetaMainUIWindow::UpdateWidgets() {
   const auto profile = MetaServer::Profile();
   _mainMenu->UpdateView(*profile);
   _mainMenu->UpdateFriendsButtonDataAndView().Forget();
   if (_drawButton) _drawButton->UpdateView();
   if (_ratingRoadButton) _ratingRoadButton->UpdateView(*profile);
+  if (_eventsButton) _eventsButton->UpdateDataAndView(*profile);
+  if (_gachaButton) _gachaButton->UpdateDataAndView(*profile, _assetProvider);
   int activeCount = 0;
   for (const auto& element : _featureElements) {
     element->UpdateView();
@@ -90,6 +111,7 @@ void MetaMainUIWindow::UpdateWidgets() {
   }
   if (_metaWidget) _metaWidget->UpdateNotificationSign();
   if (_customPopupBanner) _customPopupBanner->UpdateView(_getCustomPopup());
+  if (_offersBanner) _offersBanner->UpdateView().Forget();
   if (activeCount > kMostBannersAtOnce)
     for (const auto& rotator : _rotators) rotator->Initialize(DestroyToken());
 }
@@ -106,6 +128,7 @@ void MetaMainUIWindow::Visit(Fields& fields) {
   fields("_battlePassButton", _battlePassButton);
   fields("_eventsButton", _eventsButton);
   fields("_gachaButton", _gachaButton);
+  fields("_leaderboardStatus", _leaderboardStatus);
   fields("_ratingRoadButton", _ratingRoadButton);
   fields("_troopsButton", _troopsButton);
   fields("_newbieMarathonButton", _newbieMarathonButton);
@@ -114,6 +137,7 @@ void MetaMainUIWindow::Visit(Fields& fields) {
   fields("_rearSupportBanner", _rearSupportBanner);
   fields("_bootcampBanner", _bootcampBanner);
   fields("_customPopupBanner", _customPopupBanner);
+  fields("_offersBanner", _offersBanner);
   fields("_rotators", _rotators);
   fields("_featureElements", _featureElements);
 }

@@ -13,6 +13,16 @@ namespace game {
 class FeatureControlledUIElementBase;
 struct OfferWrappedData;
 }  // namespace game
+namespace game::events {
+class EventMainMenuButton;
+class GachaMainMenuButton;
+class LeaderboardLobbyStatusView;
+struct LeaderboardLobbyStatusModel;
+}  // namespace game::events
+
+namespace game::shop {
+class SpecialOfferBanner;
+}
 
 namespace game::lobby {
 
@@ -35,6 +45,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Event<> OnShowBattlePassClick;
   Event<> OnOpenGachaEventWindowClick;
   Event<> OnOpenSprintWindowClick;
+  Event<const std::string&> OnLeaderboardStatusClick;  // with the event's id
   Event<> OnOpenRatingRewardWindowClick;
   Event<> OpenNewbieMarathonClick;
   Event<> OpenSettingsClick;
@@ -47,6 +58,9 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   void Initialize(std::shared_ptr<IAssetProvider> assetProvider, std::function<AdvertisedPopup()> getCustomPopup,
                   TroopsButtonModel troopsButtonModel);
   void UpdateView();
+  // The player's place in the season; none takes the block away.
+  void ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model);
+  void ActivateEventButtonOrangeFlag(bool isActive);
   void SetBackdropShown(bool isShown) { _backdrop->SetActive(isShown); }  // in place of a scene behind the menu
 
   bool CanCloseByEsc() const override { return false; }
@@ -75,8 +89,9 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Ref<UIButton> _shopButton;
   Ref<DrawMainMenuButton> _drawButton;
   Ref<UIButton> _battlePassButton;
-  Ref<UIButton> _eventsButton;
-  Ref<UIButton> _gachaButton;
+  Ref<events::EventMainMenuButton> _eventsButton;
+  Ref<events::GachaMainMenuButton> _gachaButton;
+  Ref<events::LeaderboardLobbyStatusView> _leaderboardStatus;
   Ref<RoadToGloryMainMenuButton> _ratingRoadButton;
   Ref<TroopsButtonView> _troopsButton;
   Ref<UIButton> _newbieMarathonButton;
@@ -85,9 +100,11 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Ref<RearSupportMenuBanner> _rearSupportBanner;
   Ref<GoToBootcampBanner> _bootcampBanner;
   Ref<CustomPopupBanner> _customPopupBanner;
+  Ref<shop::SpecialOfferBanner> _offersBanner;
   std::vector<Ref<BannerRotator>> _rotators;
   std::vector<Ref<FeatureControlledUIElementBase>> _featureElements;
 
+  std::shared_ptr<IAssetProvider> _assetProvider;
   std::function<AdvertisedPopup()> _getCustomPopup;  // null until Initialize
   std::vector<Subscription> _clicks;
   OneAtATime _update;

@@ -2,7 +2,7 @@
 
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/popups/lobby_popups.h"
-#include "features/lobby/popups/popup_state.h"
+#include "ui/states/popup_state.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"

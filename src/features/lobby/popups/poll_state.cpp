@@ -1,7 +1,7 @@
 // Invites the player to a survey outside the game, and rewards him for opening it.
 #include "features/lobby/feature_control/populators.h"
 #include "features/lobby/popups/lobby_popups.h"
-#include "features/lobby/popups/popup_state.h"
+#include "ui/states/popup_state.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "features/lobby/popups/lobby_popups.h"
-#include "features/lobby/popups/popup_state.h"
+#include "ui/states/popup_state.h"
 #include "features/lobby/popups/support_message_ui_window.h"
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"

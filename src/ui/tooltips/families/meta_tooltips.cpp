@@ -11,6 +11,7 @@
 #include "platform/localisation/localisation.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/visual/unit_parameters.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
@@ -119,7 +120,7 @@ void MasteryParameterTooltipView::Setup(const MasteryParameterTooltipValues& val
   _description->SetTerm(look->descLocKey);
   for (const auto& object : _disableOnMaxLevel) object->SetActive(bonus != 0);
   _level->SetText(TranslateWith("UnitInfoScreen/UNIT_STAT_LEVEL", values.level));
-  _bonus->SetText((bonus >= 0 ? "+" : "") + FormatOrEmpty(look->stringFormat, std::round(bonus * 100) / 100));
+  _bonus->SetText((bonus >= 0 ? "+" : "") + FormatUnitParameter(values.type, bonus));
   _nextLevelAtMastery->SetText(TranslateWith("UnitInfoScreen/UNIT_STAT_NEXT_MASTERY", values.nextMasteryUpgrade));
   _masteryStars->SetLevel(values.nextMasteryUpgrade);
 }

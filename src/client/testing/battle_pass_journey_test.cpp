@@ -1,0 +1,151 @@
+// The battle pass with its rewards, levels and quests.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/container.h"
+#include "platform/core/format.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
+#include "ui/routes/purchases.h"
+#include "ui/routes/reward_states.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::common::CurrencyId;
+
+std::int64_t Amount(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
+int PassLevel() { return MetaServer::Profile()->battlePass->level; }
+bool IsClaimed(int level, bool isPremium = false) {
+  const auto profile = MetaServer::Profile();
+  const auto& block = profile->battlePass->blocks.Get(level).OrEmpty();
+  return isPremium ? block.rewardPremiumClaimed : block.rewardClaimed;
+}
+
+// Shops and reveals have journeys of their own: here whoever can pay does, and the reveals are counted.
+class NoRefill final : public Implements<ICurrencyRefillService> {
+ public:
+  Task<CurrencyCheckResult> CheckAndRefill(CurrencyId, int, bool) override {
+    return FromResult(CurrencyCheckResult::Enough);
+  }
+};
+
+int s_reveals = 0;
+class CountedReveals final : public Implements<IRewardStateResolver> {
+ public:
+  InstructionPtr Show(const GainedRewards&) override {
+    ++s_reveals;
+    return StateMachineInstruction::None;
+  }
+};
+
+class BattlePassJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(const std::string& player) {
+    s_reveals = 0;
+    Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+             builder.Register<NoRefill>(Lifetime::Singleton).AsImplementedInterfaces();
+             builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+           }});
+  }
+  void OpenPass(const std::string& player = "veteran") {
+    StartInMenu(player);
+    Click("BattlePassButton");
+    Expect("BattlePassUIWindow");
+  }
+  void EditProfile(const std::function<void(Profile&)>& edit) {
+    StandIn().EditProfile(MetaServer::Profile()->Id(), edit);
+  }
+  void ExpectReveals(int count) {
+    Until([&] { return s_reveals >= count; }, "the reveal");
+    Wait(1s);
+    EXPECT_EQ(s_reveals, count);
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, BattlePassJourney, ::testing::Bool(),
+                         [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+TEST_P(BattlePassJourney, EachRewardIsTakenOnceAndPremiumOnesStayLocked) {
+  OpenPass();
+  const int level = PassLevel();
+  Click("FreeSlot/Card", 2);
+  ExpectReveals(1);
+  int claimed = 0;
+  for (int i = 1; i <= level; ++i) claimed += IsClaimed(i);
+  EXPECT_EQ(claimed, 1);
+  Click("BattlePassCollectAllButton", 2);
+  ExpectReveals(2);
+  ExpectGone("BattlePassCollectAllButton");
+  ExpectGone("RewardsCount");
+  Restart();
+  for (int i = 1; i <= level; ++i) {
+    EXPECT_TRUE(IsClaimed(i)) << i;
+    EXPECT_FALSE(IsClaimed(i, true)) << i;
+  }
+}
+
+TEST_P(BattlePassJourney, ALevelIsPaidOnce) {
+  OpenPass();
+  const int level = PassLevel();
+  const auto tokens = Amount(CurrencyId::Tokens);
+  Click("BuyNextLevelButton", 2);
+  Click("BattlePassBuyLevelPopup/Button", 2);
+  Until([&] { return PassLevel() > level; }, "the next level");
+  Wait(2s);
+  EXPECT_EQ(PassLevel(), level + 1);
+  const auto price = tokens - Amount(CurrencyId::Tokens);
+  EXPECT_EQ(price, 30);
+
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("BuyNextLevelButton");
+  Click("BattlePassBuyLevelPopup/Button");
+  Expect("UIWidgetPopupSomethingWentWrong");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  Close();
+  Restart();
+  EXPECT_EQ(PassLevel(), level + 1);
+  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - price);
+}
+
+TEST_P(BattlePassJourney, QuestsPayOnce) {
+  OpenPass("climber");
+  EditProfile([](Profile& profile) {
+    for (auto& [id, quest] : profile.dailyQuestsSession->quests) {
+      quest->isComplete = true;
+      for (auto& [stepId, step] : quest->steps) step->param = 1000;
+    }
+  });
+  const int points = MetaServer::Profile()->battlePass->points;
+  Click("DailyTab");
+  Click("ScrollRect/CollectButton", 2);
+  Until([&] { return MetaServer::Profile()->battlePass->points > points; }, "the quest's points");
+  Click("WeeklyTab");
+  Click("InfoButton");
+  Click("BattlePassRulesPopup/Close");
+  Click("RewardsTab");
+}
+
+TEST_P(BattlePassJourney, AFinishedPassStartsAgain) {
+  StartInMenu("veteran");
+  EditProfile([](Profile& profile) {
+    profile.battlePass->purchased = true;
+    profile.battlePass->level = static_cast<int>(profile.battlePass->blocks.size());
+  });
+  Click("BattlePassButton");
+  Click("BattlePassCollectAllButton");
+  ExpectReveals(1);
+  Click("RightButton");
+  Click("RestartButton");
+  Click("RefreshButton", 2);
+  Until([] { return PassLevel() == 1; }, "the first level");
+  EXPECT_EQ(MetaServer::Profile()->battlePass->reloadAmount, 1);
+}
+
+}  // namespace
+}  // namespace game

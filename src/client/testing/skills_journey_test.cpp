@@ -1,0 +1,125 @@
+// Skills of units, from the screen with a card's places for them on.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "features/skills/management.h"
+#include "framework/locators/global_services.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/server/meta_server.h"
+#include "platform/scene/game_object.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+
+namespace game::skills {
+namespace {
+
+using namespace std::chrono_literals;
+
+class SkillsJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(const std::string& player = "veteran") {
+    Start({.player = player, .isPhone = GetParam()});
+    Expect("MetaMainUIWindow");
+  }
+
+  // As the unit's screen does.
+  void OpenSkills(const std::string& cardId) {
+    const auto services = GlobalServices::Get<Resolver>();
+    const auto keeper = services->Resolve<UnitSkillViewModelKeeper>();
+    ASSERT_TRUE(keeper->TryUpdateSkillViewModels(cardId));
+    GlobalServices::Get<ILegacyControllerRunner>()
+        ->RunControllerToDispose(GoTo<ISkillManagementState>(services, {keeper->InitializedCard(), keeper}))
+        .Forget();
+    Expect("SkillManagementView");
+  }
+
+  void BuySkill(const std::string& slot, const std::string& trigger) {
+    Click(slot + "/Choose");
+    Click("TriggersDropdown/DropdownButton");
+    ClickText(trigger);
+    Click("ItemsScrollView/BuyButton", 2);
+    Click("ConfirmPopupUIWindow/AcceptGreen");
+    ExpectGone("AvailableSkillsView");
+  }
+
+  static Skill SkillOf(const std::string& cardId, int slot) {
+    const auto profile = MetaServer::Profile();
+    return profile->inventory->cards.Get(cardId).OrEmpty().skillBySlot.Get(slot).OrEmpty();
+  }
+  static std::int64_t Points() { return MetaServer::Profile()->GetCurrencyAmount(SkillCurrency); }
+};
+
+INSTANTIATE_TEST_SUITE_P(, SkillsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+TEST_P(SkillsJourney, ASkillIsBoughtAndRaisedOnItsOwnCard) {
+  StartInMenu();
+  const auto points = Points();
+  OpenSkills("usa_infantry");
+  BuySkill("SkillViews1", "While retreating");
+  Expect("SkillViews1/NameText", "Fast retreat");
+  EXPECT_EQ(Points(), points - 50);
+
+  Click("SkillViews1/UpgradeLevelButton");
+  Click("SkillViews1/UpgradeLevelButton");
+  Expect("SkillViews1/BigLevelText", "Level 3/5");
+  Click("SkillViews1/UpgradeRarityButton");
+  Expect("SkillRarityUpgradeView");
+  Click("CurrentRaritySkillView/UpgradeRarityButton", 2);
+  Wait(3s);
+  Close();
+  ExpectGone("SkillRarityUpgradeView");
+  Expect("SkillViews1/RarityText", "Uncommon skill");
+  Click("SkillViews1/UpgradeLevelButton");
+  Close();
+  ExpectGone("SkillManagementView");
+  OpenSkills("usa_machine_gun");
+  Expect("SkillViews1/Choose");
+  Close();
+
+  Restart();
+  Expect("MetaMainUIWindow");
+  const auto skill = SkillOf("usa_infantry", 0);
+  EXPECT_EQ(skill.id, "unit_fast_retreat");
+  EXPECT_EQ(skill.level, 4);
+  EXPECT_EQ(skill.rarity, 2);
+  EXPECT_EQ(Points(), points - 50 - 5 - 10 - 20 - 30);
+  EXPECT_TRUE(SkillOf("usa_machine_gun", 0).id.empty());
+}
+
+TEST_P(SkillsJourney, TheWheelStopsOnTheSkillThatIsKept) {
+  StartInMenu();
+  OpenSkills("usa_infantry");
+  BuySkill("SkillViews1", "While retreating");
+  for (const bool takesNew : {false, true}) {
+    Click("SkillViews1/Replace");
+    Click("SpinButton", 2);
+    Click("SkipRouletteButton");
+    Expect("Reveal");
+    const auto rolled = MetaServer::Profile()->inventory->temporarySkill.OrEmpty().skill.OrEmpty();
+    const auto before = SkillOf("usa_infantry", 0);
+    ASSERT_FALSE(rolled.id.empty());
+    CheckScreen();
+    Click(takesNew ? "NewSkillView/Pick" : "OldSkillView/Pick", 2);
+    ExpectGone("AvailableSkillsView");
+    EXPECT_EQ(SkillOf("usa_infantry", 0).id, takesNew ? rolled.id : before.id);
+  }
+}
+
+TEST_P(SkillsJourney, WhatTheBackendRefusesIsntShownAsDone) {
+  StartInMenu();
+  OpenSkills("usa_infantry");
+  BuySkill("SkillViews1", "While retreating");
+  const auto points = Points();
+  AllowError("Unable to process");
+  AllowError("SetSkill failed");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("SkillViews1/UpgradeLevelButton");
+  Wait(1s);
+  Expect("SkillViews1/BigLevelText", "Level 1/5");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  EXPECT_EQ(Points(), points);
+}
+
+}  // namespace
+}  // namespace game::skills

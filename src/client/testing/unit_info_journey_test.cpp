@@ -1,0 +1,177 @@
+// A unit's screen: its card, its skins and its mastery.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/world/camera.h"
+#include "platform/world/model.h"
+#include "protomodel/common/common.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/screens/window_buttons.h"
+#include "ui/visual/visual_config.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::cards::Card;
+using protomodel::common::CurrencyId;
+using ::testing::ElementsAre;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+constexpr auto kWindow = "UnitInfoUIWindow";
+
+Card CardOf(const std::string& id) { return *MetaServer::Profile()->inventory->cards.At(id); }
+std::int64_t Amount(CurrencyId currency) { return MetaServer::Profile()->GetCurrencyAmount(currency); }
+
+class UnitInfoJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(std::string player) {
+    Start({.player = std::move(player), .isPhone = GetParam()});
+    Expect(kMenu);
+    Until([] { return static_cast<bool>(Camera::Main()); }, "the camp");
+  }
+
+  void Open(const std::string& cardId) {
+    Expect(kMenu);
+    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, cardId, false, "");
+    Expect(kWindow);
+    Until([&] { return ModelInSight(cardId); }, "the model of " + cardId);
+  }
+
+  static bool ModelInSight(const std::string& name) {
+    if (!Camera::Main()) return false;
+    const auto models = Camera::Main()->GetTransform()->Root()->GetComponentsInChildren<Model>();
+    return std::ranges::any_of(models, [&](const auto& model) { return model->ModelName() == name; });
+  }
+
+  void Look(const std::string& name) {
+    Wait(1s);
+    CheckScreen();
+    Picture(name);
+  }
+};
+
+TEST_P(UnitInfoJourney, QuickTapsRaiseACardByExactlySoManySteps) {
+  StartInMenu("veteran");
+  const auto before = CardOf("usa_tank");
+  const auto coins = Amount(CurrencyId::Coins);
+  Open("usa_tank");
+  Look("Card");
+  Click("TrainButton", 2);
+  Expect("Upgrade/LevelUpButton");
+  EXPECT_EQ(CardOf("usa_tank"), before);  // The backend hears of all taps together.
+  Click("LevelUpButton");
+  Expect("Upgrade/Level", std::to_string(before.level + 1));
+  Click("TrainButton");
+  Look("Trained");
+  Until([&] { return CardOf("usa_tank") != before; }, "the backend's answer");  // It comes by itself after a rest.
+  const auto after = CardOf("usa_tank");
+  EXPECT_EQ(after.level, before.level + 1);
+  EXPECT_EQ(after.subLevel, 1);
+  EXPECT_LT(Amount(CurrencyId::Coins), coins);
+
+  // Leaving sends what is left.
+  Click("TrainButton");
+  Close();
+  Expect(kMenu);
+  const auto left = CardOf("usa_tank");
+  EXPECT_EQ(left.subLevel, 2);
+  Restart();
+  Expect(kMenu);
+  EXPECT_EQ(CardOf("usa_tank"), left);
+}
+
+TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
+  StartInMenu("veteran");
+  const auto before = CardOf("usa_tank");
+  const auto coins = Amount(CurrencyId::Coins);
+  Open("usa_tank");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("TrainButton", 2);
+  Expect("LevelUpButton");
+  Expect("TrainButton");  // Nothing is shown as done that was refused.
+  StandIn().SetTrouble(Backend::Trouble::None);
+  EXPECT_EQ(CardOf("usa_tank"), before);
+  EXPECT_EQ(Amount(CurrencyId::Coins), coins);
+}
+
+TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
+  StartInMenu("veteran");
+  const auto tokens = Amount(CurrencyId::Tokens);
+  Open("usa_tank");
+  Click("SkinsTab");
+  Look("Skins");
+  const auto buy = [&](const std::string& price) {
+    ClickText(price);
+    Look("SkinTriedOn");
+    Click("BuyButton", 2);
+    Expect("NewUnitSkinView");
+    Look("SkinBought");
+    Click("NewUnitSkinView/ContinueButton");
+    Expect("Upgrade");
+    Click("SkinsTab");
+  };
+  buy("150");
+  Expect("AppliedButton");  // A card wears its first skin at once.
+  buy("250");
+  Expect("AppliedButton");
+  ClickText("New");
+  EXPECT_EQ(Amount(CurrencyId::Tokens), tokens - 150 - 250);
+  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_desert");
+  Click("ApplyButton");
+  Expect("AppliedButton");
+  EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_winter");
+}
+
+TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
+  StartInMenu("veteran");
+  Open("usa_infantry");
+  Click("MasteryTab");
+  Look("Mastery");
+  Click("TableButton");
+  Expect("MasteryProgressionView");
+  Look("MasteryTable");
+  Close();
+  ExpectGone("MasteryProgressionView");
+  const auto level = CardOf("usa_infantry").masteryLevel;
+  Click("UpgradeButton");
+  Until([&] { return CardOf("usa_infantry").masteryLevel == level + 1; }, "the mastery level");
+  Expect("MasteryPage/MasteryLvlText", "Mastery " + std::to_string(level + 1) + "/5");
+  Look("MasteryRaised");
+}
+
+TEST_P(UnitInfoJourney, PagingDuringLoadsEndsWithTheRightModelAlone) {
+  StartInMenu("veteran");
+  Click("TroopsButton");
+  Click("Cards/usa_repair_truck/AtRest");
+  Click("Cards/TrainButton");
+  Expect(kWindow);
+  const auto next = [&] { return Expect("NextCardButton")->GetComponent<UIButton>(); };
+  int pages = 0;
+  for (; next()->Interactable() && pages < 40; ++pages) {
+    Click("NextCardButton");  // Some models are on their way still.
+    if (pages % 3 == 0) Wait(300ms);
+  }
+  EXPECT_GT(pages, 3);
+  Wait(3s);
+  Look("PagedToTheLast");
+  std::vector<std::string> units;
+  for (const auto& [id, card] : MetaServer::Config()->cards)
+    if (ModelInSight(id))
+      units.push_back(Translate(VisualConfigProvider::SquadResourcesConfig().GetResource(id)->nameLocKey));
+  EXPECT_THAT(units, ElementsAre(Texts("ItemName").front()));
+}
+
+INSTANTIATE_TEST_SUITE_P(Shapes, UnitInfoJourney, ::testing::Bool(),
+                         [](const auto& shape) { return shape.param ? "Phone" : "Desktop"; });
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,76 @@
+// One level of the season on the battle pass's track.
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "framework/pools/local_pool.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/image.h"
+#include "ui/items/reward_slot.h"
+
+namespace game::battle_pass {
+
+// Says what a skin is for, and that a locked reward needs the pass.
+class UIBattlepassRewardCard final : public UIRewardCard {
+ public:
+  bool needToShowBattlePassTextInTooltip = false;
+  void Visit(Fields& fields) override;
+
+ private:
+  void SetupInfo(const Item& item, bool showShardCounter) override;
+  void SetupFooterText(const Item& item, bool showGeneralShards) override;
+  void ShowTooltip() override;
+
+  Ref<GameObject> _skinBody;
+};
+
+// What a level's controls do.
+struct LevelActions {
+  std::function<Task<>()> buyNextLevel;
+  std::function<Task<>(bool isPremium, int level)> takeReward;
+  std::function<void()> restart;
+};
+
+class UIBattlepassProgressItem final : public Component {
+ public:
+  void Connect(std::shared_ptr<const LevelActions> actions) { _actions = std::move(actions); }
+  // Everything is read from the present profile. With the animation the player sees that the level was just bought.
+  void Show(int level, bool withAnimation);
+  void ShowRestart();  // the entry behind the last level
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void ShowRewards();
+  void ShowConnector(bool withAnimation);
+  Task<> BuyNextLevel();
+  void Restart() { _actions->restart(); }
+  Task<> TakeFree() { return Take(false); }
+  Task<> TakePremium() { return Take(true); }
+  Task<> Take(bool isPremium);
+
+  Ref<GameObject> _levelView;
+  Ref<GameObject> _currentBackplate;
+  Ref<GameObject> _highlight;
+  Ref<RewardSlot> _freeSlot;
+  Ref<RewardSlot> _premiumSlot;
+  Ref<IndexItemController> _indexItem;
+  Ref<Image> _sliderLeft;
+  Ref<Image> _sliderRight;
+  Ref<UIButton> _buyNextLevelButton;
+  Ref<Label> _costText;
+  Ref<GameObject> _restartView;
+  Ref<GameObject> _notReachedState;
+  Ref<GameObject> _reachedState;
+  Ref<UIButton> _restartButton;
+  float _slidersFillTime = 0.6f;
+  int _level = 0;
+  std::shared_ptr<const LevelActions> _actions;
+};
+
+class UIBattlepassProgressItemsPool final : public BaseLocalPool<UIBattlepassProgressItem> {};
+
+}  // namespace game::battle_pass

@@ -1,0 +1,119 @@
+#include "features/battle_pass/battle_pass_progress.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/scene/view_extensions.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
+
+namespace game::battle_pass {
+
+std::string NameTermOf(const protomodel::battlepass::BattlePassConfig& season) {
+  std::string term = "Battlepass/";
+  for (const char c : std::string_view(season.family)) term += c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
+  return term;
+}
+
+float LevelProgress::Part() const {
+  return IsLast() ? 1 : std::clamp(static_cast<float>(points) / static_cast<float>(needed), 0.f, 1.f);
+}
+
+// The first level begins at 0, whatever its block says.
+LevelProgress LevelProgress::OfPlayer() {
+  const auto profile = MetaServer::Profile();
+  const auto& pass = profile->battlePass.OrEmpty();
+  const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), pass.id);
+  if (!season || pass.level >= std::ssize(season->blocks)) return {.level = pass.level};
+  const int begin = pass.level >= 2 ? season->blocks.Get(pass.level).OrEmpty().points : 0;
+  return {pass.level, pass.points - begin, season->blocks.Get(pass.level + 1).OrEmpty().points - begin};
+}
+
+void BattlePassExperienceSlider::Visit(Fields& fields) {
+  fields("_fakeExpSlider", _fakeExpSlider);
+  fields("_expSlider", _expSlider);
+  fields("_currentExpText", _currentExpText);
+  fields("_timeToFillSlider", _timeToFillSlider);
+}
+
+void BattlePassExperienceSlider::ShowTexts(const LevelProgress& progress) {
+  _currentExpText->SetText(progress.IsLast() ? Translate("Battlepass/MAX_LEVEL")
+                                             : Format("{0} / {1}", progress.points, progress.needed));
+}
+
+void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
+  const auto progress = LevelProgress::OfPlayer();
+  const auto before = std::exchange(_shown, progress);
+  if (before == progress && !immediately) return;
+  Tween::KillAll(_expSlider);
+  ShowTexts(progress);
+  const float part = progress.Part();
+  if (immediately || progress.level < before.level || progress.IsLast()) {
+    _fakeExpSlider->SetFillAmount(part);
+    _expSlider->SetFillAmount(part);
+    return;
+  }
+  Sequence run;
+  if (progress.level > before.level) {
+    _fakeExpSlider->SetFillAmount(1);
+    run.Append(FillTo(_expSlider, 1, (1 - _expSlider->FillAmount()) * _timeToFillSlider));
+    run.AppendCallback([fake = _fakeExpSlider, bar = _expSlider, part] {
+      fake->SetFillAmount(part);
+      bar->SetFillAmount(0);
+    });
+    run.Append(FillTo(_expSlider, part, part * _timeToFillSlider));
+  } else {
+    _fakeExpSlider->SetFillAmount(part);
+    run.Append(FillTo(_expSlider, part, std::abs(part - _expSlider->FillAmount()) * _timeToFillSlider));
+  }
+  run.SetTag(_expSlider).BindTo(_expSlider);
+}
+
+void BattlePassLevelElementController::Visit(Fields& fields) {
+  fields("_indexText", _indexText);
+  fields("_normalState", _normalState);
+  fields("_premiumState", _premiumState);
+}
+
+void BattlePassLevelElementController::Show(int level, bool isPremium) {
+  SetText(_indexText, level);
+  _normalState->SetActive(!isPremium);
+  _premiumState->SetActive(isPremium);
+}
+
+void BattlePassMainMenuButton::Visit(Fields& fields) {
+  fields("_battlePassLevelText", _battlePassLevelText);
+  fields("_expSlider", _expSlider);
+  fields("_expText", _expText);
+  fields("_prizes", _prizes);
+}
+
+void BattlePassMainMenuButton::OnWake() {
+  const auto refresh = [this](const auto&) { Refresh(); };
+  MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+}
+
+// Waiting rewards fill the bar.
+void BattlePassMainMenuButton::Refresh() {
+  const auto profile = MetaServer::Profile();
+  const auto config = MetaServer::Config();
+  const auto& pass = profile->battlePass.OrEmpty();
+  const bool hasSeason = BattlePassOps::GetConfig(*config, pass.id) != nullptr;
+  if (!hasSeason) return GetGameObject()->SetActive(false);
+
+  const int rewards = BattlePassOps::GetAvailableRewardsCount(*profile, *config);
+  _prizes->SetValue(rewards + profile->dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(*profile, *config) +
+                    BattlePassOps::GetCurrentNotClaimedWeeklyQuests(*profile, *config));
+  const auto progress = LevelProgress::OfPlayer();
+  _battlePassLevelText->SetText(TranslateWith("Battlepass/LEVEL", pass.level));
+  SetVisible(_expText, rewards == 0 && !progress.IsLast());
+  _expText->SetText(Format("{0} / {1}", progress.points, progress.needed));
+  _expSlider->SetFillAmount(rewards > 0 ? 1 : progress.Part());
+}
+
+}  // namespace game::battle_pass

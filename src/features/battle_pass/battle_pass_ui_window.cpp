@@ -1,0 +1,197 @@
+#include "features/battle_pass/battle_pass_ui_window.h"
+
+#include <algorithm>
+#include <set>
+
+#include "features/battle_pass/battle_pass_popups.h"
+#include "features/battle_pass/battle_pass_progress.h"
+#include "features/battle_pass/battle_pass_track.h"
+#include "features/quests/quest_pages.h"
+#include "framework/assets/asset_provider.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/time/time_service.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/routes/reward_states.h"
+
+namespace game::battle_pass {
+namespace {
+
+constexpr auto kRewards = "Rewards";
+constexpr auto kDaily = "Daily";
+constexpr auto kWeekly = "Weekly";
+
+// Each page is reported once in a run of the program, the quests' once for each way to them.
+void ReportPage(const std::string& page, const BattlePassWindowModel& model) {
+  static std::set<std::string> s_shownKeys;
+  const bool isRewards = page == kRewards;
+  if (!s_shownKeys.insert(isRewards ? page : page + " " + model.source).second) return;
+  std::optional<std::string> navigation;
+  if (!isRewards)
+    navigation = model.source;
+  else if (model.navigationType)
+    navigation = ToString(*model.navigationType);
+  ZellAnalytics::ShowWindow(isRewards        ? "battlePass"
+                            : page == kDaily ? "dailyQuest"
+                                             : "seasonQuest",
+                            "", "uiWindow", navigation);
+}
+
+std::shared_ptr<const BattlePassOps::Season> Season() {
+  return BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
+}
+
+bool HasNewWeeklyQuests() {
+  const auto season = Season();
+  const auto profile = MetaServer::Profile();
+  return season && std::ranges::any_of(profile->battlePass.OrEmpty().weeks, [&](const auto& week) {
+           return BattlePassOps::IsWeekAvailable(*season, week.first) &&
+                  std::ranges::any_of(week.second->quests, [](const auto& quest) { return quest.second->isNew; });
+         });
+}
+
+}  // namespace
+
+BattlePassUIWindow::Waiting BattlePassUIWindow::Waiting::OfPlayer() {
+  const auto profile = MetaServer::Profile();
+  const auto config = MetaServer::Config();
+  return {BattlePassOps::GetAvailableRewardsCount(*profile, *config),
+          profile->dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(*profile, *config),
+          BattlePassOps::GetCurrentNotClaimedWeeklyQuests(*profile, *config)};
+}
+
+void BattlePassUIWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_tabController", _tabController);
+  fields("_rewardsToggle", _rewardsToggle);
+  fields("_rewardsCount", _rewardsCount);
+  fields("_dailyQuestsCount", _dailyQuestsCount);
+  fields("_weeklyQuestsCount", _weeklyQuestsCount);
+  fields("_rewardsWidget", _rewardsWidget);
+  fields("_dailyQuestsWidget", _dailyQuestsWidget);
+  fields("_levelElement", _levelElement);
+  fields("_experienceSlider", _experienceSlider);
+  fields("_battlePassName", _battlePassName);
+  fields("_timer", _timer);
+  fields("_timerText", _timerText, "_timer/");
+  fields("_backBattlePassImage", _backBattlePassImage);
+  fields("_buyBattlePassButton", _buyBattlePassButton);
+  fields("_purchasedState", _purchasedState);
+  fields("_infoButton", _infoButton);
+  fields("_battlePassRestartPopup", _battlePassRestartPopup);
+  fields("_battlePassRulesPopup", _battlePassRulesPopup);
+  fields("_battlePassSkipDailyQuestPopup", _battlePassSkipDailyQuestPopup);
+  fields("_battlePassBuyLevelPopup", _battlePassBuyLevelPopup);
+}
+
+void BattlePassUIWindow::OnAwake() {
+  _popups = {_battlePassRestartPopup, _battlePassRulesPopup, _battlePassSkipDailyQuestPopup, _battlePassBuyLevelPopup};
+  const auto refresh = [this](const auto&) {
+    if (Shown()) Refresh(false);
+  };
+  MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+  _tabController->onTabSwitched.Subscribe(this, &BattlePassUIWindow::OnTabSwitched);
+  _tabController->Init(
+      {{kDaily, [] { return MetaServer::Profile()->dailyQuestsSession.OrEmpty().GetNewQuestsCount() > 0; }},
+       {kWeekly, &HasNewWeeklyQuests}});
+  _buyBattlePassButton->Clicked.Subscribe(this, &BattlePassUIWindow::RaiseBuy);
+  _infoButton->Clicked.Subscribe(this, &BattlePassUIWindow::ShowRules);
+  _rewardsWidget->RestartClicked.Subscribe(this, &BattlePassUIWindow::AskToRestart);
+  _rewardsWidget->LevelPurchaseAsked.Subscribe(this, &BattlePassUIWindow::AskToBuyLevel);
+  _dailyQuestsWidget->SkipQuestClicked.Subscribe(this, &BattlePassUIWindow::AskToSkip);
+  _battlePassBuyLevelPopup->Confirmed.Subscribe(this, &BattlePassUIWindow::BuyLevel);
+  _battlePassSkipDailyQuestPopup->SkipClicked.Subscribe(this, &BattlePassUIWindow::SkipQuest);
+  _battlePassSkipDailyQuestPopup->SubscribeClicked.Subscribe(this, &BattlePassUIWindow::RaiseSubscribe);
+}
+
+void BattlePassUIWindow::SetModel(BattlePassWindowModel model) {
+  _model = std::move(model);
+  _dailyQuestsWidget->SetAdEnabled(_model.hasAds);
+}
+
+Task<> BattlePassUIWindow::OnBeforeShow() {
+  SetVisible(_rewardsToggle, !_model.opensOnQuests);
+  ChoosePage();
+  Refresh(true);
+  return LoadArt();
+}
+
+void BattlePassUIWindow::ChoosePage() {
+  const bool comesFromReveal = std::exchange(WasClosedForTakeReward, false);
+  if (std::exchange(_hasChosenPage, true) && !_model.opensOnQuests) return;
+  const auto [rewards, dailyQuests, weeklyQuests] = Waiting::OfPlayer();
+  const bool isBusy = rewards != 0 || comesFromReveal;
+  if (_model.opensOnQuests)
+    _tabController->SwitchTab(dailyQuests > 0 ? kDaily : kWeekly);
+  else if (_model.opensOnRewards || isBusy)
+    _tabController->SwitchTab(kRewards);
+  else
+    _tabController->SwitchTab(dailyQuests > 0 ? kDaily : weeklyQuests > 0 ? kWeekly : kRewards);
+}
+
+void BattlePassUIWindow::Refresh(bool immediately) {
+  const auto season = Season();
+  if (!season) return;
+  const auto waiting = Waiting::OfPlayer();
+  _rewardsCount->SetValue(waiting.rewards);
+  _dailyQuestsCount->SetValue(waiting.dailyQuests);
+  _weeklyQuestsCount->SetValue(waiting.weeklyQuests);
+
+  const auto profile = MetaServer::Profile();
+  const auto& pass = *profile->battlePass;
+  _levelElement->Show(pass.level, pass.purchased);
+  _experienceSlider->UpdateExperience(immediately);
+  _battlePassName->SetText(Translate(NameTermOf(*season)));
+  SetVisible(_buyBattlePassButton, !pass.purchased && BattlePassOps::IsActive(*season));
+  SetVisible(_purchasedState, pass.purchased);
+  _rewardsWidget->UpdateView();
+  ShowTimer();
+}
+
+void BattlePassUIWindow::OnUpdate() { ShowTimer(); }
+
+void BattlePassUIWindow::ShowTimer() {
+  const auto season = Season();
+  if (!season) return;
+  const auto left = GetRemainTime(*GlobalServices::Get<ITimeService>(), season->endTime);
+  SetVisible(_timer, left > TimeSpan());
+  if (left > TimeSpan()) _timerText->SetText(TranslateWith("Battlepass/TIME_LEFT", GetLocalizedTime(left)));
+}
+
+Task<> BattlePassUIWindow::LoadArt() {
+  const auto season = Season();
+  if (!season || season->mainMenuSprite.empty() || season->mainMenuSprite == _art) co_return;
+  _art = season->mainMenuSprite;
+  const auto art = co_await _assets.Get()->LoadAsync<Sprite>(_art);
+  if (_backBattlePassImage) _backBattlePassImage->SetSprite(art);
+}
+
+void BattlePassUIWindow::OnTabSwitched(const std::string& name, bool isSelected) {
+  if (isSelected && Shown()) ReportPage(name, _model);
+}
+
+void BattlePassUIWindow::OnBackClick() {
+  const auto shown = std::ranges::find_if(_popups, [](const auto& popup) { return popup->IsShown(); });
+  if (shown != _popups.end()) return (*shown)->Hide().Forget();
+  _hasChosenPage = false;
+  LightWindow::OnBackClick();
+}
+
+void BattlePassUIWindow::ShowRules() { _battlePassRulesPopup->ShowPage(_tabController->CurrentTabName()); }
+void BattlePassUIWindow::AskToRestart() { _battlePassRestartPopup->Show().Forget(); }
+void BattlePassUIWindow::AskToBuyLevel() { _battlePassBuyLevelPopup->Show().Forget(); }
+void BattlePassUIWindow::AskToSkip(const std::string& questId) { _battlePassSkipDailyQuestPopup->ShowFor(questId); }
+void BattlePassUIWindow::BuyLevel() { _rewardsWidget->BuyLevelAsync().Forget(); }
+void BattlePassUIWindow::SkipQuest(const std::string& questId, bool isFree) {
+  _dailyQuestsWidget->SkipQuestClickAsync(questId, isFree).Forget();
+}
+
+}  // namespace game::battle_pass

@@ -1,0 +1,108 @@
+#include "features/battle_pass/battle_pass.h"
+#include "features/battle_pass/battle_pass_track.h"
+#include "features/battle_pass/battle_pass_ui_window.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/scene/component_classes.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "services/ads/ads_manager.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/progress_states.h"
+#include "ui/states/window_state.h"
+
+namespace game::battle_pass {
+namespace {
+
+class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBattlePassWindowState> {
+ public:
+  BattlePassWindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                        std::shared_ptr<ChildStates> childStates, std::shared_ptr<IAdsManager> ads,
+                        std::shared_ptr<ILegacyControllerRunner> runner)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+        _ads(std::move(ads)),
+        _runner(std::move(runner)) {}
+
+ private:
+  Task<> Prepare(BattlePassStatePayload payload) override {
+    Window->SetModel({.navigationType = payload.navigationType,
+                      .source = payload.OpenOnQuestsPage ? "battleFinish" : "battlePass",
+                      .opensOnRewards = payload.OpenOnRewardsPage,
+                      .opensOnQuests = payload.OpenOnQuestsPage,
+                      .hasAds = _ads->IsAdAvailable(AdsType::RewardedVideo)});
+    Listen(Window->OnBuyWindowClick, [this] { GoToPurchase("battlePass"); });
+    Listen(Window->OnBuySubscriptionClicked, [this] { RunChild(GoTo<IBuySubscriptionState>(Services)).Forget(); });
+    _onTake = Window->Rewards()->TakeRewardClicked.Subscribe(
+        [this](bool isPremium, int level) { return TakeReward(isPremium, level); });
+    _onTakeAll = Window->Rewards()->TakeAllRewardsClicked.Subscribe([this] { return TakeAllRewards(); });
+    _firstLevel = payload.BlockId;
+    return CompletedTask();
+  }
+  void OnShown() override {
+    if (_firstLevel > 0) Window->Rewards()->ScrollRewardsToElement(_firstLevel);
+  }
+  void OnLeaving() override {
+    _onTake.End();
+    _onTakeAll.End();
+  }
+
+  void GoToPurchase(std::string source) {
+    End(GoTo<IBuyBattlePassState>(Services, {.source = std::move(source)})->IgnoreInHistory());
+  }
+
+  Task<> TakeReward(bool isPremium, int level) {
+    _lastLevel = level;
+    const auto season = Season();
+    const auto& block = season->blocks.Get(level).OrEmpty();
+    return Take([isPremium, level] { return MetaServer::TakeBattlePassReward(level, isPremium); },
+                isPremium ? block.rewardPremium : block.reward, SomethingWentWrongSeverity::TakeBattlePassRewardFailed);
+  }
+  Task<> TakeAllRewards() {
+    return Take(&MetaServer::TakeAllBattlePassRewards, "", SomethingWentWrongSeverity::TakeAllBattlePassRewardFailed);
+  }
+
+  // One at a time. The reveal may be followed by the offer to buy the pass.
+  Task<> Take(std::function<Task<Rewards<bool>>()> take, std::string reward, SomethingWentWrongSeverity failure) {
+    const auto turn = _taking.TryEnter();
+    if (!turn) co_return;
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto [isTaken, items] = co_await take();
+    waiting.Dispose();
+    if (!isTaken) co_return RunSomethingWentWrong(_runner, SomethingWentWrongPayload(failure)).Forget();
+    if (items.empty()) co_return;
+    co_await Reveal({.reward = std::move(reward), .addedItems = items, .obtainSource = ObtainSource::BattlePass});
+    if (!CanShowBuyBattlePassWindow()) co_return;
+    co_await WaitUntil([] { return !UIService::IsBusy(); }, UntilStop());
+    GoToPurchase("UIBattlepassProgressItem");
+  }
+
+  // After the reward of every so many levels.
+  bool CanShowBuyBattlePassWindow() const {
+    const int delta = Season()->buyPopupShowLevelDelta;
+    return IsOpen() && !MetaServer::Profile()->battlePass.OrEmpty().purchased && delta > 0 && delta != INT32_MAX &&
+           _lastLevel % delta == 0;
+  }
+
+  static std::shared_ptr<const BattlePassOps::Season> Season() {
+    return BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
+  }
+
+  const std::shared_ptr<IAdsManager> _ads;
+  const std::shared_ptr<ILegacyControllerRunner> _runner;
+  Subscription _onTake;
+  Subscription _onTakeAll;
+  OneAtATime _taking;
+  int _firstLevel = -1;
+  int _lastLevel = 0;  // whose reward was taken last; 0 for none
+};
+
+}  // namespace
+
+void RegisterBattlePassWindow(ContainerBuilder& builder) {
+  ComponentClasses::Register<BattlePassUIWindow>();
+  RegisterController<BattlePassWindowState>(builder);
+}
+
+}  // namespace game::battle_pass

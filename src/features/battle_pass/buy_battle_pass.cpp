@@ -1,0 +1,308 @@
+// The window in which the season's pass is bought, by itself or as part of an offer.
+#include <algorithm>
+#include <array>
+
+#include "features/battle_pass/battle_pass.h"
+#include "features/battle_pass/battle_pass_progress.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/feature_flags/feature_names.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/time/time_service.h"
+#include "framework/utils/display_text.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/battle_pass_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/tasks/latest_load.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/offer_config.h"
+#include "protomodel/shop/offers.proto.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/item_picture.h"
+#include "ui/items/product_price_view.h"
+#include "ui/items/tooltip_extensions.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/purchases.h"
+#include "ui/states/popup_state.h"
+#include "ui/states/window_state.h"
+#include "ui/windows/light_window.h"
+
+namespace game::battle_pass {
+namespace {
+
+using Season = BattlePassOps::Season;
+
+constexpr auto kLatestBattlePassShownKey = "LatestBattlePassShown";
+
+class BuyBattlePassState;
+const LoggerOf<BuyBattlePassState> s_log;
+
+enum class PassType : std::uint8_t { Normal, Advanced, Superb };
+
+// What the player can buy, and pays for.
+struct PassOption {
+  std::string productId;  // empty when the season doesn't have it
+  std::string rewards;    // that come with it, to be shown
+  const std::vector<protomodel::Part<Season::Description>>* description = nullptr;
+  int discount = 0;
+  ItemData item;
+};
+
+PassOption OptionOf(PassType type, const Season& season, const std::string& offerId) {
+  PassOption option{.item = {.ItemId = season.id}};
+  switch (type) {
+    case PassType::Normal:
+      option.productId = season.productId;
+      option.description = &season.defaultDescriptionRows;
+      break;
+    case PassType::Advanced:
+      option.productId = season.advProductId;
+      option.rewards = season.advancedRewards;
+      option.description = &season.extendedDescriptionRows;
+      break;
+    case PassType::Superb:
+      option.productId = season.superbProductId;
+      option.rewards = season.SuperbAdvVisualReward;
+      option.description = &season.superbDescriptionRows;
+      break;
+  }
+  if (offerId.empty() || option.productId.empty()) return option;
+
+  // An offer lists its parts in the order of the kinds of pass.
+  const auto config = MetaServer::Config();
+  const auto& offer = config->offers.Get(offerId);
+  const auto index = static_cast<std::size_t>(type);
+  if (!offer || index >= offer->composition.size()) return {.description = option.description};
+  const std::string subOfferId = offer->composition[index];
+  const auto& subOffer = config->subOffers.Get(subOfferId).OrEmpty();
+  option.productId = subOffer.productId;
+  option.discount = subOffer.discount;
+  option.item = {.ItemId = subOfferId, .OfferId = offerId};
+  return option;
+}
+
+// One item that comes with a kind of pass.
+class BattlePassPremiumSaleReward final : public Component {
+ public:
+  void SetData(std::shared_ptr<const Item> item) {
+    GetGameObject()->SetActive(item != nullptr);
+    _item = std::move(item);
+    if (!_item) return;
+    _portrait->Init(_item, -1).Forget();
+    _amount->SetText(ToShortString(_item->Amount));
+  }
+  void Visit(Fields& fields) override {
+    fields("_portrait", _portrait);
+    fields("_amount", _amount);
+    fields("_tooltipButton", _tooltipButton, ".");
+  }
+
+ protected:
+  void OnWake() override { _tooltipButton->Clicked.Subscribe(this, &BattlePassPremiumSaleReward::ShowTooltip); }
+
+ private:
+  void ShowTooltip() { TooltipExtensions::ShowTooltip(*_item, GetTransform()->Position(), {}); }
+
+  Ref<MetaItemImage> _portrait;
+  Ref<Label> _amount;
+  Ref<UIButton> _tooltipButton;
+  std::shared_ptr<const Item> _item;
+};
+
+class BuyBattlePassItem final : public Component {
+ public:
+  AsyncEvent<> BuyClicked;
+
+  void Configure(const PassOption& option, const Season& season) {
+    GetGameObject()->SetActive(!option.productId.empty());
+    if (option.productId.empty()) return;
+    _price->Show(option.productId, option.discount);
+    const auto rewards = ItemParser::Parse(option.rewards, *MetaServer::Config());
+    for (std::size_t i = 0; i < _rewardsPreview.size(); ++i)
+      _rewardsPreview[i]->SetData(i < rewards.size() ? rewards[i] : nullptr);
+    for (std::size_t i = 0; i < _descriptionLines.size(); ++i) {
+      const bool isUsed = i < option.description->size();
+      SetVisible(_descriptionLines[i], isUsed);
+      if (!isUsed) continue;
+      const auto& row = *(*option.description)[i];
+      _descriptionLines[i]->GetComponentInChildren<Label>(true)->SetText(
+          row.isLevelTerm ? TranslateWith(row.term, season.advLevels) : Translate(row.term));
+    }
+  }
+  void Visit(Fields& fields) override {
+    fields("_price", _price);
+    fields("_buyButton", _buyButton);
+    fields("_rewardsPreview", _rewardsPreview);
+    fields("_descriptionLines", _descriptionLines);
+  }
+
+ protected:
+  void OnWake() override { _buyButton->ClickedAsync.Subscribe(this, &BuyBattlePassItem::Buy); }
+
+ private:
+  Task<> Buy() { return BuyClicked.Raise(); }
+
+  Ref<ProductPriceView> _price;
+  Ref<UIButton> _buyButton;
+  std::vector<Ref<BattlePassPremiumSaleReward>> _rewardsPreview;
+  std::vector<Ref<GameObject>> _descriptionLines;
+};
+
+class BuyBattlePassUIWindow final : public LightUIWindow<BuyBattlePassUIWindow> {
+ public:
+  const std::array<Ref<BuyBattlePassItem>, 3> Options() const {
+    return {_normalOption, _advancedOption, _superbOption};
+  }
+  void SetSeason(const Season& season, const std::string& offerId) {
+    for (int type = 0; const auto& option : Options())
+      option->Configure(OptionOf(static_cast<PassType>(type++), season, offerId), season);
+    _bpName->SetText(Translate(NameTermOf(season)));
+  }
+  void SetArt(Ref<Sprite> art) {
+    if (art) _backImage->SetSprite(art);
+  }
+  void UpdateTimerText(const std::string& text) { _timer->SetText(text); }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_timer", _timer);
+    fields("_bpName", _bpName);
+    fields("_backImage", _backImage);
+    fields("_normalOption", _normalOption);
+    fields("_advancedOption", _advancedOption);
+    fields("_superbOption", _superbOption);
+  }
+
+ private:
+  Ref<Label> _timer;
+  Ref<Label> _bpName;
+  Ref<Image> _backImage;
+  Ref<BuyBattlePassItem> _normalOption;
+  Ref<BuyBattlePassItem> _advancedOption;
+  Ref<BuyBattlePassItem> _superbOption;
+};
+
+std::shared_ptr<const Season> SeasonOfPlayer() {
+  return BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
+}
+
+class BuyBattlePassState
+    : public WindowState<BuyBattlePassUIWindow, IBuyBattlePassState, IOnDemandController<InstructionPtr>> {
+ public:
+  BuyBattlePassState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                     std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> time,
+                     std::shared_ptr<IAssetProvider> assets)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+        _time(std::move(time)),
+        _assets(std::move(assets)) {}
+
+  InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
+  bool ShouldControllerRun() override {
+    return !MetaServer::Profile()->battlePass.OrEmpty().purchased && SeasonOfPlayer() != nullptr;
+  }
+
+ private:
+  Task<> Prepare(BuyBattlePassPayload payload) override {
+    _season = SeasonOfPlayer();
+    _offerId = payload.offerId;
+    PlayerPrefs::SetString(kLatestBattlePassShownKey, _season->id);
+    Window->SetSeason(*_season, _offerId);
+    for (int type = 0; const auto& option : Window->Options())
+      _clicks.push_back(
+          option->BuyClicked.Subscribe([this, type = static_cast<PassType>(type++)] { return BuyBattlePass(type); }));
+    const auto check = [this](const auto&) { CloseWhenOver(); };
+    MetaServer::Subscribe<ProfileChangedEvent>(this, check);
+    MetaServer::Subscribe<AuthenticatedEvent>(this, check);
+    for (const auto& productId : {_season->productId, _season->advProductId})
+      ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId,
+                                    "fullScreenPopUp", payload.source, payload.navigationType);
+    ShowTimer();
+    if (!_season->buyWindowSprite.empty())
+      Window->SetArt(co_await _assets->LoadAsync<Sprite>(_season->buyWindowSprite));
+  }
+  void OnShown() override {
+    _timer = FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); });
+  }
+  void OnLeaving() override {
+    _timer.End();
+    _clicks.clear();
+    MetaServer::UnsubscribeListener(this);
+  }
+
+  void ShowTimer() {
+    const auto left = GetRemainTime(*_time, _season->endTime);
+    Window->UpdateTimerText(TranslateWith("Battlepass/TIME_LEFT", GetLocalizedTime(std::max(left, TimeSpan()))));
+    if (left < TimeSpan()) CloseWhenOver();
+  }
+
+  // A purchase that runs ends the state by itself.
+  void CloseWhenOver() {
+    const bool isOver = GetRemainTime(*_time, _season->endTime) < TimeSpan();
+    if (!_purchase.IsBusy() && (isOver || MetaServer::Profile()->battlePass.OrEmpty().purchased))
+      End(StateMachineInstruction::GoBack);
+  }
+
+  Task<> BuyBattlePass(PassType type) {
+    const auto turn = _purchase.TryEnter();
+    if (!turn || !IsOpen()) co_return;
+    if (!BattlePassOps::IsActive(*MetaServer::Config(), _season->id))
+      co_return s_log.Error("Unable to purchase battle pass: pass is not active");
+    const auto option = OptionOf(type, *_season, _offerId);
+    const auto purchaser = Services->Resolve<IIAPPurchaser>();
+    const auto [result, next] = co_await purchaser->Purchase(option.item, option.productId, UntilStop());
+    if (result == PurchaseResult::Success) {
+      if (next) co_await RunChild(next);
+      if (type == PassType::Superb) co_await PreviewSkins(option.rewards);
+    }
+    End(StateMachineInstruction::GoBack);
+  }
+
+  Task<> PreviewSkins(const std::string& rewards) {
+    std::vector<CustomizationPreviewPayload::Reward> skins;
+    for (const auto& item : ItemParser::Parse(rewards, *MetaServer::Config()))
+      if (item->As<UnitSkinItem>()) skins.push_back({item->Id, std::nullopt});
+    if (skins.empty() || !HasRoute<ICustomizationPreviewState>(*Services)) return CompletedTask();
+    return RunChild(GoTo<ICustomizationPreviewState>(Services, {std::move(skins)}));
+  }
+
+  const std::shared_ptr<ITimeService> _time;
+  const std::shared_ptr<IAssetProvider> _assets;
+  std::shared_ptr<const Season> _season;
+  std::string _offerId;
+  std::vector<Subscription> _clicks;
+  Subscription _timer;
+  OneAtATime _purchase;
+};
+
+// The lobby offers each season's pass once.
+class BuyBattlePassOnStartState final : public BuyBattlePassState {
+ public:
+  using BuyBattlePassState::BuyBattlePassState;
+
+  bool ShouldControllerRun() override {
+    return BuyBattlePassState::ShouldControllerRun() && HasRoute<IIAPPurchaser>(*Services) &&
+           PlayerPrefs::GetString(kLatestBattlePassShownKey) != MetaServer::Profile()->battlePass->id;
+  }
+};
+
+using BuyBattlePassFeaturePrioritization = OnDemandFeature<BuyBattlePassOnStartState>;
+
+}  // namespace
+
+void RegisterBattlePassPurchase(ContainerBuilder& builder) {
+  ComponentClasses::Register<BuyBattlePassUIWindow, BuyBattlePassItem, BattlePassPremiumSaleReward>();
+  builder.Register<BuyBattlePassState>(Lifetime::Transient).As<IBuyBattlePassState>();
+  builder.Register<BuyBattlePassOnStartState>(Lifetime::Transient);
+  builder
+      .Register<BuyBattlePassFeaturePrioritization>(Lifetime::Singleton, FeatureNames::battlePass,
+                                                    BuyBattlePassPayload{.source = "gameLaunch"})
+      .AsImplementedInterfaces();
+}
+
+}  // namespace game::battle_pass

@@ -1,0 +1,146 @@
+#include "features/collection/nation/building_group.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/lockstep/prototype.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/progress/progress.proto.h"
+#include "simulation/buffs/buff_data.h"
+#include "simulation/buildings/building_data.h"
+#include "simulation/combat/damageable.h"
+#include "simulation/combat/detection.h"
+#include "ui/items/higher_services.h"
+#include "ui/items/unit_stats.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::collection {
+namespace {
+
+using protomodel::cards::CombatValues;
+using protomodel::mastery::UnitParameter;
+using simulation::ConstructionType;
+
+const LoggerOf<NationInfoBuildingGroup> s_log;
+
+const std::vector kHeadquartersParameters{UnitParameter::RepairValue, UnitParameter::Armor, UnitParameter::ViewRange};
+const std::vector kBuildingParameters{UnitParameter::Armor, UnitParameter::ViewRange, UnitParameter::ArmorPierce,
+                                      UnitParameter::FireRate};
+
+CombatValues ValuesOf(const simulation::BuildingData& building, const lockstep::AssetDatabase& assets) {
+  CombatValues values;
+  if (const auto* const prototype = assets.Find(building.prototype)) {
+    if (const auto* const damageable = prototype->Get<simulation::Damageable>())
+      UnitStatsUtils::FillDamageableData(damageable->assetRef, values);
+    if (const auto* const sight = prototype->Get<simulation::ViewRange>())
+      UnitStatsUtils::FillViewRangeData(sight->assetRef, values);
+    if (const auto* const zone = prototype->Get<simulation::BuffZone>())
+      UnitStatsUtils::FillBuffZoneData(zone->assetConf, values);
+  }
+  if (const auto* const armed = lockstep::AssetAs<simulation::ArmedBuildingData>(&building)) {
+    if (!armed->weaponsSpawns.empty())
+      UnitStatsUtils::FillWeaponData(armed->weaponsSpawns.front().weaponAssetConf, values);
+    if (armed->damageableData) UnitStatsUtils::FillDamageableData(armed->damageableData, values);
+  }
+  if (const auto* const pillbox = lockstep::AssetAs<simulation::PillboxBuildingData>(&building))
+    if (pillbox->viewRangeDataRef) UnitStatsUtils::FillViewRangeData(pillbox->viewRangeDataRef, values);
+  if (const auto* const tower = lockstep::AssetAs<simulation::WatchtowerBuildingData>(&building))
+    if (tower->viewRangeData) UnitStatsUtils::FillViewRangeData(tower->viewRangeData, values);
+  return values;
+}
+
+}  // namespace
+
+void NationInfoBuildingParameter::Visit(Fields& fields) {
+  fields("_icon", _icon);
+  fields("_title", _title);
+  fields("_value", _value);
+}
+
+void NationInfoBuildingParameter::SetUp(UnitParameter parameter, double value) {
+  auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(parameter);
+  if (!look)
+    return s_log.Error("Parameter [{0}] is misconfigured in config [{1}]", parameter, "UnitParameterVisualConfig");
+  _title->SetText(Translate(look->nameLocKey));
+  const double step = value < 10 ? 100 : 1;  // Decimals only where they say something.
+  _value->SetText(value > 0 ? FormatOrEmpty(look->stringFormat, std::round(value * step) / step) : "0");
+  LoadIcon(parameter).Forget();
+}
+
+Task<> NationInfoBuildingParameter::LoadIcon(UnitParameter parameter) {
+  const auto load = _iconLoad.Begin(DestroyToken());
+  const auto icon =
+      co_await VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(parameter)->icon.LoadAsync();
+  if (!load.IsCancelled()) _icon->SetSprite(icon);
+}
+
+void NationInfoBuildingGroup::Visit(Fields& fields) {
+  fields("_name", _name);
+  fields("_icon", _icon);
+  fields("_callSign", _callSign);
+  fields("_level", _level);
+  fields("_supplyCost", _supplyCost);
+  fields("_damageParameterText", _damageParameterText);
+  fields("_healthParameter", _healthParameter);
+  fields("_parameters", _parameters);
+}
+
+void NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type) {
+  auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(nation, type);
+  if (!look) return s_log.Error("Unable to find visual settings for building: {0}, {1}", nation, type);
+  const bool isHeadquarters = type == ConstructionType::Headquarters;
+  Show(*look, MetaServer::Profile()->LevelByNation(nation),
+       isHeadquarters ? kHeadquartersParameters : kBuildingParameters);
+  SetVisible(_supplyCost, !isHeadquarters);
+}
+
+void NationInfoBuildingGroup::Initialize(Nation nation, const std::string& cardId) {
+  auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(cardId);
+  if (!look) return s_log.Error("Unable to find visual settings for building: {0}", cardId);
+  const auto profile = MetaServer::Profile();
+  const bool hasOwnLevel = GlobalServices::Get<IFeatureFlags>()->IsActive("building_cards_meta");
+  Show(*look,
+       hasOwnLevel ? profile->inventory.OrEmpty().cards.Get(cardId).OrEmpty().level : profile->LevelByNation(nation),
+       kBuildingParameters);
+}
+
+void NationInfoBuildingGroup::Show(BuildingResource& look, int level, const std::vector<UnitParameter>& parameters) {
+  _name->SetText(Translate(look.nameLocKey));
+  _callSign->SetText(Translate(look.shieldNameLocKey));
+  SetText(_level, std::max(level, 1));
+  LoadIcon(&look).Forget();
+
+  const auto& assets = GlobalServices::Get<IBattleFacts>()->Assets();
+  const auto* const building = assets.Find(look.BuildingDataRef());
+  if (!building) return s_log.Error("{0} is empty for building: {1}", "BuildingDataRef", look.nameLocKey);
+  SetText(_supplyCost, building->cost);
+  const auto& step = MetaServer::Config()->progressLevels.Get(level);
+  if (!step) return s_log.Error("Unable to find progress level for building level: {0}", level);
+  const auto values = ValuesOf(*building, assets);
+  _damageParameterText->SetText(Format("{0:F1}", values.TotalDamage * step->modifier));
+  _healthParameter->SetText(Format("{0:F1}", values.Health * step->modifier));
+  std::size_t row = 0;
+  for (const auto parameter : parameters)
+    if (const auto value = UnitStatsUtils::GetValue(values, parameter); value != 0 && row < _parameters.size()) {
+      SetVisible(_parameters[row], true);
+      _parameters[row++]->SetUp(parameter, value);
+    }
+  for (; row < _parameters.size(); ++row) SetVisible(_parameters[row], false);
+}
+
+Task<> NationInfoBuildingGroup::LoadIcon(BuildingResource* look) {
+  const auto load = _iconLoad.Begin(DestroyToken());
+  const auto icon = co_await look->LoadMenuSprite();
+  if (!load.IsCancelled()) _icon->SetSprite(icon);
+}
+
+}  // namespace game::collection

@@ -1,0 +1,61 @@
+// What one of the nation's buildings can do in battle, at the level that counts for it.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/lockstep/asset.h"
+#include "platform/tasks/latest_load.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "protomodel/cards/combat_parameters.h"
+#include "protomodel/cards/common.proto.h"
+#include "protomodel/mastery/mastery.proto.h"
+
+namespace game {
+class BuildingResource;
+namespace simulation {
+enum class ConstructionType : std::int32_t;
+}
+}  // namespace game
+
+namespace game::collection {
+
+class NationInfoBuildingParameter final : public Component {
+ public:
+  void SetUp(protomodel::mastery::UnitParameter parameter, double value);
+  void Visit(Fields& fields) override;
+
+ private:
+  Task<> LoadIcon(protomodel::mastery::UnitParameter parameter);
+
+  Ref<Image> _icon;
+  Ref<Label> _title;
+  Ref<Label> _value;
+  LatestLoad _iconLoad;
+};
+
+class NationInfoBuildingGroup final : public Component {
+ public:
+  using Nation = protomodel::cards::Nation;
+
+  void Initialize(Nation nation, simulation::ConstructionType type);  // the headquarters, and what defends it
+  void Initialize(Nation nation, const std::string& cardId);
+  void Visit(Fields& fields) override;
+
+ private:
+  void Show(BuildingResource& look, int level, const std::vector<protomodel::mastery::UnitParameter>& parameters);
+  Task<> LoadIcon(BuildingResource* look);
+
+  Ref<Label> _name;
+  Ref<Image> _icon;
+  Ref<Label> _callSign;
+  Ref<Label> _level;
+  Ref<Label> _supplyCost;
+  Ref<Label> _damageParameterText;
+  Ref<Label> _healthParameter;
+  std::vector<Ref<NationInfoBuildingParameter>> _parameters;
+  LatestLoad _iconLoad;
+};
+
+}  // namespace game::collection

@@ -1,0 +1,184 @@
+// The screen of one nation: how far the player has come with it, and what its buildings can do.
+#include <algorithm>
+
+#include "features/collection/nation/building_group.h"
+#include "features/collection/nation/nation.h"
+#include "features/collection/nation/nation_info_button.h"
+#include "features/collection/nation/nation_rewards.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/rules/card_collection.h"
+#include "meta/rules/lists.h"
+#include "meta/server/meta_server.h"
+#include "platform/animation/tween.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/scene/template.h"
+#include "protomodel/cards/deck.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/progress/progress.proto.h"
+#include "simulation/buildings/construction_type.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/progress_states.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/visual/visual_config.h"
+#include "ui/widgets/progress_bars.h"
+
+namespace game::collection {
+namespace {
+
+using protomodel::cards::Nation;
+using simulation::ConstructionType;
+
+const LoggerOf<class NationInfoView> s_log;
+
+class INationInfoView : public Implements<IUISystem> {
+ public:
+  virtual void Initialize(Nation nation, NationInfoButtonModel buttonModel) = 0;
+};
+
+// The nation's buildings in the deck, towers behind bunkers.
+std::vector<std::string> BuildingsInDeck(Nation nation) {
+  const auto config = MetaServer::Config();
+  const auto inventory = MetaServer::Profile()->inventory.Hold();
+  const auto& ids = inventory->GetCurrentNationDeck(nation)->buildingIds;
+  std::vector<std::string> found;
+  for (const auto type : {protomodel::cards::CardType::Fortification, protomodel::cards::CardType::Infrastructure})
+    for (const auto& [id, owned] : inventory->cards)
+      if (const auto& card = config->cards.Get(id);
+          card && card->type == type && card->nation == nation && IsListed(id, ids))
+        found.push_back(id);
+  return found;
+}
+
+class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Implements<INationInfoView> {
+ public:
+  bool RunOutOfUiServiceHistory() const override { return true; }
+
+  void Initialize(Nation nation, NationInfoButtonModel buttonModel) override {
+    if (auto* const look = VisualConfigProvider::NationResourcesConfig().TryGetResource(nation)) {
+      _titleText->SetText(Translate(look->nameLocKey));
+      ShowAvatar(look).Forget();
+    } else {
+      s_log.Error("Unable to find visual settings for nation: {0}", nation);
+    }
+    const auto& experience = MetaServer::Config()->experienceSettings.OrEmpty();
+    _descriptionText->SetText(
+        TranslateWith("Nations/INFO_DESCRIPTION", experience.cardSubLevelUpExp, experience.cardLevelUpExp));
+    ShowExperience(nation);
+    ShowBuildings(nation);
+    _nationInfoButton->Init(std::move(buttonModel));
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_generalAvatar", _generalAvatar);
+    fields("_generalAvatarFadeInSeconds", _generalAvatarFadeInSeconds);
+    fields("_titleText", _titleText);
+    fields("_levelText", _levelText);
+    fields("_experienceText", _experienceText);
+    fields("_descriptionText", _descriptionText);
+    fields("_experienceProgressBar", _experienceProgressBar);
+    fields("_nationInfoButton", _nationInfoButton);
+    fields("_buildingContainer", _buildingContainer);
+    fields("_buildingGroup", _buildingGroup, "_buildingContainer/");
+  }
+
+ private:
+  Task<> ShowAvatar(NationResource* look) {
+    const auto load = _avatarLoad.Begin(DestroyToken());
+    _generalAvatar->SetAlpha(0);
+    const auto picture = co_await look->NationInfoForegroundRef.LoadAsync();
+    if (load.IsCancelled()) co_return;
+    _generalAvatar->SetSprite(picture);
+    FadeTo(_generalAvatar, 1, _generalAvatarFadeInSeconds);
+  }
+
+  void ShowExperience(Nation nation) {
+    const auto config = MetaServer::Config();
+    const auto profile = MetaServer::Profile();
+    const auto level = profile->LevelByNation(nation);
+    _levelText->SetText(TranslateWith("Nations/TOOLTIP_NATION_LEVEL_TITLE", std::max(level, 1)));
+    const bool hasNext = config->progressLevels.Find(level) && config->progressLevels.Find(level + 1);
+    SetVisible(_experienceText, hasNext);
+    if (!hasNext) return _experienceProgressBar->SetValueImmediate(1);
+    const auto from = config->GetLevelExperienceCost(level);
+    const auto gained = profile->ExperienceByNation(nation) - from;
+    const auto needed = config->GetLevelExperienceCost(level + 1) - from;
+    _experienceText->SetText(TranslateWith("Nations/EXP_PARAMETRIZED", gained, needed));
+    _experienceProgressBar->SetValueImmediate(static_cast<float>(gained) / static_cast<float>(needed));
+  }
+
+  void ShowBuildings(Nation nation) {
+    const auto cards = BuildingsInDeck(nation);
+    if (_groups.empty()) _groups.push_back(_buildingGroup);
+    while (_groups.size() < cards.size() + 2)
+      _groups.push_back(Instantiate(_buildingGroup, _buildingContainer->GetTransform()));
+    _groups[0]->Initialize(nation, ConstructionType::Headquarters);
+    _groups[1]->Initialize(nation, ConstructionType::HQFortification);
+    for (std::size_t i = 0; i < cards.size(); ++i) _groups[i + 2]->Initialize(nation, cards[i]);
+    for (std::size_t i = 0; i < _groups.size(); ++i) SetVisible(_groups[i], i < cards.size() + 2);
+  }
+
+  Ref<Image> _generalAvatar;
+  float _generalAvatarFadeInSeconds = 0.5f;
+  Ref<Label> _titleText;
+  Ref<Label> _levelText;
+  Ref<Label> _experienceText;
+  Ref<Label> _descriptionText;
+  Ref<ProgressBar> _experienceProgressBar;
+  Ref<NationInfoButtonView> _nationInfoButton;
+  Ref<RectTransform> _buildingContainer;
+  Ref<NationInfoBuildingGroup> _buildingGroup;  // the first of the groups
+  std::vector<Ref<NationInfoBuildingGroup>> _groups;
+  LatestLoad _avatarLoad;
+};
+
+class NationInfoState final : public BasicViewState<INationInfoView, Nation>, public virtual INationInfoState {
+ public:
+  NationInfoState(std::shared_ptr<ISharedViewLoader<INationInfoView>> loader, std::shared_ptr<IUIContainer> container,
+                  std::shared_ptr<IUIInputActions> input, std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+
+  Task<> OnStart(Nation nation, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+    if (GlobalServices::Get<IFeatureFlags>()->IsActive("feature_nation_info_window_enabled"))
+      return BasicViewState::OnStart(nation, std::move(resources), std::move(children), std::move(token));
+    GoBack();
+    return CompletedTask();
+  }
+
+ private:
+  Task<> SetInitialViewState(Nation nation, Ref<INationInfoView> view, CancellationToken) override {
+    view->Initialize(nation, {[this, nation] { GoToRatingReward(nation); },
+                              MetaServer::Profile()->LevelByNation(nation), ReadyNationRewards(nation)});
+    return CompletedTask();
+  }
+  void SubscribeOnInput(Ref<INationInfoView>) override {}
+  void UnsubscribeOnInput(Ref<INationInfoView>) override {}
+  Task<> HideView(CancellationToken token) override {
+    return View ? BasicViewState::HideView(std::move(token)) : CompletedTask();
+  }
+
+  void GoToRatingReward(Nation nation) {
+    if (HasRoute<IRatingRewardState>(*_resolver))
+      CompletionSource.TrySetResult(GoTo<IRatingRewardState>(_resolver, {.growthFundId = FirstNationFund(nation)}));
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+}  // namespace
+
+void RegisterNation(ContainerBuilder& builder) {
+  ComponentClasses::Register<NationInfoButtonView, NationInfoView, NationInfoBuildingGroup,
+                             NationInfoBuildingParameter>();
+  builder.Register<NationInfoState>(Lifetime::Transient).As<INationInfoState>();
+  RegisterSharedViewLoader<NationInfoView, INationInfoView>(builder);
+}
+
+}  // namespace game::collection

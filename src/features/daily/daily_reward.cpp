@@ -1,0 +1,199 @@
+// The calendar of rewards for logging in: one a day.
+#include <algorithm>
+
+#include "features/daily/daily.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/feature_flags/feature_names.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/daily_rewards_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "ui/items/reward_slot.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/notification_request_state.h"
+#include "ui/routes/progress_states.h"
+#include "ui/states/popup_state.h"
+#include "ui/states/window_state.h"
+#include "ui/windows/light_window.h"
+
+namespace game::daily {
+namespace {
+
+class DailyRewardView final : public Component {
+ public:
+  void Initialize(int day, std::shared_ptr<const Item> item) {
+    _title->SetText(TranslateWith("DailyLoginReward/DAY_NUMBER", day));
+    _slot->SetItem(std::move(item));
+  }
+  void SetState(RewardStates state) { _slot->SetState(state); }
+  void Visit(Fields& fields) override {
+    fields("_title", _title);
+    fields("_slot", _slot, ".");
+  }
+
+ private:
+  Ref<Label> _title;
+  Ref<RewardSlot> _slot;
+};
+
+class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
+ public:
+  Event<> OnCollectClick;
+
+  void SetReward(int day, std::shared_ptr<const Item> reward) {
+    if (const auto view = ViewOf(day)) view->Initialize(day, std::move(reward));
+  }
+  void SetVisualState(int day, RewardStates state) {
+    if (const auto view = ViewOf(day)) view->SetState(state);
+  }
+  void HideDaysFrom(int day) {
+    for (; ViewOf(day); ++day) SetVisible(ViewOf(day), false);
+  }
+
+  // The player can only leave once today's reward has been taken.
+  void SetCurrentRewardIsReady() { ShowPanel(true, false, false); }
+  void SetWaitingForNextReward() { ShowPanel(false, true, false); }
+  void SetFullyCollectedState() { ShowPanel(false, false, true); }
+  void AllowToClose() { _closeButton->SetActive(true); }
+  void SetTimerValue(TimeSpan left) { _timer->SetText(GetLocalizedHoursMinutesTime(left)); }
+
+  bool CanCloseByEsc() const override { return _closeButton->IsActive(); }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_dailyRewards", _dailyRewards);
+    fields("_collectButton", _collectButton);
+    fields("_closeButton", _closeButton);
+    fields("_timer", _timer, "_nextIn/");
+    fields("_nextIn", _nextIn);
+    fields("_allRewardsAvailable", _allRewardsAvailable);
+  }
+
+ protected:
+  void OnAwake() override { _collectButton->Clicked.Subscribe(this, &DailyRewardsUIWindow::RaiseCollect); }
+
+ private:
+  Ref<DailyRewardView> ViewOf(int day) const {
+    return day >= 1 && day <= std::ssize(_dailyRewards) ? _dailyRewards[static_cast<std::size_t>(day) - 1] : nullptr;
+  }
+  void ShowPanel(bool isReady, bool isWaiting, bool isOver) {
+    SetVisible(_collectButton, isReady);
+    _closeButton->SetActive(!isReady);
+    _nextIn->SetActive(isWaiting);
+    _allRewardsAvailable->SetActive(isOver);
+  }
+  void RaiseCollect() { OnCollectClick.Raise(); }
+
+  std::vector<Ref<DailyRewardView>> _dailyRewards;  // in the order of the days
+  Ref<UIButton> _collectButton;
+  Ref<GameObject> _closeButton;
+  Ref<Label> _timer;
+  Ref<GameObject> _nextIn;
+  Ref<GameObject> _allRewardsAvailable;
+};
+
+class DailyRewardState
+    : public WindowState<DailyRewardsUIWindow, IDailyRewardState, IOnDemandController<InstructionPtr>> {
+ public:
+  using WindowState::WindowState;
+
+  InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
+  bool ShouldControllerRun() override { return static_cast<bool>(MetaServer::Profile()->dailyRewardsKeeper); }
+
+ private:
+  bool CoversScene() const override { return false; }
+
+  Task<> Prepare(EmptyPayloadType) override {
+    const auto config = MetaServer::Config();
+    int days = 0;
+    for (const auto& [day, reward] : config->dailyRewardByDays) {
+      const auto items = ItemParser::Parse(reward, *config);
+      Window->SetReward(day, items.empty() ? nullptr : items.front());
+      days = std::max(days, day);
+    }
+    Window->HideDaysFrom(days + 1);
+    UpdateState();
+    Listen(Window->OnCollectClick, [this] { CollectAsync().Forget(); });
+    return CompletedTask();
+  }
+  void OnShown() override {
+    _refresh = FrameLoop::AddListener(FramePhase::Components, [this] {
+      if (GameTime::FrameCount() % 10 == 0 && !_collecting.IsBusy()) UpdateState();
+    });
+  }
+  void OnLeaving() override { _refresh.End(); }
+  void OnCloseClick() override {
+    End(StateMachineInstruction::GoToMany(
+        {GoTo<INotificationEnableRequestState>(Services, NotificationEnableRequestTrigger::AfterDailyRewardsCollected)
+             ->IgnoreInHistory(),
+         GoTo<ILobbyIdleState>(Services)}));
+  }
+
+  void UpdateState() {
+    const auto profile = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    const auto& keeper = profile->dailyRewardsKeeper.OrEmpty();
+    const int last = keeper.lastCollectedDay;
+    const auto left = DailyRewardsOps::GetLeftTime(keeper);
+    const bool isWaiting = left > TimeSpan();
+    for (const auto& [day, reward] : config->dailyRewardByDays)
+      Window->SetVisualState(day, day <= last                     ? RewardStates::Collected
+                                  : day == last + 1 && !isWaiting ? RewardStates::Ready
+                                                                  : RewardStates::Available);
+    if (last >= std::ssize(config->dailyRewardByDays)) return Window->SetFullyCollectedState();
+    Window->SetTimerValue(left);
+    isWaiting ? Window->SetWaitingForNextReward() : Window->SetCurrentRewardIsReady();
+  }
+
+  Task<> CollectAsync() {
+    const auto turn = _collecting.TryEnter();
+    if (!turn) co_return;
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto [isCollected, items] = co_await MetaServer::CollectDailyReward();
+    waiting.Dispose();
+    if (isCollected) {
+      UpdateState();
+      co_return co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
+    }
+    co_await RunSomethingWentWrong(Services->Resolve<ILegacyControllerRunner>(),
+                                   SomethingWentWrongPayload(SomethingWentWrongSeverity::CollectDailyRewardFailed));
+    Window->AllowToClose();
+  }
+
+  OneAtATime _collecting;
+  Subscription _refresh;
+};
+
+// The lobby opens the calendar by itself when a reward waits.
+class DailyRewardOnStartState final : public DailyRewardState {
+ public:
+  using DailyRewardState::DailyRewardState;
+
+  bool ShouldControllerRun() override {
+    const auto profile = MetaServer::Profile();
+    return DailyRewardsOps::IsDailyRewardsAvailable(*profile) &&
+           DailyRewardsOps::HasAvailableRewardToCollect(*profile, *MetaServer::Config());
+  }
+};
+
+using DailyRewardFeaturePrioritization = OnDemandFeature<DailyRewardOnStartState>;
+
+}  // namespace
+
+void RegisterDailyReward(ContainerBuilder& builder) {
+  ComponentClasses::Register<DailyRewardsUIWindow, DailyRewardView>();
+  builder.Register<DailyRewardState>(Lifetime::Transient).As<IDailyRewardState>();
+  builder.Register<DailyRewardOnStartState>(Lifetime::Transient);
+  builder.Register<DailyRewardFeaturePrioritization>(Lifetime::Singleton, FeatureNames::dailyReward)
+      .AsImplementedInterfaces();
+}
+
+}  // namespace game::daily

@@ -1,0 +1,322 @@
+// The marathon of new players: a day more opens every day, with quests and a reward for all of them.
+#include <algorithm>
+
+#include "features/daily/daily.h"
+#include "features/quests/quest_row.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/time/time_service.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/lists.h"
+#include "meta/rules/marathon.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/date_time.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/clock.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "ui/features/controlled_features_ui_element.h"
+#include "ui/items/reward_slot.h"
+#include "ui/items/tooltip_extensions.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/progress_states.h"
+#include "ui/states/window_state.h"
+#include "ui/windows/light_window.h"
+#include "ui/windows/ui_input_controller.h"
+
+namespace game::daily {
+namespace {
+
+using protomodel::events::MarathonDay;
+
+class NewbieMarathonUIWindow;
+const LoggerOf<NewbieMarathonUIWindow> s_log;
+
+int CurrentDay() { return Quests::Marathon::CalculateDayNumber(*MetaServer::Profile(), *MetaServer::Config()); }
+
+RewardStates GetRewardState(const MarathonDay& day) {
+  if (day.completed) return RewardStates::Collected;
+  return day.quests.size() == day.rewardedQuests.size() ? RewardStates::Ready : RewardStates::Available;
+}
+
+class MarathonDaySelector final : public Component {
+ public:
+  Event<int> Clicked;
+
+  void Show(int day, bool isSelected, const MarathonDay& model) {
+    _day = day;
+    _dayText->SetText(TranslateWith("DailyLoginReward/DAY_NUMBER", day));
+    _selectedState->SetActive(isSelected);
+    _completedState->SetActive(model.completed);
+    _lockedState->SetActive(!model.completed && CurrentDay() < day);
+    _notificator->SetValue(Quests::Marathon::GetReadyToTakeRewardQuestCountForDay(*MetaServer::Profile(), day));
+  }
+  void Visit(Fields& fields) override {
+    fields("_button", _button, ".");
+    fields("_dayText", _dayText);
+    fields("_selectedState", _selectedState);
+    fields("_completedState", _completedState);
+    fields("_lockedState", _lockedState);
+    fields("_notificator", _notificator);
+  }
+
+ protected:
+  void OnWake() override { _button->Clicked.Subscribe(this, &MarathonDaySelector::Click); }
+
+ private:
+  void Click() { Clicked.Raise(_day); }
+
+  Ref<UIButton> _button;
+  Ref<Label> _dayText;
+  Ref<GameObject> _selectedState;
+  Ref<GameObject> _completedState;
+  Ref<GameObject> _lockedState;
+  Ref<UINumericNotificator> _notificator;
+  int _day = 0;
+};
+
+class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow>,
+                                     public Implements<IUIWindowInputSwitchTab> {
+ public:
+  AsyncEvent<int> CollectDayReward;
+  AsyncEvent<int, std::string> CollectQuestReward;
+
+  // The last open day that isn't done with, or else the present one.
+  void Initialize() {
+    const auto profile = MetaServer::Profile();
+    const int current = CurrentDay();
+    _selectedDay = 0;
+    for (const auto& [day, model] : profile->marathon.OrEmpty().days)
+      if (!model->completed && day <= current) _selectedDay = std::max(_selectedDay, day);
+    if (_selectedDay == 0) _selectedDay = std::clamp(current, 1, std::max(DayCount(), 1));
+    Refresh();
+  }
+
+  void Refresh() {
+    const auto profile = MetaServer::Profile();
+    const auto& days = profile->marathon.OrEmpty().days;
+    for (std::size_t i = 0; i < _daySelectors.size(); ++i) {
+      const int day = static_cast<int>(i) + 1;
+      SetVisible(_daySelectors[i], days.Find(day) != nullptr);
+      if (days.Find(day)) _daySelectors[i]->Show(day, day == _selectedDay, days.Get(day).OrEmpty());
+    }
+    if (DayCount() > std::ssize(_daySelectors)) s_log.Error("No selector for day {0}", _daySelectors.size() + 1);
+    ShowDay(days.Get(_selectedDay).OrEmpty());
+  }
+
+  void SwitchTab() override { SwitchDay(_selectedDay % std::max(DayCount(), 1) + 1); }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_daySelectors", _daySelectors);
+    fields("_questViews", _questViews);
+    fields("_dayTitle", _dayTitle);
+    fields("_rewardView", _rewardView);
+    fields("_collectButton", _collectButton);
+    fields("_timerContainer", _timerContainer);
+    fields("_timer", _timer, "_timerContainer/");
+    fields("_rulesButton", _rulesButton);
+  }
+
+ protected:
+  void OnAwake() override {
+    for (const auto& selector : _daySelectors) selector->Clicked.Subscribe(this, &NewbieMarathonUIWindow::SwitchDay);
+    _rewardView->TakeClicked.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
+    _collectButton->ClickedAsync.Subscribe(this, &NewbieMarathonUIWindow::CollectDay);
+    _rulesButton->Clicked.Subscribe(this, &NewbieMarathonUIWindow::OpenRulesWindow);
+    const auto refresh = [this](const auto&) {
+      if (Shown()) Refresh();
+    };
+    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
+    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+  }
+  void OnUpdate() override {
+    if (GameTime::FrameCount() % 10 == 0) UpdateTimer();
+  }
+
+ private:
+  static int DayCount() { return static_cast<int>(MetaServer::Profile()->marathon.OrEmpty().days.size()); }
+
+  void SwitchDay(int day) {
+    _selectedDay = day;
+    Refresh();
+  }
+  Task<> CollectDay() { return CollectDayReward.Raise(_selectedDay); }
+
+  void ShowDay(const MarathonDay& day) {
+    const auto config = MetaServer::Config();
+    const auto& dayConfig = config->marathonDays.Get(_selectedDay).OrEmpty();
+    _dayTitle->SetText(TranslateWith("DailyLoginReward/DAY_NUMBER", _selectedDay));
+    if (day.quests.size() > _questViews.size())
+      s_log.Error("More than {0} quests accepted. This behaviour is not supported.", _questViews.size());
+    auto quest = day.quests.begin();
+    for (const auto& view : _questViews) {
+      const bool isUsed = quest != day.quests.end();
+      SetVisible(view, isUsed);
+      if (isUsed) view->Show(ModelOf(day, (quest++)->first));
+    }
+
+    const auto reward = ItemParser::Parse(dayConfig.reward, *config);
+    if (reward.empty()) s_log.Error("Incorrect reward for day {0}", _selectedDay);
+    _rewardView->SetItem(reward.empty() ? nullptr : reward.front());
+    const auto state = GetRewardState(day);
+    if (!reward.empty()) _rewardView->SetState(state);
+    SetVisible(_collectButton, state == RewardStates::Ready);
+  }
+
+  quests::QuestRowModel ModelOf(const MarathonDay& day, const std::string& questId) {
+    using State = quests::QuestRowState;
+    const auto config = MetaServer::Config();
+    const auto& progression = *day.quests.At(questId);
+    const auto& quest = config->quests.Get(questId).OrEmpty();
+    if (quest.id.empty()) s_log.Error("Quest {0} not found in config", questId);
+    const bool hasStep = !progression.steps.empty();
+    const std::string stepId = hasStep ? progression.steps.begin()->first : std::string();
+    const auto& step = config->questSteps.Get(stepId).OrEmpty();
+    return {.questId = questId,
+            .title = quest.title,
+            .description = step.description,
+            .icon = quest.icon,
+            .progress = hasStep ? progression.steps.begin()->second->param : 0,
+            .need = config->needs.Get(step.needId).OrEmpty().value,
+            .reward = quests::ShownReward::Of(progression.reward),
+            .state = IsListed(questId, day.rewardedQuests) ? State::Collected
+                     : progression.isComplete              ? State::Ready
+                     : CurrentDay() < _selectedDay         ? State::Locked
+                                                           : State::InProgress,
+            .onCollect = [this, questId, day = _selectedDay] { return CollectQuestReward.Raise(day, questId); }};
+  }
+
+  void UpdateTimer() {
+    const auto config = MetaServer::Config();
+    const bool hasNextDay = CurrentDay() < std::ssize(config->marathonDays);
+    SetVisible(_timerContainer, hasNextDay);
+    if (!hasNextDay) return;
+    const auto left = Quests::Marathon::GetLastRefreshTime(*config) + protomodel::kDay - protomodel::SynchronizedNow();
+    _timer->SetText(
+        TranslateWith("NewbieMarathon/NEXT_DAY", GetLocalizedHoursMinutesTime(std::chrono::milliseconds(left))));
+  }
+
+  // By the player's own clock.
+  void OpenRulesWindow() {
+    const auto refresh = std::chrono::milliseconds(MetaServer::Config()->dailyQuestSettings.OrEmpty().refreshTime);
+    auto minutes =
+        std::chrono::duration_cast<std::chrono::minutes>(refresh + DeviceClock::LocalOffset(DeviceClock::UtcNow()))
+            .count() %
+        1440;
+    if (minutes < 0) minutes += 1440;
+    const auto time = Format("{0:D2}:{1:D2}", minutes / 60, minutes % 60);
+    TooltipExtensions::ShowSimpleTooltip({.title = Translate("NewbieMarathon/MARATHON_RULES"),
+                                          .description = TranslateWith("NewbieMarathon/MARATHON_RULES_TEXT", time)},
+                                         _rulesButton->GetTransform()->Position());
+  }
+
+  std::vector<Ref<MarathonDaySelector>> _daySelectors;
+  std::vector<Ref<quests::QuestRow>> _questViews;
+  Ref<Label> _dayTitle;
+  Ref<RewardSlot> _rewardView;
+  Ref<UIButton> _collectButton;
+  Ref<GameObject> _timerContainer;
+  Ref<Label> _timer;
+  Ref<UIButton> _rulesButton;
+  int _selectedDay = 1;
+};
+
+class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INewbieMarathonState> {
+ public:
+  using WindowState::WindowState;
+
+ private:
+  Task<> Prepare(EmptyPayloadType) override {
+    Window->Initialize();
+    _onDay = Window->CollectDayReward.Subscribe([this](int day) { return CollectDay(day); });
+    _onQuest = Window->CollectQuestReward.Subscribe(
+        [this](int day, std::string questId) { return CollectQuest(day, std::move(questId)); });
+    return CompletedTask();
+  }
+  void OnLeaving() override {
+    _onDay.End();
+    _onQuest.End();
+  }
+
+  Task<> CollectDay(int day) {
+    return Collect([day] { return MetaServer::TakeMarathonDayReward(day); });
+  }
+  Task<> CollectQuest(int day, std::string questId) {
+    return Collect([day, questId] { return MetaServer::TakeMarathonQuestReward(day, questId); });
+  }
+  Task<> Collect(std::function<Task<Rewards<bool>>()> take) {
+    const auto turn = _collecting.TryEnter();
+    if (!turn) co_return;
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto [isTaken, items] = co_await take();
+    waiting.Dispose();
+    if (isTaken) co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
+  }
+
+  Subscription _onDay;
+  Subscription _onQuest;
+  OneAtATime _collecting;
+};
+
+// The main menu's way to the marathon, with the rewards that wait there. It goes when all days are done with.
+class NewbieMarathonMenuBanner final : public ControlledFeaturesUIElement {
+ public:
+  bool LastActiveState() const override { return ControlledFeaturesUIElement::LastActiveState() && IsSuitable(); }
+  void Visit(Fields& fields) override {
+    ControlledFeaturesUIElement::Visit(fields);
+    fields("_dayText", _dayText);
+    fields("_progressFill", _progressFill);
+    fields("_progressText", _progressText);
+    fields("_notificator", _notificator);
+  }
+
+ protected:
+  void OnWake() override {
+    ControlledFeaturesUIElement::OnWake();
+    const auto refresh = [this](const auto&) { Refresh(); };
+    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
+    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+  }
+  void OnEnable() override { Refresh(); }
+
+ private:
+  static bool IsSuitable() {
+    const auto profile = MetaServer::Profile();
+    const auto& days = profile->marathon.OrEmpty().days;
+    return days.size() == MetaServer::Config()->marathonDays.size() && CurrentDay() > 0 &&
+           std::ranges::any_of(days, [](const auto& day) { return !day.second->completed; });
+  }
+
+  void Refresh() {
+    if (!IsSuitable()) return GetGameObject()->SetActive(false);
+    const auto profile = MetaServer::Profile();
+    const auto& days = profile->marathon->days;
+    const int day = std::min(CurrentDay(), static_cast<int>(days.size()));
+    const auto& quests = days.Get(day).OrEmpty();
+    _dayText->SetText(TranslateWith("DailyLoginReward/DAY_NUMBER", day));
+    _progressFill->SetFillAmount(quests.quests.empty() ? 0
+                                                       : static_cast<float>(quests.rewardedQuests.size()) /
+                                                             static_cast<float>(quests.quests.size()));
+    _progressText->SetText(Format("{0} / {1}", quests.rewardedQuests.size(), quests.quests.size()));
+    _notificator->SetValue(Quests::Marathon::GetReadyToTakeRewardQuestCount(*profile));
+  }
+
+  Ref<Label> _dayText;
+  Ref<Image> _progressFill;
+  Ref<Label> _progressText;
+  Ref<UINumericNotificator> _notificator;
+};
+
+}  // namespace
+
+void RegisterNewbieMarathon(ContainerBuilder& builder) {
+  ComponentClasses::Register<NewbieMarathonUIWindow, MarathonDaySelector, NewbieMarathonMenuBanner>();
+  RegisterController<NewbieMarathonState>(builder);
+}
+
+}  // namespace game::daily

@@ -1,0 +1,234 @@
+// The store that fills with silver while the player is away.
+#include <algorithm>
+
+#include "features/daily/daily.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/utils/display_text.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/image.h"
+#include "protomodel/clock.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "services/ads/ads_manager.h"
+#include "services/notifications/notifications_tools.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/notification_request_state.h"
+#include "ui/routes/progress_states.h"
+#include "ui/states/window_state.h"
+#include "ui/windows/light_window.h"
+
+namespace game::daily {
+namespace {
+
+constexpr auto kAdFeatureFlag = "feature_videoAds_item_rear_support";
+constexpr float kPartlyFilledFrom = 0.3f;
+
+bool IsAdFeatureEnabled() { return GlobalServices::Get<IFeatureFlags>()->IsActive(kAdFeatureFlag); }
+bool IsAdAvailable() {
+  return IsAdFeatureEnabled() && GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo);
+}
+
+// How much of the filling time has passed; a time of nothing fills at once.
+float GetFilledPart(std::int64_t since, std::int64_t now, std::int64_t fillingTime) {
+  if (fillingTime <= 0) return 1;
+  return static_cast<float>(std::clamp(static_cast<double>(now - since) / static_cast<double>(fillingTime), 0., 1.));
+}
+std::int64_t PartOf(std::int64_t amount, float part) {
+  return static_cast<std::int64_t>(part * static_cast<float>(amount));
+}
+
+// A mark on the way to the full store.
+class RearSupportElementState final : public Component {
+ public:
+  void SetState(float progress, std::int64_t hardReward) {
+    const bool isOn = (hardReward > 0 && _allowOnHardCurrency) || progress >= _activationProgressThreshold;
+    _active->SetActive(isOn);
+    SetVisible(_inactive, !isOn);
+  }
+  void Visit(Fields& fields) override {
+    fields("_active", _active);
+    fields("_inactive", _inactive);
+    fields("_activationProgressThreshold", _activationProgressThreshold);
+    fields("_allowOnHardCurrency", _allowOnHardCurrency);
+  }
+
+ private:
+  Ref<GameObject> _active;
+  Ref<GameObject> _inactive;  // may be left out
+  float _activationProgressThreshold = 0;
+  bool _allowOnHardCurrency = false;
+};
+
+class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
+ public:
+  Event<> Collect;
+  Event<> CollectMultiple;
+  Event<> CollectMultipleSubscription;
+
+  const std::string& AdPlacement() const { return _hornOfPlentyPlacementId; }
+
+  void Refresh() {
+    const auto profile = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    if (!profile->inventory->hornOfPlenty) return;
+    const auto& horn = *profile->inventory->hornOfPlenty;
+    const auto fillingTime = config->common->hornOfPlentyFillingMinutes * protomodel::kMinute;
+    const auto now = protomodel::SynchronizedNow();
+    const float progress = GetFilledPart(horn.refreshed, now, fillingTime);
+    const auto bonus = PartOf(config->subscriptionSettings.OrEmpty().hornOfPlentyBonusHard,
+                              GetFilledPart(horn.refreshedSubscriptionBonus, now, fillingTime));
+    const bool isSubscriber = profile->GetSubscriptionStatus(protomodel::DeviceNow(), false);
+
+    _progress->SetFillAmount(progress);
+    for (const auto& element : _progressElements) element->SetState(progress, isSubscriber ? bonus : 0);
+    ShowChest(progress);
+    const auto left = horn.refreshed + fillingTime - now;
+    _timer->SetText(left > 0 ? GetLocalizedHoursMinutesTime(std::chrono::milliseconds(left))
+                             : Translate("RearSupport/FILLED_TO_THE_MAX"));
+    ShowRewards(PartOf(config->hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, progress),
+                isSubscriber ? bonus : 0);
+    SetVisible(_collectMultipleSubscription, isSubscriber);
+    SetVisible(_adAvailable, !isSubscriber && IsAdAvailable());
+    SetVisible(_adUnavailable, !isSubscriber && IsAdFeatureEnabled() && !IsAdAvailable());
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_chests", _chests);
+    fields("_progress", _progress);
+    fields("_timer", _timer);
+    fields("_rewards", _rewards);
+    fields("_rewardsMultiple", _rewardsMultiple);
+    fields("_rewardsHard", _rewardsHard);
+    fields("_hardReward", _hardReward);
+    fields("_collect", _collect);
+    fields("_collectMultiple", _collectMultiple, "_adAvailable/");
+    fields("_collectMultipleSubscription", _collectMultipleSubscription);
+    fields("_progressElements", _progressElements);
+    fields("_adAvailable", _adAvailable);
+    fields("_adUnavailable", _adUnavailable);
+    fields("_hornOfPlentyPlacementId", _hornOfPlentyPlacementId);
+  }
+
+ protected:
+  void OnAwake() override {
+    Forward(_collect, Collect);
+    Forward(_collectMultiple, CollectMultiple);
+    Forward(_collectMultipleSubscription, CollectMultipleSubscription);
+  }
+
+ private:
+  void Forward(Ref<UIButton> button, Event<>& action) {
+    _clicks.push_back(button->Clicked.Subscribe([&action] { action.Raise(); }));
+  }
+  // Empty, partly filled or full.
+  void ShowChest(float progress) {
+    const std::size_t shown = progress >= 1 ? 2 : progress >= kPartlyFilledFrom ? 1 : 0;
+    for (std::size_t i = 0; i < _chests.size(); ++i) _chests[i]->SetActive(i == shown);
+  }
+  void ShowRewards(std::int64_t reward, std::int64_t hardReward) {
+    for (const auto& text : _rewards) text->SetText(ToShortString(reward));
+    for (const auto& text : _rewardsMultiple) text->SetText(ToShortString(2 * reward));
+    for (const auto& text : _rewardsHard) text->SetText(ToShortString(hardReward));
+    _hardReward->SetActive(hardReward > 0);
+  }
+
+  std::vector<Ref<GameObject>> _chests;
+  Ref<Image> _progress;
+  Ref<Label> _timer;
+  std::vector<Ref<Label>> _rewards;
+  std::vector<Ref<Label>> _rewardsMultiple;
+  std::vector<Ref<Label>> _rewardsHard;
+  Ref<GameObject> _hardReward;
+  Ref<UIButton> _collect;
+  Ref<UIButton> _collectMultiple;
+  Ref<UIButton> _collectMultipleSubscription;
+  std::vector<Ref<RearSupportElementState>> _progressElements;
+  Ref<GameObject> _adAvailable;
+  Ref<GameObject> _adUnavailable;
+  std::string _hornOfPlentyPlacementId = "horn_of_plenty_x2";
+  std::vector<Subscription> _clicks;
+};
+
+class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupportState> {
+ public:
+  using WindowState::WindowState;
+
+ private:
+  enum class Kind : std::uint8_t { Plain, DoubledByAd, DoubledForSubscriber };
+
+  bool CoversScene() const override { return false; }
+
+  Task<> Prepare(EmptyPayloadType) override {
+    Listen(Window->Collect, [this] { Collect(Kind::Plain).Forget(); });
+    Listen(Window->CollectMultiple, [this] { Collect(Kind::DoubledByAd).Forget(); });
+    Listen(Window->CollectMultipleSubscription, [this] { Collect(Kind::DoubledForSubscriber).Forget(); });
+    Window->Refresh();
+    return CompletedTask();
+  }
+  void OnShown() override {
+    _refresh = FrameLoop::AddListener(FramePhase::Components, [this] {
+      if (GameTime::FrameCount() % 10 == 0) Window->Refresh();
+    });
+  }
+  void OnLeaving() override { _refresh.End(); }
+
+  // Whoever leaves while the store fills is asked whether they want to know when it is full.
+  void OnCloseClick() override {
+    const auto minutesLeft =
+        MetaServer::Profile()->inventory->GetHornOfPlentyMinutesLeft(*MetaServer::Config(), DeviceClock::UtcNow());
+    End(StateMachineInstruction::GoBack);
+    if (minutesLeft >= 1)
+      RunNotificationEnableRequestState(*Services->Resolve<ILegacyControllerRunner>(), Services,
+                                        NotificationEnableRequestTrigger::AfterRearSupportCollected)
+          .Forget();
+  }
+
+  Task<> Collect(Kind kind) {
+    const auto turn = _collecting.TryEnter();
+    if (!turn) co_return;
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    if (kind == Kind::DoubledByAd && !co_await ShowAd()) {
+      waiting.Dispose();
+      co_return co_await ShowFailure(SomethingWentWrongPayload::DefaultNonBlocking());
+    }
+    const auto [isCollected, items] = co_await MetaServer::EmptyTheHornOfPlenty(kind != Kind::Plain);
+    waiting.Dispose();
+    if (!isCollected)
+      co_return co_await ShowFailure(
+          kind == Kind::Plain ? SomethingWentWrongPayload(SomethingWentWrongSeverity::EmptyTheHornOfPlentyFailed)
+                              : SomethingWentWrongPayload::DefaultNonBlocking());
+    NotificationsTools::CancelAllNotificationsForType(NotificationsTools::AccumulatingBonusType);
+    NotificationsTools::CreateNotificationsForType(NotificationsTools::AccumulatingBonusType);
+    co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
+    OnCloseClick();
+  }
+  Task<bool> ShowAd() {
+    return Services->Resolve<IAdsManager>()->Show(
+        {.placementId = Window->AdPlacement(), .adType = AdsType::RewardedVideo});
+  }
+  Task<> ShowFailure(SomethingWentWrongPayload payload) {
+    return RunSomethingWentWrong(Services->Resolve<ILegacyControllerRunner>(), std::move(payload));
+  }
+
+  OneAtATime _collecting;
+  Subscription _refresh;
+};
+
+}  // namespace
+
+void RegisterRearSupport(ContainerBuilder& builder) {
+  ComponentClasses::Register<RearSupportUIWindow, RearSupportElementState>();
+  RegisterController<RearSupportState>(builder);
+}
+
+}  // namespace game::daily

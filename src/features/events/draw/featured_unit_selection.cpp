@@ -1,0 +1,108 @@
+#include "features/events/draw/featured_unit_selection.h"
+
+#include <algorithm>
+
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "ui/popups/waiting_screen.h"
+
+namespace game::events {
+namespace {
+
+const LoggerOf<SelectFeaturedUnitViewController> s_log;
+
+}  // namespace
+
+void DrawUnitCardSlot::Init(const ItemModel& model) {
+  _unitId = model.UnitId;
+  _card->clickShowsTooltip = false;
+  _card->Initialize(
+      ItemParser::CreateItem(model.ItemId, std::max<std::int64_t>(model.Amount, 1), *MetaServer::Config()));
+}
+
+void DrawUnitCardSlot::SetSelected(bool isSelected) { SetVisible(_selectedState, isSelected); }
+void DrawUnitCardSlot::SetInUse(bool isInUse) { SetVisible(_inUseState, isInUse); }
+
+Task<> DrawUnitCardSlot::Click() {
+  Clicked.Raise(_unitId);
+  return CompletedTask();
+}
+
+void DrawUnitCardSlot::Visit(Fields& fields) {
+  fields("_card", _card);
+  fields("_selectedState", _selectedState);
+  fields("_inUseState", _inUseState);
+}
+
+void SelectFeaturedUnitView::OnAwake() {
+  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &SelectFeaturedUnitView::Close);
+  _chooseButton->ClickedAsync.Subscribe(this, &SelectFeaturedUnitView::Choose);
+}
+
+void SelectFeaturedUnitView::Initialize(const std::vector<ItemModel>& items) {
+  _cardsPool->ReleaseMany(_cards);
+  for (const auto& item : items) {
+    const auto card = _cards.emplace_back(_cardsPool->GetOrCreate(_cardContainer));
+    card->Init(item);
+    card->Clicked.Clear();
+    card->Clicked.Subscribe(this, &SelectFeaturedUnitView::SelectCard);
+  }
+}
+
+void SelectFeaturedUnitView::RefreshView(const std::optional<ItemModel>& featured) {
+  _featuredCardId = featured ? featured->UnitId : "";
+  const bool hasUnit = !_featuredCardId.empty();
+  _titleText->SetText(Translate(hasUnit ? "Draw/FEATURED_TITLE" : "Draw/FEATURED_EMPTY_TITLE"));
+  _descriptionText->SetText(Translate(hasUnit ? "Draw/FEATURED_DESCRIPTION" : "Draw/FEATURED_EMPTY_DESCRIPTION"));
+  for (const auto& card : _cards) card->SetInUse(card->UnitId() == _featuredCardId);
+  SelectCard("");
+}
+
+void SelectFeaturedUnitView::SelectCard(const std::string& unitId) {
+  _selectedCardId = unitId;
+  for (const auto& card : _cards) card->SetSelected(card->UnitId() == unitId);
+  _chooseButton->SetInteractable(!unitId.empty() && unitId != _featuredCardId);
+}
+
+void SelectFeaturedUnitView::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_closeButtons", _closeButtons);
+  fields("_titleText", _titleText);
+  fields("_descriptionText", _descriptionText);
+  fields("_cardContainer", _cardContainer);
+  fields("_cardsPool", _cardsPool);
+  fields("_chooseButton", _chooseButton);
+}
+
+Task<> SelectFeaturedUnitViewController::SetInitialViewState(SelectFeaturedUnitViewPayload payload,
+                                                             Ref<SelectFeaturedUnitView> view, CancellationToken) {
+  view->Initialize(payload.Items);
+  view->RefreshView(payload.SelectedUnit);
+  return CompletedTask();
+}
+
+void SelectFeaturedUnitViewController::SubscribeOnInput(Ref<SelectFeaturedUnitView> view) {
+  view->CardChoose.Subscribe(this, &SelectFeaturedUnitViewController::ChooseCard);
+}
+
+void SelectFeaturedUnitViewController::UnsubscribeOnInput(Ref<SelectFeaturedUnitView> view) {
+  view->CardChoose.Unsubscribe(this, &SelectFeaturedUnitViewController::ChooseCard);
+}
+
+Task<> SelectFeaturedUnitViewController::ChooseCard(std::string unitId) {
+  const auto& [eventId, items, selected] = BasicViewState::Payload;
+  const auto item = std::ranges::find(items, unitId, &ItemModel::UnitId);
+  if (item == items.end()) co_return s_log.Error("Can't find card={0} to select in event={1} list.", unitId, eventId);
+  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const bool isSaved = co_await MetaServer::SelectFeaturedItem(eventId, item->ItemId);
+  if (LifecycleCancellationToken().IsCancelled()) co_return;
+  if (!isSaved)
+    co_return s_log.Error("Save selected featured card={0} for event={1} not success.", item->ItemId, eventId);
+  View->RefreshView(*item);
+  GoBack();
+}
+
+}  // namespace game::events

@@ -1,0 +1,96 @@
+// Lets the player choose the unit that a draw features.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "framework/pools/local_pool.h"
+#include "platform/ui/label.h"
+#include "ui/items/reward_card.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/widgets/button.h"
+
+namespace game::events {
+
+struct ItemModel {
+  std::string UnitId;
+  std::string ItemId;  // as the backend calls what it features of the unit
+  std::int64_t Amount = 0;
+};
+
+struct SelectFeaturedUnitViewPayload {
+  std::string EventId;
+  std::vector<ItemModel> Items;
+  std::optional<ItemModel> SelectedUnit;
+};
+
+class DrawUnitCardSlot final : public Component {
+ public:
+  Event<const std::string&> Clicked;  // with the unit's id
+
+  void Init(const ItemModel& model);
+  void SetSelected(bool isSelected);
+  void SetInUse(bool isInUse);
+  const std::string& UnitId() const { return _unitId; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _card->OnClickCommon.Subscribe(this, &DrawUnitCardSlot::Click); }
+
+ private:
+  Task<> Click();
+
+  Ref<UIRewardCard> _card;
+  Ref<GameObject> _selectedState;
+  Ref<GameObject> _inUseState;
+  std::string _unitId;
+};
+
+class DrawCardSlotPool final : public BaseLocalPool<DrawUnitCardSlot> {};
+
+class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitView> {
+ public:
+  AsyncEvent<std::string> CardChoose;  // with the unit's id
+
+  void Initialize(const std::vector<ItemModel>& items);
+  void RefreshView(const std::optional<ItemModel>& featured);  // the unit that is featured now
+  bool RunOutOfUiServiceHistory() const override { return true; }
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnAwake() override;
+  void Close() { InvokeBackButton(); }
+  void SelectCard(const std::string& unitId);
+  Task<> Choose() { return CardChoose.Raise(_selectedCardId); }
+
+  std::vector<Ref<UIButton>> _closeButtons;
+  Ref<Label> _titleText;
+  Ref<Label> _descriptionText;
+  Ref<Transform> _cardContainer;
+  Ref<DrawCardSlotPool> _cardsPool;
+  Ref<UIButton> _chooseButton;
+
+  std::vector<Ref<DrawUnitCardSlot>> _cards;
+  std::string _selectedCardId;
+  std::string _featuredCardId;
+};
+
+class SelectFeaturedUnitViewController final
+    : public BasicViewState<SelectFeaturedUnitView, SelectFeaturedUnitViewPayload> {
+ public:
+  using Payload = SelectFeaturedUnitViewPayload;
+  using BasicViewState::BasicViewState;
+
+ protected:
+  Task<> SetInitialViewState(SelectFeaturedUnitViewPayload payload, Ref<SelectFeaturedUnitView> view,
+                             CancellationToken) override;
+  void SubscribeOnInput(Ref<SelectFeaturedUnitView> view) override;
+  void UnsubscribeOnInput(Ref<SelectFeaturedUnitView> view) override;
+
+ private:
+  Task<> ChooseCard(std::string unitId);
+};
+
+}  // namespace game::events

@@ -1,0 +1,67 @@
+// What a draw or a gacha can give, and how likely each thing is.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "features/events/window/active_events.h"
+#include "features/events/window/rewards_list_view.h"
+#include "platform/ui/label.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/widgets/button.h"
+#include "ui/widgets/progress_bars.h"
+
+namespace game::events {
+
+struct DrawRulesPayload {
+  std::string EventId;
+};
+
+struct DrawRulesViewPayload {
+  std::string Description;   // may be empty
+  RewardItems SpecialItems;  // after one of these the count to the guarantee begins anew
+  RewardItems GuaranteedItems;
+  RewardItems StandardItems;
+  int Attempt = 0;
+  int RequiredAttempt = 0;  // below 1 there is no guarantee
+};
+
+class DrawRulesView final : public RawLightUIWindow<DrawRulesView> {
+ public:
+  void Initialize(const DrawRulesViewPayload& payload);
+  bool RunOutOfUiServiceHistory() const override { return true; }
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnAwake() override;
+  void Close() { InvokeBackButton(); }
+
+  struct Group {
+    Ref<GameObject> group;
+    Ref<RewardsListView> rewards;
+    void Visit(Fields& fields);
+    void Show(const RewardItems& items) const;
+  };
+
+  std::vector<Ref<UIButton>> _closeButtons;
+  Ref<Label> _description;
+  Ref<GameObject> _progressLayout;
+  Ref<ProgressBar> _guaranteedRewardProgress;
+  Ref<Label> _progressText;
+  Group _special;
+  Group _guaranteed;
+  Group _standard;
+};
+
+class DrawRulesController final : public BasicViewState<DrawRulesView, DrawRulesPayload> {
+ public:
+  using Payload = DrawRulesPayload;
+  using BasicViewState::BasicViewState;
+
+ protected:
+  Task<> SetInitialViewState(DrawRulesPayload payload, Ref<DrawRulesView> view, CancellationToken) override;
+  void SubscribeOnInput(Ref<DrawRulesView>) override {}
+  void UnsubscribeOnInput(Ref<DrawRulesView>) override {}
+};
+
+}  // namespace game::events

@@ -1,0 +1,60 @@
+// What the views of leaderboards show. Places count from 1 here; below 1 there is none.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "features/events/leaderboards/leaderboard_statuses.h"
+#include "features/events/window/rewards_list_view.h"
+
+namespace game::events {
+
+struct PlayerPlaceModel {
+  int Place = 0;
+  int Points = 0;
+  std::shared_ptr<const protomodel::player::IProfile> Profile;
+  bool IsMyPlayer = false;
+};
+
+struct LeaderboardModel {
+  std::vector<PlayerPlaceModel> Places;  // the best first
+  int RemainPointsToParticipate = 0;
+  std::optional<int> MyPlayerIndex;
+};
+
+// Puts the top and the player's neighbours together. The own row is made when the backend has left it out.
+LeaderboardModel CreateLeaderboardModel(int eventPoints, int thresholdPoints, const LeaderboardStatus& status,
+                                        const Profile& profile);
+
+struct TournamentInfoPlayerPlaceModel {
+  int Place = 0;
+  int RemainingPoints = 0;  // to enter the leaderboard
+};
+
+// The rows and rewards of the leaderboards that the player is in.
+class LeaderboardModelCreator final : public Object {
+ public:
+  LeaderboardModelCreator(GetConfig getConfig, GetProfile getProfile, std::shared_ptr<LeaderboardStatusStorage> storage,
+                          std::shared_ptr<LeaderboardStatusChecker> checker)
+      : _getConfig(std::move(getConfig)),
+        _getProfile(std::move(getProfile)),
+        _configs(_getConfig),
+        _storage(std::move(storage)),
+        _checker(std::move(checker)) {}
+
+  TournamentInfoPlayerPlaceModel CreatePlayerPlace(const std::string& sprintId) const;
+  RewardItems CreatePreviewRewards(const std::string& sprintId) const;
+  // The last known status. The backend is asked when there is none yet.
+  Task<LeaderboardStatus> GetLeaderboardStatus(LeaderboardConfigFacade::Configs configs, CancellationToken token) const;
+
+ private:
+  const GetConfig _getConfig;
+  const GetProfile _getProfile;
+  const LeaderboardConfigFacade _configs;
+  const std::shared_ptr<LeaderboardStatusStorage> _storage;
+  const std::shared_ptr<LeaderboardStatusChecker> _checker;
+};
+
+}  // namespace game::events

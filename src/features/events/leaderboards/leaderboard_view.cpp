@@ -1,0 +1,146 @@
+#include "features/events/leaderboards/leaderboard_view.h"
+
+#include "framework/scene/view_extensions.h"
+#include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/clock.h"
+#include "protomodel/player/i_profile.h"
+
+namespace game::events {
+
+void PlayerPlaceView::Init(const PlayerPlaceModel& model, const ProfileClicked& onProfileClicked) {
+  _isMyPlayer = model.IsMyPlayer;
+  _placeText->SetText(std::to_string(model.Place));
+  _pointsText->SetText(std::to_string(model.Points));
+  _nameText->SetText(model.Profile->Name());
+  _portraitView->SetUp(*model.Profile, onProfileClicked);
+  _portraitView->SetSubscriptionStatus(model.Profile->GetSubscriptionStatus(protomodel::SynchronizedNow(), false));
+  const bool isDecorated = model.Place >= 1 && model.Place <= std::ssize(_placeColors);
+  SetVisible(_decorationImage, isDecorated);
+  if (isDecorated) _decorationImage->SetColor(_placeColors[static_cast<std::size_t>(model.Place) - 1]);
+  _backgroundImage->SetColor(_isMyPlayer ? _ownColor : model.Place % 2 == 0 ? _backgroundColor1 : _backgroundColor2);
+}
+
+void PlayerPlaceView::Visit(Fields& fields) {
+  fields("_placeText", _placeText);
+  fields("_pointsText", _pointsText);
+  fields("_nameText", _nameText);
+  fields("_backgroundImage", _backgroundImage, ".");
+  fields("_portraitView", _portraitView);
+  fields("_decorationImage", _decorationImage);
+  fields("_ownColor", _ownColor);
+  fields("_placeColors", _placeColors);
+  fields("_backgroundColor1", _backgroundColor1);
+  fields("_backgroundColor2", _backgroundColor2);
+}
+
+void LeaderboardView::OnWake() {
+  _goToTopButton->Clicked.Subscribe(this, &LeaderboardView::GoUp);
+  _goToBottomButton->Clicked.Subscribe(this, &LeaderboardView::GoDown);
+}
+
+void LeaderboardView::Init(LeaderboardModel model, ProfileClicked onProfileClicked, bool isUpdate) {
+  const auto content = _infiniteScroll->ScrollRect()->Content();
+  const auto place = content->AnchoredPosition();
+  const bool staysInPlace = isUpdate && !_infiniteScroll->Items().empty();
+  Dispose();
+  _model = std::move(model);
+  _onProfileClicked = std::move(onProfileClicked);
+  if (staysInPlace) {
+    ShowRows();
+    content->SetAnchoredPosition(place);
+  } else {
+    ShowRowsInTheirRoom().Forget();
+  }
+
+  SetVisible(_noParticipantsView, _model.Places.empty());
+  SetVisible(_notEnoughPointsView, _model.RemainPointsToParticipate > 0);
+  _remainPointsText->SetText(TranslateWith("Events/POINTS_MISSING", _model.RemainPointsToParticipate));
+  for (const auto& row : {_myPlayerPlaceTop, _myPlayerPlaceBottom}) {
+    if (_model.MyPlayerIndex) row->Init(_model.Places[static_cast<std::size_t>(MyPlayerIndex())], _onProfileClicked);
+    SetVisible(row, false);
+  }
+  SetVisible(_goToTopButton, false);
+  SetVisible(_goToBottomButton, false);
+}
+
+// A list that has only just appeared gets its size at the end of the frame.
+Task<> LeaderboardView::ShowRowsInTheirRoom() {
+  const auto showing = _showing.Begin(DestroyToken());
+  co_await NextFrame();
+  if (!showing.IsCancelled()) ShowRows();
+}
+
+void LeaderboardView::ShowRows() {
+  _infiniteScroll->ScrollRect()->SetVertical(true);  // a list that was short has switched it off
+  _infiniteScroll->OnAddItem = [this](int index) { return OnAddItemToScroll(index); };
+  _infiniteScroll->OnRemoveItem = [this](Ref<RectTransform> item) { OnRemoveItemFromScroll(item); };
+  _infiniteScroll->InitializeContentSize(static_cast<int>(_model.Places.size()));
+  _infiniteScroll->InitializeItems(MyPlayerIndex(), 0.5f, 0.5f);
+}
+
+void LeaderboardView::Dispose() {
+  _showing.Cancel();
+  _scrolling.Cancel();
+  _infiniteScroll->UnSubscribeScrollRect();
+  _infiniteScroll->ClearItems([this](Ref<RectTransform> item) { OnRemoveItemFromScroll(item); });
+  _infiniteScroll->OnAddItem = nullptr;
+  _infiniteScroll->OnRemoveItem = nullptr;
+  _model = {};
+}
+
+Ref<RectTransform> LeaderboardView::OnAddItemToScroll(int index) {
+  const auto row = _placeViewPool->GetOrCreate(_infiniteScroll->ScrollRect()->Content());
+  row->Init(_model.Places[static_cast<std::size_t>(index)], _onProfileClicked);
+  return row->GetRect();
+}
+
+void LeaderboardView::OnRemoveItemFromScroll(Ref<RectTransform> item) {
+  if (const auto row = item ? item->GetComponent<PlayerPlaceView>() : nullptr;
+      row && _placeViewPool->ContainsActive(row))
+    _placeViewPool->Release(row);
+}
+
+// A row that is cut by an edge counts as beyond it.
+void LeaderboardView::OnFrame() {
+  if (_infiniteScroll->Items().empty()) return;
+  const auto content = _infiniteScroll->ScrollRect()->Content();
+  const float top = content->AnchoredPosition().y;
+  const float bottom = top + _infiniteScroll->ScrollRect()->Viewport()->Size().y;
+  bool isBelow = false;
+  _isAboveMyPlayer = false;
+  if (_model.MyPlayerIndex) {
+    const float row = -_infiniteScroll->GetItemAbsoluteOffset(MyPlayerIndex());
+    const float end = -_infiniteScroll->GetItemAbsoluteOffset(MyPlayerIndex(), 0, 1);
+    constexpr float kTolerance = 1;
+    _isAboveMyPlayer = row < top - kTolerance;
+    isBelow = end > bottom + kTolerance;
+  }
+  SetVisible(_myPlayerPlaceTop, _isAboveMyPlayer);
+  SetVisible(_myPlayerPlaceBottom, isBelow);
+  SetVisible(_goToTopButton, _isAboveMyPlayer || _infiniteScroll->ItemsFirstVisibleIndex() > 0);
+  SetVisible(_goToBottomButton, isBelow);
+}
+
+// To the own row while that is above, and then to the first.
+void LeaderboardView::GoUp() { GoTo(_isAboveMyPlayer ? MyPlayerIndex() : 0); }
+
+void LeaderboardView::GoTo(int index) {
+  _infiniteScroll->ScrollToElementSmoothly(index, _moveToElementDuration, _scrolling.Begin(DestroyToken()), 0.5f, 0.5f)
+      .Forget();
+}
+
+void LeaderboardView::Visit(Fields& fields) {
+  fields("_infiniteScroll", _infiniteScroll);
+  fields("_placeViewPool", _placeViewPool);
+  fields("_noParticipantsView", _noParticipantsView);
+  fields("_notEnoughPointsView", _notEnoughPointsView);
+  fields("_remainPointsText", _remainPointsText);
+  fields("_myPlayerPlaceTop", _myPlayerPlaceTop);
+  fields("_myPlayerPlaceBottom", _myPlayerPlaceBottom);
+  fields("_goToTopButton", _goToTopButton);
+  fields("_goToBottomButton", _goToBottomButton);
+  fields("_moveToElementDuration", _moveToElementDuration);
+}
+
+}  // namespace game::events

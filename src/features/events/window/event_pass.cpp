@@ -1,0 +1,91 @@
+#include "features/events/window/event_pass.h"
+
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/items/item.h"
+#include "meta/server/meta_server.h"
+#include "platform/storage/player_prefs.h"
+#include "protomodel/events/sprint.proto.h"
+#include "telemetry/analytics/product_prices.h"
+
+namespace game::events {
+namespace {
+
+const LoggerOf<BuyEventPassState> s_log;
+
+std::string KeyOf(const std::string& eventId) { return "PremiumItemBuyEventPassWatchStatus:" + eventId; }
+
+}  // namespace
+
+BuyEventPassButtonModel BuyEventPassButtonModel::Of(const std::string& eventId, const Profile& profile,
+                                                    const Config& config) {
+  const auto event = InGameEventUtils::TryFindActiveEventById(profile, eventId);
+  const auto& sprint = config.sprintEvents.Get(eventId);
+  if (!event || !sprint) return {};
+  const bool hasPass = !sprint->productId.empty();
+  return {.HasEventPass = hasPass,
+          .IsEventPassPurchased = event->isPremium,
+          .Price = hasPass ? GlobalServices::Get<IProductPrices>()->GetConfigProductPrice(sprint->productId).text : ""};
+}
+
+void BuyEventPassButtonView::Init(const BuyEventPassButtonModel& model) {
+  _priceText->SetText(model.Price);
+  SetVisible(_availableToPurchase, !model.IsEventPassPurchased);
+  SetVisible(_purchased, model.IsEventPassPurchased);
+}
+
+void BuyEventPassButtonView::Visit(Fields& fields) {
+  fields("_priceText", _priceText);
+  fields("_buyButton", _buyButton);
+  fields("_availableToPurchase", _availableToPurchase);
+  fields("_purchased", _purchased);
+}
+
+bool PremiumEventPassBuyProposalSaver::IsRewardWatched(const std::string& eventId, int points) {
+  return PlayerPrefs::HasKey(KeyOf(eventId)) && PlayerPrefs::GetInt(KeyOf(eventId)) >= points;
+}
+
+void PremiumEventPassBuyProposalSaver::RewardWatched(const std::string& eventId, int points) {
+  PlayerPrefs::SetInt(KeyOf(eventId), points);
+}
+
+void BuyEventPassPopupView::OnAwake() {
+  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &BuyEventPassPopupView::Close);
+  _buttonView->Clicked.Subscribe(this, &BuyEventPassPopupView::RaiseBuyClick);
+}
+
+void BuyEventPassPopupView::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_closeButtons", _closeButtons);
+  fields("_buttonView", _buttonView);
+}
+
+Task<> BuyEventPassState::SetInitialViewState(BuyEventPassStatePayload payload, Ref<BuyEventPassPopupView> view,
+                                              CancellationToken) {
+  view->Init(BuyEventPassButtonModel::Of(payload.EventId, *MetaServer::Profile(), *MetaServer::Config()));
+  return CompletedTask();
+}
+
+void BuyEventPassState::SubscribeOnInput(Ref<BuyEventPassPopupView> view) {
+  view->BuyClicked.Subscribe(this, &BuyEventPassState::OnBuyEventPass);
+}
+
+void BuyEventPassState::UnsubscribeOnInput(Ref<BuyEventPassPopupView> view) {
+  view->BuyClicked.Unsubscribe(this, &BuyEventPassState::OnBuyEventPass);
+}
+
+Task<> BuyEventPassState::OnBuyEventPass() {
+  const auto eventId = BasicViewState::Payload.EventId;
+  const auto sprint = MetaServer::Config()->sprintEvents.Get(eventId).Hold();
+  if (!sprint) co_return s_log.Error("[OnBuyEventPass] failed to find sprint config by id {0}", eventId);
+  if (sprint->productId.empty())
+    co_return s_log.Error("[OnBuyEventPass] sprint config with id {0} doesn't have productId", eventId);
+  const auto response = co_await _iapPurchaser->Purchase({.ItemId = std::string(EventPassItem::Prefix) + eventId},
+                                                         sprint->productId, LifecycleCancellationToken());
+  const bool leadsOn = response.Result != PurchaseResult::Canceled && response.Instruction &&
+                       response.Instruction != StateMachineInstruction::None;
+  CompletionSource.TrySetResult(leadsOn ? response.Instruction : StateMachineInstruction::GoBack);
+}
+
+}  // namespace game::events

@@ -1,0 +1,91 @@
+// The event pass, which is sold in the store and opens the premium rewards of one sprint.
+#pragma once
+
+#include <string>
+
+#include "features/events/window/active_events.h"
+#include "platform/ui/label.h"
+#include "ui/routes/purchases.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/widgets/button.h"
+
+namespace game::events {
+
+struct BuyEventPassButtonModel {
+  bool HasEventPass = false;  // the sprint sells one
+  bool IsEventPassPurchased = false;
+  std::string Price;
+
+  // Empty for an event that doesn't run.
+  static BuyEventPassButtonModel Of(const std::string& eventId, const Profile& profile, const Config& config);
+};
+
+class BuyEventPassButtonView final : public Component {
+ public:
+  AsyncEvent<> Clicked;
+
+  void Init(const BuyEventPassButtonModel& model);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _buyButton->ClickedAsync.Subscribe(this, &BuyEventPassButtonView::RaiseClick); }
+
+ private:
+  Task<> RaiseClick() { return Clicked.Raise(); }
+
+  Ref<Label> _priceText;
+  Ref<UIButton> _buyButton;
+  Ref<GameObject> _availableToPurchase;
+  Ref<GameObject> _purchased;
+};
+
+// Remembers on this device up to which points the player has been offered the pass.
+class PremiumEventPassBuyProposalSaver {
+ public:
+  static bool IsRewardWatched(const std::string& eventId, int points);
+  static void RewardWatched(const std::string& eventId, int points);
+};
+
+class BuyEventPassPopupView final : public RawLightUIWindow<BuyEventPassPopupView> {
+ public:
+  AsyncEvent<> BuyClicked;
+
+  void Init(const BuyEventPassButtonModel& model) { _buttonView->Init(model); }
+  bool RunOutOfUiServiceHistory() const override { return true; }
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnAwake() override;
+  void Close() { InvokeBackButton(); }
+  Task<> RaiseBuyClick() { return BuyClicked.Raise(); }
+
+  std::vector<Ref<UIButton>> _closeButtons;
+  Ref<BuyEventPassButtonView> _buttonView;
+};
+
+struct BuyEventPassStatePayload {
+  std::string EventId;
+};
+
+class BuyEventPassState final : public BasicViewState<BuyEventPassPopupView, BuyEventPassStatePayload> {
+ public:
+  using Payload = BuyEventPassStatePayload;
+  BuyEventPassState(std::shared_ptr<ISharedViewLoader<BuyEventPassPopupView>> viewLoader,
+                    std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
+                    std::shared_ptr<IIAPPurchaser> iapPurchaser)
+      : BasicViewState(std::move(viewLoader), std::move(uiContainer), std::move(uiInputActions)),
+        _iapPurchaser(std::move(iapPurchaser)) {}
+
+ protected:
+  Task<> SetInitialViewState(BuyEventPassStatePayload payload, Ref<BuyEventPassPopupView> view,
+                             CancellationToken) override;
+  void SubscribeOnInput(Ref<BuyEventPassPopupView> view) override;
+  void UnsubscribeOnInput(Ref<BuyEventPassPopupView> view) override;
+
+ private:
+  Task<> OnBuyEventPass();
+
+  const std::shared_ptr<IIAPPurchaser> _iapPurchaser;
+};
+
+}  // namespace game::events

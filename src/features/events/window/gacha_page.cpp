@@ -1,0 +1,144 @@
+#include "features/events/window/gacha_page.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/events/gacha.proto.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/purchases.h"
+#include "ui/visual/item_looks.h"
+
+namespace game::events {
+namespace {
+
+using protomodel::events::GachaConfig;
+
+const LoggerOf<GachaSubScreen> s_log;
+
+void ReportSpending(const GachaConfig& gacha, int amount) {
+  ZellAnalytics::ItemSpent({.id = "Contracts", .amount = amount, .type = ItemSpendItemType::currency},
+                           NonItemGainType::GachaEvent, {.gatchaId = gacha.id});
+}
+
+}  // namespace
+
+void GachaSubScreen::OnWake() {
+  _openLootbox->ClickedAsync.Subscribe(this, &GachaSubScreen::OpenSingleLootbox);
+  _openMultiplyLootbox->ClickedAsync.Subscribe(this, &GachaSubScreen::OpenMultiplyLootbox);
+  _inGameRulesButton->ClickedAsync.Subscribe(this, &GachaSubScreen::ShowRules);
+  _showUnitDemoButton->ClickedAsync.Subscribe(this, &GachaSubScreen::ShowRareUnit);
+}
+
+void GachaSubScreen::Fill(bool isUpdate) {
+  const auto config = MetaServer::Config();
+  const auto& event = *Model().InGameEvent;
+  const auto& eventConfig = *Model().InGameEventConfig;
+  _gachaConfig = config->gachaEvents.Get(event.id).Hold();
+  if (!_gachaConfig) return s_log.Error("Event {0} is not gacha.", event.id);
+  const auto& gacha = *_gachaConfig;
+
+  _title->SetText(Translate(eventConfig.subScreenTitle));
+  _description->SetText(Translate(eventConfig.subScreenDescription));
+  _descriptionSecond->SetText(Translate(eventConfig.subScreenPointsDescription));
+  _timer->SetTime(event.TimeRemaining());
+  _image->Show(eventConfig.subScreenImage, Context().assets);
+
+  const std::int64_t price = gacha.priceAmount;
+  _openLootboxPrice->SetText(Format("{0:N0}", price));
+  _openMultiplyLootboxPrice->SetText(Format("{0:N0}", price * gacha.openAtOnce));
+  _openMultiplyLootboxCount->SetText(Format("<size={0}>x</size>{1}", _modificatorSize, gacha.openAtOnce));
+  for (const auto& image : _currencyImages)
+    VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(gacha.currencyId), image);
+
+  if (!isUpdate) {
+    _guaranteedRewardCounter->SetText(Format("{0}/{1}", event.progress, gacha.guarantAttempts));
+    const float progress =
+        gacha.guarantAttempts > 0 ? static_cast<float>(event.progress) / static_cast<float>(gacha.guarantAttempts) : 0;
+    if (progress < _progressSlider->CurrentValue()) _progressSlider->SetValueImmediate(0);  // a new round
+    _progressSlider->SetValueAnimated(progress);
+  }
+
+  const auto special = ItemParser::Parse(gacha.guarantResetList, *config);
+  const bool isUnit = !special.empty() && special.front()->As<CardShardItem>();
+  _rareUnitId = isUnit ? special.front()->Id : "";
+  SetVisible(_showUnitDemoButton, isUnit);
+}
+
+void GachaSubScreen::OnLateFrame() {
+  if (HasModel()) _timer->UpdateTimer(GameTime::Delta(), Model().InGameEvent->TimeRemaining());
+}
+
+Task<> GachaSubScreen::OpenMultiplyLootbox() { return _gachaConfig ? Open(_gachaConfig->openAtOnce) : CompletedTask(); }
+
+Task<> GachaSubScreen::Open(int amount) {
+  return HasModel() && _gachaConfig ? Actions().OnBuyLootbox(_gachaConfig, amount) : CompletedTask();
+}
+
+Task<> GachaSubScreen::ShowRareUnit() { return Actions().OnGoToUnitState(_rareUnitId); }
+
+Task<> GachaSubScreen::ShowRules() { return Actions().OnDrawInfoButtonClicked(EventId()); }
+
+void GachaSubScreen::Visit(Fields& fields) {
+  EventPage::Visit(fields);
+  fields("_title", _title);
+  fields("_description", _description);
+  fields("_descriptionSecond", _descriptionSecond);
+  fields("_timer", _timer);
+  fields("_image", _image);
+  fields("_modificatorSize", _modificatorSize);
+  fields("_openLootbox", _openLootbox);
+  fields("_openMultiplyLootbox", _openMultiplyLootbox);
+  fields("_openLootboxPrice", _openLootboxPrice);
+  fields("_openMultiplyLootboxPrice", _openMultiplyLootboxPrice);
+  fields("_openMultiplyLootboxCount", _openMultiplyLootboxCount);
+  fields("_currencyImages", _currencyImages);
+  fields("_guaranteedRewardCounter", _guaranteedRewardCounter);
+  fields("_progressSlider", _progressSlider);
+  fields("_inGameRulesButton", _inGameRulesButton);
+  fields("_showUnitDemoButton", _showUnitDemoButton);
+}
+
+Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig> gachaConfig, int amount,
+                                              CancellationToken token) {
+  const auto profile = _getProfile();
+  const auto event = InGameEventUtils::TryFindActiveEventById(*profile, gachaConfig->id);
+  if (!event) co_return StateMachineInstruction::None;
+  const auto cost = std::int64_t{gachaConfig->priceAmount} * amount;
+  if (!profile->IsEnoughCurrency(gachaConfig->currencyId, cost)) {
+    constexpr std::int64_t kMost = std::numeric_limits<int>::max();
+    const auto refill = co_await _currencyRefillService->CheckAndRefill(gachaConfig->currencyId,
+                                                                        static_cast<int>(std::min(cost, kMost)), true);
+    if (!CanPay(refill) || token.IsCancelled()) co_return StateMachineInstruction::None;
+  }
+
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  if (token.IsCancelled()) co_return StateMachineInstruction::None;
+  const auto openings = co_await MetaServer::BuyGacha(gachaConfig->id, amount, event->progress);
+  waiting.Dispose();
+  if (!openings.success) co_return StateMachineInstruction::None;
+  ReportSpending(*gachaConfig, amount);
+  if (token.IsCancelled()) co_return StateMachineInstruction::None;
+  co_return ShowRewards(*gachaConfig, event->progress, openings.items);
+}
+
+InstructionPtr GachaPurchaser::ShowRewards(const GachaConfig& gachaConfig, int progress,
+                                           const std::vector<Items>& openings) const {
+  Items all;
+  for (const auto& items : openings) all.insert(all.end(), items.begin(), items.end());
+  const bool isGuaranteed = progress + static_cast<int>(openings.size()) >= gachaConfig.guarantAttempts;
+  return _rewardStateResolver->Show(
+      {.reward = isGuaranteed ? gachaConfig.guarantReward : gachaConfig.standardReward,
+       .addedItems = std::move(all),
+       .specialRewardIds = {gachaConfig.guarantResetList.begin(), gachaConfig.guarantResetList.end()},
+       .sourceWidget = Type::Of<GachaSubScreen>(),
+       .obtainSource = ObtainSource::GachaEvent});
+}
+
+}  // namespace game::events

@@ -1,0 +1,108 @@
+#include <chrono>
+
+#include "features/events/window/event_pass.h"
+#include "features/events/window/gacha_page.h"
+#include "features/events/window/run_over.h"
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/events/sprint.proto.h"
+#include "services/ads/ads_manager.h"
+#include "ui/items/higher_services.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/reward_states.h"
+#include "ui/routes/social.h"
+
+namespace game::events {
+namespace {
+
+constexpr std::chrono::seconds kWaitProfileUpdateTimeout{10};
+
+const LoggerOf<InGameEventsState> s_log;
+
+}  // namespace
+
+Task<bool> InGameEventsState::RunStateMachine(InstructionPtr instruction) {
+  if (!instruction || instruction == StateMachineInstruction::None) co_return !_lifecycle.IsCancelled();
+  LogInstruction(instruction, s_log);
+  const auto result = co_await RunOver<StateMachineController>(StateMachinePayload(std::move(instruction)));
+  if (!result) co_return false;
+  if (*result == StateMachineInstruction::None) co_return true;
+  _stateResult.TrySetResult(*result);  // a screen has led away from here
+  co_return false;
+}
+
+Task<> InGameEventsState::OnBuyLootbox(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount) {
+  const auto turn = _draw.TryEnter();
+  if (!turn) co_return;
+  const auto reveal = co_await _services.Gachas->Purchase(std::move(gachaConfig), amount, _lifecycle.Token());
+  if (!co_await RunStateMachine(reveal)) co_return;
+  co_await ShowPage(false);
+}
+
+Task<> InGameEventsState::OnGoToUnitState(std::string cardId) {
+  co_await RunStateMachine(GoTo<INewUnitState>(_resolver, {std::move(cardId), NewUnitViewStage::NewUnit}));
+}
+
+Task<> InGameEventsState::OnBuyEventPass(std::string eventId, bool isProposal) {
+  if (isProposal) {
+    co_await WaitUntil([this] { return _isShown || _lifecycle.Token().IsCancelled(); });
+    if (_runningChildren > 0)
+      co_return s_log.Warning("[{0}] proposal skipped because of multiple runned child controllers.", "OnBuyEventPass");
+    if (const auto event = InGameEventUtils::TryFindActiveEventById(*MetaServer::Profile(), eventId))
+      PremiumEventPassBuyProposalSaver::RewardWatched(eventId, event->progress);
+  }
+  const auto next = co_await RunOver<BuyEventPassState>({eventId});
+  if (!next) co_return s_log.Warning("[{0}] state was closed", "OnBuyEventPass");
+  if (*next != StateMachineInstruction::GoBack && !co_await RunStateMachine(*next)) co_return;
+  co_await UpdateWindow();
+}
+
+// The backend credits the points when the ad's service has told it, and pushes the profile.
+Task<> InGameEventsState::WatchSprintAds(std::string eventId) {
+  const auto config = MetaServer::Config();
+  const auto sprint = config->sprintEvents.Get(eventId).Hold();
+  if (!sprint) co_return s_log.Error("InGameEvent id not found in sprint config: {0}", eventId);
+  if (sprint->adId.empty()) co_return s_log.Error("AdId in sprint event is empty or null: {0}", eventId);
+  const auto ad = config->ads.Get(sprint->adId).Hold();
+  if (!ad) co_return s_log.Error("AdId not found in AdsConfig: {0}", sprint->adId);
+
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  _profileUpdatedAfterAdsWatch = false;
+  const WatchAdParams params{.placementId = ad->mediationAdsPlacement, .adType = ad->adsType, .itemId = eventId};
+  if (co_await _adsManager->Show(params)) {
+    const auto token = _lifecycle.Token();
+    const auto end = GameTime::RealSinceStart() + kWaitProfileUpdateTimeout;
+    const auto isOver = [&] { return token.IsCancelled() || GameTime::RealSinceStart() >= end; };
+    co_await WaitUntil([&] { return _profileUpdatedAfterAdsWatch || isOver(); });
+    if (!_profileUpdatedAfterAdsWatch)
+      s_log.Warning("Operation was canceled due to {0} cancellation",
+                    token.IsCancelled() ? "_executionToken" : "timeoutTokenSource");
+    co_return;
+  }
+  waiting.Dispose();
+  co_await RunOver<SomethingWentWrongController>(
+      SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds));
+}
+
+// Stays on the page when the event has lost its leaderboard meanwhile.
+Task<> InGameEventsState::OnGoToLeaderboard(std::string eventId) {
+  if (!_services.LeaderboardConfigs->TryGetLeaderboardConfigs(eventId)) co_return;
+  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  co_await ChangeSubScreen(std::move(eventId), Wish::Leaderboard);
+}
+
+Task<> InGameEventsState::OnShowTournamentInfo(bool showRules, std::string sprintId) {
+  using enum TournamentInfoModel::PopupTap;
+  co_await RunOver<TournamentInfoState>(
+      {TournamentInfoModel::PopupState::Active, showRules ? Rules : Rewards, std::move(sprintId)});
+}
+
+void InGameEventsState::OnProfileClicked(const std::string& playerId) {
+  if (playerId == std::string_view(MetaServer::Profile()->Id())) return;
+  if (const auto opener = FindService<IPlayerProfileOpener>())
+    opener->OpenProfile(playerId, _lifecycle.Token()).Forget();
+}
+
+}  // namespace game::events

@@ -1,0 +1,205 @@
+#include "features/events/window/in_game_events_state.h"
+
+#include <algorithm>
+
+#include "features/events/draw/draw_featured_items.h"
+#include "features/events/draw/draw_purchaser.h"
+#include "features/events/window/events_analytics.h"
+#include "features/events/window/gacha_page.h"
+#include "features/events/window/sprint_page.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/events/sprint.proto.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_scene.h"
+#include "ui/routes/notification_request_state.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::events {
+
+using EventType = protomodel::events::InGameEventType;
+
+Task<SubScreenModelPtr> EventSubscreenModelResolver::ResolveAndCreateModel(std::string eventId, Wish wish,
+                                                                           CancellationToken token) const {
+  const auto event = TryFindInGameEvent(eventId);
+  if (!event) co_return nullptr;
+  const auto config = MetaServer::Config();
+  const auto eventConfig = config->events.At(event->id).Hold();
+  const bool isAsked = eventId == std::string_view(event->id);
+  if ((wish == Wish::Any && ShouldCreateLeaderboardSubscreenModel(*event)) || (wish == Wish::Leaderboard && isAsked))
+    co_return co_await _services.LeaderboardPages->CreateOrNull(event, eventConfig, token);
+
+  const auto fill = [&](auto model) {
+    model->InGameEvent = event;
+    model->InGameEventConfig = eventConfig;
+    return model;
+  };
+  switch (eventConfig->type) {
+    case EventType::Gacha: co_return fill(std::make_shared<GachaEventSubScreenModel>());
+    case EventType::Draw: co_return _services.DrawPages->Create(event, eventConfig);
+    case EventType::Sprint: {
+      const auto model = fill(std::make_shared<SprintEventSubScreenModel>());
+      model->HasLeaderboard =
+          _services.Leaderboards->IsEnabled() && _services.LeaderboardConfigs->TryGetLeaderboardConfigs(event->id);
+      model->BuyEventPassButtonModel = BuyEventPassButtonModel::Of(event->id, *MetaServer::Profile(), *config);
+      model->LeaderboardPlaceModel = {_services.LeaderboardModels->CreatePlayerPlace(event->id),
+                                      _services.LeaderboardModels->CreatePreviewRewards(event->id)};
+      co_return model;
+    }
+    default: co_return nullptr;
+  }
+}
+
+EventPtr EventSubscreenModelResolver::TryFindInGameEvent(const std::string& eventId) const {
+  const auto config = MetaServer::Config();
+  auto events = _services.ActiveEvents->GetActiveEvents(_mode);
+  const auto asked = std::ranges::find(events, eventId, [](const EventPtr& event) { return event->id; });
+  if (asked != events.end()) return *asked;
+
+  const auto categoryOf = [&](std::string_view id) { return config->events.Get(id).OrEmpty().category; };
+  if (const auto category = categoryOf(eventId); !category.empty()) {
+    Events siblings;
+    std::ranges::copy_if(events, std::back_inserter(siblings),
+                         [&](const EventPtr& event) { return categoryOf(event->id) == category; });
+    if (!siblings.empty()) events = std::move(siblings);
+  }
+  return InGameEventUtils::TryFindFirstSuitableEventPrioritized(events, *config);
+}
+
+bool EventSubscreenModelResolver::ShouldCreateLeaderboardSubscreenModel(const InGameEvent& event) const {
+  if (!_services.Leaderboards->IsEnabled() ||
+      event.CalculateAttentionPointsCount(*MetaServer::Config(), *MetaServer::Profile()) >= 1)
+    return false;
+  const auto configs = _services.LeaderboardConfigs->TryGetLeaderboardConfigs(event.id);
+  return configs && event.progress >= configs->sprint->thresholdPoints;
+}
+
+InGameEventsState::InGameEventsState(std::shared_ptr<Resolver> resolver,
+                                     std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                                     std::shared_ptr<ILobbySceneObjectsActivenessManipulator> sceneObjects,
+                                     std::shared_ptr<IAssetProvider> assetProvider,
+                                     std::shared_ptr<IRewardStateResolver> rewards,
+                                     std::shared_ptr<IAdsManager> adsManager,
+                                     std::shared_ptr<IDataProvider> dataProvider,
+                                     std::shared_ptr<ILegacyControllerRunner> legacyRunner)
+    : _resolver(std::move(resolver)),
+      _services{*_resolver},
+      _requests(std::move(requests)),
+      _sceneObjects(std::move(sceneObjects)),
+      _assetProvider(std::move(assetProvider)),
+      _rewards(std::move(rewards)),
+      _adsManager(std::move(adsManager)),
+      _dataProvider(std::move(dataProvider)),
+      _legacyRunner(std::move(legacyRunner)) {}
+
+Task<> InGameEventsState::OnStart(InGameEventsPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                                  CancellationToken token) {
+  resources->Attach(_assetProvider);
+  _children = children;
+  _payload = std::move(payload);
+  _eventId = _payload.ActiveEventId;
+  _pages = std::make_shared<const EventSubscreenModelResolver>(_services, _payload.GameEventsUIWindowMode);
+  _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
+      [this](InstructionPtr instruction) { OnStateRequested(std::move(instruction)); }));
+  _subscriptions.push_back(_requests->OnRunChildrenStateRequested.Subscribe(
+      [this](InstructionPtr instruction) { RunStateMachine(std::move(instruction)).Forget(); }));
+
+  _window = co_await UIService::PreloadWindow<InGameEventsUIWindow>();
+  _window->SetUsedInState(true);
+  _window->Init(_payload.GameEventsUIWindowMode, {SharedOf<IEventPageActions>(this), _assetProvider});
+  _window->OnCloseClick.Subscribe(this, &InGameEventsState::OnCloseClickAction);
+  co_await ShowPage(false);
+  co_await _window->ShowView(token, true);
+  _isShown = true;
+  _sceneObjects->SendDisableObjectsIntention();
+  _subscriptions.push_back(_services.LeaderboardChecker->OnUpdated.Subscribe([this] { UpdateWindow().Forget(); }));
+  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
+    _profileUpdatedAfterAdsWatch = true;
+    UpdateWindow().Forget();
+  });
+}
+
+// What runs over the window ends with it, and before it is taken down.
+Task<InstructionPtr> InGameEventsState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  const auto end = token.Register([this] { _lifecycle.Cancel(); });
+  co_return co_await WithCancellation(_stateResult.Task(), token);
+}
+
+Task<> InGameEventsState::OnStop(CancellationToken token) {
+  _lifecycle.Cancel();
+  _subscriptions.clear();
+  MetaServer::UnsubscribeListener(this);
+  _sceneObjects->SendEnableObjectsIntention();
+  if (!_window) return CompletedTask();
+  const auto window = std::exchange(_window, nullptr);
+  window->OnCloseClick.Unsubscribe(this, &InGameEventsState::OnCloseClickAction);
+  window->SetUsedInState(false);
+  return window->HideView(std::move(token), true);
+}
+
+void InGameEventsState::OnCloseClickAction() {
+  if (_runningChildren > 0 || !_stateResult.TrySetResult(StateMachineInstruction::GoBack) || !_wasWatchingAds) return;
+  using Trigger = NotificationEnableRequestTrigger;
+  RunNotificationEnableRequestState(*_legacyRunner, _resolver, Trigger::AfterFreeDrawCollected).Forget();
+}
+
+Task<> InGameEventsState::ChangeSubScreen(std::string eventId, Wish wish) {
+  _eventId = std::move(eventId);
+  _wish = wish;
+  return ShowPage(false);
+}
+
+Task<> InGameEventsState::UpdateWindow() {
+  _isUpdateHeldBack = _draw.IsBusy();
+  return _isUpdateHeldBack ? CompletedTask() : ShowPage(true);
+}
+
+// What was resolved is what the next update shows again: nobody is taken from a page that he looks at.
+Task<> InGameEventsState::ShowPage(bool isUpdate) {
+  const auto load = _pageLoad.Begin(_lifecycle.Token());
+  const auto model = co_await _pages->ResolveAndCreateModel(_eventId, _wish, load);
+  if (load.IsCancelled() || !_window) co_return;
+  _window->ShowPage(model, _services.ActiveEvents->GetCategorizedEvents(_payload.GameEventsUIWindowMode), isUpdate);
+  if (!model) co_return;
+  const bool isLeaderboard = dynamic_cast<const LeaderboardEventSubScreenModel*>(model.get());
+  _eventId = model->InGameEvent->id;
+  _wish = isLeaderboard ? Wish::Leaderboard : Wish::Event;
+  if (isLeaderboard) TryMarkLeaderboardEventWatched(_eventId);
+  if (!isUpdate) SendShowAnalyticsEvent(*model);
+}
+
+Task<> InGameEventsState::OnEventChanged(std::string eventId) {
+  return _runningChildren > 0 ? CompletedTask() : ChangeSubScreen(std::move(eventId), Wish::Any);
+}
+
+void InGameEventsState::OnSwitchToEventInfo() { ChangeSubScreen(_eventId, Wish::Event).Forget(); }
+
+void InGameEventsState::TryMarkLeaderboardEventWatched(const std::string& sprintId) {
+  const auto configs = _services.LeaderboardConfigs->TryGetLeaderboardConfigs(sprintId);
+  if (!configs) return;
+  _services.LeaderboardStorage->MarkLeaderboardWatched(configs->Key());
+  _window->UpdateAllSideBarElements();
+}
+
+bool InGameEventsState::IsLeaderboardNew(const InGameEvent& event) {
+  const auto configs = _services.LeaderboardConfigs->TryGetLeaderboardConfigs(event.id);
+  return _services.Leaderboards->IsEnabled() && configs &&
+         _services.LeaderboardStorage->IsLeaderboardNew(configs->Key());
+}
+
+bool InGameEventsState::WasPlaceChanged(const InGameEvent& event) {
+  return _services.PlaceChanges->IsPlayerCrossedRewardLine(event) > 0;
+}
+
+void InGameEventsState::SendShowAnalyticsEvent(const EventWindowSubScreenModelBase& model) const {
+  const auto& event = *model.InGameEvent;
+  const auto& navigation = _payload.navigationType;
+  if (dynamic_cast<const LeaderboardEventSubScreenModel*>(&model))
+    InGameEventsAnalyticsHandler::SendTournamentEventWindowShow(event, navigation);
+  else if (model.InGameEventConfig->type == EventType::Sprint)
+    InGameEventsAnalyticsHandler::SendSprintEventWindowShow(event, navigation);
+  else if (model.InGameEventConfig->type == EventType::Gacha)
+    InGameEventsAnalyticsHandler::SendGachaEventWindowShow(event, navigation);
+}
+
+}  // namespace game::events

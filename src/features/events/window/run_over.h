@@ -1,0 +1,19 @@
+// How the events window runs other states on top of itself.
+#pragma once
+
+#include "features/events/window/in_game_events_state.h"
+
+namespace game::events {
+
+template <class TController>
+Task<std::optional<typename TController::Result>> InGameEventsState::RunOver(typename TController::Payload payload) {
+  ++_runningChildren;
+  const Subscription end([self = SharedOf(this)] { --self->_runningChildren; });
+  const auto token = _lifecycle.Token();
+  const auto run = RunToDispose(Create<TController>(_children.lock(), _resolver), std::move(payload), token);
+  co_await run.Ended();
+  if (token.IsCancelled() || (run.Error() && IsCausedByCancellation(run.Error()))) co_return std::nullopt;
+  co_return co_await run;
+}
+
+}  // namespace game::events

@@ -1,0 +1,226 @@
+// Friends, profiles and invitations, with a second player at the same backend.
+#include <gmock/gmock.h>
+
+#include <ctime>
+#include <thread>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "features/friends/friends_list_cacher.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+#include "net/calls/event_calls.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/scroll_view.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/social.h"
+
+#include "client/testing/partner.h"
+
+namespace game::friends {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::common::CurrencyId;
+using protomodel::rpc::ApplyFriendInviteResponse;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+
+std::string OwnId() { return MetaServer::Profile()->Id(); }
+std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Tokens); }
+
+class FriendsJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void StartInMenu(Options options = {}) {
+    options.isPhone = GetParam();
+    Start(std::move(options));
+    Expect(kMenu);
+  }
+  void ExpectNotice(const std::string& text) {
+    Expect("WarningPopup", text);
+    Click("WarningPopup/AcceptButton");
+    ExpectGone("WarningPopup");
+  }
+  void OpenTab(const std::string& tab) {
+    if (TopWindow() != "FriendsHubUIWindow") Click("FriendsButton");
+    Click(tab);
+  }
+  void BecomeFriends(const Partner& partner) {
+    partner.Ask(calls::SendFriendInvite, OwnId());
+    Click("Invitation/ApplyButton");
+    Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
+    ExpectGone("Invitation");
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, FriendsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
+  StartInMenu();
+  auto partner = std::make_unique<Partner>(Settings());
+  const auto id = partner->Id;
+  OpenTab("InvitationsTab");
+  Picture("NobodyYet");
+  Click("SearchInputField");
+  Type("nobody");
+  Click("SearchButton");
+  ExpectNotice("No player has this tag.");
+  Click("FriendsTab");
+  Click("InvitationsTab");
+  Click("SearchInputField");
+  Type(partner->Tag);
+  Click("SearchButton");
+  Click("AddToFriendsButton");
+  ExpectNotice("Your invitation is on its way.");
+  Expect("AlreadyInvited");
+  EXPECT_EQ(partner->Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
+  Close();
+  Click("FriendsTab");
+  Expect("MyFriends/OnlineStatusText", "Online");
+  partner = nullptr;
+  Expect("MyFriends/OnlineStatusText", "Seen recently");
+
+  Restart();
+  OpenTab("FriendsTab");
+  Click("MyFriends/OpenProfileButton");
+  Click("RemoveFromFriends");
+  ClickText("Remove friend");
+  ExpectNotice("You aren't friends any more.");
+  Expect("AddToFriendsButton");
+  Close();
+  Expect("NoFriendsYetText");
+  EXPECT_FALSE(MetaServer::Profile()->gameInfo->friends.Find(id));
+}
+
+TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
+  StartInMenu();
+  const Partner partner(Settings());
+  const Partner other(Settings());
+  partner.Ask(calls::SendFriendInvite, OwnId());
+  Expect("Invitation/OnlineStatusText", "Wants to be friends");
+  Picture("Toast");
+  Click("Invitation/ApplyButton", 2);
+  ExpectGone("Invitation");
+  Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
+
+  other.Ask(calls::SendFriendInvite, OwnId());
+  Restart();
+  Expect("FriendsButton/InvitationsBadge", "1");
+  OpenTab("InvitationsTab");
+  CheckScreen();
+  Picture("Invitations");
+  Click("Invites/DenyButton");
+  Expect("NoRecommendationsYetText");
+  Click("FriendsTab");
+  Expect("MyFriends/OnlineStatusText");
+  EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1u);
+}
+
+TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
+  StartInMenu({.player = "returning"});
+  const Partner partner(Settings());
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+  BecomeFriends(partner);
+  OpenTab("FriendsTab");
+  Click("MyFriends/ApplyButton");
+  Expect("Awaiting/OnlineStatusText", "Invited");
+  partner.Ask(calls::DeclineTeamInvite, OwnId());
+  ExpectNotice("Your invitation was declined.");
+  ExpectGone("Awaiting");
+}
+
+TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
+  StartInMenu({.player = "veteran"});
+  const auto tokens = Tokens();
+  const auto rename = [&](const std::string& letters, const std::string& name, const std::string& button) {
+    Click("ChangeNameButton");
+    Click("InputField");
+    Type(letters);
+    Click(button, 2);
+    ExpectGone("PopupChangeNickname");
+    Expect("Lines/Name", name);
+  };
+  Click("AvatarButton");
+  Wait(1s);
+  Picture("OwnProfile");
+  rename("Scipio", "Scipio", "ConfirmAvailable");
+  EXPECT_EQ(Tokens(), tokens);
+  rename("II", "ScipioII", "ConfirmAvailableMoney");
+  EXPECT_EQ(Tokens(), tokens - MetaServer::Config()->nicknameSettings->nameChangePrice);
+
+  Click("ChangePortraitButton");
+  Click("AvatarsToggle");
+  Wait(500ms);
+  Picture("Portraits");
+  Click("Grid/Item/LockedNotSelectedState");
+  Expect("Apply/LockedState");
+  Click("Grid/Item/NormalNotSelectedState");
+  Click("Apply");
+  Expect("Apply/SelectedState");
+  const std::string icon = MetaServer::Profile()->Icon();
+
+  Restart();
+  const auto seen = Partner(Settings()).Ask(calls::FindPlayerProfileById, OwnId())->profile;
+  EXPECT_EQ(seen->Name(), "ScipioII");
+  EXPECT_EQ(seen->Icon(), icon);
+}
+
+double ThreadMilliseconds() {
+  timespec now{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
+}
+
+TEST_P(FriendsJourney, ManyFriendsDontHoldThePictureUp) {
+  StartInMenu({.checksScreens = false});
+  std::vector<std::string> ids;
+  while (ids.size() < 200) ids.push_back(Partner(Settings()).Id);
+  StandIn().EditProfile(OwnId(), [&](Profile& profile) {
+    for (const auto& id : ids) profile.gameInfo.Set().friends[id].Set().id = id;
+  });
+  Restart();
+  const auto slowestFrame = [](int frames, const std::function<void(int)>& before) {
+    double slowest = 0;
+    for (int i = 0; i < frames; ++i) {
+      const auto start = ThreadMilliseconds();
+      before(i);
+      FrameLoop::RunFrame(16ms);
+      slowest = std::max(slowest, ThreadMilliseconds() - start);
+      std::this_thread::sleep_for(2ms);
+    }
+    return slowest;
+  };
+  const auto opening = slowestFrame(200, [](int i) {
+    if (i == 0) GlobalServices::Get<ISocialWindows>()->OpenFriendsHub().Forget();
+  });
+  Wait(2s);
+  Picture("ManyFriends");
+  const auto list = Find("FriendsPage")->GetComponent<ScrollView>();
+  const auto scrolling = slowestFrame(100, [&](int i) { list->SetVerticalNormalizedPosition(1 - i / 100.0f); });
+  std::printf("Opening %.1f ms, scrolling %.1f ms\n", opening, scrolling);
+  EXPECT_LT(opening, 100);
+  EXPECT_LT(scrolling, 4);
+}
+
+TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {
+  StartInMenu({.checksScreens = false});  // the name looks like a mistake
+  const Partner partner(Settings());
+  const std::string name = "<size=200><color=#FF0000>{0}</color>" + std::string(400, 'W');
+  StandIn().EditProfile(partner.Id, [&](Profile& profile) {
+    profile.SetName(name);
+    profile.info->playerTag = "<b>{1}</b>";
+  });
+  BecomeFriends(partner);
+  OpenTab("FriendsTab");
+  Expect("MyFriends/NickName", name.substr(0, 24) + "\u2026");
+  Wait(1s);
+  Picture("StrangeFriend");
+  Click("MyFriends/OpenProfileButton");
+  Expect("TagText", "<b>{1}</b>");
+  Wait(1s);
+  Picture("StrangeName");
+}
+
+}  // namespace
+}  // namespace game::friends

@@ -1,0 +1,233 @@
+#include "features/friends/hub_slot_state.h"
+
+#include "battle/contracts/region_latency.h"
+#include "features/friends/friends_profile_ui_window.h"
+#include "features/friends/friends_recommendation_system.h"
+#include "features/friends/invitation_results.h"
+#include "features/friends/online_status.h"
+#include "features/friends/social_widgets_ui_window.h"
+#include "features/friends/warning_popup.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/popup_message.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/routes/custom_match_room_model.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::friends {
+namespace {
+
+using protomodel::player::PlayerStatus;
+using protomodel::requests::BattleMode;
+using Config = SocialVisualConfig;
+
+const LoggerOf<HubSlotState> s_log;
+
+Task<> Warn(WarningPopupType type) {
+  return type == WarningPopupType::None ? CompletedTask() : WarningPopup::Show(type);
+}
+
+void ShowSomethingWentWrong(SomethingWentWrongSeverity severity) {
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), SomethingWentWrongPayload(severity)).Forget();
+}
+
+bool CanPlayTwoAgainstTwo() {
+  return static_cast<bool>(MetaServer::Profile()->IsBattleModeAvailable(BattleMode::PvpMode2X2, *MetaServer::Config()));
+}
+
+bool IsSameVersion(const protomodel::player::IProfile& profile) { return profile.IsSimEquals(*MetaServer::Profile()); }
+
+LatencyByRegion Latencies() {
+  return GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()->GetLatencyByRegions();
+}
+
+// Friends
+
+Task<> AcceptFriend(HubPlayer player) {
+  const std::string id = player.profile->Id();
+  s_log.Information("[OnApplyButton] playerId: {0}", id);
+  const auto result = co_await MetaServer::ApplyFriendInvite(id);
+  s_log.Information("[OnApplyButton] Apply friend invite result: {0}", result);
+  const auto warning = WarningFor(result);
+  if (warning == WarningPopupType::None) ZellAnalytics::UpdateFriends("addFriend", "", id);
+  co_await Warn(warning);
+}
+
+Task<> DeclineFriend(HubPlayer player) {
+  const std::string id = player.profile->Id();
+  if (co_await MetaServer::DeclineFriendInvite(id) == rpc::DeclineFriendInviteResponse::Result::Success)
+    co_return ZellAnalytics::UpdateFriends("declineInvitation", "", id);
+  co_await Warn(WarningPopupType::UniversalError);
+}
+
+Task<> AskToBeFriends(HubPlayer player) {
+  const std::string id = player.profile->Id();
+  const auto warning = WarningFor(co_await MetaServer::SendFriendInvite(id));
+  co_await Warn(warning);
+  if (warning != WarningPopupType::InviteSent) co_return;
+  GlobalServices::Get<FriendsRecommendationSystem>()->RemoveFriendsRecommendation(id);
+  ZellAnalytics::UpdateFriends("recommendation", "search", id);
+}
+
+Task<> DropRecommendation(HubPlayer player) {
+  GlobalServices::Get<FriendsRecommendationSystem>()->RemoveFriendsRecommendation(player.profile->Id());
+  return CompletedTask();
+}
+
+// Teams
+
+Task<> DeclineTeam(HubPlayer player) {
+  const auto result = co_await MetaServer::DeclineTeamInvite(player.profile->Id());
+  if (result != rpc::DeclineTeamInviteResponse::Result::Success) co_await Warn(WarningPopupType::UniversalError);
+}
+
+// Who can't play two against two declines, and learns why.
+Task<> JoinTeam(HubPlayer player) {
+  const std::string id = player.profile->Id();
+  if (!CanPlayTwoAgainstTwo()) {
+    if (co_await MetaServer::DeclineTeamInvite(id) != rpc::DeclineTeamInviteResponse::Result::Success)
+      co_return co_await Warn(WarningPopupType::UniversalError);
+    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForIncomingInvite);
+  }
+  const auto answer = co_await MetaServer::ApplyTeamInvite(player.teamId, id, Latencies());
+  const auto warning = WarningFor(answer.result);
+  if (warning == WarningPopupType::None) GlobalServices::Get<ILegacyStateSwitcher>()->GoToTeamHub(answer.lobby.Hold());
+  co_await Warn(warning);
+}
+
+Task<> InviteToTeam(HubPlayer player) { return SendTeamInvite(player.profile, TeamUpPlace::FriendsList); }
+
+Task<> ExplainVersion(HubPlayer) { return Warn(WarningPopupType::MismatchedSimVersion); }
+
+Task<> InviteToCustomMatch(HubPlayer player) {
+  const auto profile = player.profile;
+  const auto room = GlobalServices::Get<CustomMatchRoomModel>();
+  const auto mode = room->Mode;
+  const auto roomId = room->RoomId;
+  if (mode == BattleMode::CustomPvpMode2X2 && !CanPlayTwoAgainstTwo())
+    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
+  if (room->AvailableSlots <= 0)
+    co_return ShowSomethingWentWrong(SomethingWentWrongSeverity::NoAvaialbleSlotsToInviteToCustomMatches);
+  if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
+
+  const auto warning = WarningFor(co_await MetaServer::SendCustomMatchInvite(profile->Id(), roomId, mode));
+  if (warning != WarningPopupType::None) co_return co_await Warn(warning);
+  RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
+                  {.ContentText = Translate("CustomMatches/SUCCESS_FRIEND_INVITE_SENT"), .Style = PopupStyle::Panel})
+      .Forget();
+}
+
+const HubSlotState kIncomingFriendInvitation{.name = "IncomingFriendInvitationSlotState",
+                                             .apply = AcceptFriend,
+                                             .deny = DeclineFriend,
+                                             .showDenyButton = true,
+                                             .applyButtonText = &Config::applyButtonLocale,
+                                             .isApplyButtonGreen = true,
+                                             .status = &Config::statusRequestToFriend,
+                                             .profileState = FriendsPopupState::InviteSendToMe};
+const HubSlotState kIncomingTeamInvitation{.name = "IncomingTeamInvitationSlotState",
+                                           .apply = JoinTeam,
+                                           .deny = DeclineTeam,
+                                           .showDenyButton = true,
+                                           .applyButtonText = &Config::applyButtonLocale,
+                                           .isApplyButtonGreen = true,
+                                           .status = &Config::statusTeamUp,
+                                           .profileState = FriendsPopupState::InviteSendToMe};
+// The hub of custom matches joins the room by itself.
+const HubSlotState kCustomMatchInvitation{.name = "CustomMatchInvitationSlotState",
+                                          .showDenyButton = true,
+                                          .applyButtonText = &Config::applyButtonLocale,
+                                          .isApplyButtonGreen = true,
+                                          .status = &Config::statusTeamUp,
+                                          .profileState = FriendsPopupState::InviteSendToMe};
+const HubSlotState kOutcomingTeamInvitation{.name = "OutcomingTeamInvitationSlotState",
+                                            .showApplyButton = false,
+                                            .isApplyButtonActive = false,
+                                            .status = &Config::statusWaitingTeamUp,
+                                            .profileState = FriendsPopupState::InviteSendToMe,
+                                            .opensProfileAboveToasts = true};
+const HubSlotState kFriendCanTeamUp{.name = "PlayerIsFriendCanTeamUpSlotState",
+                                    .apply = InviteToTeam,
+                                    .applyButtonText = &Config::teamUpButtonLocale,
+                                    .isApplyButtonGreen = true,
+                                    .profileState = FriendsPopupState::Friend};
+const HubSlotState kFriendCanInviteToCustomMatch{.name = "PlayerIsFriendCanInviteToCustomMatchSlotState",
+                                                 .apply = InviteToCustomMatch,
+                                                 .applyButtonText = &Config::teamUpButtonLocale,
+                                                 .isApplyButtonGreen = true,
+                                                 .profileState = FriendsPopupState::Friend};
+const HubSlotState kFriendCannotTeamUp{.name = "PlayerIsFriendCannotTeamUpSlotState",
+                                       .isApplyButtonActive = false,
+                                       .applyButtonText = &Config::teamUpButtonLocale,
+                                       .applyButtonAlpha = 0.3f,
+                                       .profileState = FriendsPopupState::Friend};
+const HubSlotState kFriendOfOtherVersion{.name = "PlayerIsFriendCannotTeamUpSlotState",
+                                         .apply = ExplainVersion,
+                                         .applyButtonText = &Config::teamUpButtonLocale,
+                                         .applyButtonAlpha = 0.3f,
+                                         .profileState = FriendsPopupState::Friend};
+const HubSlotState kRecommendation{.name = "RecommendationPlayerSlotState",
+                                   .apply = AskToBeFriends,
+                                   .deny = DropRecommendation,
+                                   .showDenyButton = true,
+                                   .applyButtonText = &Config::addButtonLocale,
+                                   .profileState = FriendsPopupState::RecentlyPlayed};
+const HubSlotState kCannotAddToFriends{.name = "PlayerIsNotFriendCannotAddToFriendsSlotState",
+                                       .isApplyButtonActive = false,
+                                       .applyButtonText = &Config::addButtonLocale,
+                                       .applyButtonAlpha = 0.3f,
+                                       .profileState = FriendsPopupState::InviteSendToMe};
+
+bool CanAddToFriends() {
+  return static_cast<int>(MetaServer::Profile()->gameInfo.OrEmpty().friends.size()) <
+         MetaServer::Config()->common.OrEmpty().friendsLimit;
+}
+
+const HubSlotState& StateOfFriend(const HubPlayer& player) {
+  const bool isThere = player.status == PlayerStatus::Online && player.isDataUpdated;
+  const auto room = GlobalServices::Get<CustomMatchRoomModel>();
+  if (isThere && !room->IsModelEmpty() && room->AvailableSlots > 0) return kFriendCanInviteToCustomMatch;
+  if (!IsSameVersion(*player.profile)) return kFriendOfOtherVersion;
+  return isThere ? kFriendCanTeamUp : kFriendCannotTeamUp;
+}
+
+}  // namespace
+
+const HubSlotState& HubSlotState::Of(const HubPlayer& player) {
+  switch (player.state) {
+    case FriendsHubSlotState::FriendInvitationReceivedState: return kIncomingFriendInvitation;
+    case FriendsHubSlotState::RecentlyPlayed: return CanAddToFriends() ? kRecommendation : kCannotAddToFriends;
+    case FriendsHubSlotState::Friend: return StateOfFriend(player);
+    case FriendsHubSlotState::TeamInvitationReceivedState: return kIncomingTeamInvitation;
+    case FriendsHubSlotState::TeamInvitationSentState: return kOutcomingTeamInvitation;
+    case FriendsHubSlotState::CustomMatchReceivedState: return kCustomMatchInvitation;
+  }
+  throw ArgumentOutOfRangeException(Format("state: {0}", static_cast<int>(player.state)));
+}
+
+Task<> OpenProfileOf(HubPlayer player) {
+  const auto& state = HubSlotState::Of(player);
+  const auto profile = co_await MetaServer::FindPlayerProfileById(player.profile->Id());
+  if (!profile) co_return co_await WarningPopup::Show(WarningPopupType::IdNotFounds);
+  const int order = state.opensProfileAboveToasts ? SocialWidgetsUIWindow::Order() + 1 : 0;
+  co_await FriendsProfileUIWindow::Open({profile, state.profileState, player.status, order});
+}
+
+Task<> SendTeamInvite(ProfilePtr profile, TeamUpPlace place) {
+  if (!CanPlayTwoAgainstTwo())
+    co_return ShowSomethingWentWrong(place == TeamUpPlace::Profile
+                                         ? SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForAddToGroup
+                                         : SomethingWentWrongSeverity::NotEnoughRatingFor2v2ForCanTeamUp);
+  if (!IsSameVersion(*profile)) co_return co_await Warn(WarningPopupType::MismatchedSimVersion);
+  const auto answer = co_await MetaServer::SendTeamInvite(profile->Id(), Latencies());
+  co_await Warn(WarningFor(answer.result));
+}
+
+}  // namespace game::friends

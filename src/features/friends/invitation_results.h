@@ -1,0 +1,16 @@
+// What the player is told of the backend's answers.
+#pragma once
+
+#include "meta/server/operations/results.h"
+#include "ui/routes/social.h"
+
+namespace game::friends {
+
+// None where there is nothing to tell. An answer that isn't known here is an error.
+WarningPopupType WarningFor(rpc::SendFriendInviteResponse::Result result);
+WarningPopupType WarningFor(rpc::ApplyFriendInviteResponse::Result result);
+WarningPopupType WarningFor(rpc::SendTeamInviteResponse::Result result);
+WarningPopupType WarningFor(rpc::ApplyTeamInviteResponse::Result result);
+WarningPopupType WarningFor(rpc::SendCustomMatchInviteResponse::Result result);
+
+}  // namespace game::friends

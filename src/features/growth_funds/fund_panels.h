@@ -1,0 +1,148 @@
+// The pages of the rating road's window.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "features/growth_funds/road_step.h"
+#include "ui/items/item_picture.h"
+#include "ui/items/product_price_view.h"
+#include "ui/widgets/pooled_scroll.h"
+#include "ui/widgets/tabs.h"
+
+namespace protomodel::cards {
+enum class Nation : std::int32_t;
+}
+
+namespace game::growth_funds {
+
+struct RoadModel {
+  std::string title;
+  std::string description;
+  std::string progress;
+  std::string icon;  // addresses
+  std::string banner;
+  int stepCount = 0;
+  int currentStep = 0;
+  std::function<RoadStepModel(int index)> getStep;
+  bool isBought = false;
+  bool canBeBought = true;
+  std::string productId;
+  int readyRewards = 0;  // from two on they can be taken together
+  std::function<Task<>()> onBuy;
+  std::function<Task<>()> onTakeAll;
+};
+
+// A road of free and of premium rewards, with what it is about and the way to buy the premium ones.
+class GrowFundPanelBase : public TabContent {
+ public:
+  // Builds the steps anew for another road only, so that the player stays where he is.
+  void ShowRoad(RoadModel model);
+  void ScrollToStep(int index) { _steps.ScrollTo(index, _scrollTimeMax); }
+  Event<> Opened;  // whoever owns the window fills the panel
+  void Show() override { Opened.Raise(); }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnDisable() override { _steps.StopScrolling(); }
+
+ private:
+  Task<> Buy();
+  Task<> TakeAll();
+  Task<> LoadPictures();
+
+  Ref<Label> _title;
+  Ref<Label> _description;
+  Ref<Label> _progress;
+  Ref<Image> _fundIcon;
+  Ref<Image> _banner;
+  Ref<GameObject> _growthFundBought;
+  Ref<UIButton> _buyGrowthFund;
+  Ref<ProductPriceView> _price;
+  Ref<UIButton> _btnCollectAllGrowthFundRewards;
+  Ref<Label> _labelCollectAllRewards;
+  Ref<InfiniteScrollRect> _infiniteScroll;
+  Ref<RoadStepPool> _itemPool;
+  float _scrollTimeMax = 0.8f;
+
+  PooledScroll<RoadStep> _steps;
+  RoadModel _model;
+  LatestLoad _pictures;
+  OwnAssets _assets;
+};
+
+class UIGloryRoadPanel final : public GrowFundPanelBase {};
+class UIMasteryFundPanel final : public GrowFundPanelBase {};
+class UISkillsFundPanel final : public GrowFundPanelBase {};
+
+// With a tab for each nation.
+class UINationsFundPanel final : public GrowFundPanelBase {
+ public:
+  using Nation = protomodel::cards::Nation;
+  struct NationTab {
+    bool isOpen = false;
+    int rewards = 0;
+  };
+
+  Event<Nation> NationChanged;
+  Event<> NationInfoClicked;
+
+  void ShowTabs(Nation selected, const std::function<NationTab(Nation)>& getTab, bool hasInfo);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void OnToggle(Ref<UIToggleButton> button);
+  void RaiseInfo() { NationInfoClicked.Raise(); }
+
+  Ref<ToggleController> _toggleController;
+  Ref<UIButton> _nationInfo;
+};
+
+// A league with what it takes to be in it, and the units that come with it.
+class UILeagueInfoItem final : public Component {
+ public:
+  void Show(int league, int rating);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _header->Clicked.Subscribe(this, &UILeagueInfoItem::Explain); }
+
+ private:
+  void Explain();
+
+  Ref<CanvasGroup> _canvasGroup;
+  Ref<GameObject> _currentLeagueGraphics;
+  Ref<UIButton> _header;
+  Ref<Image> _iconImage;
+  Ref<Label> _nameText;
+  Ref<GameObject> _valueGroup;
+  Ref<Label> _valueLabel;
+  std::vector<Ref<UIRewardCard>> _units;
+  float _alphaLocked = 0.55f;
+  std::string _leagueId;
+};
+
+class UILeagueInfoItemPool final : public BaseLocalPool<UILeagueInfoItem> {};
+
+class UILeagueInfoPanel final : public TabContent {
+ public:
+  void Show() override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  Ref<InfiniteScrollRect> _infiniteScroll;
+  Ref<UILeagueInfoItemPool> _itemPool;
+  PooledScroll<UILeagueInfoItem> _leagues;
+};
+
+}  // namespace game::growth_funds

@@ -1,0 +1,195 @@
+// Sells a growth fund with what it would give at once.
+#include <algorithm>
+
+#include "features/growth_funds/providers/growth_fund_provider.h"
+#include "features/growth_funds/rating_road.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/latest_load.h"
+#include "protomodel/config/config.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/profile.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/product_price_view.h"
+#include "ui/items/reward_card.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/purchases.h"
+#include "ui/states/window_state.h"
+#include "ui/windows/light_window.h"
+
+namespace game::growth_funds {
+namespace {
+
+class GrowthFundPopupState;
+const LoggerOf<GrowthFundPopupState> s_log;
+
+struct GrowthFundPopupModel {
+  std::string title;
+  std::string description;
+  std::string banner;  // an address
+  std::string profit;  // empty for none
+  std::string productId;
+  Items rewards;
+  bool hasDetails = false;
+};
+
+class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
+ public:
+  Event<> OnGoToDetails;
+  AsyncEvent<> OnPurchase;
+
+  void SetModel(const GrowthFundPopupModel& model) {
+    _title->SetText(model.title);
+    _description->SetText(model.description);
+    _profitText->SetText(model.profit);
+    SetVisible(_profit, !model.profit.empty());
+    _price->Show(model.productId);
+    SetVisible(_detailsButton, model.hasDetails);
+    SetVisible(_noRewards, model.rewards.empty());
+    for (std::size_t i = 0; i < _rewards.size(); ++i) {
+      SetVisible(_rewards[i], i < model.rewards.size());
+      if (i < model.rewards.size()) _rewards[i]->Initialize(model.rewards[i], true, false);
+    }
+    ShowBanner(model.banner).Forget();
+  }
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_title", _title);
+    fields("_description", _description);
+    fields("_profit", _profit);
+    fields("_profitText", _profitText, "_profit/");
+    fields("_bannerImage", _bannerImage);
+    fields("_rewards", _rewards);
+    fields("_noRewards", _noRewards);
+    fields("_detailsButton", _detailsButton);
+    fields("_purchaseButton", _purchaseButton);
+    fields("_price", _price, "_purchaseButton/");
+  }
+
+ protected:
+  void OnAwake() override {
+    _detailsButton->Clicked.Subscribe(this, &GrowthFundPopupView::GoToDetails);
+    _purchaseButton->ClickedAsync.Subscribe(this, &GrowthFundPopupView::Purchase);
+  }
+
+ private:
+  void GoToDetails() { OnGoToDetails.Raise(); }
+  Task<> Purchase() { return OnPurchase.Raise(); }
+  Task<> ShowBanner(std::string address) {
+    const auto load = _bannerLoad.Begin(DestroyToken());
+    const auto banner = address.empty() ? nullptr : co_await _assets.Get()->LoadAsync<Sprite>(address);
+    if (load.IsCancelled()) co_return;
+    if (!banner) s_log.Warning("Failed to load banner for growth fund: {0}", address);
+    _bannerImage->SetSprite(banner);
+    _bannerImage->SetEnabled(banner != nullptr);
+  }
+
+  Ref<Label> _title;
+  Ref<Label> _description;
+  Ref<GameObject> _profit;
+  Ref<Label> _profitText;
+  Ref<Image> _bannerImage;
+  std::vector<Ref<UIRewardCard>> _rewards;
+  Ref<GameObject> _noRewards;
+  Ref<UIButton> _detailsButton;
+  Ref<UIButton> _purchaseButton;
+  Ref<ProductPriceView> _price;
+  LatestLoad _bannerLoad;
+  OwnAssets _assets;
+};
+
+// What the road's own fund would pay for the way that the player has come already.
+Items RoadRewards() {
+  const auto profile = MetaServer::Profile();
+  const auto config = MetaServer::Config();
+  Items rewards;
+  for (const auto& reward : config->ratingRewards)
+    if (reward->points <= profile->ratingTotalMax)
+      std::ranges::move(ItemParser::Parse(reward->growthFundReward, *config), std::back_inserter(rewards));
+  return ItemParser::MergeItems(rewards, *config);
+}
+
+class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrowthFundPopupState> {
+ public:
+  GrowthFundPopupState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                       std::shared_ptr<ChildStates> childStates, std::shared_ptr<IGrowthFundRewardsProvider> rewards)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)), _rewards(std::move(rewards)) {}
+
+ private:
+  bool CoversScene() const override { return false; }
+
+  Task<> Prepare(GrowthFundPopupPayload payload) override {
+    s_log.Information("Growth fund popup controller started: {0}", payload.growthFundId);
+    _payload = std::move(payload);
+    const auto model = MakeModel();
+    _productId = model.productId;
+    Window->SetModel(model);
+    Listen(Window->OnGoToDetails, [this] { GoToRoad(); });
+    _onPurchase = Window->OnPurchase.Subscribe([this] { return Purchase(); });
+    ZellAnalytics::ShowWindow("GrowthFundPopupView", _payload.growthFundId, "uiWindow");
+    return CompletedTask();
+  }
+  void OnLeaving() override { _onPurchase.End(); }
+
+  GrowthFundPopupModel MakeModel() const {
+    const auto config = MetaServer::Config();
+    if (_payload.growthFundId.empty())
+      return {.title = Translate("NewGrowthFund/ROAD_FUND_TITLE"),
+              .description = Translate("NewGrowthFund/ROAD_FUND_DESC"),
+              .banner = "Art/CoinPile.svg",
+              .productId = config->growthFund.OrEmpty().productId,
+              .rewards = RoadRewards()};
+    const auto& fund = config->growthFunds.Get(_payload.growthFundId).OrEmpty();
+    return {
+        .title = Translate(fund.titleLoc),
+        .description = Translate(fund.popupDescriptionLoc),
+        .banner = fund.popupBannerAddress,
+        .profit = TranslateWith("NewGrowthFund/PROFIT_PERCENT_WITH_VALUE", fund.profitPercent),
+        .productId = fund.productId,
+        .rewards = ItemParser::MergeItems(_rewards->GetReadyToTakePremiumRewards(_payload.growthFundId, true), *config),
+        .hasDetails = !_payload.isOverRoad};
+  }
+
+  void GoToRoad() {
+    End(_payload.isOverRoad ? StateMachineInstruction::GoBack
+                            : GoTo<IRatingRewardState>(Services, {.growthFundId = _payload.growthFundId}));
+  }
+
+  // The purchaser tells the player of failures and of payments that wait.
+  Task<> Purchase() {
+    const auto turn = _purchase.TryEnter();
+    if (!turn || !IsOpen()) co_return;
+    if (_productId.empty())
+      co_return s_log.Error("[OnPurchaseClicked] growth fund config with id {0} doesn't have productId",
+                            _payload.growthFundId);
+    const std::string itemId = _payload.growthFundId.empty()
+                                   ? std::string(GrowthFundItem::GrowthFundId)
+                                   : std::string(GrowthFundItem::GrowthFundPrefix) + _payload.growthFundId;
+    const auto response =
+        co_await Services->Resolve<IIAPPurchaser>()->Purchase({.ItemId = itemId}, _productId, UntilStop());
+    if (response.Result == PurchaseResult::Canceled)
+      End(StateMachineInstruction::GoBack);
+    else
+      GoToRoad();
+  }
+
+  const std::shared_ptr<IGrowthFundRewardsProvider> _rewards;
+  GrowthFundPopupPayload _payload;
+  std::string _productId;
+  Subscription _onPurchase;
+  OneAtATime _purchase;
+};
+
+}  // namespace
+
+void RegisterGrowthFundPopup(ContainerBuilder& builder) {
+  ComponentClasses::Register<GrowthFundPopupView>();
+  RegisterController<GrowthFundPopupState>(builder);
+}
+
+}  // namespace game::growth_funds

@@ -1,0 +1,492 @@
+// The rating road's window: the road itself, the growth funds and the leagues.
+#include "features/growth_funds/rating_road.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "features/growth_funds/fund_panels.h"
+#include "features/growth_funds/providers/growth_fund_provider.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/feature_flags/feature_names.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/time/time_service.h"
+#include "meta/config/growth_fund_reward.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/league_ops.h"
+#include "meta/rules/lists.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/storage/player_prefs.h"
+#include "protomodel/config/config.h"
+#include "protomodel/features/feature.proto.h"
+#include "protomodel/player/profile.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/purchases.h"
+#include "ui/states/window_state.h"
+#include "ui/windows/light_window.h"
+#include "ui/windows/ui_input_controller.h"
+
+namespace game::growth_funds {
+namespace {
+
+using protomodel::growthfund::GrowthFundReward;
+
+constexpr auto kGlobalFundId = "global";
+constexpr auto kPopupShownKey = "GrowthFundPopupShown";
+constexpr auto kAnyTwoOffersApart = std::chrono::seconds(120);
+
+class RatingRewardState;
+const LoggerOf<RatingRewardState> s_log;
+
+std::set<std::string> s_shownGrowthFundIds;
+std::optional<DateTime> s_lastOffer;
+bool s_isRoadFundShown = false;
+
+class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
+                                   public Implements<IUIWindowInputSwitchTab> {
+ public:
+  Event<> Opening;
+
+  void SwitchTab() override { _tabGroup->SwitchNextTab(); }
+  Ref<TabGroup> Tabs() const { return _tabGroup; }
+
+  Ref<UIGloryRoadPanel> GloryRoadPanel;
+  Ref<UINationsFundPanel> NationsFundPanel;
+  Ref<UISkillsFundPanel> SkillFundPanel;
+  Ref<UIMasteryFundPanel> MasteryFundPanel;
+  Ref<TabToggle> GlobalTab;
+  Ref<TabToggle> NationsTab;
+  Ref<TabToggle> SkillsTab;
+  Ref<TabToggle> MasteryTab;
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_tabGroup", _tabGroup);
+    fields("GloryRoadPanel", GloryRoadPanel);
+    fields("NationsFundPanel", NationsFundPanel);
+    fields("SkillFundPanel", SkillFundPanel);
+    fields("MasteryFundPanel", MasteryFundPanel);
+    fields("GlobalTab", GlobalTab);
+    fields("NationsTab", NationsTab);
+    fields("SkillsTab", SkillsTab);
+    fields("MasteryTab", MasteryTab);
+  }
+
+ protected:
+  Task<> OnBeforeShow() override {
+    Opening.Raise();
+    return CompletedTask();
+  }
+
+ private:
+  Ref<TabGroup> _tabGroup;
+};
+
+std::shared_ptr<const Item> FirstItemOf(std::string_view reward) {
+  const auto items = ItemParser::Parse(reward, *MetaServer::Config());
+  return items.empty() ? nullptr : items.front();
+}
+
+RewardStates StateOf(bool isCollected, bool isOpen, bool isReached) {
+  if (isCollected) return RewardStates::Collected;
+  if (!isOpen) return RewardStates::Locked;
+  return isReached ? RewardStates::Ready : RewardStates::Available;
+}
+
+float PartOf(std::int64_t value, std::int64_t from, std::int64_t to) {
+  if (to <= from) return value >= to ? 1 : 0;
+  return std::clamp(static_cast<float>(value - from) / static_cast<float>(to - from), 0.f, 1.f);
+}
+
+int StepCountOf(const protomodel::growthfund::GrowthFundConfig& fund) { return static_cast<int>(fund.rewards.size()); }
+
+class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRatingRewardState> {
+ public:
+  RatingRewardState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                    std::shared_ptr<ChildStates> childStates, std::shared_ptr<ITimeService> time,
+                    std::shared_ptr<IGrowthFundProvider> funds, std::shared_ptr<IGrowthFundRewardsProvider> rewards,
+                    std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> offers)
+      : WindowState(std::move(resolver), std::move(requests), std::move(childStates)),
+        _time(std::move(time)),
+        _funds(std::move(funds)),
+        _rewards(std::move(rewards)),
+        _offers(std::move(offers)) {}
+
+ private:
+  Task<> Prepare(RatingRewardPayload payload) override {
+    _payload = std::move(payload);
+    if (_payload.growthFundId == kGlobalFundId) _payload.growthFundId.clear();
+    Listen(Window->Opening, [this] {
+      RefreshTabs();
+      OpenFirstPage();
+    });
+    for (const Ref<GrowFundPanelBase> page :
+         {Ref<GrowFundPanelBase>(Window->GloryRoadPanel), Ref<GrowFundPanelBase>(Window->NationsFundPanel),
+          Ref<GrowFundPanelBase>(Window->SkillFundPanel), Ref<GrowFundPanelBase>(Window->MasteryFundPanel)})
+      Listen(page->Opened, [this, page] {
+        _page = page;
+        ShowPage();
+      });
+    _onNation = Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
+      _nation = nation;
+      ShowPage();
+    });
+    Listen(Window->NationsFundPanel->NationInfoClicked,
+           [this] { RunChild(GoTo<INationInfoState>(Services, _nation)).Forget(); });
+    const auto refresh = [this](const auto&) { Refresh(); };
+    MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
+    MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
+    _nation = MetaServer::Profile()->SelectedNation();
+    return CompletedTask();
+  }
+
+  void OnShown() override {
+    if (!_payload.rewardId.empty())
+      Window->GloryRoadPanel->ScrollToStep(MetaServer::Config()->GetRatingRewardIndex(_payload.rewardId));
+    if (_payload.canShowGrowthFundPopup) TryShowGrowthFundPopup();
+  }
+  void OnLeaving() override {
+    MetaServer::UnsubscribeListener(this);
+    _onNation.End();
+  }
+
+  void OpenFirstPage() {
+    std::string tab = "Global";
+    const auto& fundId = _payload.growthFundId;
+    const auto type = fundId.empty() ? GrowthFundType::None : _funds->GetTypeForGrowthFund(fundId);
+    if (!_payload.rewardId.empty() || type == GrowthFundType::None) {
+      Window->Tabs()->SwitchTab<UIGloryRoadPanel>();
+    } else if (type == GrowthFundType::Nation) {
+      _nation = _funds->GetNationForGrowthFund(fundId);
+      Window->Tabs()->SwitchTab<UINationsFundPanel>();
+      tab = Format("Nation {0}", _nation);
+    } else if (type == GrowthFundType::Skill && !Window->SkillsTab->IsLocked()) {
+      Window->Tabs()->SwitchTab<UISkillsFundPanel>();
+      tab = "Skills";
+    } else if (type == GrowthFundType::Mastery && !Window->MasteryTab->IsLocked()) {
+      Window->Tabs()->SwitchTab<UIMasteryFundPanel>();
+      tab = "Mastery";
+    }
+    ZellAnalytics::ShowWindowWithTab("RatingRewardUIWindow", tab,
+                                     _payload.rewardId.empty() ? fundId : _payload.rewardId, "uiWindow");
+  }
+
+  void Refresh() {
+    if (!IsOpen() || !Window->Shown()) return;
+    RefreshTabs();
+    ShowPage();
+  }
+
+  void RefreshTabs() {
+    const auto show = [this](const Ref<TabToggle>& tab, GrowthFundType type) {
+      const bool isLocked = _funds->IsFundLocked(type);
+      tab->SetLocked(isLocked);
+      int waiting = 0;
+      if (!isLocked)
+        for (const auto& fund : _funds->GetGrowthFundsByType(type)) waiting += WaitingIn(fund.config->id);
+      if (tab->Notificator()) tab->Notificator()->SetValue(waiting);
+    };
+    show(Window->NationsTab, GrowthFundType::Nation);
+    show(Window->SkillsTab, GrowthFundType::Skill);
+    show(Window->MasteryTab, GrowthFundType::Mastery);
+    if (const auto badge = Window->GlobalTab->Notificator())
+      badge->SetValue(LeagueOps::GetAllRatingRewardsAmount(*MetaServer::Profile(), *MetaServer::Config()));
+  }
+
+  int WaitingIn(const std::string& fundId) const {
+    return _funds->IsFundLocked(fundId) ? 0
+                                        : static_cast<int>(_rewards->GetAllReadyToTakeRewards(fundId, false).size());
+  }
+
+  void ShowPage() {
+    if (!_page) return;
+    if (_page == Window->GloryRoadPanel) return Window->GloryRoadPanel->ShowRoad(RatingRoad());
+    if (_page == Window->MasteryFundPanel) return ShowFund(*Window->MasteryFundPanel, "MasteryFund");
+    if (_page == Window->SkillFundPanel) return ShowFund(*Window->SkillFundPanel, "SkillsFund");
+    if (_page != Window->NationsFundPanel) return;
+    Window->NationsFundPanel->ShowTabs(_nation, std::bind_front(&RatingRewardState::TabOf, this),
+                                       HasRoute<INationInfoState>(*Services));
+    ShowFund(*Window->NationsFundPanel, GrowthFundRewardExt::ToGrowthFundId(_nation));
+  }
+
+  UINationsFundPanel::NationTab TabOf(Nation nation) const {
+    const auto id = GrowthFundRewardExt::ToGrowthFundId(nation);
+    const auto config = MetaServer::Config();
+    const bool isOpen = IsListed(nation, config->common.OrEmpty().nationsEnabled) && !_funds->IsFundLocked(id);
+    return {isOpen, isOpen ? WaitingIn(id) : 0};
+  }
+
+  // The road itself
+
+  RoadModel RatingRoad() {
+    const auto profile = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    const int rating = profile->RatingTotalCurrent();
+    const auto league = profile->League(*config);
+    const auto& fund = profile->leagues.OrEmpty().growthFund.OrEmpty();
+    const int next = config->GetNextRatingRewardIndex(rating);
+    RoadModel road{
+        .title = league ? Translate(league->name) : "",
+        .description = Translate("NewGrowthFund/ROAD_TEXT"),
+        .progress = Format("{0} / {1}", rating, next < 0 ? rating : config->ratingRewards[next]->points),
+        .icon = "Icons/Rating.svg",
+        .stepCount = static_cast<int>(config->ratingRewards.size()),
+        .currentStep = std::max(config->GetFirstUnclaimedRewardIndex(*profile), 0),
+        .getStep = std::bind_front(&RatingRewardState::RatingStep, this),
+        .isBought = fund.activated,
+        .canBeBought = IsRoadFundOffered(),
+        .productId = config->growthFund.OrEmpty().productId,
+        .onBuy = [this] { return RunChild(GoTo<IGrowthFundPopupState>(Services, {.isOverRoad = true})); },
+        .onTakeAll = [this] { return TakeAllRewards(""); },
+    };
+    if (fund.activated)
+      road.readyRewards = static_cast<int>(std::ranges::count_if(config->ratingRewards, [&](const auto& reward) {
+        return !reward->growthFundReward.empty() && reward->points <= profile->ratingTotalMax &&
+               !IsListed(reward->id, fund.collectedRewards);
+      }));
+    return road;
+  }
+
+  RoadStepModel RatingStep(int index) {
+    const auto profile = MetaServer::Profile();
+    const auto config = MetaServer::Config();
+    const auto pointsAt = [&](int step) {
+      return step < 0 ? 0 : step < std::ssize(config->ratingRewards) ? config->ratingRewards[step]->points : INT32_MAX;
+    };
+    const auto& reward = *config->ratingRewards[index];
+    const auto& leagues = profile->leagues.OrEmpty();
+    const auto& fund = leagues.growthFund.OrEmpty();
+    const bool isReached = reward.points <= profile->ratingTotalMax;
+    const int rating = profile->RatingTotalCurrent();
+    const std::string id = reward.id;
+    const std::string before = index > 0 ? config->ratingRewards[index - 1]->leagueId : protomodel::String();
+    RoadStepModel step{
+        .number = reward.points,
+        .basic = {FirstItemOf(reward.reward), StateOf(IsListed(id, leagues.collectedRatingRewards), true, isReached),
+                  [this, id, text = std::string(reward.reward)] { return TakeRoadReward(id, text); }},
+        .premium = {FirstItemOf(reward.growthFundReward),
+                    StateOf(IsListed(id, fund.collectedRewards), fund.activated, isReached),
+                    [this, id, text = std::string(reward.growthFundReward)] {
+                      return TakeFundReward("", id, text, false);
+                    }},
+        .isReached = isReached,
+        .filledBefore = PartOf(profile->ratingTotalMax, pointsAt(index - 1), reward.points),
+        .filledBehind = PartOf(profile->ratingTotalMax, reward.points, pointsAt(index + 1)),
+        .leagueId = reward.leagueId != before ? std::string(reward.leagueId) : "",
+    };
+    if (rating >= pointsAt(index - 1) && rating < reward.points) step.progress = rating;
+    return step;
+  }
+
+  // The growth funds
+
+  void ShowFund(GrowFundPanelBase& panel, const std::string& id) {
+    const auto config = MetaServer::Config()->growthFunds.Get(id).Hold();
+    const auto state = MetaServer::Profile()->growthFunds.Get(id).Hold();
+    if (!config || !state) {
+      s_log.Error("Growth fund {0} isn't in the profile or the configuration", id);
+      return panel.ShowRoad({.canBeBought = false});
+    }
+    int reached = 0;
+    for (const auto& [key, reward] : config->rewards) reached += reward->points <= state->progress;
+    panel.ShowRoad({
+        .title = Translate(config->titleLoc),
+        .description = Translate(config->popupDescriptionLoc),
+        .progress = ProgressText(*config, *state),
+        .icon = config->iconAddress,
+        .banner = config->viewBannerAddress,
+        .stepCount = StepCountOf(*config),
+        .currentStep = std::min(reached, StepCountOf(*config) - 1),
+        .getStep = [this, id](int index) { return FundStep(id, index); },
+        .isBought = state->isPremium,
+        .productId = config->productId,
+        .readyRewards = static_cast<int>(_rewards->GetAllReadyToTakeRewards(id, false).size()),
+        .onBuy = [this, id] { return BuyFund(id); },
+        .onTakeAll = [this, id] { return TakeAllRewards(id); },
+    });
+  }
+
+  // Nations grow by experience, all others by what the fund counts.
+  std::string ProgressText(const protomodel::growthfund::GrowthFundConfig& config,
+                           const protomodel::growthfund::GrowthFund& state) const {
+    if (config.type != GrowthFundType::Nation)
+      return Format("{0} / {1}", state.progress, std::max(_rewards->GetNextRewardPoints(config.id), state.progress));
+    const auto all = MetaServer::Config();
+    const auto profile = MetaServer::Profile();
+    const int level = profile->LevelByNation(_nation);
+    const auto from = std::max<std::int64_t>(all->GetLevelExperienceCost(level), 0);
+    const auto to = all->GetLevelExperienceCost(level + 1);
+    return to < 0 ? Translate("Battlepass/MAX_LEVEL")
+                  : Format("{0} / {1}", profile->ExperienceByNation(_nation) - from, to - from);
+  }
+
+  // Steps are found by their place, and stand in the order of their points.
+  RoadStepModel FundStep(const std::string& id, int index) {
+    const auto config = MetaServer::Config()->growthFunds.At(id).Hold();
+    const auto state = MetaServer::Profile()->growthFunds.At(id).Hold();
+    const auto rewardAt = [&](int step) -> const GrowthFundReward& {
+      return config->rewards.Get(std::to_string(GrowthFundRewardExt::GetRewardKeyFromIndex(step))).OrEmpty();
+    };
+    const auto& reward = rewardAt(index);
+    const auto key = std::to_string(GrowthFundRewardExt::GetRewardKeyFromIndex(index));
+    const bool isReached = reward.points <= state->progress;
+    const int before = index > 0 ? rewardAt(index - 1).points : 0;
+    const int behind = index + 1 < StepCountOf(*config) ? rewardAt(index + 1).points : INT32_MAX;
+    const auto take = [&](const protomodel::String& text, bool isPremium) {
+      return [this, id, key, text = std::string(text), isPremium] { return TakeFundReward(id, key, text, isPremium); };
+    };
+    RoadStepModel step{
+        .number = reward.points,
+        .basic = {FirstItemOf(reward.basicReward),
+                  StateOf(IsListed(key, state->collectedBasicRewards), true, isReached),
+                  take(reward.basicReward, false)},
+        .premium = {FirstItemOf(reward.premiumReward),
+                    StateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
+                    take(reward.premiumReward, true)},
+        .isReached = isReached,
+        .filledBefore = PartOf(state->progress, before, reward.points),
+        .filledBehind = PartOf(state->progress, reward.points, behind),
+    };
+    if (!isReached && state->progress >= before && state->progress > 0) step.progress = state->progress;
+    return step;
+  }
+
+  Task<> BuyFund(std::string id) {
+    const auto turn = _action.TryEnter();
+    const std::string productId = MetaServer::Config()->growthFunds.Get(id).OrEmpty().productId;
+    if (!turn) co_return;
+    if (productId.empty())
+      co_return s_log.Error("[OnBuyGrowthFundClicked] growth fund config with id {0} doesn't have productId", id);
+    // The purchaser tells the player how it went, and the new profile changes the page.
+    co_await Services->Resolve<IIAPPurchaser>()->Purchase(
+        {.ItemId = std::string(GrowthFundItem::GrowthFundPrefix) + id}, productId, UntilStop());
+  }
+
+  // Taking rewards
+
+  Task<> TakeRoadReward(std::string rewardId, std::string reward) {
+    return Take(
+        [rewardId]() -> Task<Items> {
+          const auto [isTaken, items] = co_await MetaServer::CollectRatingReward(rewardId);
+          if (!isTaken)
+            s_log.Error("[TakeRatingRewardController::TakeReward] failed to collect rating reward: {0}", rewardId);
+          co_return items;
+        },
+        reward);
+  }
+  Task<> TakeFundReward(std::string fundId, std::string rewardId, std::string reward, bool isPremium) {
+    return Take(
+        [fundId, rewardId, isPremium]() -> Task<Items> {
+          const auto [result, items] = co_await MetaServer::CollectGrowthFundReward(fundId, rewardId, isPremium);
+          if (result != rpc::CollectGrowthFundRewardResponse::Result::Success)
+            s_log.Error(
+                "[TakeRatingRewardController::TakeGrowthFundReward] failed to collect growth fund rating reward: {0}. "
+                "{1}",
+                rewardId, result);
+          co_return items;
+        },
+        reward);
+  }
+  Task<> TakeAllRewards(std::string fundId) {
+    return Take(
+        [fundId]() -> Task<Items> {
+          const auto [result, items] = co_await MetaServer::CollectAllGrowthFundRewards(fundId);
+          co_return items.size() > 1 ? ItemParser::MergeItems(items, *MetaServer::Config()) : items;
+        },
+        "");
+  }
+
+  Task<> Take(std::function<Task<Items>()> take, std::string reward) {
+    const auto turn = _action.TryEnter();
+    if (!turn) co_return;
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto items = co_await take();
+    waiting.Dispose();
+    co_await Reveal({.reward = std::move(reward), .addedItems = items, .obtainSource = ObtainSource::Rating});
+  }
+
+  // The funds are offered where they can be bought
+
+  bool IsUnderCooldown() const {
+    const auto shown = PlayerPrefs::GetString(kPopupShownKey);
+    const auto seconds = MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown;
+    return !shown.empty() && ToEpochMilli(_time->GetCurrentUtcTime()) - std::atoll(shown.c_str()) < seconds * 1000;
+  }
+  void SaveLastShownTime() const {
+    PlayerPrefs::SetString(kPopupShownKey, std::to_string(ToEpochMilli(_time->GetCurrentUtcTime())));
+  }
+
+  void TryShowGrowthFundPopup() {
+    if (IsUnderCooldown()) return;
+    if (!s_isRoadFundShown && !MetaServer::Profile()->leagues.OrEmpty().growthFund.OrEmpty().activated) {
+      s_isRoadFundShown = true;
+      SaveLastShownTime();
+      if (IsRoadFundOffered()) RunChild(GoTo<IGrowthFundPopupState>(Services, {.isOverRoad = true})).Forget();
+      return;
+    }
+    auto offers = _offers;
+    std::ranges::sort(offers, {}, [](const auto& offer) { return offer->Priority(); });
+    for (const auto& offer : offers) {
+      auto popup = offer->TryGetStateMachineInstruction();
+      if (!popup) continue;
+      SaveLastShownTime();
+      return RunChild(std::move(popup)).Forget();
+    }
+  }
+
+  const std::shared_ptr<ITimeService> _time;
+  const std::shared_ptr<IGrowthFundProvider> _funds;
+  const std::shared_ptr<IGrowthFundRewardsProvider> _rewards;
+  const std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> _offers;
+  RatingRewardPayload _payload;
+  Ref<GrowFundPanelBase> _page;
+  Nation _nation{};
+  Subscription _onNation;
+  OneAtATime _action;
+};
+
+}  // namespace
+
+bool IsRoadFundOffered() {
+  const auto config = MetaServer::Config();
+  std::shared_ptr<IFeatureControlSystem> features;
+  return config->features.Get(FeatureNames::jokers).OrEmpty().ShowInOtherMenu && GlobalServices::TryGet(features) &&
+         features->IsFeatureOpen(FeatureNames::jokers);
+}
+
+InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() {
+  const auto now = _time->GetCurrentUtcTime();
+  if (!HasRoute<IIAPPurchaser>(*_resolver)) return nullptr;
+  if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return nullptr;
+  const auto funds = _funds->GetGrowthFundsByType(_type);
+  const auto fund = std::ranges::find_if(funds, [](const OwnedFund& one) {
+    return !one.state->isPremium && !s_shownGrowthFundIds.contains(one.config->id);
+  });
+  if (fund == funds.end() || _funds->IsFundLocked(std::string(fund->config->id))) return nullptr;
+  s_shownGrowthFundIds.insert(fund->config->id);
+  s_lastOffer = now;
+  return GoTo<IGrowthFundPopupState>(_resolver, {.growthFundId = fund->config->id});
+}
+
+void RegisterRatingRoad(ContainerBuilder& builder) {
+  ComponentClasses::Register<RatingRewardUIWindow, RoadStep, RoadStepPool, UIGloryRoadPanel, UINationsFundPanel,
+                             UISkillsFundPanel, UIMasteryFundPanel, UILeagueInfoPanel, UILeagueInfoItem,
+                             UILeagueInfoItemPool>();
+  RegisterController<RatingRewardState>(builder);
+  const std::pair<GrowthFundType, const char*> kinds[] = {
+      {GrowthFundType::Nation, FeatureNames::featureGrowthFundNationsEnabled},
+      {GrowthFundType::Mastery, FeatureNames::featureGrowthFundMasteryEnabled},
+      {GrowthFundType::Skill, FeatureNames::featureGrowthFundSkillsEnabled}};
+  for (const auto& [type, feature] : kinds)
+    builder.Register<GrowthFundFeaturePrioritization>(Lifetime::Singleton, type, std::string(feature))
+        .AsSelf()
+        .AsImplementedInterfaces();
+}
+
+}  // namespace game::growth_funds

@@ -1,0 +1,68 @@
+#include "features/growth_funds/road_step.h"
+
+#include <algorithm>
+
+#include "framework/scene/view_extensions.h"
+#include "platform/localisation/localisation.h"
+#include "ui/items/tooltip_extensions.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::growth_funds {
+
+void RoadStep::Visit(Fields& fields) {
+  fields("_basicSlot", _basicSlot);
+  fields("_premiumSlot", _premiumSlot);
+  fields("_indexItem", _indexItem);
+  fields("_sliderLeft", _sliderLeft);
+  fields("_sliderRight", _sliderRight);
+  fields("_thumb", _thumb);
+  fields("_thumbText", _thumbText, "_thumb/");
+  fields("_leagueSign", _leagueSign);
+  fields("_leagueIcon", _leagueIcon, "_leagueSign/");
+  fields("_leagueName", _leagueName, "_leagueSign/");
+}
+
+void RoadStep::OnWake() {
+  _basicSlot->TakeClicked.Subscribe(this, &RoadStep::TakeBasic);
+  _premiumSlot->TakeClicked.Subscribe(this, &RoadStep::TakePremium);
+  _leagueSign->Clicked.Subscribe(this, &RoadStep::ExplainLeague);
+}
+
+void RoadStep::Show(RoadStepModel model) {
+  _model = std::move(model);
+  Fill(_basicSlot, _model.basic);
+  Fill(_premiumSlot, _model.premium);
+  _indexItem->Initialize(_model.number);
+  _indexItem->SetState(_model.isReached);
+  _sliderLeft->SetFillAmount(std::clamp(SecondHalf(_model.filledBefore), 0.f, 1.f));
+  _sliderRight->SetFillAmount(std::clamp(FirstHalf(_model.filledBehind), 0.f, 1.f));
+  _thumb->SetActive(_model.progress.has_value());
+  SetText(_thumbText, _model.progress.value_or(0));
+  ShowLeague();
+}
+
+void RoadStep::Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward) {
+  slot->SetItem(reward.item);
+  if (reward.item) slot->SetState(reward.state);
+}
+
+void RoadStep::ShowLeague() {
+  SetVisible(_leagueSign, !_model.leagueId.empty());
+  auto* const look =
+      _model.leagueId.empty() ? nullptr : VisualConfigProvider::LeagueResourcesConfig().TryGet(_model.leagueId);
+  if (!look) return;
+  _leagueName->SetText(Translate(look->NameLoc));
+  _leagueIcon->SetSprite(look->LoadIcon());
+}
+
+// The step may show something else before the answer is there.
+Task<> RoadStep::Take(RoadStepModel::Reward reward) {
+  if (reward.onTake) co_await reward.onTake();
+}
+
+void RoadStep::ExplainLeague() {
+  TooltipExtensions::Show<LeagueInfoTooltip>(LeagueInfoTooltipValues{_model.leagueId},
+                                             _leagueSign->GetTransform()->Position());
+}
+
+}  // namespace game::growth_funds

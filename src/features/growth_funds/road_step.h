@@ -1,0 +1,67 @@
+// One step of a road of rewards: the rating road's and the growth funds'.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "framework/pools/local_pool.h"
+#include "platform/ui/image.h"
+#include "ui/items/reward_slot.h"
+
+namespace game::growth_funds {
+
+struct RoadStepModel {
+  struct Reward {
+    std::shared_ptr<const Item> item;  // null for none
+    RewardStates state{};
+    std::function<Task<>()> onTake;
+  };
+
+  int number = 0;
+  Reward basic;
+  Reward premium;
+  bool isReached = false;
+  float filledBefore = 0;  // of the way that leads to it, and of the next one, from 0 to 1
+  float filledBehind = 0;
+  std::optional<int> progress;  // of the player, while he is on the way that leads to it
+  std::string leagueId;         // that begins with it
+};
+
+class RoadStep final : public Component {
+ public:
+  void Show(RoadStepModel model);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  static void Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward);
+  void ShowLeague();
+  Task<> TakeBasic() { return Take(_model.basic); }
+  Task<> TakePremium() { return Take(_model.premium); }
+  static Task<> Take(RoadStepModel::Reward reward);
+  void ExplainLeague();
+
+  Ref<RewardSlot> _basicSlot;
+  Ref<RewardSlot> _premiumSlot;
+  Ref<IndexItemController> _indexItem;
+  Ref<Image> _sliderLeft;
+  Ref<Image> _sliderRight;
+  Ref<GameObject> _thumb;
+  Ref<Label> _thumbText;
+  Ref<UIButton> _leagueSign;
+  Ref<Image> _leagueIcon;
+  Ref<Label> _leagueName;
+  RoadStepModel _model;
+};
+
+class RoadStepPool final : public BaseLocalPool<RoadStep> {};
+
+// The halves of the line on both sides of a step, from how far the player is on the ways before and behind it.
+inline float SecondHalf(float part) { return part * 2 - 1; }
+inline float FirstHalf(float part) { return part * 2; }
+
+}  // namespace game::growth_funds

@@ -1,0 +1,95 @@
+// Small things that bring the scenes behind the menus to life. They run by themselves.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "battle/effects/vfx.h"
+#include "platform/animation/animator.h"
+#include "platform/world/model.h"
+#include "protomodel/cards/common.proto.h"
+#include "ui/screens/screen_events.h"
+
+namespace game::hangar {
+
+// Paints a model in the colours of the player's nation.
+class HangarNationMaterial final : public Component {
+ public:
+  using Needs = Components<Model>;
+
+  void Init(protomodel::cards::Nation nation);  // An unknown nation changes nothing.
+  void Visit(Fields& fields) override { fields("_nationMaterial", _nationMaterial); }
+
+ protected:
+  void OnWake() override;
+  void OnEnable() override;
+  void OnDestroy() override { _profileChanges.End(); }
+
+ private:
+  struct NationMaterialData {
+    protomodel::cards::Nation nation{};
+    Color color;
+    void Visit(Fields& fields);
+  };
+
+  std::vector<NationMaterialData> _nationMaterial;
+  Subscription _profileChanges;
+};
+
+// Shows its target only while a unit's screen is open.
+class HangarToggleObjects final : public Component {
+ public:
+  void Visit(Fields& fields) override { fields("_target", _target); }
+
+ protected:
+  void OnWake() override;
+  void OnDestroy() override;
+
+ private:
+  void Hide() { _target->SetActive(false); }
+  void OnUnitInfoOpened(const UnitInfoOpened&) { _target->SetActive(true); }
+  void OnMetaCardsOpened(const MetaCardsOpened&) { Hide(); }
+  void OnCardCollectionExited(const CardCollectionExited&) { Hide(); }
+
+  Ref<GameObject> _target;
+};
+
+// A soldier in the background who fires burst after burst. His animation calls Shoot.
+class ShootingActor final : public Component, public Implements<IAnimationListener> {
+ public:
+  void VisitAnimation(AnimationEvents& events) override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnFrame() override;
+
+ private:
+  enum class State : std::uint8_t { DelayedStart, Shooting, Recharge };
+
+  void Shoot();
+
+  float _startDelay = 0;  // seconds, as the next two
+  float _shootTime = 0;
+  float _reloadTime = 2;
+  Ref<Animator> _animator;  // has the parameter "shoot"
+  Ref<effects::VFX> _muzzle;
+  bool _disableAutoShooting = false;
+
+  State _currentState = State::DelayedStart;
+  float _currentTime = 0;  // in that state
+};
+
+// Lets a model's animation take the cameras along: "JumpCut0" cuts to the first place that it offers, "ReturnCamera"
+// glides back.
+class HangarAnimationEvents final : public Component, public Implements<IAnimationListener> {
+ public:
+  void VisitAnimation(AnimationEvents& events) override;
+  void Visit(Fields& fields) override { fields("_vfx", _vfx, ""); }
+
+ private:
+  void JumpCut(int cameraIndex);
+
+  Ref<effects::VFX> _vfx;
+};
+
+}  // namespace game::hangar

@@ -1,0 +1,286 @@
+#include "features/jokers/exchange.h"
+
+#include <algorithm>
+
+#include "features/hangar/hangar_slot_loader.h"
+#include "features/jokers/conversion_popup.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/higher_services.h"
+#include "ui/items/reward_details.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/jokers.h"
+#include "ui/states/register_screen.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::jokers {
+namespace {
+
+using protomodel::cards::JokerCollection;
+using protomodel::cards::JokerConversion;
+using protomodel::cards::JokerConversionType;
+
+const LoggerOf<JokersExchangeViewController> s_log;
+
+constexpr int kWaitingScreenDelay = 100;  // milliseconds
+
+PlayerPrefsWrapBool InfoTooltipShowed() { return {"JokerButtonInfoTooltipShowed", false, nullptr, true}; }
+
+std::string TextOf(const JokerCollection& jokers) {
+  std::string text;
+  for (const auto& [rarity, count] : jokers.byRarity)
+    text += Format("{0}{1} {2}", text.empty() ? "" : ", ", static_cast<Rarity>(rarity), count);
+  return text;
+}
+
+std::string TextOf(const ShopOperations::Jokers& jokers) {
+  std::string text;
+  for (const auto& target : jokers.targets)
+    text += Format("{0} {1} for {2} cards; ", target->rarity, target->amount, target->cardIds.size());
+  for (const auto& conversion : jokers.converted)
+    text += Format("{0} {1} amount: {2} reward: {3}; ", conversion->conversionType, conversion->rarity,
+                   conversion->convertedAmount, conversion->reward);
+  return text;
+}
+
+// Only new cards are reported: shards and coins have their own events.
+void SendNewUnitReceivedAnalyticsEvent(const std::vector<protomodel::Part<JokerConversion>>& conversions,
+                                       JokerType type) {
+  ItemGainedEvent event;
+  event.gainedSourceType =
+      type == JokerType::Mastery ? ItemSource::SourceType::MasteryJokerExchange : ItemSource::SourceType::JokerExchange;
+  for (const auto& conversion : conversions) {
+    if (conversion->conversionType != JokerConversionType::NewCard) continue;
+    for (const auto& item : ItemParser::Parse(conversion->reward, *MetaServer::Config()))
+      if (item->As<CardShardItem>() || item->As<MasteryPointItem>()) event.gainedItems.push_back(item);
+  }
+  ZellAnalytics::ItemGain(event);
+}
+
+template <JokerType kType>
+class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType> {
+ public:
+  explicit JokersExchangeStateOf(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  bool ShouldControllerRun() override {
+    if (kIsMastery && !GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::masteryJokers)) return false;
+    return std::ranges::any_of(Owned().byRarity, [](const auto& entry) { return entry.second > 0; });
+  }
+  InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
+
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    s_log.Warning("{0} before request= {1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(Owned()));
+    CancellationTokenSource untilAnswer(token);
+    UIWaitingScreen::ShowAfterDelay(kWaitingScreenDelay, untilAnswer.Token());
+    _jokers = kIsMastery ? co_await MetaServer::ConsumeAndGetAvailableMasteryJokers()
+                         : co_await MetaServer::ConsumeAndGetAvailableJokers();
+    untilAnswer.Cancel();
+    UIWaitingScreen::Hide().Forget();
+    if (token.IsCancelled()) co_return;
+    if (!_jokers.success) s_log.Warning("Request {0} isn't success.", "ConsumeAndGetAvailableJokers");
+    s_log.Warning("{0}={1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(_jokers));
+    SendNewUnitReceivedAnalyticsEvent(_jokers.converted, kType);
+  }
+
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    for (const auto type : {JokerConversionType::NewCard, JokerConversionType::Jokers, JokerConversionType::Currency}) {
+      JokerConversionPayload payload{type};
+      for (const auto& conversion : _jokers.converted)
+        if (conversion->conversionType == type) payload.Conversions.push_back(*conversion);
+      if (!payload.Conversions.empty())
+        co_await RunToDispose(Create<IJokerConversionPopup>(children, _resolver), std::move(payload), token);
+    }
+    JokersExchangeViewPayload payload{kType};
+    for (const auto& target : _jokers.targets) payload.Jokers.push_back(*target);
+    if (!payload.Jokers.empty())
+      co_await RunToDispose(Create<IJokersExchangeViewController>(children, _resolver), std::move(payload), token);
+    co_return StateMachineInstruction::GoBack;
+  }
+
+ private:
+  static constexpr bool kIsMastery = kType == JokerType::Mastery;
+
+  static JokerCollection Owned() {
+    const auto profile = MetaServer::Profile();
+    const auto& inventory = profile->inventory.OrEmpty();
+    return (kIsMastery ? inventory.masteryJokers : inventory.jokers).OrEmpty();
+  }
+
+  const std::shared_ptr<Resolver> _resolver;
+  ShopOperations::Jokers _jokers;
+};
+
+// Offers the exchange in the lobby while there are jokers.
+template <JokerType kType, class TInterface>
+class JokersPrioritization final : public Implements<TInterface> {
+ public:
+  explicit JokersPrioritization(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  std::string FeatureName() const override {
+    return kType == JokerType::Mastery ? FeatureNames::masteryJokers : FeatureNames::jokers;
+  }
+  InstructionPtr TryGetStateMachineInstruction() override {
+    using State = IJokersExchangeStateOf<kType>;
+    return _resolver->Resolve<State>()->ShouldControllerRun() ? GoTo<State>(_resolver) : nullptr;
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+};
+using JokersFeaturePrioritization = JokersPrioritization<JokerType::Shards, IJokersFeaturePrioritization>;
+using MasteryJokersFeaturePrioritization = JokersPrioritization<JokerType::Mastery, IPrioritizingFeature>;
+
+}  // namespace
+
+Task<> JokersExchangeViewController::OnStart(JokersExchangeViewPayload payload, ResourcesPtr resources,
+                                             ChildrenPtr children, CancellationToken token) {
+  _queue = std::make_unique<JokerQueue>(payload.Type, payload.Jokers);
+  if (_queue->TryInitializeNextJoker())
+    return BasicViewState::OnStart(std::move(payload), std::move(resources), std::move(children), std::move(token));
+  GoBack();
+  return CompletedTask();
+}
+
+Task<> JokersExchangeViewController::SetInitialViewState(JokersExchangeViewPayload, Ref<IJokersExchangeWindow> view,
+                                                         CancellationToken token) {
+  co_await view->CardsListView()->Initialize(nullptr, token);
+  RefreshList(Nation::NoNation, true);
+}
+
+void JokersExchangeViewController::SubscribeOnInput(Ref<IJokersExchangeWindow> view) {
+  view->InfoButtonClicked.Subscribe(this, &JokersExchangeViewController::OnInfoClicked);
+  view->ExchangeButtonClicked.Subscribe(this, &JokersExchangeViewController::OnExchangeClicked);
+  const auto list = view->CardsListView();
+  list->Subscribe();
+  list->NationClicked.Subscribe(this, &JokersExchangeViewController::OnNationClicked);
+  list->CardSelected.Subscribe(this, &JokersExchangeViewController::OnCardItemSelected);
+}
+
+void JokersExchangeViewController::UnsubscribeOnInput(Ref<IJokersExchangeWindow> view) {
+  view->InfoButtonClicked.Clear();
+  view->ExchangeButtonClicked.Clear();
+  view->CardsListView()->UnSubscribe();
+  view->CardsListView()->Dispose();
+}
+
+Task<> JokersExchangeViewController::ShowView(CancellationToken token) {
+  co_await View->ShowView(token, true);
+  View->CardsListView()->SelectCard(_selectedCardId);  // cards that weren't awake yet haven't heard of it
+  RefreshMeta();
+  co_await View->AnimateShowWindow(token);
+  if (InfoTooltipShowed()) co_return;
+  View->SetInfoArrow(true);
+  InfoTooltipShowed().SetValue(true);
+}
+
+Task<> JokersExchangeViewController::HideView(CancellationToken token) {
+  if (!View) co_return;
+  co_await BasicViewState::HideView(std::move(token));
+  hangar::HangarSlotLoader::Instance()->ResetPreviousUnitResource();
+}
+
+void JokersExchangeViewController::OnCloseButtonPressed() {
+  if (!_exchange.IsBusy()) GoBack();
+}
+
+void JokersExchangeViewController::RefreshList(Nation nation, bool isAnimating) {
+  const auto list = View->CardsListView();
+  list->Refresh({_queue->Kind(), MetaServer::Profile(), _queue->PossibleCards(nation), isAnimating},
+                LifecycleCancellationToken());
+  list->RefreshToggles(nation, _queue->PossibleNations());
+  _selectedCardId = list->SelectFirstCard();
+}
+
+JokersExchangeWindowData JokersExchangeViewController::WindowData() const {
+  return {_selectedCardId, _queue->JokerItem(), _queue->Kind()};
+}
+
+void JokersExchangeViewController::RefreshMeta() {
+  const auto progress = FindProgress(_selectedCardId, _queue->Kind(), *MetaServer::Profile(), *MetaServer::Config());
+  if (!progress) return s_log.Error("Can't find config for card={0}", _selectedCardId);
+  View->Refresh(WindowData());
+  View->ExchangeButtonView()->Refresh({*progress, _queue->Kind(), _queue->Current().amount});
+  View->ShowCard(_selectedCardId, _queue->Kind(), LifecycleCancellationToken()).Forget();
+}
+
+void JokersExchangeViewController::OnCardItemSelected(const std::string& cardId) {
+  if (cardId == _selectedCardId || _exchange.IsBusy()) return;
+  _selectedCardId = cardId;
+  View->CardsListView()->ScrollTo(cardId);
+  RefreshMeta();
+  View->AnimateCardChanged();
+}
+
+void JokersExchangeViewController::OnNationClicked(Nation nation) {
+  if (_exchange.IsBusy()) return;
+  RefreshList(nation, false);
+  RefreshMeta();
+  View->AnimateCardChanged();
+}
+
+void JokersExchangeViewController::OnInfoClicked() {
+  View->SetInfoArrow(false);
+  Start(this, [token = LifecycleCancellationToken()]() -> Task<> {
+    const auto rules = co_await UIService::PreloadWindow<JokerPopupRulesWindow>();
+    rules->ResetScroll();
+    co_await rules->ShowView(token, true);
+  }).Forget();
+}
+
+Task<bool> JokersExchangeViewController::Convert() {
+  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const auto rarity = _queue->Current().rarity;
+  if (_queue->Kind() == CardKind::UnitMastery) {
+    const auto answer = co_await MetaServer::ConvertMasteryJokers(rarity, _selectedCardId);
+    if (answer.conversion) co_return true;
+    s_log.Error("Mastery jokers conversation result: {0}", answer.result);
+  } else {
+    const auto answer = co_await MetaServer::ConvertJokersToCards(rarity, _queue->Kind(), _selectedCardId);
+    if (answer.conversion) co_return true;
+    s_log.Error("Jokers conversation result: {0}", answer.result);
+  }
+  co_return false;
+}
+
+// Once the backend has said yes the jokers are gone, whatever becomes of the animation.
+Task<> JokersExchangeViewController::Exchange() {
+  const auto turn = _exchange.TryEnter();
+  if (!turn) co_return;
+  const auto token = LifecycleCancellationToken();
+  if (!co_await Convert()) {
+    if (token.IsCancelled()) co_return;
+    co_await RunToDispose(Create<SomethingWentWrongController>(ControllerChildren, _resolver),
+                          SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerExchangeFailed), token);
+    co_return;
+  }
+  try {
+    co_await View->AnimateJokerExchange(WindowData(), token);
+  } catch (const std::exception&) {
+    if (!token.IsCancelled()) s_log.Error(std::current_exception(), "Something went wrong at jokers exchange");
+  }
+  if (token.IsCancelled()) co_return;
+  if (!_queue->TryInitializeNextJoker()) co_return GoBack();
+  RefreshList(Nation::NoNation, false);
+  RefreshMeta();
+  View->AnimateCardChanged();
+}
+
+void RegisterJokerExchange(ContainerBuilder& builder) {
+  ComponentClasses::Register<JokerAnimationCard, JokerCardAnimationPool, ExchangeButtonView, CardsCountWidget>();
+  RegisterScreen<IJokersExchangeViewController, JokersExchangeViewController, JokersExchangeUIWindow,
+                 IJokersExchangeWindow>(builder);
+  builder.Register<JokersExchangeStateOf<JokerType::Shards>>(Lifetime::Transient).As<IJokersExchangeState>();
+  builder.Register<JokersExchangeStateOf<JokerType::Mastery>>(Lifetime::Transient).As<IMasteryJokersExchangeState>();
+  builder.Register<JokersFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<MasteryJokersFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game::jokers

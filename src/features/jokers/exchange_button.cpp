@@ -1,0 +1,140 @@
+#include "features/jokers/exchange_button.h"
+
+#include <algorithm>
+
+#include "framework/scene/rich_text.h"
+#include "framework/scene/view_extensions.h"
+#include "platform/localisation/localisation.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::jokers {
+namespace {
+
+constexpr float kAnimationSeconds = 0.3f;
+
+float Share(int value, int required) {
+  if (required <= 0) return value > 0 ? 1 : 0;
+  return std::min(static_cast<float>(value) / static_cast<float>(required), 1.0f);
+}
+
+}  // namespace
+
+void CardsCountWidget::Visit(Fields& fields) {
+  fields("_label", _label);
+  fields("_image", _image);
+  fields("_group", _group, ".");
+  fields("_valueColor", _valueColor);
+  fields("_maxLocale", _maxLocale);
+}
+
+void CardsCountWidget::Setup(CardKind kind, int value, int max) {
+  _count.Kill();
+  _max = max;
+  ShowValue(value);
+  SetIcon(kind).Forget();
+}
+
+void CardsCountWidget::SetupMax(CardKind kind) {
+  _count.Kill();
+  _label->SetText(Translate(_maxLocale));
+  SetIcon(kind).Forget();
+}
+
+void CardsCountWidget::ShowValue(int value) {
+  _label->SetText(Format("{0}/{1}", ToBoldWithColor(Format("{0}", value), _valueColor), _max));
+}
+
+void CardsCountWidget::ShowAnimated(int from, int to) {
+  _count.Kill();
+  FadeTo(_group, 1, kAnimationSeconds);
+  const auto current = std::make_shared<float>(static_cast<float>(from));
+  _count = TweenTo([current] { return *current; },
+                   [this, current](float value) {
+                     *current = value;
+                     ShowValue(static_cast<int>(value + 0.5f));
+                   },
+                   static_cast<float>(to), kAnimationSeconds);
+  _count.BindTo(Ref(this));
+}
+
+void CardsCountWidget::Hide() {
+  Tween::KillAll(_group);
+  _group->SetAlpha(0);
+}
+
+Task<> CardsCountWidget::SetIcon(CardKind kind) {
+  const auto load = _iconLoad.Begin();
+  const auto icon = co_await VisualConfigProvider::JokersVisualConfig().GetIcon(kind);
+  if (load.IsCancelled() || !_image) co_return;
+  _image->SetSprite(icon);
+  _image->SetEnabled(static_cast<bool>(icon));
+}
+
+void ExchangeButtonView::Visit(Fields& fields) {
+  fields("_arrow", _arrow);
+  fields("_applyButton", _applyButton);
+  fields("_lockedButton", _lockedButton);
+  fields("_cardsCount", _cardsCount);
+  fields("_withJokersCount", _withJokersCount);
+  fields("_topProgress", _topProgress);
+  fields("_bottomProgress", _bottomProgress);
+  fields("_maxLevelTooltip", _maxLevelTooltip);
+  fields("_maxLevelText", _maxLevelText, "_maxLevelTooltip/");
+}
+
+void ExchangeButtonView::OnWake() {
+  _applyButton->Clicked.Subscribe(this, &ExchangeButtonView::OnExchange);
+  _lockedButton->Clicked.Subscribe(this, &ExchangeButtonView::OnLocked);
+}
+
+void ExchangeButtonView::Refresh(const ExchangeButtonViewData& viewData) {
+  _data = viewData;
+  const auto& progress = viewData.Progress;
+  const bool isOpen = !progress.IsAtTop();
+  SetVisible(_arrow, isOpen);
+  SetVisible(_applyButton, isOpen);
+  SetVisible(_withJokersCount, isOpen);
+  SetVisible(_lockedButton, !isOpen);
+  if (isOpen)
+    _cardsCount->Setup(viewData.CardType, progress.Owned, progress.Required);
+  else
+    _cardsCount->SetupMax(viewData.CardType);
+  _withJokersCount->Setup(viewData.CardType, progress.Owned + viewData.JokersCount, progress.Required);
+  ResetAnimation();
+}
+
+void ExchangeButtonView::ResetAnimation() {
+  const auto& progress = _data.Progress;
+  Tween::KillAll(_arrow);
+  _arrow->SetAlpha(0);
+  _withJokersCount->Hide();
+  _topProgress->SetValueImmediate(Share(progress.Owned, progress.Required));
+  _bottomProgress->SetValueImmediate(Share(progress.Owned, progress.Required));
+}
+
+void ExchangeButtonView::ShowAnimated() {
+  const auto& progress = _data.Progress;
+  ResetAnimation();
+  FadeTo(_arrow, 1, kAnimationSeconds);
+  _withJokersCount->ShowAnimated(progress.Owned, progress.Owned + _data.JokersCount);
+  _bottomProgress->SetValueAnimated(Share(progress.Owned + _data.JokersCount, progress.Required));
+}
+
+void ExchangeButtonView::AnimateExchange() {
+  const auto& progress = _data.Progress;
+  FadeTo(_arrow, 0, kAnimationSeconds);
+  _withJokersCount->FadeOut(kAnimationSeconds);
+  _topProgress->SetValueAnimated(Share(progress.Owned + _data.JokersCount, progress.Required));
+}
+
+void ExchangeButtonView::OnLocked() {
+  if (_maxLevelTooltip->IsActive()) return HideTooltip();
+  _maxLevelText->SetText(Translate(_data.CardType == CardKind::UnitCard
+                                       ? "Jokers/EXCHANGE_VIEW_MAX_LEVEL_TOOLTIP"
+                                       : "Jokers/EXCHANGE_VIEW_MAX_LEVEL_GENERAL_TOOLTIP"));
+  _maxLevelTooltip->SetActive(true);
+}
+
+void ExchangeButtonView::HideTooltip() { _maxLevelTooltip->SetActive(false); }
+
+}  // namespace game::jokers

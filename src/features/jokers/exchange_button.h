@@ -1,0 +1,78 @@
+// What an exchange does for the selected card, with the button that makes it.
+#pragma once
+
+#include "features/jokers/joker_targets.h"
+#include "platform/animation/tween.h"
+#include "platform/tasks/latest_load.h"
+#include "platform/ui/image.h"
+#include "platform/ui/label.h"
+#include "ui/widgets/button.h"
+#include "ui/widgets/progress_bars.h"
+
+namespace game::jokers {
+
+// "12/60" beside the icon of what is counted.
+class CardsCountWidget final : public Component {
+ public:
+  void Setup(CardKind kind, int value, int max);
+  void SetupMax(CardKind kind);  // for a card at its top
+  void ShowAnimated(int from, int to);
+  void Hide();
+  Tween FadeOut(float seconds) { return FadeTo(_group, 0, seconds); }
+  void Visit(Fields& fields) override;
+
+ private:
+  void ShowValue(int value);
+  Task<> SetIcon(CardKind kind);
+
+  Ref<Label> _label;
+  Ref<Image> _image;
+  Ref<CanvasGroup> _group;
+  Color _valueColor;
+  std::string _maxLocale = "Common/MAX_LEVEL";
+  int _max = 0;
+  LatestLoad _iconLoad;
+  Tween _count;
+};
+
+struct ExchangeButtonViewData {
+  CardProgress Progress;
+  CardKind CardType{};
+  int JokersCount = 0;
+};
+
+class ExchangeButtonView final : public Component, public Implements<IPointerDownHandler> {
+ public:
+  Event<> ExchangeClicked;
+
+  void Refresh(const ExchangeButtonViewData& viewData);
+  void SetCardsCount(CardKind kind, int value, int max) { _cardsCount->Setup(kind, value, max); }
+  void ShowAnimated();     // what the jokers would add comes in
+  void AnimateExchange();  // it becomes the card's own
+  void ResetAnimation();
+
+  void OnPointerDown(PointerEvent& /*event*/) override { HideTooltip(); }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnDisable() override { HideTooltip(); }
+
+ private:
+  void OnExchange() { ExchangeClicked.Raise(); }
+  void OnLocked();
+  void HideTooltip();
+
+  Ref<Image> _arrow;
+  Ref<UIButton> _applyButton;
+  Ref<UIButton> _lockedButton;
+  Ref<CardsCountWidget> _cardsCount;
+  Ref<CardsCountWidget> _withJokersCount;
+  Ref<ProgressBar> _topProgress;     // what the card has
+  Ref<ProgressBar> _bottomProgress;  // with the jokers
+  Ref<GameObject> _maxLevelTooltip;
+  Ref<Label> _maxLevelText;
+  ExchangeButtonViewData _data;
+};
+
+}  // namespace game::jokers

@@ -1,0 +1,171 @@
+#include "features/jokers/joker_offer.h"
+
+#include <algorithm>
+
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "framework/utils/display_text.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/higher_services.h"
+#include "ui/items/reward_card.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/purchases.h"
+#include "ui/screens/screen_events.h"
+#include "ui/visual/item_looks.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::jokers {
+namespace {
+
+using protomodel::cards::Rarity;
+using protomodel::common::CurrencyId;
+using protomodel::rpc::PurchaseJokerOfferResponse;
+
+bool IsOn() { return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::jokers); }
+
+// The offer belongs to a card's own screen.
+bool IsCardOnScreen() {
+  const auto& current = UIService::GetCurrentWindowType().Name();
+  return current == "UnitInfoUIWindow" || current == "GeneralInfoUIWindow";
+}
+
+// When the offer last came by itself, in Unix milliseconds; units and generals each have their own time.
+PlayerPrefsWrapLong LastShow(bool isUnit) {
+  return {isUnit ? "LastUnitJokerOfferShow" : "LastGeneralJokerOfferShow", 0, nullptr, true};
+}
+
+class JokersOfferPopup final : public UIWindow {
+ public:
+  void Initialize(std::string cardId, const JokerRules::Offer& offer, IJokerOfferService::Finished result) {
+    _cardId = std::move(cardId);
+    _offer = offer;
+    _result = std::move(result);
+    const auto joker = ItemParser::CreateItem(std::string(JokerItem::Prefix) + ToLower(ToString(offer.rarity)),
+                                              offer.jokers, *MetaServer::Config());
+    _rewardCard->Initialize(joker);
+    _description->SetText(
+        TranslateWith(offer.rarity == Rarity::Generals ? "Jokers/JOKER_OFFER_TEXT_GENERAL" : "Jokers/JOKER_OFFER_TEXT",
+                      offer.jokers));
+    _price->SetText(ToShortString(std::int64_t{offer.price}));
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_noButton", _noButton);
+    fields("_yesButton", _yesButton);
+    fields("_rewardCard", _rewardCard);
+    fields("_price", _price);
+    fields("_description", _description);
+  }
+
+ private:
+  void OnAwake() override {
+    _noButton->Clicked.Subscribe(this, &JokersOfferPopup::Close);
+    _yesButton->ClickedAsync.Subscribe(this, &JokersOfferPopup::Exchange);
+  }
+
+  void Finish(bool isExchanged) {
+    if (_result) _result(isExchanged);
+  }
+
+  void Close() {
+    InvokeBackButton();
+    Finish(false);
+  }
+
+  Task<> Exchange() {
+    const auto refill = FindService<ICurrencyRefillService>();
+    const bool canPay = refill ? CanPay(co_await refill->CheckAndRefill(CurrencyId::Tokens, _offer.price, true))
+                               : MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Tokens, _offer.price);
+    if (!canPay) co_return Finish(false);
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto bought = co_await MetaServer::PurchaseJokerOffer(_cardId);
+    const bool isSuccess = bought.result == PurchaseJokerOfferResponse::Result::Success;
+    if (isSuccess)
+      ZellAnalytics::ItemSpent({ToString(CurrencyId::Tokens), _offer.price, ItemSpendItemType::currency},
+                               NonItemGainType::Jokers, {.jokerRarity = _offer.rarity});
+    Close();
+    if (isSuccess) UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _cardId; });
+    waiting.Dispose();
+    if (!isSuccess)
+      co_await RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+                                     SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerPurchaseFailed));
+    Finish(isSuccess);
+  }
+
+  Ref<UIButton> _noButton;
+  Ref<UIButton> _yesButton;
+  Ref<UIRewardCard> _rewardCard;
+  Ref<Label> _price;
+  Ref<Label> _description;
+  std::string _cardId;
+  JokerRules::Offer _offer;
+  IJokerOfferService::Finished _result;
+};
+
+}  // namespace
+
+bool JokerOfferService::IsPossibleToUpgrade(const std::string& cardId, const Config& config, const Profile& profile) {
+  return IsOn() && JokerRules::FindOffer(cardId, nullptr, profile, config);
+}
+
+bool JokerOfferService::IsPossibleToUpgrade(const Card& card, const Config& config, const Profile& profile) {
+  return IsOn() && JokerRules::FindOffer(card.id, &card, profile, config);
+}
+
+bool JokerOfferService::TryShowOfferOnWindowOpen(const std::string& cardId, const Config& config,
+                                                 const Profile& profile) {
+  if (!IsOn()) return false;
+  auto last = LastShow(static_cast<bool>(config.cards.Get(cardId)));
+  const auto now = ToEpochMilli(_timeService->GetCurrentUtcTime());
+  if (now - last < std::int64_t{config.common.OrEmpty().jokersOfferShowDelayMinutes} * 60'000) return false;
+  _wasShownOnWindowOpen = TryShowInternal(cardId, nullptr, config, profile, nullptr);
+  if (_wasShownOnWindowOpen) last.SetValue(now);
+  return _wasShownOnWindowOpen;
+}
+
+bool JokerOfferService::TryShowOfferByShards(const std::string& cardId, const Config& config, const Profile& profile,
+                                             bool checkWindowShown, Finished success) {
+  return IsOn() && !(checkWindowShown && _wasShownOnWindowOpen) &&
+         TryShowInternal(cardId, nullptr, config, profile, std::move(success));
+}
+
+bool JokerOfferService::TryShowOfferByShards(const Card& card, const Config& config, const Profile& profile,
+                                             bool checkWindowShown, Finished success) {
+  return IsOn() && !(checkWindowShown && _wasShownOnWindowOpen) &&
+         TryShowInternal(card.id, &card, config, profile, std::move(success));
+}
+
+bool JokerOfferService::TryShowInternal(const std::string& cardId, const Card* card, const Config& config,
+                                        const Profile& profile, Finished result) {
+  const auto offer = JokerRules::FindOffer(cardId, card, profile, config);
+  if (offer) Show(cardId, *offer, std::move(result)).Forget();
+  return offer.has_value();
+}
+
+Task<> JokerOfferService::Show(std::string cardId, JokerRules::Offer offer, Finished result) {
+  co_await WaitUntil([] { return !UIService::IsBusy(); });
+  if (!IsCardOnScreen()) co_return;
+  const auto popup = co_await UIService::PreloadWindow<JokersOfferPopup>();
+  popup->Initialize(std::move(cardId), offer, std::move(result));
+  UIService::OpenWindow<JokersOfferPopup>(true).Forget();
+}
+
+void RegisterJokerOffer(ContainerBuilder& builder) {
+  ComponentClasses::Register<JokersOfferPopup>();
+  builder.Register<JokerOfferService>(Lifetime::Singleton).As<IJokerOfferService>();
+}
+
+}  // namespace game::jokers

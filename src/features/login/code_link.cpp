@@ -1,0 +1,330 @@
+#include "features/login/code_link.h"
+
+#include <algorithm>
+
+#include "features/login/login.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/runners/controller_runner_decorators.h"
+#include "framework/services/platform_utils.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "framework/time/time_service.h"
+#include "meta/server/meta_server.h"
+#include "net/auth/authenticator.h"
+#include "net/service/service_manager.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "platform/ui/input_field.h"
+#include "protomodel/player/profile.h"
+#include "ui/popups/loading_screen.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/states/register_screen.h"
+#include "ui/windows/fade_screen.h"
+
+namespace game::login {
+
+class IGenerateCodeLinkView : public Implements<IUISystem> {
+ public:
+  virtual void ShowCodeLink(const std::string& codeLink) = 0;
+  virtual void ShowExpireIn(TimeSpan expireIn) = 0;
+};
+
+class GenerateCodeLinkView final : public RawLightUIWindow<GenerateCodeLinkView>,
+                                   public Implements<IGenerateCodeLinkView> {
+ public:
+  void ShowCodeLink(const std::string& codeLink) override { _codeLinkText->SetText(codeLink); }
+  void ShowExpireIn(TimeSpan expireIn) override { _expireInText->SetText(GetLocalizedTime(expireIn)); }
+  void Visit(Fields& fields) override {
+    RawLightUIWindow::Visit(fields);
+    fields("_codeLinkText", _codeLinkText);
+    fields("_expireInText", _expireInText);
+  }
+
+ private:
+  Ref<Label> _codeLinkText;
+  Ref<Label> _expireInText;
+};
+
+class ICodeLinkInputView : public Implements<IUISystem> {
+ public:
+  Event<const std::string&> OnInputCode;  // in capitals
+  virtual void ActivateInputField() = 0;
+};
+
+class CodeLinkInputView final : public RawLightUIWindow<CodeLinkInputView>, public Implements<ICodeLinkInputView> {
+ public:
+  void ActivateInputField() override { _codeInput->Focus(); }
+  void Visit(Fields& fields) override {
+    RawLightUIWindow::Visit(fields);
+    fields("_codeInput", _codeInput);
+    fields("_confirmCodeButton", _confirmCodeButton);
+  }
+
+ protected:
+  void OnAwake() override {
+    RawLightUIWindow::OnAwake();
+    _codeInput->SetCharacterLimit(static_cast<int>(kCodeLength));
+    _codeInput->ValueChanged.Subscribe(this, &CodeLinkInputView::OnChanged);
+    _codeInput->Submitted.Subscribe(this, &CodeLinkInputView::OnSubmitted);
+    _confirmCodeButton->Clicked.Subscribe(this, &CodeLinkInputView::Confirm);
+    _confirmCodeButton->GetGameObject()->SetActive(false);
+  }
+
+ private:
+  static constexpr std::size_t kCodeLength = 6;
+
+  // Only letters and digits stay.
+  void OnChanged(const std::string& text) {
+    auto code = text;
+    std::erase_if(code, [](unsigned char c) { return !std::isalnum(c); });
+    _confirmCodeButton->GetGameObject()->SetActive(code.size() == kCodeLength);
+    if (code != text) _codeInput->SetText(code);
+  }
+  void OnSubmitted(const std::string&) { Confirm(); }
+  void Confirm() {
+    auto code = _codeInput->GetText();
+    for (auto& c : code)
+      if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+    if (code.size() == kCodeLength) OnInputCode.Raise(code);
+  }
+
+  Ref<InputField> _codeInput;
+  Ref<UIButton> _confirmCodeButton;
+};
+
+class IOldOrNewUserView : public Implements<IUISystem> {
+ public:
+  Event<> OnOldUser;
+  Event<> OnNewUser;
+};
+
+class OldOrNewUserView final : public RawLightUIWindow<OldOrNewUserView>, public Implements<IOldOrNewUserView> {
+ public:
+  void Visit(Fields& fields) override {
+    RawLightUIWindow::Visit(fields);
+    fields("_oldUserButton", _oldUserButton);
+    fields("_newUserButton", _newUserButton);
+  }
+
+ protected:
+  void OnAwake() override {
+    RawLightUIWindow::OnAwake();
+    _oldUserButton->Clicked.Subscribe(this, &OldOrNewUserView::ChooseOld);
+    _newUserButton->Clicked.Subscribe(this, &OldOrNewUserView::ChooseNew);
+  }
+
+ private:
+  void ChooseOld() { OnOldUser.Raise(); }
+  void ChooseNew() { OnNewUser.Raise(); }
+
+  Ref<UIButton> _oldUserButton;
+  Ref<UIButton> _newUserButton;
+};
+
+class ISuggestInstallMobileView : public Implements<IUISystem> {
+ public:
+  Event<> OnContinueClick;
+};
+
+class SuggestInstallMobileView final : public RawLightUIWindow<SuggestInstallMobileView>,
+                                       public Implements<ISuggestInstallMobileView> {
+ public:
+  void Visit(Fields& fields) override {
+    RawLightUIWindow::Visit(fields);
+    fields("_continueButton", _continueButton);
+  }
+
+ protected:
+  void OnAwake() override {
+    RawLightUIWindow::OnAwake();
+    _continueButton->Clicked.Subscribe(this, &SuggestInstallMobileView::Continue);
+  }
+
+ private:
+  void Continue() { OnContinueClick.Raise(); }
+
+  Ref<UIButton> _continueButton;
+};
+
+namespace {
+
+class SignInWithCodeLinkState;
+const LoggerOf<SignInWithCodeLinkState> s_log;
+
+constexpr auto kFeatureFlag = "feature_codeLink_enabled";
+constexpr std::chrono::minutes kNewAccountAge{2};
+constexpr std::chrono::minutes kCodeLinkLifetime{15};
+
+class GenerateNewCodeLinkState final : public BasicViewState<IGenerateCodeLinkView> {
+ public:
+  using Payload = EmptyPayloadType;
+  using BasicViewState::BasicViewState;
+
+ protected:
+  using Window = Ref<IGenerateCodeLinkView>;
+
+  Task<> SetInitialViewState(Window view, CancellationToken) override {
+    view->ShowExpireIn(kCodeLinkLifetime);
+    view->ShowCodeLink("- - - - - -");
+    ShowCode().Forget();
+    return CompletedTask();
+  }
+  void SubscribeOnInput(Window) override {}
+  void UnsubscribeOnInput(Window) override {}
+
+ private:
+  // Without an answer the place stays empty.
+  Task<> ShowCode() {
+    const auto token = LifecycleCancellationToken();
+    const auto code = co_await MetaServer::CreateCodeLink();
+    if (!token.IsCancelled()) View->ShowCodeLink(code.value_or(""));
+  }
+};
+
+class SignInWithCodeLinkState final : public BasicViewState<ICodeLinkInputView> {
+ public:
+  using Payload = EmptyPayloadType;
+  using BasicViewState::BasicViewState;
+
+ protected:
+  using Window = Ref<ICodeLinkInputView>;
+
+  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
+  void SubscribeOnInput(Window view) override {
+    view->OnInputCode.Subscribe(this, &SignInWithCodeLinkState::OnInputCode);
+  }
+  void UnsubscribeOnInput(Window view) override {
+    view->OnInputCode.Unsubscribe(this, &SignInWithCodeLinkState::OnInputCode);
+  }
+  Task<> ShowView(CancellationToken token) override {
+    co_await View->ShowView(std::move(token), true);
+    View->ActivateInputField();
+  }
+
+ private:
+  void OnInputCode(const std::string& code) { TryLoginWithCode(code).Forget(); }
+
+  // The code itself stays out of the log.
+  Task<> TryLoginWithCode(std::string code) {
+    const auto turn = _login.TryEnter();
+    if (!turn) co_return;
+    UIFadeScreen::Instance()->Show().Forget();
+    const Subscription uncover([] { UIFadeScreen::Instance()->Hide().Forget(); });
+    const auto answer = co_await MetaServer::ActivateCodeLink(code);
+    s_log.Information("Code link activation: {0}", answer.result);
+    if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success) {
+      RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+                            SomethingWentWrongPayload(SomethingWentWrongSeverity::WrongCodeLinkCode))
+          .Forget();
+      co_return;
+    }
+    if (co_await SwitchAccount(answer.playerId, answer.secret))
+      CompletionSource.TrySetResult(StateMachineInstruction::Exit);
+  }
+
+  OneAtATime _login;
+};
+
+class SuggestToPlayMobileState final : public BasicViewState<ISuggestInstallMobileView> {
+ public:
+  using Payload = EmptyPayloadType;
+  using BasicViewState::BasicViewState;
+
+ protected:
+  using Window = Ref<ISuggestInstallMobileView>;
+
+  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
+  void SubscribeOnInput(Window view) override {
+    view->OnContinueClick.Subscribe(this, &SuggestToPlayMobileState::Continue);
+  }
+  void UnsubscribeOnInput(Window view) override {
+    view->OnContinueClick.Unsubscribe(this, &SuggestToPlayMobileState::Continue);
+  }
+
+ private:
+  void Continue() { CompletionSource.TrySetResult(StateMachineInstruction::Exit); }
+};
+
+class FirstTimeStandaloneAuthState final : public BasicViewState<IOldOrNewUserView> {
+ public:
+  using Payload = EmptyPayloadType;
+  using BasicViewState::BasicViewState;
+
+ protected:
+  using Window = Ref<IOldOrNewUserView>;
+
+  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
+  void SubscribeOnInput(Window view) override {
+    view->OnOldUser.Subscribe(this, &FirstTimeStandaloneAuthState::EnterCode);
+    view->OnNewUser.Subscribe(this, &FirstTimeStandaloneAuthState::SuggestMobile);
+  }
+  void UnsubscribeOnInput(Window view) override {
+    view->OnOldUser.Unsubscribe(this, &FirstTimeStandaloneAuthState::EnterCode);
+    view->OnNewUser.Unsubscribe(this, &FirstTimeStandaloneAuthState::SuggestMobile);
+  }
+  void OnCloseButtonPressed() override {}  // it wants an answer
+
+ private:
+  void EnterCode() { Go<SignInWithCodeLinkState>(); }
+  void SuggestMobile() { Go<SuggestToPlayMobileState>(); }
+
+  template <class TState>
+  void Go() {
+    CompletionSource.TrySetResult(GoTo<TState>(GlobalServices::Get<Resolver>())->DontAwaitStopAndDispose());
+  }
+};
+
+bool IsNewAccountOfDesktop(Resolver& services) {
+  const auto created = FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created);
+  return services.Resolve<IPlatformUtils>()->IsStandalone() && IsCodeLinkActive() &&
+         services.Resolve<ITimeService>()->GetCurrentUtcTime() - created <= kNewAccountAge;
+}
+
+template <class TState>
+void RunAbove() {
+  GlobalServices::Get<ILegacyControllerRunner>()
+      ->RunControllerToDispose(GoTo<TState>(GlobalServices::Get<Resolver>()))
+      .Forget();
+}
+
+}  // namespace
+
+bool IsCodeLinkActive() { return GlobalServices::Get<IFeatureFlags>()->IsActive(kFeatureFlag); }
+void ShowCodeLink() { RunAbove<GenerateNewCodeLinkState>(); }
+void EnterCodeLink() { RunAbove<SignInWithCodeLinkState>(); }
+
+void RegisterCodeLink(ContainerBuilder& builder) {
+  RegisterScreen<GenerateNewCodeLinkState, GenerateCodeLinkView, IGenerateCodeLinkView>(builder);
+  RegisterScreen<SignInWithCodeLinkState, CodeLinkInputView, ICodeLinkInputView>(builder);
+  RegisterScreen<FirstTimeStandaloneAuthState, OldOrNewUserView, IOldOrNewUserView>(builder);
+  RegisterScreen<SuggestToPlayMobileState, SuggestInstallMobileView, ISuggestInstallMobileView>(builder);
+}
+
+Task<> AskForOldAccount(Resolver& services) {
+  if (!IsNewAccountOfDesktop(services)) co_return;
+  const auto resolver = SharedOf(&services);
+  co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
+  CancellationTokenSource end;  // popups need somebody to run them, and the game's root comes later
+  const auto popups =
+      RunToDispose(ControllersTreeBootstrap::Create<EmptyPayloadType, EmptyPayloadType>(
+                       New<LegacyControllerRunnerController>(resolver->Resolve<ILegacyControllerRunner>())),
+                   {}, end.Token());
+  const auto machine = ControllersTreeBootstrap::Create<StateMachinePayload, InstructionPtr>(
+      resolver->Resolve<StateMachineController>(), New<CustomControllerSettings>(resolver));
+  co_await RunToDispose(machine, StateMachinePayload(GoTo<FirstTimeStandaloneAuthState>(resolver)), {});
+  end.Cancel();
+  co_await popups;
+  co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
+}
+
+Task<bool> SwitchAccount(std::string playerId, std::string secret) {
+  GlobalServices::Get<ServiceManager>()->GetAuthenticator()->ChangeAuthenticationData(playerId, secret);
+  MetaServer::Disconnect();
+  co_await NextFrame();
+  co_return (co_await MetaServer::Connect()).isConnected;
+}
+
+}  // namespace game::login

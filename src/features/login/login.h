@@ -1,0 +1,19 @@
+#pragma once
+
+namespace game {
+class ContainerBuilder;
+class Resolver;
+}  // namespace game
+
+namespace game::login {
+
+void RegisterLogin(ContainerBuilder& builder);
+
+// Whether an account can be taken to another device with a code.
+bool IsCodeLinkActive();
+// Above whatever screen is open.
+void ShowCodeLink();
+void EnterCodeLink();
+void OpenSocialLogin();
+
+}  // namespace game::login

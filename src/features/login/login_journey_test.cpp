@@ -1,0 +1,97 @@
+// How a player comes to his account, on the first start and later.
+#include <gmock/gmock.h>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "meta/server/meta_server.h"
+#include "net/calls/event_calls.h"
+#include "protomodel/player/profile.h"
+
+#include "client/testing/partner.h"
+
+namespace game::login {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+
+std::string OwnId() { return MetaServer::Profile()->Id(); }
+
+TEST_F(Journey, ANewPlayerAcceptsTheTermsOnceAndMayBringHisAccount) {
+  Start({.answersFirstQuestions = false});
+  Wait(500ms);
+  Picture("Terms");
+  Click("TosButton");
+  EXPECT_EQ(OpenedLinks().size(), 1u);
+  Click("AcceptTermsButton");
+  Expect("OldOrNewUserView");
+  Wait(1s);
+  Picture("FirstStart");
+  Partner phone(Settings());
+  StandIn().EditProfile(phone.Id, [](Profile& profile) { profile.info->created = 0; });  // new accounts are asked again
+  const std::string code = phone.Ask(calls::CreateCodeLink)->link;
+
+  Click("OldUserButton");
+  Click("CodeInput");
+  Type("AB!");
+  Type("C12x");
+  Click("ConfirmCodeButton");
+  Expect("UIWidgetPopupSomethingWentWrong", "Wrong code");
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
+  Picture("EnterCode");
+  Click("Cancel");
+  Click("OldUserButton");
+  Click("CodeInput");
+  Type(code);
+  Click("ConfirmCodeButton");
+  Expect(kMenu);
+  EXPECT_EQ(OwnId(), phone.Id);
+
+  Restart();
+  Expect(kMenu);
+  EXPECT_EQ(OwnId(), phone.Id);
+}
+
+TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {
+  Start({.isPhone = true, .answersFirstQuestions = false});
+  Click("AcceptTermsButton");
+  Wait(500ms);
+  Picture("Startup");
+  Click("GuestLogin");
+  Picture("Guest");
+  Click("GuestConfirm");
+  Expect(kMenu);
+  const auto guest = OwnId();
+  Click("SettingsButton");
+  Click("CodeLinkGenerateButton");
+  Wait(500ms);
+  Picture("Code");
+  Close();
+
+  const auto signIn = [this](const std::string& name) {
+    Click("LinkAccountButton");
+    Click("Networks2/SignIn");
+    Click("Sheet/Field");
+    Type(name);
+    Click("Sheet/Second");
+  };
+  Partner other(Settings());
+  protomodel::social::SocialNetwork network;
+  network.id = "hannibal";
+  network.token = "any";
+  other.Ask(calls::BindSocialNetwork, network);
+  signIn("hannibal");
+  Expect("MultipleAccountsUIWindow");
+  Wait(500ms);
+  Picture("Accounts");
+  Click("SelectAccount1");
+  ExpectGone("MultipleAccountsUIWindow");
+  EXPECT_EQ(OwnId(), guest);
+  signIn("hannibal");
+  Click("SelectAccount2");
+  Until([&] { return OwnId() == other.Id; }, "the other account");
+}
+
+}  // namespace
+}  // namespace game::login

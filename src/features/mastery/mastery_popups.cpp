@@ -1,0 +1,141 @@
+#include "features/mastery/mastery_popups.h"
+
+#include <algorithm>
+
+#include "framework/storage/player_prefs_wrap.h"
+#include "meta/server/meta_server.h"
+#include "platform/scene/component_classes.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/common.proto.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/progress_states.h"
+#include "ui/states/popup_state.h"
+#include "ui/windows/light_window.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::mastery {
+namespace {
+
+using protomodel::events::EventRewardType;
+using protomodel::events::InGameEventConfig;
+using protomodel::events::InGameEventType;
+
+template <class Predicate>
+std::string FindActiveEvent(Predicate isWanted) {
+  const auto config = MetaServer::Config();
+  const auto profile = MetaServer::Profile();
+  for (const auto& event : profile->eventsCollection.OrEmpty().activeEvents)
+    if (const auto& settings = config->events.Get(event->id); settings && isWanted(*settings)) return event->id;
+  return "";
+}
+
+// Explains mastery once, to a player whose rating has come so far.
+class UIMasteryInfoPopup final : public LightUIWindow<UIMasteryInfoPopup> {
+ public:
+  Event<> YesClicked;
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_yesButton", _yesButton);
+  }
+
+ private:
+  void OnAwake() override { _yesButton->Clicked.Subscribe(this, &UIMasteryInfoPopup::OnYes); }
+  void OnYes() { YesClicked.Raise(); }
+
+  Ref<UIButton> _yesButton;
+};
+
+class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public virtual IMasteryInfoState {
+ public:
+  explicit MasteryInfoState(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+
+  // A player who left for the events finds the popup again until he closes it.
+  bool ShouldControllerRun() override {
+    if (s_isStateOpen) return true;
+    const auto threshold = MetaServer::Config()->common.OrEmpty().ratingMinMasteryOnboard;
+    return !MasteryShown().Value() && threshold >= 0 && MetaServer::Profile()->ratingTotalMax >= threshold;
+  }
+
+ private:
+  static PlayerPrefsWrapBool MasteryShown() { return {"UIMasteryPopupShown", false, nullptr, true}; }
+
+  void Prepare() override {
+    MasteryShown().SetValue(true);
+    s_isStateOpen = true;
+    Listen(Window->YesClicked, [this] { GoToEvents(); });
+  }
+
+  void OnCloseClick() override {
+    s_isStateOpen = false;
+    PopupState::OnCloseClick();
+  }
+
+  void GoToEvents() {
+    if (!HasRoute<IInGameEventsState>(*_resolver)) return OnCloseClick();
+    const auto eventId = FindActiveEvent([](const InGameEventConfig& event) {
+      return event.type == InGameEventType::Draw && event.rewardType == EventRewardType::Mastery;
+    });
+    End(GoTo<IInGameEventsState>(_resolver,
+                                 {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = eventId}));
+  }
+
+  static inline bool s_isStateOpen = false;
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+class MasteryInfoPrioritization final : public OnDemandFeature<MasteryInfoState> {
+ public:
+  explicit MasteryInfoPrioritization(std::shared_ptr<Resolver> resolver)
+      : OnDemandFeature(std::move(resolver), FeatureNames::masteryInfo) {}
+};
+
+class UIMasteryEventFoundPopup final : public UIWindow {
+ public:
+  void SetUp(GoToMasteryEventModel model) { _model = std::move(model); }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_yesButton", _yesButton);
+    fields("_noButton", _noButton);
+  }
+
+ private:
+  void OnAwake() override {
+    _yesButton->Clicked.Subscribe(this, &UIMasteryEventFoundPopup::OnYes);
+    _noButton->Clicked.Subscribe(this, &UIMasteryEventFoundPopup::InvokeBackButton);
+  }
+
+  void OnYes() {
+    const auto model = std::exchange(_model, {});  // a second click does nothing
+    InvokeBackButton();
+    if (model.OnGoToEventsWindow) model.OnGoToEventsWindow(model.ActiveEventId);
+  }
+
+  Ref<UIButton> _yesButton;
+  Ref<UIButton> _noButton;
+  GoToMasteryEventModel _model;
+};
+
+}  // namespace
+
+std::string GetMasteryEventId() {
+  return FindActiveEvent([](const InGameEventConfig& event) { return event.rewardType == EventRewardType::Mastery; });
+}
+
+Task<bool> TryShowMasteryEventFoundPopup(GoToMasteryEventModel model) {
+  if (model.ActiveEventId.empty()) co_return false;
+  const auto popup = co_await UIService::PreloadWindow<UIMasteryEventFoundPopup>();
+  popup->SetUp(std::move(model));
+  co_await UIService::OpenWindow<UIMasteryEventFoundPopup>(true);
+  co_return true;
+}
+
+void RegisterMasteryPopups(ContainerBuilder& builder) {
+  ComponentClasses::Register<UIMasteryInfoPopup, UIMasteryEventFoundPopup>();
+  builder.Register<MasteryInfoState>(Lifetime::Transient).AsSelf().As<IMasteryInfoState>();
+  builder.Register<MasteryInfoPrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game::mastery

@@ -1,0 +1,227 @@
+#include "features/mastery/mastery_progression.h"
+
+#include <algorithm>
+#include <map>
+
+#include "battle/views/game_appearance.h"
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "protomodel/config/config.h"
+#include "ui/items/unit_stats.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/states/register_screen.h"
+#include "ui/visual/unit_parameters.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::mastery {
+namespace {
+
+using protomodel::mastery::UnitMasteryLevelParameterBonusesConfig;
+using protomodel::mastery::UnitParameterBonusConfig;
+
+const LoggerOf<class MasteryProgressionParametersMapFiller> s_log;
+
+constexpr std::size_t kGainsInRow = 2;
+
+// What the level has gained since the last row that names the parameter.
+MasteryGain GainOf(UnitParameter type, const UnitParameterBonusConfig& bonus, const CombatValues& base,
+                   const std::vector<MasteryLevelGains>& earlier) {
+  const auto value = UnitStatsUtils::GetValue(base, type);
+  const auto total = value + value * bonus.multiplicator + bonus.additiveValue;
+  for (auto row = earlier.rbegin(); row != earlier.rend(); ++row) {
+    const auto before = std::ranges::find(row->Gains, type, &MasteryGain::Type);
+    if (before == row->Gains.end()) continue;
+    if (const auto reached = before->BaseValue + before->Increment; reached > 0)
+      return {type, reached, total - reached};
+    break;
+  }
+  return {type, value, total - value};
+}
+
+bool Improves(std::int32_t type, const UnitParameterBonusConfig& bonus,
+              const UnitMasteryLevelParameterBonusesConfig* previous) {
+  if (!previous) return true;
+  const auto& before = previous->bonusByParameterType.Get(type);
+  return !before || before->currentMasteryLevel < bonus.currentMasteryLevel;
+}
+
+}  // namespace
+
+std::vector<MasteryLevelGains> GetMasteryProgression(const CombatValues& base, const CardConfig& card) {
+  std::map<int, const UnitMasteryLevelParameterBonusesConfig*> levels;
+  for (const auto& [level, bonuses] : card.unitParameters.OrEmpty().bonusesByMasteryLevel)
+    levels[level] = &bonuses.OrEmpty();
+  std::vector<MasteryLevelGains> rows;
+  for (const auto& [level, bonuses] : levels) {
+    if (level == 0) continue;
+    const auto previous = levels.find(level - 1);
+    if (level > 1 && previous == levels.end()) {
+      s_log.Error("Mastery config is misconfigured for [{0}]. No previous level for level [{1}]", card.id, level);
+      break;
+    }
+    MasteryLevelGains row{.Level = level};
+    for (const auto& [type, bonus] : bonuses->bonusByParameterType)
+      if (Improves(type, *bonus, level > 1 ? previous->second : nullptr))
+        row.Gains.push_back(GainOf(static_cast<UnitParameter>(type), *bonus, base, rows));
+    if (row.Gains.size() != kGainsInRow)
+      s_log.Error(row.Gains.size() > kGainsInRow
+                      ? "Bonuses count more than 2 is unsupported for mastery progression. Take first 2"
+                      : "Bonuses count less than 2 is unsupported for mastery progression");
+    row.Gains.resize(kGainsInRow);
+    rows.push_back(std::move(row));
+  }
+  return rows;
+}
+
+namespace {
+
+class MasteryProgressionParameterView final : public Component {
+ public:
+  void Initialize(const MasteryGain& gain) {
+    const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(gain.Type);
+    GetGameObject()->SetActive(look != nullptr);
+    if (!look) return;
+    _nameText->SetText(Translate(look->nameLocKey));
+    _currentParameterText->SetText(FormatUnitParameter(gain.Type, gain.BaseValue));
+    _parameterIncrementationText->SetText((gain.Increment > 0 ? "+" : "") +
+                                          FormatUnitParameter(gain.Type, gain.Increment));
+    ShowIcon(gain.Type).Forget();
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_icon", _icon);
+    fields("_nameText", _nameText);
+    fields("_currentParameterText", _currentParameterText);
+    fields("_parameterIncrementationText", _parameterIncrementationText);
+  }
+
+ private:
+  Task<> ShowIcon(UnitParameter type) {
+    const auto load = _iconLoad.Begin(DestroyToken());
+    const auto icon = co_await VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type)->icon.LoadAsync();
+    if (!load.IsCancelled()) _icon->SetSprite(icon);
+  }
+
+  Ref<Image> _icon;
+  Ref<Label> _nameText;
+  Ref<Label> _currentParameterText;
+  Ref<Label> _parameterIncrementationText;
+  LatestLoad _iconLoad;
+};
+
+class MasteryProgressionItemView final : public Component {
+ public:
+  void Initialize(const MasteryLevelGains& row, bool isCurrent) {
+    _levelText->SetText(std::to_string(row.Level));
+    _parameter1->Initialize(row.Gains[0]);
+    _parameter2->Initialize(row.Gains[1]);
+    _bg->SetColor(isCurrent ? views::GameAppearance::CurrentMasteryLevelBackColor()
+                            : views::GameAppearance::DefaultMasteryLevelBackColor());
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_levelText", _levelText);
+    fields("_parameter1", _parameter1);
+    fields("_parameter2", _parameter2);
+    fields("_bg", _bg, ".");
+  }
+
+ private:
+  Ref<Label> _levelText;
+  Ref<MasteryProgressionParameterView> _parameter1;
+  Ref<MasteryProgressionParameterView> _parameter2;
+  Ref<Graphic> _bg;
+};
+
+class MasteryProgressionItemViewPool final : public BaseLocalPool<MasteryProgressionItemView> {};
+
+struct MasteryProgressionViewModel {
+  std::string CardCallsign;
+  Ref<Sprite> CardIcon;
+  std::vector<MasteryLevelGains> Rows;
+  int CardMasteryLevel = 0;
+};
+
+class IMasteryProgressionView : public Implements<IUISystem> {
+ public:
+  virtual void Initialize(const MasteryProgressionViewModel& model) = 0;
+};
+
+class MasteryProgressionView final : public RawLightUIWindow<MasteryProgressionView>,
+                                     public Implements<IMasteryProgressionView> {
+ public:
+  void Initialize(const MasteryProgressionViewModel& model) override {
+    _cardIcon->SetSprite(model.CardIcon);
+    _cardCallsignText->SetText(model.CardCallsign);
+    _descriptionText->SetText(TranslateWith("UnitInfoScreen/MASTERY_PROGRESSION_DESCRIPTION", model.CardCallsign));
+    _itemPool->ReleaseMany(_items);
+    for (const auto& row : model.Rows) {
+      _items.push_back(_itemPool->GetOrCreate(_itemViewContainer));
+      _items.back()->Initialize(row, row.Level == model.CardMasteryLevel);
+    }
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_itemPool", _itemPool);
+    fields("_itemViewContainer", _itemViewContainer);
+    fields("_descriptionText", _descriptionText);
+    fields("_cardCallsignText", _cardCallsignText);
+    fields("_cardIcon", _cardIcon);
+  }
+
+ private:
+  Ref<MasteryProgressionItemViewPool> _itemPool;
+  Ref<Transform> _itemViewContainer;
+  Ref<Label> _descriptionText;
+  Ref<Label> _cardCallsignText;
+  Ref<Image> _cardIcon;
+  std::vector<Ref<MasteryProgressionItemView>> _items;
+};
+
+// Without the unit's look or data the table is empty.
+Task<MasteryProgressionViewModel> CreateModel(MasteryProgressionStatePayload payload) {
+  auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(payload.CardId);
+  if (!look) {
+    s_log.Error("Unable to find squad resource for card [{0}]", payload.CardId);
+    co_return {};
+  }
+  MasteryProgressionViewModel model{.CardCallsign = Translate(look->shieldNameLocKey),
+                                    .CardIcon = co_await look->LoadSquadPortrait(),
+                                    .CardMasteryLevel = payload.CardMasteryLevel};
+  const auto base = co_await UnitStatsUtils::GetBaseParameters(payload.CardId);
+  if (const auto& card = MetaServer::Config()->cards.Get(payload.CardId))
+    model.Rows = GetMasteryProgression(base, *card);
+  else
+    s_log.Error("Unable to find card config for id [{0}]", payload.CardId);
+  co_return model;
+}
+
+class MasteryProgressionState final : public BasicViewState<IMasteryProgressionView, MasteryProgressionStatePayload>,
+                                      public virtual IMasteryProgressionState {
+ public:
+  using BasicViewState::BasicViewState;
+
+ private:
+  Task<> SetInitialViewState(MasteryProgressionStatePayload payload, Ref<IMasteryProgressionView> view,
+                             CancellationToken token) override {
+    const auto model = co_await CreateModel(std::move(payload));
+    token.ThrowIfCancelled();
+    view->Initialize(model);
+  }
+  void SubscribeOnInput(Ref<IMasteryProgressionView>) override {}
+  void UnsubscribeOnInput(Ref<IMasteryProgressionView>) override {}
+};
+
+}  // namespace
+
+void RegisterMasteryProgression(ContainerBuilder& builder) {
+  ComponentClasses::Register<MasteryProgressionView, MasteryProgressionItemView, MasteryProgressionItemViewPool,
+                             MasteryProgressionParameterView>();
+  builder.Register<MasteryProgressionState>(Lifetime::Transient).As<IMasteryProgressionState>();
+  RegisterSharedViewLoader<MasteryProgressionView, IMasteryProgressionView>(builder);
+}
+
+}  // namespace game::mastery

@@ -1,0 +1,58 @@
+#include "features/mastery/upgrade_buttons.h"
+
+#include "framework/scene/view_extensions.h"
+#include "meta/rules/card_collection.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+
+namespace game::mastery {
+
+MasteryUpgradeButtonsModel MasteryUpgradeButtonsModel::Create(const std::string& cardId, const Card* card,
+                                                              std::function<Task<>(std::string)> onClick) {
+  MasteryUpgradeButtonsModel model{.CardId = cardId, .OnClick = std::move(onClick)};
+  if (!card || !MetaServer::Profile()->IsCardInInventory(cardId)) {
+    const auto settings = CardCollection::GetCardsSettings(cardId, *MetaServer::Config());
+    model.RequiredLevel = settings ? settings->defaultLevel : 0;
+    return model;
+  }
+  model.Cost = MasteryLevelUpgrader::GetUpgradeCostInfo(*card);
+  model.ButtonState = MasteryLevelUpgrader::IsUnitLevelLow(*card, model.RequiredLevel) ? State::LevelRequired
+                      : MasteryLevelUpgrader::IsMaxLevelReached(*card)                 ? State::MaxLevel
+                                                                                       : State::CanUpgrade;
+  return model;
+}
+
+void MasteryUpgradeButtonsView::Visit(Fields& fields) {
+  fields("_upgradeButton", _upgradeButton);
+  fields("_price", _price, "_upgradeButton/");
+  fields("_priceIcon", _priceIcon, "_upgradeButton/");
+  fields("_levelRequired", _levelRequired);
+  fields("_requiredLevel", _requiredLevel, "_levelRequired/");
+  fields("_maxLevel", _maxLevel);
+  fields("_enoughPointsColor", _enoughPointsColor);
+  fields("_notEnoughPointsColor", _notEnoughPointsColor);
+  fields("_masteryIcon", _masteryIcon);
+  fields("_currencyIcon", _currencyIcon);
+  fields("_notEnoughLevelFormatLocale", _notEnoughLevelFormatLocale);
+}
+
+void MasteryUpgradeButtonsView::Init(MasteryUpgradeButtonsModel model) {
+  using State = MasteryUpgradeButtonsModel::State;
+  _model = std::move(model);
+  SetVisible(_upgradeButton, _model.ButtonState == State::CanUpgrade);
+  SetVisible(_maxLevel, _model.ButtonState == State::MaxLevel);
+  SetVisible(_levelRequired, _model.ButtonState == State::LevelRequired);
+  _price->SetText(std::to_string(_model.Cost.Cost));
+  _price->SetColor(_model.Cost.IsEnoughToUpgrade ? _enoughPointsColor : _notEnoughPointsColor);
+  _priceIcon->SetSprite(_model.Cost.IsMasteryPointsCost ? _masteryIcon : _currencyIcon);
+  _requiredLevel->SetText(TranslateWith(_notEnoughLevelFormatLocale, _model.RequiredLevel));
+}
+
+// A player who can't pay is told where to get the points.
+Task<> MasteryUpgradeButtonsView::OnUpgradeClick() {
+  return _model.OnClick ? _model.OnClick(_model.CardId) : CompletedTask();
+}
+
+}  // namespace game::mastery

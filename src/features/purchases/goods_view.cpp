@@ -1,0 +1,80 @@
+#include "features/purchases/goods_view.h"
+
+#include <sstream>
+
+#include "protomodel/shop/shop.proto.h"
+#include "ui/visual/item_looks.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::purchases {
+
+void GoodsView::SetLook(ShopItemResource& look) {
+  _goodsType->SetEnabled(true);
+  _goodsType->SetTerm(look.NameKey);
+  if (const auto* const colours = ShopVisualConfig::GetShopSlotAppearance(look.Palette)) {
+    _goodsType->GetComponent<Label>()->SetColor(colours->nameColor);
+    _goodsAmount->SetColor(colours->amountColor);
+    _goodsImageBack->SetColor(colours->backGroundColor);
+  }
+  ShowPicture(look.LoadShopSlotBackgroundAsync()).Forget();
+}
+
+void GoodsView::SetName(const std::string& name) {
+  _goodsType->SetEnabled(false);
+  _goodsType->GetComponent<Label>()->SetText(name);
+}
+
+void GoodsView::SetRarity(protomodel::cards::Rarity rarity) {
+  _goodsImageBack->SetColor(VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings.color);
+}
+
+void GoodsView::SetPicture(std::shared_ptr<const Item> item) {
+  ShowPicture(VisualConfigUtils::GetSprite(std::move(item), _assets.Get(), 0)).Forget();
+}
+
+Task<> GoodsView::ShowPicture(Task<Ref<Sprite>> loading) {
+  const auto load = _picture.Begin(DestroyToken());
+  const auto sprite = co_await std::move(loading);
+  if (load.IsCancelled() || !sprite) co_return;
+  _goodsArtImage->SetSprite(sprite);
+}
+
+void GoodsView::SetAmountIcon(AmountIcon icon) {
+  if (!_goodsAmountImage) return;
+  _goodsAmountImage->GetGameObject()->SetActive(icon != AmountIcon::None);
+  if (icon != AmountIcon::None) VisualConfigUtils::ApplyAmountIcon(icon, _goodsAmountImage);
+}
+
+void GoodsView::SetFlags(const protomodel::shop::Item& item) {
+  if (!_flagsPool) return;
+  _flagsPool->ReleaseMany(_cachedCardFlags);
+  const auto add = [&] { return _cachedCardFlags.emplace_back(_flagsPool->GetOrCreate(_flagsContainer)); };
+  if (item.discount > 0)
+    add()->Setup(Format("-{0}%", item.discount), ShopFlagType::Discount);
+  else if (item.bonus > 0)
+    add()->Setup(Format("+{0}%", item.bonus), ShopFlagType::Discount);
+  std::istringstream tags{std::string(item.tags)};
+  for (std::string tag; std::getline(tags, tag, '|');) {
+    if (const auto type = ParseEnum<ShopFlagType>(tag, true))
+      add()->Setup(*type);
+    else
+      add()->Setup(tag, ShopFlagType::Discount);
+  }
+}
+
+void GoodsView::SetGlowing(bool isGlowing) {
+  if (_glowingBorder) _glowingBorder->SetActive(isGlowing);
+}
+
+void GoodsView::Visit(Fields& fields) {
+  fields("_goodsType", _goodsType);
+  fields("_goodsAmount", _goodsAmount);
+  fields("_goodsImageBack", _goodsImageBack, ".");
+  fields("_goodsArtImage", _goodsArtImage);
+  fields("_goodsAmountImage", _goodsAmountImage, "");
+  fields("_glowingBorder", _glowingBorder, "");
+  fields("_flagsContainer", _flagsContainer, "");
+  fields("_flagsPool", _flagsPool, "");
+}
+
+}  // namespace game::purchases

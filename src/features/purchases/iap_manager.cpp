@@ -1,0 +1,322 @@
+#include "features/purchases/iap_manager.h"
+
+#include <algorithm>
+#include <array>
+
+#include "features/purchases/pending_purchases.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
+#include "meta/server/profile_observer.h"
+#include "platform/core/text.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/battlepass/battlePass.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
+#include "telemetry/analytics/meta_events_to_analytics_bridge.h"
+#include "telemetry/analytics/purchase_analytics.h"
+#include "ui/routes/mail.h"
+#include "ui/routes/reward_states.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::purchases {
+namespace {
+
+using protomodel::config::PurchaseType;
+
+constexpr std::string_view kBattlePassProduct = "iap_video_bp_premium";
+constexpr std::array kDeferredDelaysMin = {1, 5, 15, 60};
+
+const LoggerOf<IAPManager> s_log;
+
+std::string MessageText(const std::string& message) { return IsBlank(message) ? "" : " message=" + message; }
+
+std::string Without(std::string text, std::string_view part) {
+  for (auto at = text.find(part); at != std::string::npos; at = text.find(part)) text.erase(at, part.size());
+  return text;
+}
+
+bool CanValidate(PurchaseType type) { return type != PurchaseType::SteamDlc && type != PurchaseType::Playgap; }
+
+bool IsOpen(PurchaseResult result) {
+  return result == PurchaseResult::Pending || result == PurchaseResult::FailedToValidate;
+}
+
+void Call(const IIAPManager::Handler& handler, PurchaseResult result,
+          InstructionPtr next = StateMachineInstruction::None) {
+  if (handler) handler(result, std::move(next));
+}
+
+}  // namespace
+
+IAPManager::IAPManager(std::shared_ptr<Resolver> resolver, std::shared_ptr<IInAppStore> store,
+                       std::shared_ptr<IapEventBus> dispatcher, std::shared_ptr<IPurchaseController> purchaseController,
+                       std::shared_ptr<IYooMoneyPaymentsFacade> yooMoneyPaymentsFacade,
+                       std::shared_ptr<IFeatureFlags> featureFlags)
+    : _resolver(std::move(resolver)),
+      _store(std::move(store)),
+      _dispatcher(std::move(dispatcher)),
+      _purchaseController(std::move(purchaseController)),
+      _yooMoneyPaymentsFacade(std::move(yooMoneyPaymentsFacade)),
+      _featureFlags(std::move(featureFlags)) {}
+
+void IAPManager::Initialize() {
+  if (_state != InitializationState::None) return;
+  _state = InitializationState::Initializing;
+  std::vector<IInAppStore::CatalogueEntry> catalogue;
+  for (const auto& [id, product] : MetaServer::Config()->products)
+    if (!product->googlePlay.empty()) catalogue.push_back({id, product->googlePlay, product->appStore});
+  _store->Initialized.Subscribe(this, &IAPManager::OnInitialized);
+  _store->InitializationFailed.Subscribe(this, &IAPManager::OnInitializationFailed);
+  _store->Delivered.Subscribe(this, &IAPManager::OnDelivered);
+  _store->Deferred.Subscribe(this, &IAPManager::ProcessDeferred);
+  _store->PurchaseFailed.Subscribe(this, &IAPManager::OnPurchaseFailed);
+  s_log.Information("The store is being initialized");
+  _timeOfInitializationStart = GameTime::SinceStart();
+  _store->Initialize(std::move(catalogue));
+}
+
+void IAPManager::OnInitialized() {
+  _state = InitializationState::Success;
+  const auto elapsed = GameTime::SinceStart() - _timeOfInitializationStart;
+  s_log.Information("The store was initialized in {0} s", std::chrono::duration<double>(elapsed).count());
+  _dispatcher->Invoke(_dispatcher->Get<IAPUpdatedEvent>()).Forget();
+}
+
+void IAPManager::OnInitializationFailed(const std::string& reason, const std::string& message) {
+  _state = InitializationState::Failed;
+  const auto level =
+      _featureFlags->IsActive("feature_iap_init_error_enabled") ? LogLevel::Error : LogLevel::Warning;
+  s_log.Write(level, nullptr, "The store can't be initialized:{0} error={1}", MessageText(message), reason);
+}
+
+ProductPrice IAPManager::GetConfigProductPrice(const std::string& configProductId) {
+  const auto config = MetaServer::ConfigThatAvailableAfterInitialize();
+  const auto* const known = config && !IsBlank(configProductId) ? config->products.Find(configProductId) : nullptr;
+  if (!known) return {0, "USD", "$0"};
+  const double price = known->OrEmpty().price;
+  const ProductPrice configured{price, "USD", Format("${0}", price)};
+  if (_purchaseController->IsAvailable()) {
+    const auto currency = _purchaseController->Currency();
+    const auto other = _purchaseController->GetProductPrice(configProductId);
+    return {other, currency, Format("{0} {1}", other, currency), true};
+  }
+  if (_state != InitializationState::Success) return configured;
+  const auto product = _store->Find(configProductId);
+  if (product && product->isAvailable) return {product->price, product->isoCurrencyCode, product->priceText, true};
+  if (product)
+    s_log.Warning("The store doesn't sell the product {0} now: {1}, {2}", configProductId, product->storeId,
+                  product->priceText);
+  return configured;
+}
+
+void IAPManager::PurchaseItem(ItemData item, Handler handler) {
+  const auto config = MetaServer::Config();
+  if (!config) {
+    s_log.Error("Unable to purchase item {0}: config is null.", item.ItemId);
+    return Call(handler, PurchaseResult::Failed);
+  }
+  const auto productId = config->RetrieveProductId(item.ItemId, *MetaServer::Profile()).value_or("");
+  if (IsBlank(productId)) {
+    s_log.Error("Unable to find product ID for item {0}.", item.ItemId);
+    return Call(handler, PurchaseResult::Failed);
+  }
+  PurchaseProduct(std::move(item), productId, std::move(handler));
+}
+
+void IAPManager::PurchaseProduct(ItemData item, std::string configProductId, Handler handler) {
+  if (IsBlank(configProductId)) return Call(handler, PurchaseResult::Failed);
+  Purchase(std::move(item), std::move(configProductId), std::move(handler)).Forget();
+}
+
+Task<> IAPManager::Purchase(ItemData item, std::string productId, Handler handler) {
+  if (_purchaseController->IsAvailable()) {
+    const auto result = co_await _purchaseController->Purchase(item, productId);
+    Call(handler, result);
+    if (result != PurchaseResult::Success) co_return;
+    _dispatcher->Invoke(_dispatcher->Get<AlternativeShopPurchaseSuccessEvent>().Set(item.ItemId, productId)).Forget();
+    MetaEventsToAnalyticsBridge::ProcessSuccessPurchase(item.ItemId, productId);
+    co_return;
+  }
+  if (_state != InitializationState::Success) {
+    s_log.Error("IAP products are not initialized.");
+    co_return Call(handler, PurchaseResult::Failed);
+  }
+  const auto product = _store->Find(productId);
+  if (!product) {
+    s_log.Error("Unable to find product with ID {0}. Check IAP catalog.", productId);
+    co_return Call(handler, PurchaseResult::Failed);
+  }
+  // Nobody pays for what the backend couldn't be asked for afterwards.
+  const auto type = MetaServer::Config()->FindPurchaseTypeByItemId(item.ItemId, productId);
+  if (!type || !CanValidate(*type)) {
+    s_log.Error("Unknown purchase type: {0}", item.ItemId);
+    co_return Call(handler, PurchaseResult::Failed);
+  }
+
+  if (_yooMoneyPaymentsFacade->IsYooMoneyApplicable(product->isoCurrencyCode)) {
+    const auto result = co_await _yooMoneyPaymentsFacade->Purchase(item, product->storeId, product->description);
+    if (result == YooMoneyPurchaseResult::Success) co_return Call(handler, PurchaseResult::Success);
+    if (result == YooMoneyPurchaseResult::Pending) co_return Call(handler, PurchaseResult::Pending);
+    s_log.Warning("YooMoney FailedToCreatePayment. Continue to regular purchase flow");
+  }
+
+  switch (co_await ProductCacheHelper::CacheItemAsync(productId, item)) {
+    case ProductCacheHelper::Caching::NotSaved: co_return Call(handler, PurchaseResult::Failed);
+    case ProductCacheHelper::Caching::AlreadyCached:
+      s_log.Warning("ProductId {0} currently processing for item {1}.", productId, item.ItemId);
+      co_return Call(handler, PurchaseResult::Pending);
+    case ProductCacheHelper::Caching::Cached: break;
+  }
+  _purchaseHandlers[productId] = std::move(handler);
+  s_log.Debug("Purchase initiated [{0}]", productId);
+  _store->Buy(productId);
+}
+
+// There is no receipt yet: the store delivers the purchase when it is paid.
+void IAPManager::ProcessDeferred(const StoreProduct& product) {
+  s_log.Debug("Deferred purchase [{0}]", product.id);
+  ProductCacheHelper::UpdateLifetime(product.id);
+  Tell(product.id, PurchaseResult::Pending, StateMachineInstruction::None, false);
+}
+
+void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
+  Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
+  const bool isCancelled = reason == StoreFailureReason::UserCancelled;
+  ProductCacheHelper::RemoveFromCache(product.id);
+  Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
+       true);
+}
+
+Task<> IAPManager::ProcessPurchase(StoreProduct product) {
+  // The store may deliver a purchase again while it is still being processed.
+  if (!_transactions.insert(product.transactionId).second) co_return;
+  const Subscription end([this, id = product.transactionId] { _transactions.erase(id); });
+  ProductCacheHelper::UpdateLifetime(product.id);
+  const auto purchase = Describe(product);
+  if (!purchase || purchase->id.empty())
+    co_return Tell(product.id, PurchaseResult::Failed, StateMachineInstruction::None, true);
+
+  s_log.Debug("Processing purchase [{0}]", product.id);
+  const std::string player = MetaServer::Profile()->Id();
+  for (std::size_t attempt = 0;; ++attempt) {
+    const auto purchased = co_await Validate(*purchase);
+    if (Settle(*purchase, purchased)) co_return;
+    const auto delay = std::chrono::minutes(kDeferredDelaysMin[std::min(attempt, kDeferredDelaysMin.size() - 1)]);
+    s_log.Debug("Retry purchase validation after {0} seconds [{1}]", std::chrono::seconds(delay).count(), product.id);
+    co_await Delay(delay);
+    if (MetaServer::Profile()->Id() != player) co_return;  // the goods belong to the account that has paid
+    s_log.Debug("Retrying purchase [{0}]", product.id);
+  }
+}
+
+std::optional<IAPManager::PurchaseOpts> IAPManager::Describe(const StoreProduct& product) const {
+  const auto config = MetaServer::Config();
+  const auto profile = MetaServer::Profile();
+  if (!config || !profile) {
+    s_log.Error("Unable to purchase product {0}: config is null. Transaction id {1}", product.id,
+                product.transactionId);
+    return std::nullopt;
+  }
+  if (EqualIgnoringCase(product.id, kBattlePassProduct))
+    return PurchaseOpts{PurchaseType::BattlePass, profile->battlePass.OrEmpty().id, "", product};
+  if (!ProductCacheHelper::IsProductIdCached(product.id)) {
+    s_log.Error("Unable to find cached purchase for product {0}. Transaction id {1}", product.id,
+                product.transactionId);
+    return std::nullopt;
+  }
+  const auto item = ProductCacheHelper::GetCachedItem(product.id);
+  const auto type = config->FindPurchaseTypeByItemId(item.ItemId, product.id);
+  if (!type || !CanValidate(*type)) {
+    s_log.Error("Unable to find item for product {0}. Transaction id {1}", product.id, product.transactionId);
+    return std::nullopt;
+  }
+  if (type == PurchaseType::Offer) return PurchaseOpts{*type, item.OfferId, item.ItemId, product};
+  return PurchaseOpts{*type, item.ItemId, "", product};
+}
+
+Task<Purchased> IAPManager::Validate(const PurchaseOpts& purchase) {
+  const auto& [type, id, subId, product] = purchase;
+  s_log.Warning("A purchase goes to the backend: {0} {1}, product {2}, {3}, {4}", id, subId, product.storeId, type,
+                product.priceText);
+  switch (type) {
+    case PurchaseType::Item: return MetaServer::Purchase(id, product.receipt, 0);
+    case PurchaseType::Offer: return MetaServer::PurchaseOffer(id, subId, product.receipt);
+    case PurchaseType::BattlePass: return MetaServer::PurchaseBattlePass(id, product.id, product.receipt);
+    case PurchaseType::GrowthFund:
+      return MetaServer::PurchaseGrowthFund(
+          id.starts_with(GrowthFundItem::GrowthFundPrefix) ? Without(id, GrowthFundItem::GrowthFundPrefix) : "",
+          product.receipt);
+    case PurchaseType::EventPass:
+      return MetaServer::PurchaseEventPass(Without(id, EventPassItem::Prefix), product.receipt);
+    default: throw ArgumentOutOfRangeException(Format("Unknown purchase type: {0}", type));
+  }
+}
+
+// Returns whether the purchase has come to its end.
+bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased) {
+  // Without an answer nobody knows what has become of the receipt.
+  const auto result = purchased.isAnswered ? purchased.result : PurchaseResult::FailedToValidate;
+  const auto& product = purchase.product;
+  s_log.Debug("Processing purchase result [{0}]: {1}", product.id, result);
+  if (IsOpen(result)) {
+    Tell(product.id, result, StateMachineInstruction::None, false);
+    return false;
+  }
+
+  const bool isSuccess = result == PurchaseResult::Success;
+  if (isSuccess || result == PurchaseResult::AlreadyApplied) _store->Confirm(product);
+  auto next = StateMachineInstruction::None;
+  if (isSuccess) {
+    next = LeadToReveal(purchased.items);
+    _dispatcher->Invoke(_dispatcher->Get<PurchaseSuccessEvent>().Setup(product.id)).Forget();
+    MetaEventsToAnalyticsBridge::ProcessSuccessPurchase(purchase.subId.empty() ? purchase.id : purchase.subId,
+                                                        product.id);
+  }
+  Report(product, purchased.items, purchased.isTest, isSuccess, isSuccess ? "" : "Validation, reason=" + ToString(result));
+  ProductCacheHelper::RemoveFromCache(product.id);
+  // The goods may have come with an answer that was lost: screens don't know them yet.
+  if (result == PurchaseResult::AlreadyApplied) MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());
+  Tell(product.id, result, next, true);
+  return true;
+}
+
+// What was bought comes by mail, and is shown there. A new general introduces himself after that.
+InstructionPtr IAPManager::LeadToReveal(const Items& items) const {
+  if (!_resolver->IsRegistered(Type::Of<IMailRewardOnNewMailInOtherMenuState>()) ||
+      !_resolver->Resolve<IMailRewardOnNewMailInOtherMenuState>()->ShouldControllerRun())
+    return StateMachineInstruction::None;
+  const auto general = std::ranges::find_if(items, [](const auto& item) { return item->template As<GeneralItem>(); });
+  const bool isNew = general != items.end() && ProfileObserver::IsNewGeneral((*general)->Id);
+  ProfileObserver::ForgetNewGenerals();
+  const auto mail = GoTo<IMailRewardOnNewMailInOtherMenuState>(
+      _resolver, {.SourceWindow = Type::Of<IMailRewardOnNewMailInOtherMenuState>()});
+  if (!isNew) return mail;
+  return StateMachineInstruction::GoToMany(
+      {mail, GoTo<INewGeneralState>(_resolver, {(*general)->Id, NewGeneralViewStage::NewGeneral})});
+}
+
+void IAPManager::Tell(const std::string& productId, PurchaseResult result, InstructionPtr next, bool isFinal) {
+  const auto found = _purchaseHandlers.find(productId);
+  if (found == _purchaseHandlers.end()) return;
+  const auto handler = found->second;
+  if (isFinal) _purchaseHandlers.erase(found);
+  Call(handler, result, std::move(next));
+}
+
+void IAPManager::Report(const StoreProduct& product, const Items& items, bool isTest, bool isSuccess,
+                        const std::string& failureReason) {
+  const auto item = ProductCacheHelper::GetCachedItem(product.id);
+  PurchaseAnalytics::Purchase({.productId = product.id,
+                               .transactionId = product.transactionId,
+                               .price = Format("{0}", product.price),
+                               .isoCurrencyCode = product.isoCurrencyCode,
+                               .itemId = item.ItemId,
+                               .offerId = item.OfferId,
+                               .isSuccess = isSuccess,
+                               .failureReason = failureReason},
+                              product.receipt, items, isTest, UIService::GetCurrentWindowType().Name());
+}
+
+}  // namespace game::purchases

@@ -1,0 +1,43 @@
+#include "features/purchases/purchases.h"
+
+#include "features/purchases/currency_refill_service.h"
+#include "features/purchases/currency_windows.h"
+#include "features/purchases/iap_manager.h"
+#include "features/purchases/iap_purchaser.h"
+#include "features/purchases/mail.h"
+#include "features/purchases/pending_purchases.h"
+#include "features/purchases/plates.h"
+#include "features/purchases/subscription_observer.h"
+#include "features/purchases/subscription_views.h"
+#include "platform/core/container.h"
+#include "platform/scene/component_classes.h"
+
+namespace game::purchases {
+
+void RegisterPurchases(ContainerBuilder& builder) {
+  ComponentClasses::Register<DiscountPlate, TimerPlate, OfferTimerPlate, QuantityPlate, ShopSlotPrice, GoodsView,
+                             CurrencyItemView, CurrencyItemsPool, BuyCurrencyWindow, ExchangeCurrencyWindow>();
+  ComponentClasses::Register<SubscriptionDependantObjectActivator, SubscriptionRewardTextColor,
+                             SubscriptionSlotColorText, SubscriptionTimePlate, SubscriptionVisibilitySettingsSwitch>();
+  RegisterMail(builder);
+  builder.Register<CurrencyRefillService>(Lifetime::Singleton).AsImplementedInterfaces();
+
+  builder.Register<IAPUpdatedEvent>(Lifetime::Singleton).As<IIapEvent>();
+  builder.Register<PurchaseSuccessEvent>(Lifetime::Singleton).As<IIapEvent>();
+  builder.Register<AlternativeShopPurchaseSuccessEvent>(Lifetime::Singleton).As<IIapEvent>();
+  builder.Register<IapEventBus>(Lifetime::Singleton);
+  builder.Register<EmptyPurchaseController>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<YooMoneyPaymentsFacade>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<IAPManager>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
+  builder.Register<IAPPurchaser>(Lifetime::Transient).AsImplementedInterfaces();
+
+  builder.Register<SubscriptionStatusChanged>(Lifetime::Singleton).As<IUIControllerEvent>();
+  builder.Register<SubscriptionObserver>(Lifetime::Singleton);
+}
+
+void StartPurchases(Resolver& services) {
+  ProductCacheHelper::InvalidateCachedPurchases();
+  services.Resolve<IAPManager>()->Initialize();
+}
+
+}  // namespace game::purchases

@@ -1,0 +1,70 @@
+#include "features/purchases/subscription_observer.h"
+
+#include <chrono>
+
+#include "meta/server/meta_server.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/subscription/subscription.proto.h"
+#include "telemetry/analytics/user_properties_handler.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::purchases {
+namespace {
+
+using protomodel::player::ClientInfo;
+
+constexpr std::chrono::milliseconds kCheckDelay{200};
+
+void SetName(const std::string& name) {
+  if (MetaServer::Profile()->clientInfo.OrEmpty().lastPurchasedSubscription == name) return;
+  MetaServer::ModifyClientInfo([&](ClientInfo& info) { info.lastPurchasedSubscription = name; });
+}
+
+}  // namespace
+
+void SubscriptionObserver::Initialize() {
+  MetaServer::Subscribe<ItemGainedEvent>(this, &SubscriptionObserver::OnItemGained);
+  MetaServer::Subscribe<ProfileChangedEvent>(
+      this, std::function([this](const ProfileChangedEvent& event) { CheckAndUpdateValues(*event.profile); }));
+  MetaServer::Subscribe<AuthenticatedEvent>(
+      this, std::function([this](const AuthenticatedEvent& event) { CheckAndUpdateValues(*event.profile); }));
+  if (MetaServer::IsAuthenticated()) CheckAndUpdateValues(*MetaServer::Profile());
+}
+
+void SubscriptionObserver::CheckAndUpdateValues(const protomodel::player::Profile& profile) {
+  const auto endTime = profile.subscription.OrEmpty().endTime;
+  const bool isActive = profile.GetSubscriptionStatus(Now(), false);
+  const bool hasFlipped = isActive != _isActive;
+  const bool hasMoved = endTime != _subscriptionEndTime;
+  _isActive = isActive;
+  _subscriptionEndTime = endTime;
+  if (hasFlipped || hasMoved) {
+    std::exchange(_monitor, {}).Cancel();
+    if (isActive) MonitorActiveStatus(_monitor.Token()).Forget();
+  }
+  if (hasFlipped) UIService::RaiseNew<SubscriptionStatusChanged>([&](auto& event) { event.Status = isActive; });
+  if (!isActive && (hasFlipped || !hasMoved)) SetName("");
+}
+
+Task<> SubscriptionObserver::MonitorActiveStatus(CancellationToken token) {
+  const auto delay = std::chrono::milliseconds(_subscriptionEndTime - Now()) + kCheckDelay;
+  if (delay <= std::chrono::milliseconds::zero()) co_return;
+  co_await DelayRealtime(delay, token);
+  CheckAndUpdateValues(*MetaServer::Profile());
+}
+
+// What was paid for names the subscription; a gift or a trial only where there is no name yet.
+void SubscriptionObserver::OnItemGained(const ItemGainedEvent& event) {
+  using SourceType = ItemSource::SourceType;
+  for (const auto& item : event.gainedItems) {
+    if (!item->As<SubscriptionDay>()) continue;
+    const bool hasName = !MetaServer::Profile()->clientInfo.OrEmpty().lastPurchasedSubscription.empty();
+    if (event.gainedSourceType == SourceType::Purchase)
+      SetName(UserPropertiesHandler::SubscriptionDaysToName(item->Amount));
+    else if (!hasName)
+      SetName(event.gainedSourceType == SourceType::Trial ? "Trial" : "Reward");
+  }
+}
+
+}  // namespace game::purchases

@@ -1,0 +1,41 @@
+// Whether the player's subscription is active now.
+#pragma once
+
+#include <cstdint>
+
+#include "framework/time/time_service.h"
+#include "meta/events/meta_events.h"
+#include "platform/core/cancellation.h"
+#include "platform/tasks/task.h"
+#include "ui/windows/ui_events.h"
+
+namespace game::purchases {
+
+// Raised on the interface's bus when the subscription begins or ends.
+struct SubscriptionStatusChanged final : IUIControllerEvent {
+  bool Status = false;
+  void Reset() override { Status = false; }
+};
+
+// Follows the profile and the synchronized clock, so that screens change at the very end without an answer of the
+// backend.
+class SubscriptionObserver final : public Object {
+ public:
+  explicit SubscriptionObserver(std::shared_ptr<ITimeService> timeService) : _timeService(std::move(timeService)) {}
+
+  void Initialize();  // once, before the first login
+  bool IsSubscriptionActive() const { return _isActive; }
+
+ private:
+  void CheckAndUpdateValues(const protomodel::player::Profile& profile);
+  void OnItemGained(const ItemGainedEvent& event);
+  Task<> MonitorActiveStatus(CancellationToken token);
+  std::int64_t Now() const { return ToEpochMilli(_timeService->GetCurrentUtcTime()); }
+
+  const std::shared_ptr<ITimeService> _timeService;
+  bool _isActive = false;
+  std::int64_t _subscriptionEndTime = -1;
+  CancellationTokenSource _monitor;
+};
+
+}  // namespace game::purchases

@@ -1,0 +1,14 @@
+#include "features/quests/quests.h"
+
+#include "features/quests/quest_pages.h"
+#include "features/quests/watch_ads_button.h"
+#include "platform/scene/component_classes.h"
+
+namespace game::quests {
+
+void RegisterQuests(ContainerBuilder& /*builder*/) {
+  ComponentClasses::Register<QuestRow, QuestRowPool, WatchAdsButton, ChestSlot, UIBattlePassDailyQuestsWidget,
+                             UIBattlePassWeeklyQuestWidget, WeekHeading, WeekHeadingPool>();
+}
+
+}  // namespace game::quests

@@ -1,0 +1,104 @@
+#include "features/settings/key_rebinder.h"
+
+#include <algorithm>
+
+#include "framework/logging/log_manager.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "platform/input/key_capture.h"
+#include "platform/localisation/localisation.h"
+#include "platform/storage/player_prefs.h"
+#include "ui/input/input_actions.h"
+#include "ui/popups/confirmation.h"
+
+namespace game::settings {
+namespace {
+
+const LoggerOf<KeyRebinder> s_log;
+constexpr auto kKey = "StandaloneControls";
+constexpr std::chrono::seconds kKeyBindingTimeout{5};
+
+std::string TitleOf(const SettingsPageModel& page, const InputAction& action, std::size_t bindingIndex) {
+  const bool isPart = action.Bindings()[bindingIndex].IsPartOfComposite();
+  for (const auto& row : page) {
+    const auto* const model = std::get_if<KeyBindingModel>(&row.element);
+    if (model && model->action == &action && (!isPart || model->bindingIndex == bindingIndex)) return row.Title();
+  }
+  return "";
+}
+
+// An action without composites loses all its keys: the one that is moved was its only one in the list.
+void ClearBinding(InputAction& action, std::size_t bindingIndex) {
+  if (action.Bindings()[bindingIndex].IsPartOfComposite()) return action.ApplyBindingOverride(bindingIndex, "");
+  for (std::size_t i = 0; i < action.Bindings().size(); ++i) action.ApplyBindingOverride(i, "");
+}
+
+}  // namespace
+
+KeyRebinder::KeyRebinder(std::shared_ptr<InputActions> actions, std::shared_ptr<ILegacyControllerRunner> runner)
+    : _actions(std::move(actions)), _runner(std::move(runner)) {}
+
+Task<> KeyRebinder::PerformKeyRebinding(std::shared_ptr<const SettingsPageModel> page, InputAction* action,
+                                        std::size_t bindingIndex) {
+  const auto capture = _capture.Begin();
+  Waiting.Raise(true);
+  const auto path = co_await CaptureKey({.excluded = {Key::UpArrow, Key::DownArrow, Key::LeftArrow, Key::RightArrow,
+                                                      Key::NumpadPlus, Key::NumpadMinus, Key::F10},
+                                         .timeout = kKeyBindingTimeout},
+                                        capture);
+  if (capture.IsCancelled()) co_return;  // another one has begun, or the page is gone
+  Waiting.Raise(false);
+  if (!path) co_return;
+
+  if (const auto other = FindOtherUse(*page, *path, *action, bindingIndex)) {
+    if (!co_await MayMove(other->title)) co_return;
+    ClearBinding(*other->action, other->bindingIndex);
+  }
+  action->ApplyBindingOverride(bindingIndex, *path);
+  SaveKeys();
+}
+
+// What the page doesn't list may share the key.
+std::optional<KeyRebinder::Use> KeyRebinder::FindOtherUse(const SettingsPageModel& page, const std::string& path,
+                                                          const InputAction& action, std::size_t bindingIndex) const {
+  for (auto* const other : _actions->Actions())
+    for (std::size_t i = 0; i < other->Bindings().size(); ++i) {
+      const auto& binding = other->Bindings()[i];
+      const bool isSame = other == &action && (!binding.IsPartOfComposite() || i == bindingIndex);
+      if (isSame || binding.IsComposite() || binding.EffectivePath() != path) continue;
+      if (auto title = TitleOf(page, *other, i); !title.empty()) return Use{other, i, std::move(title)};
+    }
+  return std::nullopt;
+}
+
+Task<bool> KeyRebinder::MayMove(std::string title) {
+  const auto isAccepted = std::make_shared<bool>(false);
+  co_await RunConfirmation(
+      _runner, {.TitleText = Translate("Settings/KEY_IN_USE_TITLE"),
+                .ContentText = TranslateWith("Settings/KEY_IN_USE_TEXT", title),
+                .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
+                .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)});
+  co_return *isAccepted;
+}
+
+void KeyRebinder::SaveKeys() {
+  PlayerPrefs::SetString(kKey, _actions->SaveBindingOverridesAsJson());
+  PlayerPrefs::Save();
+}
+
+void KeyRebinder::LoadKeys() {
+  const auto keys = PlayerPrefs::GetString(kKey);
+  if (keys.empty()) return;
+  try {
+    _actions->LoadBindingOverridesFromJson(keys);
+  } catch (const Exception& error) {
+    s_log.Warning("The stored keys can't be read: {0}", error.what());
+  }
+}
+
+void KeyRebinder::ResetToDefault() {
+  PlayerPrefs::DeleteKey(kKey);
+  PlayerPrefs::Save();
+  _actions->RemoveAllBindingOverrides();
+}
+
+}  // namespace game::settings

@@ -1,0 +1,124 @@
+// Every setting has its effect, at once and in the next run.
+#include <gmock/gmock.h>
+
+#include "client/testing/battle_journey.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+#include "platform/device/display.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/keyboard.h"
+#include "protomodel/player/profile.h"
+#include "services/app/quality_preset_controller.h"
+#include "services/settings/settings_controller.h"
+#include "simulation/flow/commands.h"
+#include "ui/input/input_actions.h"
+
+namespace game::settings {
+namespace {
+
+using namespace std::chrono_literals;
+
+std::string KeyOf(InputAction& action) { return action.Bindings()[0].EffectivePath(); }
+InputActions& Actions() { return *GlobalServices::Get<InputActions>(); }
+
+class SettingsJourney : public BattleJourney {
+ protected:
+  // The row with this title.
+  void OpenTab(const std::string& tab) {
+    if (TopWindow() != "StandaloneSettingsUIWindow") Click("SettingsButton");
+    Click(tab);
+  }
+};
+
+TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
+  Start({.player = "veteran"});
+  OpenTab("MainTab");
+  Wait(500ms);
+  Picture("DesktopGame");
+  ClickText("Low");
+  ClickText("High");
+  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::High);
+  Click("MainPage/Slider");
+  EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);
+  ClickText("English");
+  ClickText("Deutsch");
+  Expect("Title", "Einstellungen");
+  Picture("German");
+
+  Restart();
+  EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);
+  EXPECT_EQ(Localisation::Language(), "German");
+  OpenTab("MainTab");
+  ClickText("Deutsch");
+  ClickText("English");
+  Expect("Title", "Settings");
+  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::High);
+}
+
+TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
+  Start({.player = "veteran"});
+  OpenTab("ControlsTab");
+  Wait(500ms);
+  Picture("DesktopControls");
+  ClickText("R");
+  Expect("KeyBindingNotification");
+  Press(Key::G);
+  ExpectGone("KeyBindingNotification");
+  EXPECT_EQ(KeyOf(Actions().Gameplay.Retreat), "<Keyboard>/g");
+
+  ClickText("G");
+  Press(Key::Q);
+  Expect("ConfirmPopupUIWindow", "This key is taken");
+  Click("ConfirmPopupUIWindow/Accept");
+  Until([] { return KeyOf(Actions().Gameplay.Retreat) == "<Keyboard>/q"; }, "the new key");
+  EXPECT_EQ(KeyOf(Actions().GeneralSkillApply.Skill1), "");
+
+  Restart();
+  EXPECT_EQ(KeyOf(Actions().Gameplay.Retreat), "<Keyboard>/q");
+  OpenTab("ControlsTab");
+  ClickText("Reset the controls");
+  Click("ConfirmPopupUIWindow/Accept");
+  Until([] { return KeyOf(Actions().Gameplay.Retreat) == "<Keyboard>/r"; }, "the old key");
+  EXPECT_EQ(KeyOf(Actions().GeneralSkillApply.Skill1), "<Keyboard>/q");
+}
+
+TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
+  StartBattle();
+  Press(Key::F10);
+  Expect("StandaloneSettingsUIWindow");
+  EXPECT_FALSE(Find("AccountTab"));
+  Wait(500ms);
+  Picture("Battle");
+  Close();
+  ExpectGone("StandaloneSettingsUIWindow");
+  Press(Key::F10);
+  ClickText("Surrender and leave");
+  ExpectLobby();
+}
+
+TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
+  Start({.player = "veteran", .isPhone = true});
+  Click("SettingsButton");
+  Wait(500ms);
+  Picture("PhoneAccount");
+  Click("CopyIdButton");
+  Expect("PopupMessageUIWindow", "The ID has been copied.");
+  Close();
+  Click("SoundTab");
+  Click("MusicSlider");
+  EXPECT_NEAR(SettingsController::MusicVol(), 0.5f, 0.1f);
+  Picture("PhoneSound");
+  Click("GameTab");
+  Picture("PhoneGame");
+  Click("OfficerStyle");
+  Until([] { return MetaServer::Profile()->clientInfo->settings->oldGeneralsEnabled; }, "the old portraits");
+  Click("LanguageTab");
+  Click("German");
+  Expect("Title", "Einstellungen");
+  Restart();
+  EXPECT_EQ(Localisation::Language(), "German");
+  EXPECT_NEAR(SettingsController::MusicVol(), 0.5f, 0.1f);
+}
+
+}  // namespace
+}  // namespace game::settings

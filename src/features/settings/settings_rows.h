@@ -1,0 +1,117 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "features/settings/settings_model.h"
+#include "platform/core/subscription.h"
+#include "platform/scene/component.h"
+#include "platform/scene/math.h"
+
+namespace game {
+class Dropdown;
+class Label;
+class Slider;
+class ToggleController;
+class UIButton;
+class UIToggleButton;
+}  // namespace game
+
+namespace game::settings {
+
+// A row without a control, and the base of all others. Its texts follow the language.
+class SettingsRow : public Component {
+ public:
+  void Init(SettingsModel model);
+  virtual void ResetToDefault() {}
+  void Visit(Fields& fields) override;
+
+ protected:
+  const SettingsModel& Model() const { return _model; }
+  template <class T>
+  const T& Element() const {
+    return std::get<T>(_model.element);
+  }
+
+ private:
+  virtual void OnInit() {}
+  virtual void ShowTexts() {}
+  void OnLanguageChanged();
+
+  Ref<Label> _title;
+  SettingsModel _model;
+};
+
+// Up to five buttons in a line.
+class ButtonsRow final : public SettingsRow {
+ public:
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnInit() override;
+  void ShowTexts() override;
+
+  std::vector<Ref<UIButton>> _buttons;
+  std::vector<Subscription> _clicks;
+};
+
+class ToggleRow final : public SettingsRow {
+ public:
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnInit() override;
+  void ShowTexts() override;
+  void OnSwitched(Ref<UIToggleButton> button);
+
+  Ref<ToggleController> _toggle;
+  Ref<UIToggleButton> _left;
+  Ref<UIToggleButton> _right;
+};
+
+class SliderRow final : public SettingsRow {
+ public:
+  void ResetToDefault() override;
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnInit() override;
+  void ShowTexts() override;
+  void OnValueChanged(float value);
+
+  Ref<Slider> _slider;
+  Ref<Label> _valueText;
+};
+
+class DropdownRow final : public SettingsRow {
+ public:
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnInit() override;
+  void ShowTexts() override;
+  void OnChosen(int option) { Element<DropdownModel>().onChosen(option); }
+
+  Ref<Dropdown> _dropdown;
+};
+
+class KeyBindingRow final : public SettingsRow {
+ public:
+  void Visit(Fields& fields) override;
+
+ private:
+  void OnInit() override;
+  void ShowTexts() override;
+  void OnClicked() { Element<KeyBindingModel>().onClicked(); }
+
+  Ref<UIButton> _button;
+  Ref<Label> _buttonText;
+  Color _defaultTextColor;
+  Color _notSetTextColor;
+  Subscription _rebinding;
+};
+
+// "80%", or the other text for nothing at all.
+std::string PercentText(float value, const std::string& offTerm = {});
+
+}  // namespace game::settings

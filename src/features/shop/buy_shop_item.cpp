@@ -1,0 +1,93 @@
+#include "features/shop/buy_shop_item.h"
+
+#include "features/shop/confirm_purchase.h"
+#include "features/shop/lootbox_windows.h"
+#include "framework/locators/global_services.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
+#include "services/ads/ads_manager.h"
+#include "services/audio/audio_extensions.h"
+#include "services/notifications/notifications_tools.h"
+#include "ui/popups/critical_popups.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/purchases.h"
+#include "ui/visual/item_looks.h"
+
+namespace game::shop {
+
+Task<> BuyShopItemController::BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards) {
+  const auto turn = _purchase.TryEnter();
+  if (!turn) co_return;
+  if (shopItem->priceAmount < 1 && !shopItem->adsPlacementId.empty())
+    co_await WatchAdAndReceivePrize(shopItem, shopSlot, onShowRewards);
+  else if (shopItem->priceAmount < 1)
+    co_await BuyItem(shopItem, shopSlot, onShowRewards);
+  else if (shopItem->type == protomodel::shop::GoodsType::Lootbox)
+    co_await PopupLootboxInfoUIWindow::Open(shopItem, onShowRewards, _currencyRefillService);
+  else
+    co_await OpenBuyConfirmationPopup(shopItem, shopSlot, onShowRewards);
+}
+
+Task<> BuyShopItemController::BuyItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards) {
+  AudioExtensions::PlayOneShot("event:/META/Shopping", {});
+  if (!shopItem->productId.empty()) {
+    co_await BuyInStore(shopItem);
+    co_return;
+  }
+  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const auto purchased = co_await MetaServer::Purchase(shopItem->id, "", 1);
+  if (purchased.result != PurchaseResult::Success) co_return;
+  // The answer has changed the profile, and the slot may show another item by now.
+  if (shopSlot && shopSlot->Id() == std::string(shopItem->id)) shopSlot->Purchase();
+  onShowRewards(shopItem, purchased.items);
+}
+
+// What was bought comes by mail, to whose reveal the answer leads.
+Task<> BuyShopItemController::BuyInStore(ShopItem shopItem) {
+  const auto [result, next] = co_await _purchaser->Purchase({shopItem->id}, shopItem->productId, {});
+  if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(next);
+}
+
+Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<ShopSlot> shopSlot,
+                                                       OnShowRewards onShowRewards) {
+  const auto check =
+      co_await _currencyRefillService->CheckAndRefill(shopItem->priceCurrency, shopItem->priceAmount, true);
+  if (!CanPay(check)) co_return;
+  // A player who has just made up the price has confirmed the purchase with that.
+  if (check == CurrencyCheckResult::Enough) {
+    const auto answer = std::make_shared<bool>(false);
+    co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
+    const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
+    const auto reward = ItemParser::Parse(shopItem->reward, *MetaServer::Config());
+    window->Logic()->Init(shopItem, reward.empty() ? "" : VisualConfigUtils::GetName(*reward.front()),
+                          [answer] { *answer = true; });
+    co_await WaitUntil([window] { return !window || !window->Shown().value_or(false); });
+    if (!*answer) co_return;
+  }
+  co_await BuyItem(shopItem, shopSlot, onShowRewards);
+}
+
+Task<> BuyShopItemController::WatchAdAndReceivePrize(ShopItem shopItem, Ref<ShopSlot> shopSlot,
+                                                     OnShowRewards onShowRewards) {
+  const auto fail = [&](SomethingWentWrongSeverity severity) {
+    RunSomethingWentWrong(_legacyControllerRunner, SomethingWentWrongPayload(severity)).Forget();
+  };
+  const auto ad = MetaServer::Config()->ads.Get(shopItem->adsPlacementId).Hold();
+  if (!ad) co_return fail(SomethingWentWrongSeverity::AdConfigNotExist);
+  if (MetaServer::Profile()->GetTimeLeftMilli(shopItem->adsPlacementId) >= 1) co_return;
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  const bool isWatched = co_await _adsManager->Show({ad->mediationAdsPlacement, ad->adsType});
+  waiting.Dispose();
+  if (!isWatched) co_return fail(SomethingWentWrongSeverity::FailedResultOfShowingAds);
+  NotificationsTools::CreateNotificationsForType("AdsLootbox");
+  co_await BuyItem(shopItem, shopSlot, onShowRewards);
+}
+
+}  // namespace game::shop

@@ -1,0 +1,143 @@
+// Cards that show one of the player's offers: in the shop, in the lobby's banner and in a popup of its own.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "features/purchases/plates.h"
+#include "meta/items/item.h"
+#include "platform/tasks/latest_load.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "platform/ui/image.h"
+#include "ui/items/reward_card.h"
+#include "ui/routes/purchases.h"
+#include "ui/routes/shop_states.h"
+#include "ui/widgets/button.h"
+
+namespace protomodel::shop {
+struct IOfferConfig;
+struct Offer;
+}  // namespace protomodel::shop
+
+namespace game::shop {
+
+using OfferPtr = std::shared_ptr<protomodel::shop::Offer>;
+
+class OfferWatchAdsButton;
+
+class OfferSlotBase : public Component {
+ public:
+  Event<const OfferWrappedData&> OnShowOfferClick;  // the player wants to see the offer in its own window
+
+  // Shown once everything is there. An offer that the configuration doesn't know any more stays hidden.
+  Task<> Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer, std::string placement);
+  void SetOnPurchased(std::function<void()> onPurchased) { _onPurchased = std::move(onPurchased); }
+  void DeInitialize();
+
+  bool IsInitialized() const { return _initialized; }
+  std::string OfferId() const;
+  const OfferPtr& GetOffer() const { return _offer; }
+  const std::shared_ptr<const protomodel::shop::IOfferConfig>& OfferConfig() const { return _offerConfig; }
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnFrame() override;
+
+  virtual Task<> InitializeInternal() { return CompletedTask(); }
+  virtual std::string TitleTerm() const;
+  virtual std::string BackgroundKey() const;
+  void ShowOffer(const char* placement, Type source);
+  void Purchased() const {
+    if (_onPurchased) _onPurchased();
+  }
+
+ private:
+  Task<> LoadBackground(std::shared_ptr<IAssetProvider> assets, CancellationToken token);
+  void SetDiscount();
+
+  Ref<LocalizedText> _title;
+  Ref<purchases::OfferTimerPlate> _offerTimerPlate;
+  Ref<Image> _background;
+  Ref<purchases::DiscountPlate> _discountPlate;
+
+  OfferPtr _offer;
+  std::shared_ptr<const protomodel::shop::IOfferConfig> _offerConfig;
+  std::function<void()> _onPurchased;
+  bool _initialized = false;
+  LatestLoad _filling;
+};
+
+// With what is in it, the price, and a button that buys.
+class ShopBigStandardOfferSlot : public OfferSlotBase {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  Task<> InitializeInternal() override;
+  virtual Items GetRewards() const;
+  virtual Task<> BuyOffer();
+  const std::vector<Ref<UIRewardCard>>& Cards() const { return _cardInstances; }
+
+ private:
+  Task<> CreateRewardsAsync();
+  void SetQuantity();
+  void UpdateOfferPrice();
+  void UpdateWatchAdsButton();
+  void OpenInfo();
+
+  Ref<LocalizedText> _description;  // may be left out, as the next four
+  Ref<purchases::QuantityPlate> _quantityPlate;
+  Ref<UIButton> _infoButton;
+  Ref<GameObject> _previousPriceHolder;
+  Ref<Label> _previousPrice;
+  Ref<UIButton> _buyButton;
+  Ref<Label> _totalPrice;
+  Ref<Image> _currencyIcon;
+  Ref<GameObject> _priceLoading;
+  Ref<OfferWatchAdsButton> _watchAdsButton;  // in place of the other button; may be left out
+  Ref<UIRewardCardPool> _cardsPool;
+  Ref<Transform> _cardsContainer;
+
+  std::vector<Ref<UIRewardCard>> _cardInstances;
+  bool _isLocked = false;
+  OneAtATime _purchase;
+};
+
+// Shows what the pass adds, and leads to the window in which it is bought.
+class ShopBattlePassOfferSlot final : public ShopBigStandardOfferSlot {
+ protected:
+  Items GetRewards() const override;
+  Task<> BuyOffer() override;
+};
+
+// One entry of the lobby's banner, which is a picture and a button as a whole.
+class SmallLobbyOfferSlot final : public OfferSlotBase {
+ public:
+  void SetSelected(bool isSelected);
+  bool IsAnimating() const { return _isAnimating; }
+  Task<> RunChangeAnimation(std::function<void()> change);  // the entry is invisible when it is changed
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  std::string TitleTerm() const override;
+  std::string BackgroundKey() const override;
+
+ private:
+  void ShowOfferWindow();
+
+  Ref<UIButton> _info;
+  Ref<CanvasGroup> _canvasGroup;
+  Ref<GameObject> _selectionMark;
+  float _showTime = 1.5f;
+  float _hideTime = 0.5f;
+  bool _isAnimating = false;
+};
+
+class OfferSlotPool final : public BaseLocalPool<OfferSlotBase> {};
+
+}  // namespace game::shop

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "ui/widgets/button.h"
+
+namespace protomodel::shop {
+struct Offer;
+}
+
+namespace game::shop {
+
+// Pays for an offer with ads, one a click. The backend counts them, and sends the goods by mail after the last.
+class OfferWatchAdsButton final : public Component {
+ public:
+  void Initialize(std::shared_ptr<const protomodel::shop::Offer> offer, std::string subOfferId);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnDestroy() override;
+
+ private:
+  void Refresh();
+  Task<> WatchAds();
+
+  Ref<GameObject> _adsNotAvailableState;
+  Ref<GameObject> _adsAvailableState;
+  Ref<Label> _counter;
+  Ref<UIButton> _button;
+  std::shared_ptr<const protomodel::shop::Offer> _offer;
+  std::string _subOfferId;
+};
+
+}  // namespace game::shop

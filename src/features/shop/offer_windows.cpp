@@ -1,0 +1,167 @@
+#include "features/shop/offer_windows.h"
+
+#include "features/hangar/hangar_slot_loader.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/shop/offer.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/items/meta_voice_player.h"
+#include "ui/visual/item_looks.h"
+
+namespace game::shop {
+namespace {
+
+using hangar::CameraHorizontalPosition;
+using hangar::HangarSlotLoader;
+
+const LoggerOf<SceneStandardOfferSlot> s_log;
+
+// The unit that stands in the hangar for a thing; empty for a skin that belongs to none.
+std::string ModelOf(const Item& reward) {
+  if (!reward.As<UnitSkinItem>()) return reward.Id;
+  const auto& skin = MetaServer::Config()->unitSkins.Get(reward.Id);
+  if (!skin) s_log.Error("Card Id is empty for skin {0}, unit will not be loaded", reward.Id);
+  return skin ? std::string(skin->cardId) : "";
+}
+
+}  // namespace
+
+Task<> OfferUIWindow::InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) {
+  _offerSlot->SetOnPurchased([this] { InvokeBackButton(); });
+  co_await _offerSlot->Initialize(assets, offer.Model, offer.Placement);
+  ZellAnalytics::ShowOffer(*offer.Model, "popup", offer.Source.Name());
+}
+
+void OfferUIWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_offerSlot", _offerSlot);
+}
+
+void OfferSceneUIWindow::OnAwake() { _shopButton->Clicked.Subscribe(this, &OfferSceneUIWindow::GoToShop); }
+
+Task<> OfferSceneUIWindow::InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) {
+  _offerSlot->SetOnPurchased([this] { InvokeBackButton(); });
+  _onUnit = _offerSlot->OnGoToUnitWindow.Subscribe([this](const std::string& id) { OnGoToUnitWindow.Raise(id); });
+  co_await _offerSlot->Initialize(assets, offer.Model, offer.Placement);
+  ZellAnalytics::ShowOffer(*offer.Model, "fullScreenPopUp", offer.Source ? offer.Source.FullName() : "",
+                           offer.Navigation);
+}
+
+void OfferSceneUIWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_offerSlot", _offerSlot);
+  fields("_shopButton", _shopButton);
+}
+
+void SceneStandardOfferSlot::OnWake() {
+  ShopBigStandardOfferSlot::OnWake();
+  _nextReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::SelectNext);
+  _previousReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::SelectPrevious);
+  _detailsButton->Clicked.Subscribe(this, &SceneStandardOfferSlot::OnDetailsButtonClicked);
+}
+
+void SceneStandardOfferSlot::OnEnable() {
+  const auto input = GlobalServices::Get<IUIInputActions>();
+  _subscriptions.push_back(input->OnNextContent.Subscribe([this] { SelectNext(); }));
+  _subscriptions.push_back(input->OnPrevContent.Subscribe([this] { SelectPrevious(); }));
+}
+
+void SceneStandardOfferSlot::OnDisable() {
+  _subscriptions.clear();
+  _selectedReward = -1;
+}
+
+Task<> SceneStandardOfferSlot::Load() {
+  const auto& cards = Cards();
+  SetVisible(_nextReward, cards.size() > 1);
+  SetVisible(_previousReward, cards.size() > 1);
+  for (const auto& card : cards) {
+    card->clickShowsTooltip = false;
+    _subscriptions.push_back(card->OnClickCard.Subscribe([this](Ref<UIRewardCard> clicked) {
+      const auto found = std::ranges::find(Cards(), clicked);
+      return found == Cards().end() ? CompletedTask() : SetSelected(static_cast<int>(found - Cards().begin()));
+    }));
+  }
+  return cards.empty() ? CompletedTask() : SetSelected(0);
+}
+
+void SceneStandardOfferSlot::Step(int by) {
+  const int count = static_cast<int>(Cards().size());
+  if (count > 0) SetSelected((_selectedReward + by + count) % count).Forget();
+}
+
+Task<> SceneStandardOfferSlot::SetSelected(int newIndex) {
+  if (newIndex == _selectedReward) co_return;
+  const auto& cards = Cards();
+  for (int i = 0; i < std::ssize(cards); ++i) {
+    cards[i]->SetDisplaySelection(i == newIndex);
+    cards[i]->clickShowsTooltip = i == newIndex;
+  }
+  _selectedReward = newIndex;
+  const auto reward = cards[newIndex]->GetItem();
+  ShowTexts(reward);
+  co_await ShowModel(reward, _selection.Begin(DestroyToken()));
+}
+
+void SceneStandardOfferSlot::ShowTexts(const std::shared_ptr<const Item>& reward) {
+  const bool isSkin = reward->As<UnitSkinItem>();
+  const auto config = MetaServer::Config();
+  _itemTitle->SetText(VisualConfigUtils::GetName(*reward));
+  SetVisible(_detailsButton, isSkin || reward->As<CardShardItem>());
+  SetVisible(_skinBonuses, isSkin);
+  SetVisible(_unitText, isSkin);
+  SetVisible(_tagView, false);
+  if (isSkin) {
+    _skinBonuses->SetSkin(reward->Id);
+    _unitText->SetText(VisualConfigUtils::GetName(CardShardItem(ModelOf(*reward), 1)));
+  }
+  if (const auto& card = config->cards.Get(reward->Id)) {
+    SetVisible(_tagView, true);
+    _tagView->SetTags(static_cast<simulation::EntityTag>(card->visibleTags), _tagAssets.Get(), DestroyToken()).Forget();
+  }
+}
+
+Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, CancellationToken token) {
+  const auto model = ModelOf(*reward);
+  if (model.empty()) co_return;
+  const bool isSkin = reward->As<UnitSkinItem>();
+  const auto type = isSkin ? HangarModelType::Unit : VisualConfigUtils::ResolveHangarItemType(*reward);
+  const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(model, CameraHorizontalPosition::Offer, type,
+                                                                            false, true, token);
+  if (token.IsCancelled()) co_return;
+  if (isSkin) co_await HangarSlotLoader::Instance()->ApplySkin(reward->Id);
+  _rotator->Init(slot);
+  if (std::shared_ptr<IMetaVoicePlayer> voices; GlobalServices::TryGet(voices))
+    voices->TryPlayVoice(model, MetaVoiceTarget::Offer, token);
+}
+
+Task<> SceneStandardOfferSlot::Unload(bool unloadModel) {
+  _selection.Cancel();
+  if (unloadModel) HangarSlotLoader::Instance()->ResetUnitResources(HangarSlotLoader::Context::Single);
+  return CompletedTask();
+}
+
+void SceneStandardOfferSlot::OnDetailsButtonClicked() {
+  if (_selectedReward >= 0 && _selectedReward < std::ssize(Cards()))
+    OnGoToUnitWindow.Raise(Cards()[_selectedReward]->GetItem()->Id);
+}
+
+void SceneStandardOfferSlot::Visit(Fields& fields) {
+  ShopBigStandardOfferSlot::Visit(fields);
+  fields("_nextReward", _nextReward);
+  fields("_previousReward", _previousReward);
+  fields("_rotator", _rotator);
+  fields("_itemTitle", _itemTitle);
+  fields("_skinBonuses", _skinBonuses);
+  fields("_unitText", _unitText);
+  fields("_tagView", _tagView);
+  fields("_detailsButton", _detailsButton);
+}
+
+}  // namespace game::shop

@@ -1,0 +1,90 @@
+// The two windows in which an offer is seen by itself: a popup, and a screen with its goods in the hangar.
+#pragma once
+
+#include <string>
+
+#include "features/hangar/hangar_controller.h"
+#include "features/shop/offer_slots.h"
+#include "ui/items/skin_bonuses.h"
+#include "ui/items/tag_views.h"
+#include "ui/windows/light_window.h"
+
+namespace game::shop {
+
+class IOfferWindow : public Implements<IUISystem> {
+ public:
+  Event<> OnShopClicked;
+  Event<const std::string&> OnGoToUnitWindow;  // with the id of a card or a skin
+
+  virtual Task<> InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) = 0;
+  // These do nothing in the popup.
+  virtual Task<> Activate() { return CompletedTask(); }
+  virtual Task<> Unload(bool /*unloadModel*/) { return CompletedTask(); }
+};
+
+class OfferUIWindow final : public LightUIWindow<OfferUIWindow>, public Implements<IOfferWindow> {
+ public:
+  Task<> InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) override;
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<ShopBigStandardOfferSlot> _offerSlot;
+};
+
+// Shows one of the offer's goods at a time.
+class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot {
+ public:
+  Event<const std::string&> OnGoToUnitWindow;
+
+  Task<> Load();
+  Task<> Unload(bool unloadModel);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  void SelectNext() { Step(1); }
+  void SelectPrevious() { Step(-1); }
+  void Step(int by);
+  Task<> SetSelected(int newIndex);
+  void ShowTexts(const std::shared_ptr<const Item>& reward);
+  Task<> ShowModel(std::shared_ptr<const Item> reward, CancellationToken token);
+  void OnDetailsButtonClicked();
+
+  Ref<UIButton> _nextReward;
+  Ref<UIButton> _previousReward;
+  Ref<hangar::UnitRotator> _rotator;
+  Ref<Label> _itemTitle;
+  Ref<SkinBonuses> _skinBonuses;
+  Ref<Label> _unitText;
+  Ref<UnitInfoTagView> _tagView;
+  Ref<UIButton> _detailsButton;
+
+  int _selectedReward = -1;
+  LatestLoad _selection;
+  OwnAssets _tagAssets;
+  std::vector<Subscription> _subscriptions;
+};
+
+class OfferSceneUIWindow final : public LightUIWindow<OfferSceneUIWindow>, public Implements<IOfferWindow> {
+ public:
+  Task<> InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) override;
+  Task<> Activate() override { return _offerSlot->Load(); }
+  Task<> Unload(bool unloadModel) override { return _offerSlot->Unload(unloadModel); }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void GoToShop() { OnShopClicked.Raise(); }
+
+  Ref<SceneStandardOfferSlot> _offerSlot;
+  Ref<UIButton> _shopButton;
+  Subscription _onUnit;
+};
+
+}  // namespace game::shop

@@ -1,0 +1,227 @@
+#include "features/shop/shop_groups.h"
+
+#include <algorithm>
+#include <map>
+
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/locators/global_services.h"
+#include "framework/services/platform_utils.h"
+#include "framework/time/time_service.h"
+#include "framework/utils/stable_sort.h"
+#include "meta/items/item_parser.h"
+#include "meta/rules/daily_offer_ops.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/items.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
+#include "services/ads/ads_manager.h"
+#include "services/guidance/game_triggers.h"
+#include "services/guidance/tutorial_controller.h"
+#include "services/integrations/web_pages.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/meta_subscription.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/purchases.h"
+#include "ui/screens/screen_events.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::shop {
+namespace {
+
+using protomodel::common::CurrencyId;
+
+constexpr float kRefreshTimeInterval = 20;
+
+bool IsFlagOn(const std::string& flag) { return GlobalServices::Get<IFeatureFlags>()->IsActive(flag); }
+
+bool IsForAd(const protomodel::shop::Item& item) { return !item.adsPlacementId.empty(); }
+
+}  // namespace
+
+bool AreAdLootboxesSold() {
+  return IsFlagOn("feature_videoAds_item_shop") && GlobalServices::Get<IPlatformUtils>()->IsMobile();
+}
+
+void ItemsGroupView::Fill(const std::vector<ShopItem>& items, bool areDailyOffers) {
+  _pool->ReleaseMany(_shopSlots);
+  for (const auto& item : items)
+    _shopSlots.emplace_back(_pool->GetOrCreate(_list))->Init(item, _model.onBuyItem, areDailyOffers);
+  GetGameObject()->SetActive(!items.empty());
+}
+
+Ref<RectTransform> ItemsGroupView::GetItemRectTransform(const std::string& id) const {
+  const auto slot =
+      std::ranges::find_if(_shopSlots, [&](const auto& one) { return EqualIgnoringCase(one->Id(), id); });
+  return slot == _shopSlots.end() ? Ref<RectTransform>() : (*slot)->template GetComponent<RectTransform>();
+}
+
+void ItemsGroupView::Visit(Fields& fields) {
+  fields("_pool", _pool);
+  fields("_list", _list);
+}
+
+void DailyOffersShopGroupView::OnWake() {
+  _refreshDailyOffersButton->ClickedAsync.Subscribe(this, &DailyOffersShopGroupView::TryRefreshDailyOffers);
+}
+
+Task<> DailyOffersShopGroupView::OnShow(const ShopModel& model) {
+  SetModel(model);
+  _refreshDailyOffersButtonText->SetText(
+      Format("{0}", MetaServer::Config()->dailyOffersSettings.OrEmpty().refreshPrice));
+  RefreshItems();
+  _onLogin = SubscribeToMeta<AuthenticatedEvent>(this, [this](const auto&) { RefreshItems(); });
+  return CompletedTask();
+}
+
+int DailyOffersShopGroupView::FreeSlots() const {
+  const auto profile = MetaServer::Profile();
+  return static_cast<int>(std::ranges::count_if(profile->dailyOffers.OrEmpty().items, [](const auto& item) {
+    return item->enabled && item->priceAmount == 0;
+  }));
+}
+
+void DailyOffersShopGroupView::RefreshItems() {
+  const auto config = MetaServer::Config();
+  std::map<int, ShopItem> bySlot;
+  for (const auto& item : MetaServer::Profile()->dailyOffers.OrEmpty().items) {
+    const auto& source = config->dailyOffersItems.Get(item->id);
+    if (source && source->slot >= 1 && source->slot <= config->dailyOffersSettings.OrEmpty().slotsCount)
+      bySlot[source->slot] = item.Hold();
+  }
+  std::vector<ShopItem> items;
+  for (const auto& [slot, item] : bySlot) items.push_back(item);
+  Fill(items, true);
+  UpdateRefreshTime();
+}
+
+void DailyOffersShopGroupView::OnFrame() {
+  _refreshTimeCurrent -= GameTime::Delta();
+  if (_refreshTimeCurrent <= 0) UpdateRefreshTime();
+}
+
+void DailyOffersShopGroupView::UpdateRefreshTime() {
+  _refreshTimeCurrent = kRefreshTimeInterval;
+  const auto now = ToEpochMilli(GlobalServices::Get<ITimeService>()->GetCurrentUtcTime());
+  const TimeParts left(std::chrono::milliseconds(DailyOfferOps::GetNextRefreshTime(*MetaServer::Config()) - now));
+  _refreshTimeText->SetText(TranslateWith("Shop/REFRESH_TIME", left.hours, left.minutes));
+}
+
+Task<> DailyOffersShopGroupView::TryRefreshDailyOffers() {
+  const int price = MetaServer::Config()->dailyOffersSettings.OrEmpty().refreshPrice;
+  const auto check = co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true);
+  if (!CanPay(check)) co_return;
+  const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+  if (co_await MetaServer::RefreshDailyOffers())
+    ZellAnalytics::ItemSpent({"Tokens", price, ItemSpendItemType::currency}, NonItemGainType::RefreshDailyOffers);
+  RefreshItems();
+}
+
+void DailyOffersShopGroupView::Visit(Fields& fields) {
+  ItemsGroupView::Visit(fields);
+  fields("_refreshDailyOffersButton", _refreshDailyOffersButton);
+  fields("_refreshDailyOffersButtonText", _refreshDailyOffersButtonText);
+  fields("_refreshTimeText", _refreshTimeText);
+}
+
+Task<> LootboxShopGroupView::OnShow(const ShopModel& model) {
+  SetModel(model);
+  RefreshItems();
+  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { RefreshItems(); });
+  return CompletedTask();
+}
+
+int LootboxShopGroupView::FreeSlots() const {
+  if (!AreAdLootboxesSold()) return 0;
+  const auto profile = MetaServer::Profile();
+  return static_cast<int>(std::ranges::count_if(profile->dailyLootboxes.OrEmpty().items, [&](const auto& item) {
+    return IsForAd(*item) && profile->GetTimeLeftMilli(item->adsPlacementId) == 0;
+  }));
+}
+
+void LootboxShopGroupView::RefreshItems() {
+  std::vector<ShopItem> items;
+  const bool hasAds = AreAdLootboxesSold();
+  if (IsFlagOn("shop_reinforcement_section_enabled"))
+    for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items)
+      if (hasAds || !IsForAd(*item)) items.push_back(item.Hold());
+  StableSortBy(items, [](const ShopItem& item) { return std::pair(!IsForAd(*item), item->slot); });
+  Fill(items, false);
+  UIService::RaiseNew<ShopLootboxRefreshedEvent>();
+}
+
+Task<> CurrenciesGroupView::OnShow(const ShopModel& model) {
+  SetModel(model);
+  Fill(GetItems(), false);
+  return CompletedTask();
+}
+
+std::vector<ShopItem> CurrenciesGroupView::GetItems() const {
+  auto items = MetaServer::Config()->RetrieveBankItems(*MetaServer::Profile());
+  std::erase_if(items, [&](const ShopItem& item) { return !Sells(item->reward); });
+  StableSortBy(items, [](const ShopItem& item) { return item->slot; });
+  return items;
+}
+
+bool CurrenciesGroupView::Sells(const std::string& reward) const {
+  const auto config = MetaServer::Config();
+  return std::ranges::any_of(ItemParser::Parse(reward, *config), [&](const auto& item) {
+    if (const auto* const currency = item->template As<CurrencyItem>())
+      return std::ranges::count(_allowedCurrencyIds, currency->currencyId) > 0;
+    const auto& rewards = config->lootboxes.Get(item->Id).OrEmpty().leagueRewards;
+    if (!item->template As<LootboxItem>() || rewards.empty()) return false;
+    const int league = std::clamp(MetaServer::Profile()->LeagueIdx(*config), 0, static_cast<int>(rewards.size()) - 1);
+    return std::ranges::any_of(ItemParser::Parse(rewards.Get(league), *config), [&](const auto& inside) {
+      const auto* const currency = inside->template As<CurrencyItem>();
+      return currency && std::ranges::count(_allowedCurrencyIds, currency->currencyId) > 0;
+    });
+  });
+}
+
+void CurrenciesGroupView::Visit(Fields& fields) {
+  ItemsGroupView::Visit(fields);
+  fields("_shopGroup", _shopGroup);
+  fields("_allowedCurrencyIds", _allowedCurrencyIds);
+}
+
+void TokensGroupView::OnWake() { _offerwallButton->Clicked.Subscribe(this, &TokensGroupView::OnOfferwallClicked); }
+
+Task<> TokensGroupView::OnShow(const ShopModel& model) {
+  const auto offerwall = GlobalServices::Get<IOfferwallService>();
+  _offerwallBanner->SetActive(offerwall->IsReady());
+  offerwall->RequestOfferwall();
+  return CurrenciesGroupView::OnShow(model);
+}
+
+void TokensGroupView::OnOfferwallClicked() {
+  GlobalServices::Get<IOfferwallService>()->ShowOfferwall(DestroyToken()).Forget();
+}
+
+void TokensGroupView::Visit(Fields& fields) {
+  CurrenciesGroupView::Visit(fields);
+  fields("_offerwallBanner", _offerwallBanner);
+  fields("_offerwallButton", _offerwallButton);
+}
+
+void AghanimShopSlot::OnButtonClicked() {
+  const auto profile = MetaServer::Profile();
+  const auto hub = GlobalServices::Get<OpenGameHub>();
+  (_openDailyRewards ? hub->OpenDailyRewards(profile->Id(), profile->Tag()) : hub->OpenHub(profile->Id(), profile->Tag()))
+      .Forget();
+}
+
+void AghanimShopSlot::Visit(Fields& fields) {
+  fields("_button", _button);
+  fields("_openDailyRewards", _openDailyRewards);
+}
+
+Task<> WebshopGroupView::OnShow(const ShopModel&) {
+  GetGameObject()->SetActive(IsFlagOn("feature_aghanim_shop_group") &&
+                             TutorialController::IsCompleted(simulation::TutorialId::CardTraining, true));
+  return CompletedTask();
+}
+
+}  // namespace game::shop

@@ -1,0 +1,128 @@
+// The sections of the shop that sell items.
+#pragma once
+
+#include <vector>
+
+#include "features/shop/shop_group_view.h"
+#include "protomodel/common/common.proto.h"
+
+namespace game {
+class ICurrencyRefillService;
+class IOfferwallService;
+}  // namespace game
+
+namespace game::shop {
+
+// Whether lootboxes can be had for an ad: not on a device without ads.
+bool AreAdLootboxesSold();
+
+// A section whose slots come from one pool.
+class ItemsGroupView : public ShopGroupView {
+ public:
+  Ref<RectTransform> GetItemRectTransform(const std::string& id) const override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void Fill(const std::vector<ShopItem>& items, bool areDailyOffers);
+  const ShopModel& Model() const { return _model; }
+  void SetModel(const ShopModel& model) { _model = model; }
+
+ private:
+  Ref<ShopSlotPool> _pool;
+  Ref<Transform> _list;
+  std::vector<Ref<ShopSlot>> _shopSlots;
+  ShopModel _model;
+};
+
+class DailyOffersShopGroupView final : public ItemsGroupView {
+ public:
+  ShopGroup Group() const override { return ShopGroup::DailyOffers; }
+  int FreeSlots() const override;
+  Task<> OnShow(const ShopModel& model) override;
+  void Unsubscribe() override { _onLogin.End(); }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnFrame() override;
+
+ private:
+  void RefreshItems();
+  void UpdateRefreshTime();
+  Task<> TryRefreshDailyOffers();
+
+  Ref<UIButton> _refreshDailyOffersButton;
+  Ref<Label> _refreshDailyOffersButtonText;
+  Ref<Label> _refreshTimeText;
+  float _refreshTimeCurrent = 0;
+  Subscription _onLogin;
+};
+
+// Those for an ad come first.
+class LootboxShopGroupView final : public ItemsGroupView {
+ public:
+  ShopGroup Group() const override { return ShopGroup::LootBoxes; }
+  int FreeSlots() const override;
+  Task<> OnShow(const ShopModel& model) override;
+  void Unsubscribe() override { _onProfile.End(); }
+
+ private:
+  void RefreshItems();
+
+  Subscription _onProfile;
+};
+
+// The packs of the bank that hold any of these currencies, given directly or in a lootbox.
+class CurrenciesGroupView : public ItemsGroupView {
+ public:
+  ShopGroup Group() const override { return _shopGroup; }
+  Task<> OnShow(const ShopModel& model) override;
+  void Visit(Fields& fields) override;
+
+ private:
+  std::vector<ShopItem> GetItems() const;
+  bool Sells(const std::string& reward) const;
+
+  ShopGroup _shopGroup = ShopGroup::Bank;
+  std::vector<protomodel::common::CurrencyId> _allowedCurrencyIds;
+};
+
+// Tokens can also be earned at the offer wall.
+class TokensGroupView final : public CurrenciesGroupView {
+ public:
+  Task<> OnShow(const ShopModel& model) override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  void OnOfferwallClicked();
+
+  Ref<GameObject> _offerwallBanner;
+  Ref<UIButton> _offerwallButton;
+};
+
+// Leads to the web shop's page for the player.
+class AghanimShopSlot final : public Component {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _button->Clicked.Subscribe(this, &AghanimShopSlot::OnButtonClicked); }
+
+ private:
+  void OnButtonClicked();
+
+  Ref<UIButton> _button;
+  bool _openDailyRewards = false;
+};
+
+class WebshopGroupView final : public ShopGroupView {
+ public:
+  ShopGroup Group() const override { return ShopGroup::Webshop; }
+  Ref<RectTransform> GetItemRectTransform(const std::string&) const override { return GetRect(); }
+  Task<> OnShow(const ShopModel& model) override;
+};
+
+}  // namespace game::shop

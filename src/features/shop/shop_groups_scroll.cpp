@@ -1,0 +1,141 @@
+#include "features/shop/shop_groups_scroll.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "meta/needs/need_event_sender.h"
+#include "platform/ui/layout.h"
+#include "services/guidance/game_triggers.h"
+
+namespace game::shop {
+
+void ShopGroupButton::OnClick() {
+  GroupButtonClick.Raise(_group);
+  if (_elementId != UIElementId{}) ReportButtonClick(_elementId);
+}
+
+void ShopGroupButton::Visit(Fields& fields) {
+  fields("_group", _group);
+  fields("_elementId", _elementId);
+  fields("_button", _button, ".");
+  fields("_selected", _selected);
+  fields("_counter", _counter);
+}
+
+void ShopGroupsScroll::OnWake() {
+  for (const auto& button : _buttons)
+    _clicks.push_back(button->GroupButtonClick.Subscribe([this](ShopGroup group) { ScrollToGroup(group, false); }));
+}
+
+void ShopGroupsScroll::Init(std::vector<Ref<ShopGroupView>> groups) {
+  _groups = std::move(groups);
+  UpdateButtons();
+}
+
+void ShopGroupsScroll::UpdateButtons() {
+  for (const auto& button : _buttons) {
+    const auto group = Find(button->Group());
+    button->GetGameObject()->SetActive(static_cast<bool>(group));
+    if (group) button->UpdateFreeSlotsCounter(group->FreeSlots());
+    button->ToggleSelection(button->Group() == _currentGroup);
+  }
+}
+
+Ref<ShopGroupView> ShopGroupsScroll::Find(ShopGroup group) const {
+  const auto isIt = [&](const auto& view) {
+    const bool isPartOfBank = group == ShopGroup::Bank && view->Group() == ShopGroup::Tokens;
+    return (view->Group() == group || isPartOfBank) && view->GetGameObject()->IsActive();
+  };
+  const auto found = std::ranges::find_if(_groups, isIt);
+  return found == _groups.end() ? Ref<ShopGroupView>() : *found;
+}
+
+void ShopGroupsScroll::ScrollToGroup(ShopGroup group, bool immediately) {
+  const auto view = Find(group);
+  if (!view) return;
+  SetGroup(view->Group());
+  SnapTo(view->GetRect(), immediately);
+}
+
+void ShopGroupsScroll::ScrollToItem(const std::string& itemId) {
+  for (const auto& view : _groups) {
+    const auto area = view->GetItemRectTransform(itemId);
+    if (!area) continue;
+    SetGroup(view->Group());
+    return SnapTo(area, false);
+  }
+}
+
+void ShopGroupsScroll::ScrollToNextGroup() {
+  const auto current = std::ranges::find(_groups, _currentGroup, [](const auto& view) { return view->Group(); });
+  const auto isActive = [](const auto& view) { return view->GetGameObject()->IsActive(); };
+  if (current == _groups.end()) return;
+  const auto next = std::find_if(current + 1, _groups.end(), isActive);
+  if (next != _groups.end()) ScrollToGroup((*next)->Group(), false);
+}
+
+void ShopGroupsScroll::ScrollVertical(float units) {
+  _target = nullptr;
+  MoveTo(Position() + units);
+}
+
+float ShopGroupsScroll::TopOf(Ref<RectTransform> area) const {
+  const auto content = _scroll->Content();
+  const auto corners = content->WorldCorners();
+  const float scale = (corners[1].y - corners[0].y) / std::max(content->Size().y, 1.f);
+  return (corners[1].y - area->WorldCorners()[1].y) / std::max(scale, 0.001f);
+}
+
+void ShopGroupsScroll::MoveTo(float position) {
+  const auto content = _scroll->Content();
+  const float end = std::max(content->Size().y - _scroll->Viewport()->Size().y, 0.f);
+  _lastPosition = std::clamp(position, 0.f, end);
+  content->SetAnchoredPosition({content->AnchoredPosition().x, _lastPosition});
+}
+
+void ShopGroupsScroll::SnapTo(Ref<RectTransform> area, bool immediately) {
+  _scroll->StopMovement();
+  _target = area;
+  _lastPosition = Position();
+  if (immediately) MoveTo(TopOf(area));
+}
+
+void ShopGroupsScroll::OnLateFrame() {
+  const float position = Position();
+  const bool isMovedByPlayer = std::abs(position - _lastPosition) > 0.5f;
+  if (isMovedByPlayer) _target = nullptr;
+  _lastPosition = position;
+  if (_target) {
+    const float left = TopOf(_target) - position;
+    MoveTo(position + left * std::min(_speed * GameTime::Delta(), 1.f));
+    // The last groups can't reach the top.
+    if (std::abs(left) < 1 || std::abs(_lastPosition - position) < 0.05f) _target = nullptr;
+  } else if (isMovedByPlayer) {
+    SelectWhatIsSeen();
+  }
+}
+
+// That is the group which crosses a line a little below the top.
+void ShopGroupsScroll::SelectWhatIsSeen() {
+  const float line = _lastPosition + _scroll->Viewport()->Size().y / 4;
+  for (const auto& view : _groups) {
+    const auto area = view->GetRect();
+    if (view->GetGameObject()->IsActive() && TopOf(area) + area->Size().y > line) return SetGroup(view->Group());
+  }
+}
+
+void ShopGroupsScroll::SetGroup(ShopGroup group) {
+  const bool isNew = std::exchange(_currentGroup, group) != group;
+  for (const auto& button : _buttons) button->ToggleSelection(button->Group() == group);
+  if (!isNew) return;
+  GroupSelected.Raise(group);
+  NeedEventSender::SendNeedEvent(simulation::NeedType::ShopGroupSelected, NeedParam{.value = static_cast<int>(group)});
+}
+
+void ShopGroupsScroll::Visit(Fields& fields) {
+  fields("_scroll", _scroll);
+  fields("_buttons", _buttons);
+  fields("_speed", _speed);
+}
+
+}  // namespace game::shop

@@ -1,0 +1,77 @@
+// The shop's column of groups, and the buttons that lead to them.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "features/shop/shop_group_view.h"
+#include "framework/ui/ui_element_id.h"
+#include "platform/ui/scroll_view.h"
+#include "ui/widgets/toggle_buttons.h"
+
+namespace game::shop {
+
+class ShopGroupButton final : public Component {
+ public:
+  Event<ShopGroup> GroupButtonClick;
+
+  ShopGroup Group() const { return _group; }
+  void UpdateFreeSlotsCounter(int freeSlotsAmount) { _counter->SetValue(freeSlotsAmount); }
+  void ToggleSelection(bool value) { _selected->SetActive(value); }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _button->Clicked.Subscribe(this, &ShopGroupButton::OnClick); }
+
+ private:
+  void OnClick();
+
+  ShopGroup _group{};
+  UIElementId _elementId{};
+  Ref<UIButton> _button;
+  Ref<GameObject> _selected;
+  Ref<UINotificationCounter> _counter;
+};
+
+// The selected group follows what is seen. A click or a call scrolls to a group, until the player takes over.
+class ShopGroupsScroll final : public UIBehaviour {
+ public:
+  Event<ShopGroup> GroupSelected;
+
+  void Init(std::vector<Ref<ShopGroupView>> groups);
+  void UpdateButtons();  // a group without anything to show has none
+
+  ShopGroup CurrentGroup() const { return _currentGroup; }
+  // The bank as a whole begins with its first group.
+  void ScrollToGroup(ShopGroup group, bool immediately);
+  void ScrollToItem(const std::string& itemId);  // nothing moves for one that isn't here
+  void ScrollToNextGroup();
+  void ScrollVertical(float units);
+
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnLateFrame() override;
+
+ private:
+  Ref<ShopGroupView> Find(ShopGroup group) const;
+  float TopOf(Ref<RectTransform> area) const;  // from the content's top
+  float Position() const { return _scroll->Content()->AnchoredPosition().y; }
+  void MoveTo(float position);
+  void SnapTo(Ref<RectTransform> area, bool immediately);
+  void SetGroup(ShopGroup group);
+  void SelectWhatIsSeen();
+
+  Ref<ScrollView> _scroll;
+  std::vector<Ref<ShopGroupButton>> _buttons;
+  float _speed = 12;  // of the way that is left, each second
+
+  std::vector<Ref<ShopGroupView>> _groups;
+  std::vector<Subscription> _clicks;
+  ShopGroup _currentGroup = ShopGroup::DailyOffers;
+  Ref<RectTransform> _target;  // none unless the column is moving to it
+  float _lastPosition = 0;
+};
+
+}  // namespace game::shop

@@ -1,0 +1,253 @@
+#include "features/shop/shop_slots.h"
+
+#include <algorithm>
+#include <chrono>
+#include <sstream>
+
+#include "features/purchases/drop_chances.h"
+#include "features/shop/lootbox_windows.h"
+#include "framework/localisation/localized_time.h"
+#include "framework/locators/global_services.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "framework/utils/display_text.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
+#include "services/ads/ads_manager.h"
+#include "services/guidance/game_triggers.h"
+#include "services/guidance/tutorial_controller.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/tooltip_extensions.h"
+#include "ui/visual/item_looks.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::shop {
+namespace {
+
+PlayerPrefsWrapBool& HasCollectedDailyOffer() {
+  static PlayerPrefsWrapBool hasCollected("FirstCollectDailyOffer", false);
+  return hasCollected;
+}
+
+bool AreTutorialsCompleted() {
+  return TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true) &&
+         TutorialController::IsCompleted(simulation::TutorialId::CardTraining, true);
+}
+
+bool IsNew(const Item& reward) {
+  const auto& inventory = MetaServer::Profile()->inventory.OrEmpty();
+  return (reward.As<CardShardItem>() && !inventory.cards.Find(reward.Id)) ||
+         (reward.As<GeneralItem>() && !inventory.generals.Find(reward.Id));
+}
+
+// Cards and jokers are shown by themselves, everything else by the look of its kind.
+bool HasOwnPicture(const Item* reward) {
+  return reward && (reward->As<CardShardItem>() || reward->As<MasteryPointItem>() || reward->As<GeneralItem>() ||
+                    reward->As<JokerItem>() || reward->As<MasteryJokerItem>());
+}
+
+std::string LookOf(const Item* reward) {
+  if (!reward) return "default";
+  if (reward->As<CardShardItem>() || reward->As<GeneralItem>()) return "shards";
+  if (reward->As<CurrencyItem>()) return ToLower(reward->Id);
+  if (reward->As<MasteryPointItem>()) return "mastery";
+  if (reward->As<JokerItem>()) return "joker";
+  return reward->As<MasteryJokerItem>() ? "joker_mastery" : "default";
+}
+
+// Of a lootbox, that of the first thing in it.
+std::int64_t AmountOf(const Item& reward) {
+  if (!reward.As<LootboxItem>()) return reward.Amount;
+  const auto config = MetaServer::Config();
+  const auto& rewards = config->lootboxes.Get(reward.Id).OrEmpty().leagueRewards;
+  if (rewards.empty()) return reward.Amount;
+  const int league = std::clamp(MetaServer::Profile()->LeagueIdx(*config), 0, static_cast<int>(rewards.size()) - 1);
+  const auto items = ItemParser::Parse(rewards.Get(league), *config);
+  return items.empty() ? reward.Amount : items.front()->Amount;
+}
+
+// Comes with the first purchase of a pack.
+std::int64_t BonusOf(const protomodel::shop::Item& item) {
+  if (MetaServer::Profile()->gameInfo.OrEmpty().packPurchases.Find(item.packId)) return 0;
+  const auto bonus = ItemParser::Parse(item.bonusReward, *MetaServer::Config());
+  return bonus.size() == 1 ? bonus.front()->Amount : 0;
+}
+
+}  // namespace
+
+void ShopSlot::OnWake() { _button->ClickedAsync.Subscribe(this, &ShopSlot::OpenSlotBuy); }
+
+void ShopSlot::Init(ShopItem shopItem, BuyItem onBuyItem, bool isDailyOffer) {
+  _shopItem = std::move(shopItem);
+  _onBuyItem = std::move(onBuyItem);
+  _isDailyOffer = isDailyOffer;
+  const auto rewards = ItemParser::Parse(_shopItem->reward, *MetaServer::Config());
+  _firstReward = rewards.empty() ? nullptr : rewards.front();
+  _goods->SetLook(GetVisualConfig());
+  _goodsPrice->Init(_shopItem, [this](bool isWaiting) {
+    _isWaitingForPrice = isWaiting;
+    UpdateButton();
+  });
+  Fill();
+  UpdateButton();
+}
+
+std::string ShopSlot::Id() const { return _shopItem ? std::string(_shopItem->id) : ""; }
+
+ShopItemResource& ShopSlot::GetVisualConfig() const {
+  return VisualConfigProvider::ShopItemResourceConfig().Get(_shopItem->visualType);
+}
+
+void ShopSlot::UpdateButton() { _button->SetInteractable(!IsLocked() && !_purchase.IsBusy()); }
+
+Task<> ShopSlot::OpenSlotBuy() {
+  const auto turn = _purchase.TryEnter();
+  if (!turn || IsLocked()) co_return;
+  ReportButtonClick(UIElementId::WidgetShopScreen_ShopSlot);
+  co_await _onBuyItem(_shopItem, this);
+}
+
+void ShopSlot::Visit(Fields& fields) {
+  fields("_goods", _goods, ".");
+  fields("_goodsPrice", _goodsPrice);
+  fields("_button", _button);
+}
+
+void ShopSlotSingleItem::OnWake() {
+  ShopSlot::OnWake();
+  if (_info) _info->Clicked.Subscribe(this, &ShopSlotSingleItem::ShowTooltip);
+}
+
+ShopItemResource& ShopSlotSingleItem::GetVisualConfig() const {
+  if (!IsDailyOffer()) return ShopSlot::GetVisualConfig();
+  return VisualConfigProvider::ShopItemResourceConfig().Get(LookOf(FirstReward().get()));
+}
+
+void ShopSlotSingleItem::Fill() {
+  const auto& reward = FirstReward();
+  auto& goods = Goods();
+  goods.SetFlags(*Sold());
+  if (reward) {
+    goods.SetAmount(ToShortString(AmountOf(*reward)));
+    goods.SetAmountIcon(VisualConfigUtils::GetAmountIcon(*reward));
+  }
+  if (HasOwnPicture(reward.get())) {
+    goods.SetName(VisualConfigUtils::GetName(*reward));
+    goods.SetRarity(VisualConfigUtils::GetRarity(*reward));
+    goods.SetPicture(reward);
+  }
+  if (_flagNew) _flagNew->SetActive(reward && IsNew(*reward));
+  if (_info) _info->GetGameObject()->SetActive(reward != nullptr);
+  const auto bonus = BonusOf(*Sold());
+  if (_bonusWidget) _bonusWidget->SetActive(bonus > 0);
+  if (_bonusText) _bonusText->SetText("+" + ToShortString(bonus));
+  ShowAsBought(IsDailyOffer() && !Sold()->enabled);
+}
+
+void ShopSlotSingleItem::ShowAsBought(bool isBought) {
+  _isBought = isBought;
+  if (_purchased) _purchased->SetActive(isBought);
+  if (_price) _price->SetActive(!isBought);
+  Goods().SetGlowing(IsDailyOffer() && !isBought && Sold()->priceAmount == 0 && AreTutorialsCompleted());
+  UpdateButton();
+}
+
+void ShopSlotSingleItem::Purchase() {
+  if (!IsDailyOffer()) return;
+  if (Sold()->priceAmount == 0 && !HasCollectedDailyOffer()) {
+    HasCollectedDailyOffer().SetValue(true);
+    ZellAnalytics::EngagementEvent("firstCollectDailyOffer");
+  }
+  ShowAsBought(true);
+  if (_flagNew) _flagNew->SetActive(false);
+}
+
+void ShopSlotSingleItem::ShowTooltip() {
+  if (FirstReward()) TooltipExtensions::ShowTooltip(*FirstReward(), _info->GetTransform()->Position(), {});
+}
+
+void ShopSlotSingleItem::Visit(Fields& fields) {
+  ShopSlot::Visit(fields);
+  fields("_flagNew", _flagNew, "");
+  fields("_purchased", _purchased, "");
+  fields("_bonusWidget", _bonusWidget, "");
+  fields("_bonusText", _bonusText, "");
+  fields("_info", _info, "");
+  fields("_price", _price, "");
+}
+
+void ShopSlotDropPreview::Initialize(const protomodel::shop::Item& shopItem) {
+  std::vector<std::string> units;
+  std::istringstream text{std::string(shopItem.previewUnits)};
+  for (std::string id; std::getline(text >> std::ws, id, ',');) units.push_back(id.substr(0, id.find_last_not_of(' ') + 1));
+  GetGameObject()->SetActive(!units.empty());
+  if (units.empty()) return;
+  for (std::size_t i = 0; i < _items.size(); ++i) {
+    _items[i]->GetGameObject()->SetActive(i < units.size());
+    if (i < units.size()) _items[i]->Init(std::make_shared<CardShardItem>(units[i], 1), 0).Forget();
+  }
+  const auto chances = purchases::ChanceGetter::GetChanceCollection(shopItem.reward);
+  const auto things =
+      std::ranges::count_if(chances, [](const ChanceItem& entry) { return !entry.item->As<CurrencyItem>(); });
+  const auto more = things - std::ssize(units);
+  _moreCount->GetGameObject()->SetActive(more > 0);
+  _moreCount->SetText(Format("+{0}", more));
+}
+
+void ShopSlotDropPreview::Visit(Fields& fields) {
+  fields("_items", _items);
+  fields("_moreCount", _moreCount);
+}
+
+void ShopSlotLootbox::OnWake() {
+  ShopSlot::OnWake();
+  _infoButton->Clicked.Subscribe(this, &ShopSlotLootbox::OpenSlotInfo);
+}
+
+bool ShopSlotLootbox::IsForAd() const { return !Sold()->adsPlacementId.empty(); }
+
+void ShopSlotLootbox::Fill() {
+  Goods().SetAmount(Translate(GetVisualConfig().DescriptionKey));
+  Goods().SetFlags(*Sold());
+  Goods().SetGlowing(IsForAd() && AreTutorialsCompleted());
+  if (_dropPreview) {
+    _dropPreview->GetGameObject()->SetActive(!IsForAd());
+    if (!IsForAd()) _dropPreview->Initialize(*Sold());
+  }
+  UpdateAd();
+}
+
+void ShopSlotLootbox::OnFrame() {
+  constexpr int kPeriod = 15;
+  if (Sold() && IsForAd() && GameTime::FrameCount() % kPeriod == 0) UpdateAd();
+}
+
+void ShopSlotLootbox::UpdateAd() {
+  const std::chrono::milliseconds left(MetaServer::Profile()->GetTimeLeftMilli(Sold()->adsPlacementId));
+  const bool isCoolingDown = left.count() > 0;
+  _isWaitingForAd =
+      IsForAd() && (isCoolingDown || !GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo));
+  _cooldown->SetActive(_isWaitingForAd);
+  _price->SetActive(!_isWaitingForAd);
+  if (_isWaitingForAd) _timer->SetText(isCoolingDown ? GetLocalizedTime(left) : Translate("Shop/NO_AD"));
+  UpdateButton();
+}
+
+void ShopSlotLootbox::OpenSlotInfo() { ShopSlotInfoUIWindow::Open(Sold()->reward); }
+
+void ShopSlotLootbox::Visit(Fields& fields) {
+  ShopSlot::Visit(fields);
+  fields("_infoButton", _infoButton);
+  fields("_dropPreview", _dropPreview, "");
+  fields("_cooldown", _cooldown);
+  fields("_timer", _timer);
+  fields("_price", _price);
+}
+
+}  // namespace game::shop

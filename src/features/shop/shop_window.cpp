@@ -1,0 +1,109 @@
+#include "features/shop/shop_window.h"
+
+#include "features/shop/special_offers.h"
+#include "framework/storage/player_prefs_wrap.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "platform/tasks/combine.h"
+#include "protomodel/player/profile.h"
+#include "services/guidance/game_triggers.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/input/ui_input_actions.h"
+#include "ui/items/meta_subscription.h"
+#include "ui/screens/screen_events.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::shop {
+namespace {
+
+constexpr float kScrollSpeed = 2000;  // units a second
+
+PlayerPrefsWrapBool& HasVisitedShop() {
+  static PlayerPrefsWrapBool hasVisited("ShopVisited", false, nullptr, true);
+  return hasVisited;
+}
+
+PlayerPrefsWrapInt& Visits() {
+  static PlayerPrefsWrapInt visits("shopVisitsSession", 0, nullptr, true);
+  return visits;
+}
+
+}  // namespace
+
+bool ShopUIWindow::IsOpen() {
+  const auto window = UIService::TryGetLoadedWindow<ShopUIWindow>();
+  return window && window->IsUsedInState();
+}
+
+void ShopUIWindow::OnAwake() {
+  for (const auto& button : _headerPlusButtons) button->Clicked.Subscribe(this, &ShopUIWindow::ShowBank);
+  _subscriptions.push_back(_offersShopGroupView->OnShowOfferClick.Subscribe(
+      [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+}
+
+Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrollAction) {
+  _model = std::move(model);
+  _scrollAction = scrollAction;
+  _isFresh = true;
+  co_await WhenAll(StartAll(_groupViews, [&](const auto& view) { return view->OnShow(_model); }));
+  _groupsScroll->Init(_groupViews);
+  _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(
+      _groupsScroll.Get(), [scroll = _groupsScroll](const auto&) { scroll->UpdateButtons(); }));
+}
+
+// It is also shown again when what lay above it has gone; then it stays where it was.
+Task<> ShopUIWindow::OnShow() {
+  if (!std::exchange(_isFresh, false)) co_return;
+  co_await NextFrame();  // only then everything has its place
+  ScrollToTarget();
+  Visits().SetValue(Visits() + 1);
+  MetaServer::ModifyClientInfo([](auto& info) { ++info.shopVisitsTotal; });
+  if (!HasVisitedShop()) {
+    HasVisitedShop().SetValue(true);
+    ZellAnalytics::EngagementEvent("firstShopVisit");
+  }
+  static bool s_isReported = false;
+  if (!std::exchange(s_isReported, true)) ZellAnalytics::ShowWindow("shop", "", "uiWindow");
+}
+
+void ShopUIWindow::ScrollToTarget() {
+  const bool hasItem = !_model.sourceItemId.empty() && !EqualIgnoringCase(_model.sourceItemId, "None");
+  if (hasItem) return _groupsScroll->ScrollToItem(_model.sourceItemId);
+  const bool isFromCurrency = Source().find("currency_") != std::string::npos;
+  const auto named = ParseEnum<ShopGroup>(Source());
+  if (isFromCurrency) _model.navigation = NavigationType::icon;
+  ScrollToGroup(isFromCurrency ? ShopGroup::Bank : named.value_or(_model.group), true, _model.navigation);
+}
+
+void ShopUIWindow::ScrollToGroup(ShopGroup group, bool immediately, NavigationType navigation) {
+  if (group == ShopGroup::Bank) TrySendBankVisitAnalytics(navigation);
+  _groupsScroll->ScrollToGroup(group, immediately);
+}
+
+void ShopUIWindow::TrySendBankVisitAnalytics(NavigationType navigation) {
+  static bool s_isReported = false;
+  if (!std::exchange(s_isReported, true)) ZellAnalytics::ShowWindow("bank", "", "uiWindow", ToString(navigation));
+}
+
+void ShopUIWindow::OnUpdate() {
+  if (_scrollAction && _scrollAction->IsActive())
+    _groupsScroll->ScrollVertical(-GameTime::Delta() * _scrollAction->Axis().y * kScrollSpeed);
+}
+
+void ShopUIWindow::OnClose() {
+  for (const auto& view : _groupViews) view->Unsubscribe();
+  _scrollAction = nullptr;
+  ReportButtonClick(UIElementId::WidgetShopScreen_BackBtn);
+  UIService::RaiseNew<AssetsLifeTimeScopeEndEvent>(
+      [](auto& event) { event.scope = AssetReferenceLifeTimeScope::Shop; });
+}
+
+void ShopUIWindow::Visit(Fields& fields) {
+  UIWindow::Visit(fields);
+  fields("_groupsScroll", _groupsScroll);
+  fields("_offersShopGroupView", _offersShopGroupView);
+  fields("_groupViews", _groupViews);
+  fields("_headerPlusButtons", _headerPlusButtons);
+}
+
+}  // namespace game::shop

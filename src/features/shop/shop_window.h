@@ -1,0 +1,52 @@
+#pragma once
+
+#include <vector>
+
+#include "features/shop/shop_groups_scroll.h"
+#include "ui/windows/light_window.h"
+
+namespace game {
+class IScrollInputAction;
+}
+
+namespace game::shop {
+
+class SpecialOffersShopGroupView;
+
+class ShopUIWindow final : public LightUIWindow<ShopUIWindow> {
+ public:
+  Event<const OfferWrappedData&> OnShowOfferClick;
+
+  static bool IsOpen();  // whatever lies above it
+
+  // Fills all groups, before the window is shown.
+  Task<> Initialize(ShopModel model, const IScrollInputAction* scrollAction);
+  void ScrollToGroup(ShopGroup group, bool immediately, NavigationType navigation);
+  ShopGroup CurrentShopGroupSelected() const { return _groupsScroll->CurrentGroup(); }
+
+  bool OpenPreviousWindow() const override { return false; }
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+  Task<> OnShow() override;
+  void OnClose() override;
+  void OnUpdate() override;
+
+ private:
+  void ScrollToTarget();
+  void ShowBank() { ScrollToGroup(ShopGroup::Bank, false, NavigationType::icon); }
+  static void TrySendBankVisitAnalytics(NavigationType navigation);
+
+  Ref<ShopGroupsScroll> _groupsScroll;
+  Ref<SpecialOffersShopGroupView> _offersShopGroupView;
+  std::vector<Ref<ShopGroupView>> _groupViews;  // from the top to the bottom
+  std::vector<Ref<UIButton>> _headerPlusButtons;
+
+  ShopModel _model;
+  bool _isFresh = false;  // the model has asked for a place that hasn't been shown yet
+  const IScrollInputAction* _scrollAction = nullptr;
+  std::vector<Subscription> _subscriptions;
+};
+
+}  // namespace game::shop

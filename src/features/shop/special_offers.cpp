@@ -1,0 +1,209 @@
+#include "features/shop/special_offers.h"
+
+#include <algorithm>
+#include <climits>
+#include <set>
+
+#include "framework/assets/asset_provider.h"
+#include "framework/feature_flags/feature_flags.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "platform/tasks/combine.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/i_offer_config.h"
+#include "protomodel/shop/offer.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/meta_subscription.h"
+
+namespace game::shop {
+namespace {
+
+using protomodel::shop::IOfferConfig;
+using protomodel::shop::OfferVisualization;
+
+const LoggerOf<SpecialOffersShopGroupView> s_log;
+
+struct ConfiguredOffer {
+  OfferPtr offer;
+  std::shared_ptr<const IOfferConfig> config;
+};
+
+// Those that the configuration knows and whose time isn't over.
+std::vector<ConfiguredOffer> ActiveOffers() {
+  std::vector<ConfiguredOffer> offers;
+  for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers)
+    if (auto config = MetaServer::Config()->TryGetOfferConfig(offer->id); config && offer->IsActive())
+      offers.push_back({offer.Hold(), std::move(config)});
+  return offers;
+}
+
+std::vector<std::string> IdsOf(const std::vector<ConfiguredOffer>& offers) {
+  std::vector<std::string> ids;
+  for (const auto& entry : offers) ids.emplace_back(entry.offer->id);
+  return ids;
+}
+
+}  // namespace
+
+Task<bool> LoadPictures(std::shared_ptr<const IOfferConfig> offer, std::shared_ptr<IAssetProvider> assets,
+                            CancellationToken token) {
+  std::vector<std::string> keys;
+  for (const auto* const key : {&offer->Back(), &offer->BannerBack()})
+    if (!key->empty()) keys.emplace_back(*key);
+  try {
+    if (keys.empty() || co_await assets->GetAssetsDownloadSize(token, keys) < 1) co_return true;
+    co_await assets->PreloadAssetsAsync(nullptr, token, keys);
+    co_return true;
+  } catch (const OperationCancelledException&) {
+    throw;
+  } catch (...) {
+    s_log.Error(std::current_exception(), "Can't load sprites for offer {0}", offer->Id());
+  }
+  co_return false;
+}
+
+Task<> SpecialOffersShopGroupView::OnShow(const ShopModel& model) {
+  _assets = model.assets;
+  _onProfile = SubscribeToMeta<ProfileChangedEvent>(
+      this, [this](const auto&) { RefreshSpecialOfferSlots().Forget(); });
+  return RefreshSpecialOfferSlots();
+}
+
+// What changes during a refresh is shown by one more.
+Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
+  _isStale = true;
+  const auto turn = _refresh.TryEnter();
+  if (!turn) co_return;
+  while (std::exchange(_isStale, false))
+    if (IdsOf(ActiveOffers()) != _shownIds) co_await Rebuild();
+}
+
+Task<> SpecialOffersShopGroupView::Rebuild() {
+  ClearSpecialOffers();
+  auto offers = ActiveOffers();
+  _shownIds = IdsOf(offers);
+  StableSortBy(offers, [](const ConfiguredOffer& entry) { return -entry.config->Priority(); });
+  const bool hasWebShop = GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_shop_offer");
+  if (_webShopSlot) _webShopSlot->SetActive(hasWebShop);
+  GetGameObject()->SetActive(!offers.empty() || hasWebShop);
+  for (const auto& [offer, config] : offers) {
+    if (!co_await LoadPictures(config, _assets, DestroyToken())) continue;
+    const auto pool = PoolFor(*config);
+    const auto slot = pool->GetOrCreate(_list);
+    _specialOfferSlots.push_back({slot, pool, slot->OnShowOfferClick.Subscribe([this](const OfferWrappedData& clicked) {
+                                    OnShowOfferClick.Raise(clicked);
+                                  })});
+    co_await slot->Initialize(_assets, offer, AnalyticConstants::shopBigOfferSlotPlacement);
+  }
+  if (_webShopSlot) _webShopSlot->GetTransform()->SetSiblingIndex(INT_MAX);
+  SendAnalytic();
+}
+
+Ref<OfferSlotPool> SpecialOffersShopGroupView::PoolFor(const IOfferConfig& offer) const {
+  switch (offer.Visualization()) {
+    case OfferVisualization::Compact: return _compactSlotPool;
+    case OfferVisualization::BattlePass: return _battlePassSlotPool;
+    default: return _bigStandardSlotPool;
+  }
+}
+
+void SpecialOffersShopGroupView::ClearSpecialOffers() {
+  for (auto& shown : std::exchange(_specialOfferSlots, {})) {
+    shown.click.End();
+    shown.slot->DeInitialize();
+    shown.pool->Release(shown.slot);
+  }
+}
+
+// Each offer is reported once while the client runs.
+void SpecialOffersShopGroupView::SendAnalytic() const {
+  static std::set<std::string> s_reported;
+  for (const auto& shown : _specialOfferSlots)
+    if (shown.slot->IsInitialized() && s_reported.insert(shown.slot->OfferId()).second)
+      ZellAnalytics::ShowOffer(*shown.slot->GetOffer(), "shop", "shop");
+}
+
+Ref<RectTransform> SpecialOffersShopGroupView::GetItemRectTransform(const std::string& id) const {
+  const auto shown = std::ranges::find_if(
+      _specialOfferSlots, [&](const Shown& one) { return EqualIgnoringCase(one.slot->OfferId(), id); });
+  return shown == _specialOfferSlots.end() ? Ref<RectTransform>() : shown->slot->GetComponent<RectTransform>();
+}
+
+void SpecialOffersShopGroupView::Visit(Fields& fields) {
+  fields("_list", _list);
+  fields("_bigStandardSlotPool", _bigStandardSlotPool);
+  fields("_battlePassSlotPool", _battlePassSlotPool);
+  fields("_compactSlotPool", _compactSlotPool);
+  fields("_webShopSlot", _webShopSlot, "");
+}
+
+void SpecialOfferBanner::OnWake() {
+  _animatedSlotUpdateTimer.emplace(_updateTime);
+  for (const auto& slot : _offerSlots) {
+    slot->GetGameObject()->SetActive(false);
+    _clicks.push_back(
+        slot->OnShowOfferClick.Subscribe([this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+  }
+}
+
+Task<> SpecialOfferBanner::UpdateView() {
+  const auto token = _update.Begin(DestroyToken());
+  std::vector<OfferPtr> offers;
+  for (const auto& [offer, config] : ActiveOffers()) {
+    const bool isReady = co_await LoadPictures(config, _assets, token);
+    if (token.IsCancelled()) co_return;
+    if (isReady) offers.push_back(offer);
+  }
+  _offersToDisplay = std::move(offers);
+  co_await UpdateBanners(token);
+}
+
+Task<> SpecialOfferBanner::UpdateBanners(CancellationToken token) {
+  _isFilling = true;
+  _animatedSlotDisplayIndex = _offerSlots.size() - 1;
+  std::vector<Task<>> fillings;
+  for (std::size_t i = 0; i < _offerSlots.size(); ++i) {
+    const auto& slot = _offerSlots[i];
+    if (i >= _offersToDisplay.size()) {
+      slot->DeInitialize();
+      slot->GetGameObject()->SetActive(false);
+    } else if (slot->OfferId() != std::string(_offersToDisplay[i]->id)) {
+      fillings.push_back(slot->Initialize(_assets, _offersToDisplay[i], "banner"));
+    }
+  }
+  for (const auto& filling : fillings) co_await filling.Ended();
+  if (token.IsCancelled()) co_return;
+  _isFilling = false;
+  UpdateSlotSelection();
+}
+
+void SpecialOfferBanner::OnFrame() {
+  if (_isFilling || _offersToDisplay.size() <= _offerSlots.size() || !_animatedSlotUpdateTimer->Expired()) return;
+  const auto& last = _offerSlots.back();
+  if (!last->IsAnimating()) last->RunChangeAnimation([this] { ShowNextBanner(); }).Forget();
+}
+
+void SpecialOfferBanner::ShowNextBanner() {
+  if (_isFilling || _offersToDisplay.size() <= _offerSlots.size()) return;
+  if (++_animatedSlotDisplayIndex >= _offersToDisplay.size()) _animatedSlotDisplayIndex = _offerSlots.size();
+  _offerSlots.back()->Initialize(_assets, _offersToDisplay[_animatedSlotDisplayIndex], "banner").Forget();
+  UpdateSlotSelection();
+}
+
+void SpecialOfferBanner::UpdateSlotSelection() {
+  const auto priority = [](const auto& slot) { return slot->OfferConfig() ? slot->OfferConfig()->Priority() : -1; };
+  const auto best = std::ranges::max_element(_offerSlots, {}, priority);
+  for (auto slot = _offerSlots.begin(); slot != _offerSlots.end(); ++slot)
+    (*slot)->SetSelected(slot == best && priority(*slot) >= 0);
+}
+
+void SpecialOfferBanner::Visit(Fields& fields) {
+  fields("_offerSlots", _offerSlots);
+  fields("_updateTime", _updateTime);
+}
+
+}  // namespace game::shop

@@ -1,0 +1,376 @@
+// The subscription: its plans in the shop and in a popup of its own, which the lobby shows now and then.
+#include <algorithm>
+#include <charconv>
+
+#include "features/purchases/plates.h"
+#include "features/purchases/subscription_observer.h"
+#include "features/shop/shop_states.h"
+#include "features/shop/subscription_group_view.h"
+#include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
+#include "framework/time/time_service.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "platform/scene/component_classes.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/tasks/combine.h"
+#include "protomodel/config/config.h"
+#include "protomodel/customization/customization.proto.h"
+#include "protomodel/features/feature.proto.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/shop/shop.proto.h"
+#include "protomodel/subscription/subscription.proto.h"
+#include "services/ads/ads_manager.h"
+#include "services/audio/audio_extensions.h"
+#include "telemetry/analytics/product_prices.h"
+#include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/item_picture.h"
+#include "ui/items/meta_subscription.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/purchases.h"
+#include "ui/routes/reward_states.h"
+#include "ui/states/child_states.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::shop {
+namespace {
+
+using purchases::SubscriptionObserver;
+using purchases::SubscriptionStatusChanged;
+
+constexpr auto kSubscription = "Subscription";
+
+bool IsActive() { return GlobalServices::Get<SubscriptionObserver>()->IsSubscriptionActive(); }
+
+// The avatar and the frame that come with a plan.
+class SubscriptionBonusItemState final : public Component {
+ public:
+  void Init(const Items& items) {
+    _avatarItem->GetGameObject()->SetActive(false);
+    _frameItem->GetGameObject()->SetActive(false);
+    for (const auto& item : items) {
+      if (item->As<ProfileAvatarItem>()) Show(_avatarItem, item, -1).Forget();
+      if (item->As<ProfileFrameItem>()) Show(_frameItem, item, items.size() > 1 ? 0 : -1).Forget();
+    }
+  }
+  void Visit(Fields& fields) override {
+    fields("_avatarItem", _avatarItem);
+    fields("_frameItem", _frameItem);
+  }
+
+ private:
+  static Task<> Show(Ref<MetaItemImage> image, std::shared_ptr<const Item> item, int option) {
+    co_await image->Init(std::move(item), option);
+    if (image) image->GetGameObject()->SetActive(true);
+  }
+
+  Ref<MetaItemImage> _avatarItem;
+  Ref<MetaItemImage> _frameItem;
+};
+
+class ShopSlotSubscriptionPlanItem final : public Component {
+ public:
+  void Init(ShopItem subscriptionShopItem) {
+    _shopItem = std::move(subscriptionShopItem);
+    const auto items = ItemParser::Parse(_shopItem->reward, *MetaServer::Config());
+    const bool hasBonus = items.size() > 1;
+    const bool isCollected = hasBonus && IsOwned(*items.front());
+    if (hasBonus) (isCollected ? _bonusCollected : _bonusNotCollected)->Init(items);
+    _bonusNotCollected->GetGameObject()->SetActive(hasBonus && !isCollected);
+    _bonusCollected->GetGameObject()->SetActive(isCollected);
+    const auto days = std::ranges::find_if(items, [](const auto& item) { return item->template As<SubscriptionDay>(); });
+    if (days != items.end()) _days->SetText(TranslateWith("Shop/DAYS", (*days)->Amount));
+    UpdateProductPrice();
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_buyButton", _buyButton);
+    fields("_days", _days);
+    fields("_totalPrice", _totalPrice);
+    fields("_discount", _discount);
+    fields("_priceLoading", _priceLoading);
+    fields("_bonusNotCollected", _bonusNotCollected);
+    fields("_bonusCollected", _bonusCollected);
+  }
+
+ protected:
+  void OnWake() override {
+    _buyButton->ClickedAsync.Subscribe(this, &ShopSlotSubscriptionPlanItem::BuyItem);
+    GlobalServices::Get<IapEventBus>()->Subscribe<IAPUpdatedEvent>(
+        this, std::function([this](const IAPUpdatedEvent&) { UpdateProductPrice(); }));
+  }
+
+ private:
+  static bool IsOwned(const Item& item) {
+    const auto& looks = MetaServer::Profile()->customization.OrEmpty();
+    return (item.As<ProfileAvatarItem>() && looks.avatars.OrEmpty().items.Find(item.Id)) ||
+           (item.As<ProfileFrameItem>() && looks.frames.OrEmpty().items.Find(item.Id));
+  }
+
+  void UpdateProductPrice() {
+    if (!_shopItem) return;
+    const auto price = GlobalServices::Get<IProductPrices>()->GetConfigProductPrice(_shopItem->productId);
+    _isStoreItemInitialized = price.isFromStore;
+    _discount->SetDiscount(_shopItem->discount, false).SetActive(_shopItem->discount > 0 && price.isFromStore);
+    _totalPrice->SetText(price.text);
+    _priceLoading->SetActive(!price.isFromStore);
+  }
+
+  Task<> BuyItem() {
+    const auto turn = _purchase.TryEnter();
+    if (!turn || !_isStoreItemInitialized) co_return;
+    AudioExtensions::PlayOneShot("event:/META/Shopping", {});
+    const auto [result, next] =
+        co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({_shopItem->id}, _shopItem->productId, {});
+    if (result == PurchaseResult::Success && next && next != StateMachineInstruction::None)
+      GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(next);
+  }
+
+  Ref<UIButton> _buyButton;
+  Ref<Label> _days;
+  Ref<Label> _totalPrice;
+  Ref<purchases::DiscountPlate> _discount;
+  Ref<GameObject> _priceLoading;
+  Ref<SubscriptionBonusItemState> _bonusNotCollected;
+  Ref<SubscriptionBonusItemState> _bonusCollected;
+  bool _isStoreItemInitialized = false;
+  ShopItem _shopItem;
+  OneAtATime _purchase;
+};
+
+class ShopSlotSubscription final : public Component {
+ public:
+  std::string Id() const { return _freeItem ? std::string(_freeItem->reward) : ""; }
+
+  void Visit(Fields& fields) override {
+    fields("_trialButton", _trialButton);
+    fields("_activeState", _activeState);
+    fields("_inactiveState", _inactiveState);
+    fields("_lockedByMinViewedAds", _lockedByMinViewedAds);
+    fields("_itemSlots", _itemSlots);
+  }
+
+ protected:
+  void OnWake() override {
+    _trialButton->ClickedAsync.Subscribe(this, &ShopSlotSubscription::BuyTrial);
+    _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { RefreshViewState(); });
+    UIService::Subscribe<SubscriptionStatusChanged>(
+        this, std::function([this](const SubscriptionStatusChanged&) { RefreshViewState(); }));
+  }
+  void OnEnable() override {
+    ReadCatalogue();
+    RefreshViewState();
+  }
+  void OnDestroy() override {
+    _onProfile.End();
+    UIService::UnsubscribeListener(this);
+  }
+
+ private:
+  enum class ButtonState : std::uint8_t { Trial, LockedByAds, Active, Inactive };
+
+  void ReadCatalogue() {
+    _freeItem = nullptr;
+    for (const auto& slot : _itemSlots) slot->GetGameObject()->SetActive(false);
+    for (const auto& [id, item] : MetaServer::Config()->shopItems) {
+      if (item->type != protomodel::shop::GoodsType::Subscription) continue;
+      if (item->productId.empty()) {
+        _freeItem = item.Hold();
+      } else if (item->slot >= 1 && item->slot <= std::ssize(_itemSlots)) {
+        const auto& slot = _itemSlots[item->slot - 1];
+        slot->GetGameObject()->SetActive(true);
+        slot->Init(item.Hold());
+      }
+    }
+  }
+
+  ButtonState GetButtonState() const {
+    if (IsActive()) return ButtonState::Active;
+    const auto profile = MetaServer::Profile();
+    const bool wasSubscribed = profile->subscription.OrEmpty().endTime != 0;
+    const int adsNeeded = MetaServer::Config()->subscriptionSettings.OrEmpty().minAdsWatchToUnlockFreeSubscription;
+    if (!wasSubscribed && _freeItem && profile->clientInfo.OrEmpty().viewedAdsCount < adsNeeded)
+      return ButtonState::LockedByAds;
+    const bool isCollected = _freeItem && std::ranges::count(profile->collectedOneTimeRewards, _freeItem->reward) > 0;
+    return _freeItem && !wasSubscribed && !isCollected ? ButtonState::Trial : ButtonState::Inactive;
+  }
+
+  void RefreshViewState() {
+    const auto state = GetButtonState();
+    _trialButton->GetGameObject()->SetActive(state == ButtonState::Trial);
+    _lockedByMinViewedAds->SetActive(state == ButtonState::LockedByAds);
+    _activeState->SetActive(state == ButtonState::Active);
+    _inactiveState->SetActive(state == ButtonState::Inactive);
+  }
+
+  Task<> BuyTrial() {
+    const auto turn = _trial.TryEnter();
+    if (!turn || !_freeItem) co_return;
+    auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
+    const auto items = co_await MetaServer::AddOneTimeReward(_freeItem->reward, ItemSource::SourceType::Trial);
+    waiting.Dispose();
+    if (items.empty())
+      RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
+                            SomethingWentWrongPayload(SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
+          .Forget();
+    else
+      GlobalServices::Get<ILegacyRewardsDisplayer>()->Show({.addedItems = items, .obtainSource = ObtainSource::Donate},
+                                                           false);
+  }
+
+  Ref<UIButton> _trialButton;
+  Ref<GameObject> _activeState;
+  Ref<GameObject> _inactiveState;
+  Ref<GameObject> _lockedByMinViewedAds;
+  std::vector<Ref<ShopSlotSubscriptionPlanItem>> _itemSlots;
+  ShopItem _freeItem;
+  OneAtATime _trial;
+  Subscription _onProfile;
+};
+
+class ISubscriptionPopup : public Implements<IUISystem> {};
+
+class SubscriptionPopup final : public LightUIWindow<SubscriptionPopup>, public Implements<ISubscriptionPopup> {
+ public:
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_widget", _widget);
+    fields("_closeAfterPurchase", _closeAfterPurchase);
+  }
+
+ protected:
+  void OnAwake() override {
+    if (!_closeAfterPurchase) return;
+    _onGain = SubscribeToMeta<ItemGainedEvent>(this, [this](const ItemGainedEvent& event) {
+      const auto isDay = [](const auto& item) { return item->template As<SubscriptionDay>() != nullptr; };
+      if (std::ranges::any_of(event.gainedItems, isDay)) InvokeBackButton();
+    });
+  }
+
+ private:
+  Ref<ShopSlotSubscription> _widget;
+  bool _closeAfterPurchase = false;
+  Subscription _onGain;
+};
+
+class BuySubscriptionState : public Implements<IBuySubscriptionState> {
+ public:
+  BuySubscriptionState(std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<ChildStates> closeKey)
+      : _legacyStateSwitcherObserver(std::move(requests)), _closeKey(std::move(closeKey)) {}
+
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
+    _window = co_await UIService::PreloadWindow<SubscriptionPopup>();
+    _window->SetUsedInState(true);
+    ZellAnalytics::ShowWindow("SubscriptionPopup", "", "purchase");
+    co_await _window->ShowView(token, true);
+    _closeKey->ListenToCloseKey(resources, [this] { Close(); });
+    _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { Close(); }));
+    _subscriptions.push_back(_legacyStateSwitcherObserver->OnStateRequested.Subscribe(
+        [this](InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }));
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
+    return WithCancellation(_stateResult.Task(), std::move(token));
+  }
+  Task<> OnStop(CancellationToken token) final {
+    _subscriptions.clear();
+    if (!_window) return CompletedTask();
+    _window->SetUsedInState(false);
+    return _window->HideView(std::move(token), true);
+  }
+
+ private:
+  void Close() { _stateResult.TrySetResult(StateMachineInstruction::GoBack); }
+
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _legacyStateSwitcherObserver;
+  const std::shared_ptr<ChildStates> _closeKey;
+  TaskCompletionSource<InstructionPtr> _stateResult;
+  Ref<SubscriptionPopup> _window;
+  std::vector<Subscription> _subscriptions;
+};
+
+// The same when the lobby asks by itself, which it does once in a while.
+class BuySubscriptionOnStartState final : public BuySubscriptionState,
+                                          public Implements<IOnDemandController<InstructionPtr>> {
+ public:
+  BuySubscriptionOnStartState(std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+                              std::shared_ptr<ChildStates> closeKey, std::shared_ptr<ITimeService> timeService)
+      : BuySubscriptionState(std::move(requests), std::move(closeKey)), _timeService(std::move(timeService)) {}
+
+  using Interfaces = void(IBuySubscriptionState, IOnDemandController<InstructionPtr>);
+
+  bool ShouldControllerRun() override {
+    constexpr int kLowerRating = 300;
+    if (IsActive() || MetaServer::Profile()->ratingTotalMax < kLowerRating) return false;
+    const auto text = PlayerPrefs::GetString(kLastShown, "0");
+    std::int64_t lastShown = 0;
+    std::from_chars(text.data(), text.data() + text.size(), lastShown);
+    return Now() >= lastShown + MetaServer::Config()->subscriptionSettings.OrEmpty().mainMenuPopupCooldownShow;
+  }
+  InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
+
+  Task<> OnStart(EmptyPayloadType payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
+    PlayerPrefs::SetString(kLastShown, Format("{0}", Now()));
+    return BuySubscriptionState::OnStart(payload, resources, children, std::move(token));
+  }
+
+ private:
+  static constexpr auto kLastShown = "LastSubscriptionShownMsKey";
+  std::int64_t Now() const { return ToEpochMilli(_timeService->GetCurrentUtcTime()); }
+
+  const std::shared_ptr<ITimeService> _timeService;
+};
+
+class BuySubscriptionFeaturePrioritization final : public Implements<IPrioritizingFeature> {
+ public:
+  explicit BuySubscriptionFeaturePrioritization(std::shared_ptr<Resolver> resolver) : _objectResolver(std::move(resolver)) {}
+
+  std::string FeatureName() const override { return kSubscription; }
+  InstructionPtr TryGetStateMachineInstruction() override {
+    const bool isDue = _objectResolver->Resolve<BuySubscriptionOnStartState>()->ShouldControllerRun();
+    return isDue ? GoTo<BuySubscriptionOnStartState>(_objectResolver) : nullptr;
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _objectResolver;
+};
+
+// On any screen: a button that leads to the popup.
+class SubscriptionPopupActivator final : public Component {
+ public:
+  void Visit(Fields& fields) override { fields("_subscribeButton", _subscribeButton, "."); }
+
+ protected:
+  void OnWake() override { _subscribeButton->Clicked.Subscribe(this, &SubscriptionPopupActivator::GoToSubscription); }
+
+ private:
+  void GoToSubscription() { GlobalServices::Get<ILegacyStateSwitcher>()->GoToSubscription(); }
+
+  Ref<UIButton> _subscribeButton;
+};
+
+}  // namespace
+
+Task<> SubscriptionGroupView::OnShow(const ShopModel&) {
+  GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription));
+  return CompletedTask();
+}
+
+Ref<RectTransform> SubscriptionGroupView::GetItemRectTransform(const std::string& id) const {
+  const auto slot = GetComponentInChildren<ShopSlotSubscription>();
+  return slot && !id.empty() && EqualIgnoringCase(slot->Id(), id) ? GetRect() : Ref<RectTransform>();
+}
+
+void RegisterSubscription(ContainerBuilder& builder) {
+  ComponentClasses::Register<SubscriptionBonusItemState, ShopSlotSubscriptionPlanItem, ShopSlotSubscription,
+                             SubscriptionPopup, SubscriptionPopupActivator, SubscriptionGroupView>();
+  builder.Register<BuySubscriptionState>(Lifetime::Transient).As<IBuySubscriptionState>();
+  RegisterController<BuySubscriptionOnStartState>(builder);
+  builder.Register<BuySubscriptionFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+}  // namespace game::shop

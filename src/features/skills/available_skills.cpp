@@ -1,0 +1,350 @@
+#include "features/skills/available_skills.h"
+
+#include <algorithm>
+
+#include "features/skills/lucky_spin.h"
+#include "features/skills/skill_events.h"
+#include "features/skills/skill_texts.h"
+#include "features/skills/skill_view.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/rules/unit_skills.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/scroll_view.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "ui/items/higher_services.h"
+#include "ui/popups/confirmation.h"
+#include "ui/routes/purchases.h"
+#include "ui/states/register_screen.h"
+#include "ui/visual/visual_config.h"
+#include "ui/widgets/hold_button.h"
+
+namespace game::skills {
+namespace {
+
+using simulation::CardSkillTriggerType;
+
+const LoggerOf<AvailableSkillsState> s_log;
+
+UIButtonState PriceState(bool canPay) { return canPay ? UIButtonState::Available : UIButtonState::NotAvailable; }
+
+class TriggerDropdownComponent final : public ItemWithSpriteDropdownComponent<TriggerDropdownOption> {};
+class BuffDropdownComponent final : public ItemWithSpriteDropdownComponent<BuffDropdownOption> {};
+
+class AvailableSkillView final : public Component {
+ public:
+  void Initialize(const AvailableSkillItemModel& model, int level, int cost, std::function<Task<>(std::string)> buy) {
+    _model = model;
+    _buy = std::move(buy);
+    _nameText->SetText(model.Name);
+    _descriptionText->SetText(model.Description);
+    _levelText->SetText(ShortLevelText(level));
+    SetText(_costText, cost);
+    _rarityFrontHexagon->SetColor(VisualConfigProvider::RarityResourcesConfig()
+                                      .GetRaritySettings(DefaultSkillRarity)
+                                      .glowSettings.skillFrontColor);
+    ShowIcons().Forget();
+  }
+  const AvailableSkillItemModel& Model() const { return _model; }
+  bool HasEffectType(EffectType type) const { return std::ranges::count(_model.EffectTypes, type) > 0; }
+  void ApplyButtonState(UIButtonState state) { _buyButtonStateApplier->ApplyState(state); }
+
+  void Visit(Fields& fields) override {
+    fields("_skillIcon", _skillIcon);
+    fields("_triggerIcon", _triggerIcon);
+    fields("_rarityFrontHexagon", _rarityFrontHexagon);
+    fields("_nameText", _nameText);
+    fields("_descriptionText", _descriptionText);
+    fields("_levelText", _levelText);
+    fields("_costText", _costText);
+    fields("_buyButton", _buyButton);
+    fields("_buyButtonStateApplier", _buyButtonStateApplier, "_buyButton");
+  }
+
+ private:
+  void OnWake() override { _buyButton->ClickedAsync.Subscribe(this, &AvailableSkillView::Buy); }
+  void OnDestroy() override { _assets.Release(); }
+  Task<> Buy() { return _buy ? _buy(_model.Id) : CompletedTask(); }
+
+  Task<> ShowIcons() {
+    const auto load = _iconLoad.Begin();
+    const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), _model.IconAddress, load),
+                                                      LoadIcon(_assets.Get(), _model.TriggerIconAddress, load));
+    if (load.IsCancelled()) co_return;
+    ShowSprite(_skillIcon, icon);
+    ShowSprite(_triggerIcon, triggerIcon);
+  }
+
+  Ref<Image> _skillIcon;
+  Ref<Image> _triggerIcon;
+  Ref<Image> _rarityFrontHexagon;
+  Ref<Label> _nameText;
+  Ref<Label> _descriptionText;
+  Ref<Label> _levelText;
+  Ref<Label> _costText;
+  Ref<UIButton> _buyButton;
+  Ref<UIButtonStateApplier> _buyButtonStateApplier;
+  AvailableSkillItemModel _model;
+  std::function<Task<>(std::string)> _buy;
+  LatestLoad _iconLoad;
+  OwnAssets _assets;
+};
+
+class AvailableSkillViewPool final : public BaseLocalPool<AvailableSkillView> {};
+
+class AvailableSkillsView final : public RawLightUIWindow<AvailableSkillsView>,
+                                  public Implements<IAvailableSkillsView, IPointerClickHandler> {
+ public:
+  void Initialize(AvailableSkillsViewModel model) override {
+    Uninitialize();
+    SetText(_spinCostText, model.SpinCost);
+    _performLuckySpin = model.PerformLuckySpin;
+    _triggersDropdown->Initialize(std::move(model.TriggerDropdownModel), [this](const auto& option) {
+      _trigger = option;
+      return Filter();
+    });
+    _buffsDropdown->Initialize(std::move(model.BuffsDropdownModel), [this](const auto& option) {
+      _buff = option.value_or(AnyBuff);
+      return Filter();
+    });
+    for (const auto& skill : model.AvailableSkillModels) {
+      const auto view = _skillViewPool->GetOrCreate(_skillViewContainer);
+      view->Initialize(skill, model.Level, model.BuyCost, model.Buy);
+      _skillViews.push_back(view);
+    }
+    Filter().Forget();
+  }
+
+  void SetAvailability(bool canBuy, bool canSpin) override {
+    for (const auto& view : _skillViews) view->ApplyButtonState(PriceState(canBuy));
+    _spinButtonStateApplier->ApplyState(PriceState(canSpin));
+  }
+
+  void Uninitialize() override {
+    _skillViewPool->ReleaseMany(std::exchange(_skillViews, {}));
+    _triggersDropdown->Uninitialize();
+    _buffsDropdown->Uninitialize();
+    _trigger = AnyTrigger;
+    _buff = AnyBuff;
+  }
+
+  void OnPointerClick(PointerEvent&) override { HideLists(); }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_triggersDropdown", _triggersDropdown);
+    fields("_buffsDropdown", _buffsDropdown);
+    fields("_itemsScrollView", _itemsScrollView);
+    fields("_skillViewContainer", _skillViewContainer, "_itemsScrollView/");
+    fields("_skillViewPool", _skillViewPool);
+    fields("_emptyText", _emptyText);
+    fields("_spinCostText", _spinCostText, "_spinButton/");
+    fields("_spinButton", _spinButton);
+    fields("_spinButtonStateApplier", _spinButtonStateApplier, "_spinButton");
+  }
+
+ private:
+  void OnAwake() override {
+    _spinButton->ClickedAsync.Subscribe(this, &AvailableSkillsView::PerformLuckySpin);
+    _itemsScrollView->ValueChanged.Subscribe(this, &AvailableSkillsView::OnScrolled);
+    _triggersDropdown->OnShowDropdownClicked.Subscribe(this, &AvailableSkillsView::HideBuffs);
+    _buffsDropdown->OnShowDropdownClicked.Subscribe(this, &AvailableSkillsView::HideTriggers);
+  }
+  void OnDisable() override { HideLists(); }
+
+  Task<> PerformLuckySpin() { return _performLuckySpin ? _performLuckySpin() : CompletedTask(); }
+  void OnScrolled(Vector2) { HideLists(); }
+  void HideBuffs() { _buffsDropdown->HideDropdown(); }
+  void HideTriggers() { _triggersDropdown->HideDropdown(); }
+  void HideLists() {
+    HideBuffs();
+    HideTriggers();
+  }
+
+  Task<> Filter() {
+    bool isAnySeen = false;
+    for (const auto& view : _skillViews) {
+      const bool isSeen = (_trigger == AnyTrigger || view->Model().TriggerType == _trigger) &&
+                          (_buff == AnyBuff || view->HasEffectType(_buff));
+      view->GetGameObject()->SetActive(isSeen);
+      isAnySeen |= isSeen;
+    }
+    SetVisible(_emptyText, !isAnySeen);
+    return CompletedTask();
+  }
+
+  Ref<TriggerDropdownComponent> _triggersDropdown;
+  Ref<BuffDropdownComponent> _buffsDropdown;
+  Ref<ScrollView> _itemsScrollView;
+  Ref<Transform> _skillViewContainer;
+  Ref<AvailableSkillViewPool> _skillViewPool;
+  Ref<GameObject> _emptyText;
+  Ref<Label> _spinCostText;
+  Ref<UIButton> _spinButton;
+  Ref<UIButtonStateApplier> _spinButtonStateApplier;
+  std::vector<Ref<AvailableSkillView>> _skillViews;
+  std::function<Task<>()> _performLuckySpin;
+  std::string _trigger = AnyTrigger;
+  EffectType _buff = AnyBuff;
+};
+
+AvailableSkillItemModel MakeItem(const Config& config, const std::string& skillId, const std::string& cardId,
+                                 int level) {
+  const auto content = FindSkill(config, skillId);
+  if (!content) return {};
+  return {.Id = skillId,
+          .Name = Translate(content.skill->localizationTitle),
+          .Description = GetDescription(cardId, DefaultSkillRarity, level, false, content),
+          .IconAddress = content.skill->icon,
+          .TriggerIconAddress = TriggerIconAddress(config, *content.skill, DefaultSkillRarity, level),
+          .TriggerType = content.skill->triggerId,
+          .EffectTypes = BenefitsOf(*content.bonus, DefaultSkillRarity, level)};
+}
+
+// The triggers of all skills, each once.
+Task<ItemWithSpriteDropdownComponentModel<TriggerDropdownOption>> MakeTriggerFilter(
+    std::shared_ptr<const Config> config, std::shared_ptr<IAssetProvider> assets, CancellationToken token) {
+  auto& looks = VisualConfigProvider::TriggersVisualConfig();
+  ItemWithSpriteDropdownComponentModel<TriggerDropdownOption> model{.CurrentOption = AnyTrigger};
+  model.ItemModels.push_back({AnyTrigger, Translate("Common/FILTER_ANY")});
+  std::vector<std::string> icons{looks.AnyForFilterSpriteRef.Reference()};
+  for (const auto& [id, skill] : config->skillCollection.OrEmpty().skills) {
+    if (std::ranges::count(model.ItemModels, std::string(skill->triggerId),
+                           &DropdownItemWithSpriteModel<std::string>::Option))
+      continue;
+    const auto trigger = ParseEnum<CardSkillTriggerType>(skill->triggerId);
+    const auto* const look = trigger ? looks.TryGetConfig(*trigger, EffectType::None) : nullptr;
+    model.ItemModels.push_back({skill->triggerId, look ? Translate(look->NameTerm) : ""});
+    icons.push_back(look ? look->SpriteForFilter.Reference() : "");
+  }
+  const auto sprites =
+      co_await WhenAll(StartAll(icons, [&](const auto& address) { return LoadIcon(assets, address, token); }));
+  for (std::size_t i = 0; i < sprites.size(); ++i) model.ItemModels[i].Sprite = sprites[i];
+  co_return model;
+}
+
+// The benefits of all skills, each once.
+ItemWithSpriteDropdownComponentModel<BuffDropdownOption> MakeBuffFilter(const Config& config, int level) {
+  std::vector<EffectType> types{AnyBuff};
+  for (const auto& [id, bonus] : config.skillCollection.OrEmpty().bonuses)
+    for (const auto type : BenefitsOf(*bonus, DefaultSkillRarity, level))
+      if (!std::ranges::count(types, type)) types.push_back(type);
+  ItemWithSpriteDropdownComponentModel<BuffDropdownOption> model{.CurrentOption = AnyBuff};
+  for (const auto type : types) {
+    const auto* const look = VisualConfigProvider::BuffEffectResourcesConfig().TryGetResource(type);
+    if (!look) s_log.Error("BuffEffectResources misconfigured for [{0}]", type);
+    model.ItemModels.push_back({type, look ? Translate(look->TitleLoc) : "", look ? look->UIIcon : nullptr});
+  }
+  return model;
+}
+
+void SaveCheckpoint() {
+  const std::string checkpoint(ShowSkillWindowCheckpoint);
+  if (std::ranges::count(MetaServer::Profile()->clientInfo.OrEmpty().passedTutorialCheckpoints, checkpoint)) return;
+  MetaServer::ModifyClientInfo([checkpoint](auto& info) { info.passedTutorialCheckpoints.emplace_back(checkpoint); });
+}
+
+}  // namespace
+
+Task<> AvailableSkillsState::SetInitialViewState(AvailableSkillsStatePayload payload, Ref<IAvailableSkillsView> view,
+                                                 CancellationToken token) {
+  ControllerResources->Attach(_assets);
+  const auto config = MetaServer::Config();
+  const auto profile = MetaServer::Profile();
+  _buyCost = config->skillCollection.OrEmpty().settings.OrEmpty().skillBuyCost;
+  _spinCost = UnitSkills::RollCost(profile->inventory.OrEmpty().cards.Get(payload.UnitCardId).OrEmpty(), *config);
+  AvailableSkillsViewModel model{.BuffsDropdownModel = MakeBuffFilter(*config, payload.SkillLevel),
+                                 .Level = payload.SkillLevel,
+                                 .BuyCost = _buyCost,
+                                 .SpinCost = _spinCost,
+                                 .Buy = [this](std::string id) { return BuySkill(std::move(id)); },
+                                 .PerformLuckySpin = [this] { return PerformLuckySpin(); }};
+  for (const auto& id : UnitSkills::AvailableIds(*profile, *config, payload.UnitCardId, payload.SlotIdx))
+    if (auto item = MakeItem(*config, id, payload.UnitCardId, payload.SkillLevel); !item.Id.empty())
+      model.AvailableSkillModels.push_back(std::move(item));
+  model.TriggerDropdownModel = co_await MakeTriggerFilter(config, _assets, token);
+  view->Initialize(std::move(model));
+  UpdatePurchaseAvailability();
+  SaveCheckpoint();
+}
+
+void AvailableSkillsState::SubscribeOnInput(Ref<IAvailableSkillsView>) {
+  if (const auto refill = FindService<ICurrencyRefillService>())
+    _onRefill = refill->RefillSuccess.Subscribe([this](auto currency) {
+      if (currency == SkillCurrency) UpdatePurchaseAvailability();
+    });
+}
+
+void AvailableSkillsState::UnsubscribeOnInput(Ref<IAvailableSkillsView>) { _onRefill.End(); }
+
+// Not while the backend is asked for a skill: its answer has to be seen.
+void AvailableSkillsState::OnCloseButtonPressed() {
+  if (!_payment.IsBusy()) GoBack();
+}
+
+void AvailableSkillsState::UpdatePurchaseAvailability() {
+  const auto profile = MetaServer::Profile();
+  View->SetAvailability(profile->IsEnoughCurrency(SkillCurrency, _buyCost),
+                        profile->IsEnoughCurrency(SkillCurrency, _spinCost));
+}
+
+// After a refill the player taps again: he may have changed his mind.
+Task<> AvailableSkillsState::BuySkill(std::string skillId) {
+  const auto turn = _payment.TryEnter();
+  if (!turn) co_return;
+  if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, _buyCost)) {
+    co_await CheckAndRefill(_buyCost);
+    co_return;
+  }
+  if (!co_await Confirm()) co_return;
+  const auto skill = co_await SetSkill({Payload.UnitCardId, Payload.SlotIdx}, skillId, ControllerChildren, _resolver,
+                                       LifecycleCancellationToken());
+  if (!skill) co_return;
+  SendSkillPurchaseEvent(Payload.UnitCardId, Payload.SlotIdx, _buyCost);
+  GoBack();
+}
+
+Task<bool> AvailableSkillsState::Confirm() {
+  const auto isAccepted = std::make_shared<bool>(false);
+  ConfirmationStatePayload popup{
+      .TitleText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_TITLE"),
+      .ContentText = Translate("UnitSkills/BUY_SKILL_CONFIRMATION_DESC"),
+      .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
+      .CancelButton = {Translate("Common/CANCEL")},
+      .DisableBackgroundCloseAction = true};
+  popup.AcceptButton.Style = ButtonStyle::Green;
+  co_await RunToDispose(Create<ConfirmationState>(ControllerChildren, _resolver), std::move(popup),
+                        LifecycleCancellationToken());
+  co_return *isAccepted;
+}
+
+Task<> AvailableSkillsState::PerformLuckySpin() {
+  const auto turn = _payment.TryEnter();
+  if (!turn) co_return;
+  if (!MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, _spinCost)) {
+    co_await CheckAndRefill(_spinCost);
+    co_return;
+  }
+  const auto skill = co_await SetSkill({Payload.UnitCardId, Payload.SlotIdx}, "", ControllerChildren, _resolver,
+                                       LifecycleCancellationToken());
+  if (!skill) co_return;
+  SendSpinSkillEvent(Payload.UnitCardId, Payload.SlotIdx, _spinCost);
+  co_await RunToDispose(Create<IUnitSkillLuckySpinState>(ControllerChildren, _resolver),
+                        {.CardId = Payload.UnitCardId,
+                         .SkillIdx = Payload.SlotIdx,
+                         .Level = Payload.SkillLevel,
+                         .TargetSkill = {skill->id, static_cast<Rarity>(skill->rarity)},
+                         .PreviousSkill = {Payload.SkillId, Payload.SkillRarity}},
+                        LifecycleCancellationToken());
+  GoBack();
+}
+
+void RegisterAvailableSkills(ContainerBuilder& builder) {
+  ComponentClasses::Register<TriggerDropdownComponent, BuffDropdownComponent, AvailableSkillView,
+                             AvailableSkillViewPool>();
+  RegisterScreen<IAvailableSkillsState, AvailableSkillsState, AvailableSkillsView, IAvailableSkillsView>(builder);
+}
+
+}  // namespace game::skills

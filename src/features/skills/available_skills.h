@@ -1,0 +1,96 @@
+// The screen where players fill a slot: with a skill of their choice, or with a random one.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "features/skills/skill_payments.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "protomodel/cards/card.proto.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/widgets/dropdown_list.h"
+
+namespace game::skills {
+
+struct AvailableSkillsStatePayload {
+  std::string UnitCardId;
+  int SlotIdx = 0;
+  // The skill that is there now, if any.
+  int SkillLevel = DefaultSkillLevel;
+  std::string SkillId;
+  Rarity SkillRarity = Rarity::NoRarity;
+};
+
+// One skill on offer.
+struct AvailableSkillItemModel {
+  std::string Id;
+  std::string Name;
+  std::string Description;
+  std::string IconAddress;
+  std::string TriggerIconAddress;
+  std::string TriggerType;
+  std::vector<EffectType> EffectTypes;
+};
+
+// What the two filters let through. The option of all skills isn't the default: that stands for no option at all.
+using TriggerDropdownOption = std::string;
+using BuffDropdownOption = std::optional<EffectType>;
+inline constexpr auto AnyTrigger = "Any";
+inline constexpr auto AnyBuff = EffectType::None;
+
+struct AvailableSkillsViewModel {
+  std::vector<AvailableSkillItemModel> AvailableSkillModels;
+  ItemWithSpriteDropdownComponentModel<TriggerDropdownOption> TriggerDropdownModel;
+  ItemWithSpriteDropdownComponentModel<BuffDropdownOption> BuffsDropdownModel;
+  int Level = DefaultSkillLevel;
+  int BuyCost = 0;
+  int SpinCost = 0;
+  std::function<Task<>(std::string skillId)> Buy;
+  std::function<Task<>()> PerformLuckySpin;
+};
+
+class IAvailableSkillsView : public Implements<IUISystem> {
+ public:
+  virtual void Initialize(AvailableSkillsViewModel model) = 0;
+  virtual void SetAvailability(bool canBuy, bool canSpin) = 0;
+  virtual void Uninitialize() = 0;
+};
+
+class IAvailableSkillsState : public Implements<IStateController<AvailableSkillsStatePayload>> {};
+
+class AvailableSkillsState final : public BasicViewState<IAvailableSkillsView, AvailableSkillsStatePayload>,
+                                   public virtual IAvailableSkillsState {
+ public:
+  AvailableSkillsState(std::shared_ptr<ISharedViewLoader<IAvailableSkillsView>> loader,
+                       std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
+                       std::shared_ptr<IAssetProvider> assets, std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container), std::move(input)),
+        _assets(std::move(assets)),
+        _resolver(std::move(resolver)) {}
+
+ private:
+  Task<> SetInitialViewState(AvailableSkillsStatePayload payload, Ref<IAvailableSkillsView> view,
+                             CancellationToken token) override;
+  void SubscribeOnInput(Ref<IAvailableSkillsView> view) override;
+  void UnsubscribeOnInput(Ref<IAvailableSkillsView> view) override;
+  void OnCloseButtonPressed() override;
+
+  Task<> BuySkill(std::string skillId);
+  Task<> PerformLuckySpin();
+  Task<bool> Confirm();
+  void UpdatePurchaseAvailability();
+
+  const std::shared_ptr<IAssetProvider> _assets;
+  const std::shared_ptr<Resolver> _resolver;
+  int _buyCost = 0;
+  int _spinCost = 0;
+  OneAtATime _payment;
+  Subscription _onRefill;
+};
+
+void RegisterAvailableSkills(ContainerBuilder& builder);
+
+}  // namespace game::skills

@@ -1,0 +1,319 @@
+#include "features/skills/lucky_spin.h"
+
+#include <algorithm>
+
+#include "features/skills/skill_events.h"
+#include "features/skills/skill_texts.h"
+#include "features/skills/skill_view.h"
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "framework/utils/collections.h"
+#include "framework/utils/display_text.h"
+#include "meta/rules/unit_skills.h"
+#include "meta/server/meta_server.h"
+#include "platform/animation/animator.h"
+#include "platform/audio/sound.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "ui/items/higher_services.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/routes/purchases.h"
+#include "ui/states/register_screen.h"
+#include "ui/visual/visual_config.h"
+#include "ui/widgets/hold_button.h"
+#include "ui/widgets/lucky_spin_roulette.h"
+
+namespace game::skills {
+namespace {
+
+const LoggerOf<UnitSkillLuckySpinState> s_log;
+
+const GlowSettings& ColorsOf(Rarity rarity) {
+  return VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings;
+}
+
+// What the cells of the wheel show. The icons are there before it begins to turn.
+struct CellModel {
+  std::string Level;
+  Ref<Sprite> Icon;
+  Ref<Sprite> TriggerIcon;
+  Color RarityColor;
+};
+
+class UnitSkillLuckySpinItem final : public UIBehaviour {
+ public:
+  void Initialize(int /*idx*/, const CellModel& model) {
+    _level->SetText(model.Level);
+    ShowSprite(_icon, model.Icon);
+    ShowSprite(_triggerIcon, model.TriggerIcon);
+    _rarity->SetColor(model.RarityColor);
+  }
+  void Visit(Fields& fields) override {
+    fields("_level", _level);
+    fields("_icon", _icon);
+    fields("_triggerIcon", _triggerIcon);
+    fields("_rarity", _rarity, ".");
+  }
+
+ private:
+  Ref<Label> _level;
+  Ref<Image> _icon;
+  Ref<Image> _triggerIcon;
+  Ref<Image> _rarity;
+};
+
+class UnitSkillLuckySpinRoulette final : public LuckySpinRouletteBase<UnitSkillLuckySpinItem, CellModel> {};
+
+class UnitSkillLuckySpinRewardView final : public Component {
+ public:
+  Task<> Initialize(UnitSkillLuckySpinRewardModel model, int level, CancellationToken token) {
+    const auto& colors = ColorsOf(model.Skill.Rarity);
+    _onClick = model.OnSelect;
+    _nameText->SetText(model.Name);
+    _descriptionText->SetText(model.Description);
+    _levelText->SetText(TranslateWith("UnitSkills/REWARD_SKILL_LEVEL_LONG_FORMAT", level));
+    _rarityHexagon->SetColor(colors.skillFrontColor);
+    _rarityBack->SetColor(colors.skillBackColor);
+    _rarityAndTypeText->SetText(RarityResolver::GetRarityTranslationForSkill(model.Skill.Rarity));
+    _rarityAndTypeText->SetColor(colors.color);
+    const auto load = _iconLoad.Begin(token);
+    const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), model.IconAddress, load),
+                                                      LoadIcon(_assets.Get(), model.TriggerIconAddress, load));
+    if (load.IsCancelled()) co_return;
+    ShowSprite(_skillIcon, icon);
+    ShowSprite(_triggerIcon, triggerIcon);
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_nameText", _nameText);
+    fields("_descriptionText", _descriptionText);
+    fields("_levelText", _levelText);
+    fields("_rarityHexagon", _rarityHexagon);
+    fields("_rarityBack", _rarityBack);
+    fields("_skillIcon", _skillIcon);
+    fields("_triggerIcon", _triggerIcon);
+    fields("_rarityAndTypeText", _rarityAndTypeText);
+    fields("_button", _button);
+  }
+
+ private:
+  void OnWake() override { _button->ClickedAsync.Subscribe(this, &UnitSkillLuckySpinRewardView::Select); }
+  void OnDestroy() override { _assets.Release(); }
+  Task<> Select() { return _onClick ? _onClick() : CompletedTask(); }
+
+  Ref<Label> _nameText;
+  Ref<Label> _descriptionText;
+  Ref<Label> _levelText;
+  Ref<Image> _rarityHexagon;
+  Ref<Image> _rarityBack;
+  Ref<Image> _skillIcon;
+  Ref<Image> _triggerIcon;
+  Ref<Label> _rarityAndTypeText;
+  Ref<UIButton> _button;
+  std::function<Task<>()> _onClick;
+  LatestLoad _iconLoad;
+  OwnAssets _assets;
+};
+
+class UnitSkillLuckySpinView final : public RawLightUIWindow<UnitSkillLuckySpinView>,
+                                     public Implements<IUnitSkillLuckySpinView> {
+ public:
+  Task<> Initialize(UnitSkillLuckySpinViewModel model, CancellationToken token) override {
+    _reRoll = model.ReRoll;
+    _reRollCost->SetText(model.ReRollCost);
+    const bool hasChoice = !model.OldSkillModel.Skill.Id.empty();
+    SetVisible(_oldSkillView, hasChoice);
+    std::vector<Task<>> loads{_newSkillView->Initialize(model.NewSkillModel, model.Level, token)};
+    if (hasChoice) loads.push_back(_oldSkillView->Initialize(model.OldSkillModel, model.Level, token));
+
+    LuckySpinRouletteModel<CellModel> wheel{.OnSpinFinished = [this] { PlayShowRewardAnimation(); }};
+    wheel.TargetItemModel = co_await MakeCell(model.TargetItem, model.Level, token);
+    wheel.ItemModels =
+        co_await WhenAll(StartAll(model.Items, [&](const auto& item) { return MakeCell(item, model.Level, token); }));
+    co_await WhenAll(std::move(loads));
+    if (!token.IsCancelled()) _roulette->Initialize(std::move(wheel));
+  }
+
+  void SetReRollButtonState(bool isAvailable) override {
+    _reRollButtonStateApplier->ApplyState(isAvailable ? UIButtonState::Available : UIButtonState::NotAvailable);
+  }
+
+  void RunRoulette() override {
+    _reveal->SetActive(false);
+    SetVisible(_skipRouletteButton, true);
+    _fx->SetBool("isSpinning", true);
+    _roulette->ResetState();
+    _roulette->Run();
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_roulette", _roulette);
+    fields("_reveal", _reveal);
+    fields("_fx", _fx);
+    fields("_skipRouletteButton", _skipRouletteButton);
+    fields("_reRollButton", _reRollButton);
+    fields("_reRollButtonStateApplier", _reRollButtonStateApplier, "_reRollButton");
+    fields("_reRollCost", _reRollCost);
+    fields("_newSkillView", _newSkillView);
+    fields("_oldSkillView", _oldSkillView);
+  }
+
+ private:
+  void OnAwake() override {
+    _roulette->OnRouletteFinishStarted.Subscribe(this, &UnitSkillLuckySpinView::OnFinishStarted);
+    _roulette->OnItemPositionReset.Subscribe(this, &UnitSkillLuckySpinView::Tick);
+    _skipRouletteButton->Clicked.Subscribe(this, &UnitSkillLuckySpinView::SkipRoulette);
+    _reRollButton->ClickedAsync.Subscribe(this, &UnitSkillLuckySpinView::ReRoll);
+  }
+  void OnDestroy() override { _assets.Release(); }
+
+  Task<CellModel> MakeCell(UnitSkillLuckySpinItemModel item, int level, CancellationToken token) {
+    const auto [icon, triggerIcon] = co_await WhenAll(LoadIcon(_assets.Get(), item.IconAddress, token),
+                                                      LoadIcon(_assets.Get(), item.TriggerIconAddress, token));
+    co_return {ShortLevelText(level), icon, triggerIcon, ColorsOf(item.ShownRarity).skillFrontColor};
+  }
+
+  void OnFinishStarted() {
+    SetVisible(_skipRouletteButton, false);
+    _fx->SetBool("isSpinning", false);
+  }
+  void SkipRoulette() {
+    OnFinishStarted();
+    _roulette->GoToFinishIteration();
+  }
+  void Tick() { Sound::PlayOneShot("event:/UI/LuckySpin/Tick"); }
+  void PlayShowRewardAnimation() {
+    Sound::PlayOneShot("event:/UI/LuckySpin/TargetRewardPulse");
+    _reveal->SetActive(true);
+  }
+  Task<> ReRoll() { return _reRoll ? _reRoll() : CompletedTask(); }
+
+  Ref<UnitSkillLuckySpinRoulette> _roulette;
+  Ref<GameObject> _reveal;  // plays its entrance by itself
+  Ref<Animator> _fx;
+  Ref<UIButton> _skipRouletteButton;
+  Ref<UIButton> _reRollButton;
+  Ref<UIButtonStateApplier> _reRollButtonStateApplier;
+  Ref<Label> _reRollCost;
+  Ref<UnitSkillLuckySpinRewardView> _newSkillView;
+  Ref<UnitSkillLuckySpinRewardView> _oldSkillView;
+  std::function<Task<>()> _reRoll;
+  OwnAssets _assets;
+};
+
+UnitSkillLuckySpinItemModel MakeItem(const Config& config, const std::string& skillId, Rarity iconRarity, Rarity shown,
+                                     int level) {
+  const auto& skill = config.skillCollection.OrEmpty().skills.Get(skillId);
+  if (!skill) {
+    s_log.Error("Skill config for id [{0}] is not found", skillId);
+    return {.ShownRarity = shown};
+  }
+  return {skill->icon, TriggerIconAddress(config, *skill, iconRarity, level), shown};
+}
+
+}  // namespace
+
+Task<> UnitSkillLuckySpinState::SetInitialViewState(UnitSkillLuckySpinStatePayload payload,
+                                                    Ref<IUnitSkillLuckySpinView>, CancellationToken token) {
+  _target = payload.TargetSkill;
+  _previous = payload.PreviousSkill;
+  return InitializeView(std::move(token));
+}
+
+void UnitSkillLuckySpinState::SubscribeOnInput(Ref<IUnitSkillLuckySpinView>) {
+  if (const auto refill = FindService<ICurrencyRefillService>())
+    _onRefill = refill->RefillSuccess.Subscribe([this](auto currency) {
+      if (currency == SkillCurrency) UpdateReRollAvailability();
+    });
+}
+
+// The wheel turns from when it is seen.
+Task<> UnitSkillLuckySpinState::ShowView(CancellationToken token) {
+  co_await View->ShowView(token, true);
+  if (!token.IsCancelled()) View->RunRoulette();
+}
+
+Task<> UnitSkillLuckySpinState::InitializeView(CancellationToken token) {
+  const auto config = MetaServer::Config();
+  auto ids = Shuffled(UnitSkills::AvailableIds(*MetaServer::Profile(), *config, Payload.CardId, Payload.SkillIdx));
+  ResizeIfBigger(ids, MaxItemsInRoulette);
+  if (!std::ranges::count(ids, _target.Id)) ids.push_back(_target.Id);
+
+  UnitSkillLuckySpinViewModel model{
+      .Level = Payload.Level,
+      .TargetItem = MakeItem(*config, _target.Id, _target.Rarity, _target.Rarity, Payload.Level),
+      .NewSkillModel = MakeReward(_target, [this] { return SelectNewSkill(); }),
+      .OldSkillModel = MakeReward(_previous, [this] { return SelectOldSkill(); }),
+      .ReRollCost = ToShortString(std::int64_t{ReRollCost()}),
+      .ReRoll = [this] { return ReRoll(); }};
+  for (const auto& id : ids) {
+    const auto rarity = static_cast<Rarity>(
+        Random::Between(static_cast<int>(DefaultSkillRarity), static_cast<int>(MaxSkillRarity) + 1));
+    model.Items.push_back(MakeItem(*config, id, DefaultSkillRarity, rarity, Payload.Level));
+  }
+  co_await View->Initialize(std::move(model), token);
+  UpdateReRollAvailability();
+}
+
+UnitSkillLuckySpinRewardModel UnitSkillLuckySpinState::MakeReward(const SpunSkill& skill,
+                                                                  std::function<Task<>()> onSelect) const {
+  UnitSkillLuckySpinRewardModel model{.Skill = skill, .OnSelect = std::move(onSelect)};
+  const auto config = MetaServer::Config();
+  const auto content = skill.Id.empty() ? SkillContent() : FindSkill(*config, skill.Id);
+  if (!content) return model;
+  model.Name = Translate(content.skill->localizationTitle);
+  model.Description = GetDescription(Payload.CardId, skill.Rarity, Payload.Level, false, content);
+  model.IconAddress = content.skill->icon;
+  model.TriggerIconAddress = TriggerIconAddress(*config, *content.skill, skill.Rarity, Payload.Level);
+  return model;
+}
+
+int UnitSkillLuckySpinState::ReRollCost() const {
+  const auto profile = MetaServer::Profile();
+  return UnitSkills::RollCost(profile->inventory.OrEmpty().cards.Get(Payload.CardId).OrEmpty(), *MetaServer::Config());
+}
+
+void UnitSkillLuckySpinState::UpdateReRollAvailability() {
+  View->SetReRollButtonState(MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, ReRollCost()));
+}
+
+Task<> UnitSkillLuckySpinState::ReRoll() {
+  const auto turn = _payment.TryEnter();
+  if (!turn) co_return;
+  const auto token = LifecycleCancellationToken();
+  const auto cost = ReRollCost();
+  if (!co_await CheckAndRefill(cost)) co_return;
+  const auto held =
+      MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.CardId).OrEmpty().skillBySlot.Get(Payload.SkillIdx);
+  const auto skill = co_await SetSkill({Payload.CardId, Payload.SkillIdx}, "", ControllerChildren, _resolver, token);
+  if (!skill) co_return;
+  SendSpinRerollEvent(Payload.CardId, Payload.SkillIdx, cost);
+  if (held) _previous = {held->id, static_cast<Rarity>(held->rarity)};
+  _target = {skill->id, static_cast<Rarity>(skill->rarity)};
+  co_await InitializeView(token);
+  if (!token.IsCancelled()) View->RunRoulette();
+}
+
+// A skill for an empty slot is there already. A choice that fails can be made again.
+Task<> UnitSkillLuckySpinState::SelectNewSkill() {
+  const auto turn = _payment.TryEnter();
+  if (!turn) co_return;
+  if (_previous.Id.empty() || co_await MetaServer::ApplyTemporarySkill()) co_return GoBack();
+  co_await RunToDispose(Create<SomethingWentWrongController>(ControllerChildren, _resolver),
+                        SomethingWentWrongPayload::DefaultNonBlocking(), LifecycleCancellationToken());
+}
+
+Task<> UnitSkillLuckySpinState::SelectOldSkill() {
+  if (!_payment.IsBusy()) GoBack();
+  return CompletedTask();
+}
+
+void RegisterLuckySpin(ContainerBuilder& builder) {
+  ComponentClasses::Register<UnitSkillLuckySpinItem, UnitSkillLuckySpinRoulette, UnitSkillLuckySpinRewardView>();
+  RegisterScreen<IUnitSkillLuckySpinState, UnitSkillLuckySpinState, UnitSkillLuckySpinView, IUnitSkillLuckySpinView>(
+      builder);
+}
+
+}  // namespace game::skills

@@ -1,0 +1,98 @@
+// The wheel that reveals a random skill, and lets the player choose between that and the one he had.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "features/skills/skill_payments.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "ui/states/basic_view_state.h"
+
+namespace game::skills {
+
+struct SpunSkill {
+  std::string Id;  // empty for no skill
+  game::skills::Rarity Rarity = Rarity::NoRarity;
+};
+
+struct UnitSkillLuckySpinStatePayload {
+  std::string CardId;
+  int SkillIdx = 0;
+  int Level = DefaultSkillLevel;
+  SpunSkill TargetSkill;    // that the backend has drawn
+  SpunSkill PreviousSkill;  // in the slot
+};
+
+struct UnitSkillLuckySpinItemModel {
+  std::string IconAddress;
+  std::string TriggerIconAddress;
+  Rarity ShownRarity{};
+};
+
+struct UnitSkillLuckySpinRewardModel {
+  SpunSkill Skill;
+  std::string Name;
+  std::string Description;
+  std::string IconAddress;
+  std::string TriggerIconAddress;
+  std::function<Task<>()> OnSelect;
+};
+
+struct UnitSkillLuckySpinViewModel {
+  int Level = DefaultSkillLevel;
+  std::vector<UnitSkillLuckySpinItemModel> Items;
+  UnitSkillLuckySpinItemModel TargetItem;
+  UnitSkillLuckySpinRewardModel NewSkillModel;
+  UnitSkillLuckySpinRewardModel OldSkillModel;  // without a skill there is nothing to choose
+  std::string ReRollCost;
+  std::function<Task<>()> ReRoll;
+};
+
+class IUnitSkillLuckySpinView : public Implements<IUISystem> {
+ public:
+  virtual Task<> Initialize(UnitSkillLuckySpinViewModel model, CancellationToken token) = 0;
+  virtual void SetReRollButtonState(bool isAvailable) = 0;
+  virtual void RunRoulette() = 0;
+};
+
+// Only the choice of a skill leads out.
+class IUnitSkillLuckySpinState : public Implements<IStateController<UnitSkillLuckySpinStatePayload>> {};
+
+class UnitSkillLuckySpinState final : public BasicViewState<IUnitSkillLuckySpinView, UnitSkillLuckySpinStatePayload>,
+                                      public virtual IUnitSkillLuckySpinState {
+ public:
+  static constexpr int MaxItemsInRoulette = 30;
+
+  UnitSkillLuckySpinState(std::shared_ptr<ISharedViewLoader<IUnitSkillLuckySpinView>> loader,
+                          std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
+                          std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
+
+ private:
+  Task<> SetInitialViewState(UnitSkillLuckySpinStatePayload payload, Ref<IUnitSkillLuckySpinView> view,
+                             CancellationToken token) override;
+  void SubscribeOnInput(Ref<IUnitSkillLuckySpinView> view) override;
+  void UnsubscribeOnInput(Ref<IUnitSkillLuckySpinView>) override { _onRefill.End(); }
+  Task<> ShowView(CancellationToken token) override;
+  void OnCloseButtonPressed() override {}
+
+  Task<> InitializeView(CancellationToken token);
+  UnitSkillLuckySpinRewardModel MakeReward(const SpunSkill& skill, std::function<Task<>()> onSelect) const;
+  int ReRollCost() const;
+  void UpdateReRollAvailability();
+  Task<> ReRoll();
+  Task<> SelectNewSkill();
+  Task<> SelectOldSkill();
+
+  const std::shared_ptr<Resolver> _resolver;
+  SpunSkill _target;
+  SpunSkill _previous;
+  OneAtATime _payment;
+  Subscription _onRefill;
+};
+
+void RegisterLuckySpin(ContainerBuilder& builder);
+
+}  // namespace game::skills

@@ -1,0 +1,70 @@
+#include "features/skills/skill_payments.h"
+
+#include <chrono>
+
+#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/logging/log_manager.h"
+#include "framework/state_machine/instruction.h"
+#include "meta/server/meta_server.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "ui/items/higher_services.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/routes/purchases.h"
+
+namespace game::skills {
+namespace {
+
+using protomodel::rpc::SetSkillResponse;
+using SkillPtr = std::shared_ptr<const Skill>;
+
+const LoggerOf<class SetSkillUnsuccessHandler> s_log;
+
+constexpr int WaitAuthTimeoutSec = 60;
+
+// A skill that was paid for in vain before may lie there too, so it has to be the wanted one.
+SkillPtr FindTemporarySkill(const SkillSlot& slot, const std::string& skillId) {
+  const auto profile = MetaServer::Profile();
+  const auto& inventory = profile->inventory.OrEmpty();
+  const auto& waiting = inventory.temporarySkill.OrEmpty();
+  if (waiting.skill && waiting.cardId == slot.cardId && waiting.slotIdx == slot.idx &&
+      (skillId.empty() || waiting.skill->id == skillId))
+    return waiting.skill.Hold();
+  const auto held = inventory.cards.Get(slot.cardId).OrEmpty().skillBySlot.Get(slot.idx).Hold();
+  return held && !skillId.empty() && held->id == skillId ? held : nullptr;
+}
+
+Task<SkillPtr> TryUseTemporarySkill(SetSkillResponse::Result result, SkillSlot slot, std::string skillId,
+                                    CancellationToken token) {
+  if (result != SetSkillResponse::Result::Failed || MetaServer::IsAuthenticated()) co_return nullptr;
+  s_log.Warning("Start awaiting authentication. Timeout {0} sec.", WaitAuthTimeoutSec);
+  const auto end = GameTime::SinceStart() + std::chrono::seconds(WaitAuthTimeoutSec);
+  co_await WaitUntil([end] { return MetaServer::IsAuthenticated() || GameTime::SinceStart() >= end; }, token);
+  const auto skill = MetaServer::IsAuthenticated() ? FindTemporarySkill(slot, skillId) : nullptr;
+  if (skill) s_log.Warning("{0} authentication success.", "SetSkill");
+  co_return skill;
+}
+
+}  // namespace
+
+Task<bool> CheckAndRefill(int price) {
+  const auto refill = FindService<ICurrencyRefillService>();
+  if (!refill) co_return MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, price);
+  co_return CanPay(co_await refill->CheckAndRefill(SkillCurrency, price, false));
+}
+
+Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr children, std::shared_ptr<Resolver> resolver,
+                        CancellationToken token) {
+  const auto [result, skill] = co_await MetaServer::SetSkill(slot.cardId, skillId, slot.idx);
+  if (result == SetSkillResponse::Result::Success) co_return skill;
+  s_log.Warning("{0} isn't success. Result {1}. IsAuthenticated {2}.", "SetSkill", result,
+                MetaServer::IsAuthenticated());
+  if (const auto recovered = co_await TryUseTemporarySkill(result, slot, skillId, token)) co_return recovered;
+  s_log.Error("SetSkill failed due to {0}. IsAuthenticated {1} Result {2}", result, MetaServer::IsAuthenticated(),
+              result);
+  co_await RunToDispose(Create<SomethingWentWrongController>(children, resolver),
+                        SomethingWentWrongPayload::DefaultNonBlocking(), token);
+  co_return nullptr;
+}
+
+}  // namespace game::skills

@@ -1,0 +1,157 @@
+#include "features/hangar/hangar_controller.h"
+#include "features/hangar/hangar_slot_loader.h"
+#include "features/unit_info/unit_customization_widget.h"
+#include "features/unit_info/unit_info_state.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
+#include "ui/items/tooltip_extensions.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/progress_states.h"
+#include "ui/states/basic_view_state.h"
+#include "ui/states/register_screen.h"
+#include "ui/visual/visual_config.h"
+
+namespace game::unit_info {
+namespace {
+
+using hangar::CameraHorizontalPosition;
+using hangar::HangarSlotLoader;
+using Reward = CustomizationPreviewPayload::Reward;
+
+const LoggerOf<class CustomizationPreviewState> s_log;
+
+class ICustomizationPreview : public Implements<IUISystem> {
+ public:
+  Event<int> BattlePassRequested;  // at this level
+  virtual void Initialize(const Reward& reward) = 0;
+};
+
+class CustomizationPreviewWindow final : public RawLightUIWindow<CustomizationPreviewWindow>,
+                                         public Implements<ICustomizationPreview> {
+ public:
+  void Initialize(const Reward& reward) override {
+    const auto skin = *MetaServer::Config()->unitSkins.At(reward.SkinId);
+    _unitId = skin.cardId;
+    _label->Init(skin.id);
+    const auto chance = reward.Chance.value_or(0);
+    _chanceBlock->SetActive(chance > 0);
+    _chanceText->SetText(TranslateWith("Shop/CHANCE_AMOUNT", chance));
+    const auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(_unitId);
+    if (!look) s_log.Error("Card {0} resource is null", _unitId);
+    _unitName->SetText(look ? Translate(look->nameLocKey) : "");
+    _battlePassBlockId = FindBattlePassBlock(skin.id);
+    _openBattlePassButton->GetGameObject()->SetActive(_battlePassBlockId.has_value());
+    ShowModel(skin.id, skin.cardId).Forget();
+  }
+
+  Task<> HideView(CancellationToken token, bool isAnimated) override {
+    _load.Cancel();
+    HangarSlotLoader::Instance()->ResetPreviousUnitResource();
+    return RawLightWindow::HideView(std::move(token), isAnimated);
+  }
+
+  void Visit(Fields& fields) override {
+    UIWindow::Visit(fields);
+    fields("_chanceBlock", _chanceBlock);
+    fields("_unitName", _unitName);
+    fields("_chanceText", _chanceText, "_chanceBlock/");
+    fields("_label", _label);
+    fields("_hangarController", _hangarController);
+    fields("_infoButton", _infoButton);
+    fields("_continueButton", _continueButton);
+    fields("_openBattlePassButton", _openBattlePassButton);
+  }
+
+ private:
+  void OnAwake() override {
+    _infoButton->Clicked.Subscribe(this, &CustomizationPreviewWindow::OnInfoClick);
+    _continueButton->Clicked.Subscribe(this, &CustomizationPreviewWindow::InvokeBackButton);
+    _openBattlePassButton->Clicked.Subscribe(this, &CustomizationPreviewWindow::OnBattlePassClick);
+  }
+  void OnInfoClick() { TooltipExtensions::ShowCardTooltip(_unitId, _infoButton->GetTransform()->Position()); }
+  void OnBattlePassClick() { BattlePassRequested.Raise(*_battlePassBlockId); }
+
+  Task<> ShowModel(std::string skinId, std::string cardId) {
+    const auto load = _load.Begin(DestroyToken());
+    co_await _hangarController->LoadHangar(cardId, CameraHorizontalPosition::Center, false, true, load);
+    const auto slot = hangar::HangarController::Slot();
+    if (load.IsCancelled() || !slot->Unit() || slot->Unit()->cardId != cardId) co_return;
+    co_await _hangarController->ApplySkin(skinId);
+  }
+
+  Ref<GameObject> _chanceBlock;
+  Ref<Label> _unitName;
+  Ref<Label> _chanceText;
+  Ref<UICustomizationMetaLabel> _label;
+  Ref<hangar::HangarController> _hangarController;
+  Ref<UIButton> _infoButton;
+  Ref<UIButton> _continueButton;
+  Ref<UIButton> _openBattlePassButton;
+  std::string _unitId;
+  std::optional<int> _battlePassBlockId;
+  LatestLoad _load;
+};
+
+class CustomizationPreviewState final : public BasicViewState<ICustomizationPreview, CustomizationPreviewPayload>,
+                                        public virtual ICustomizationPreviewState {
+ public:
+  CustomizationPreviewState(std::shared_ptr<ISharedViewLoader<ICustomizationPreview>> loader,
+                            std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
+                            std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container), std::move(input)),
+        _requests(std::move(requests)),
+        _resolver(std::move(resolver)) {}
+
+  Task<> OnStart(CustomizationPreviewPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
+    if (!payload.Rewards.empty())
+      return BasicViewState::OnStart(std::move(payload), std::move(resources), std::move(children), std::move(token));
+    s_log.Error("Attempt to show {0} but rewards count is zero", "CustomizationPreviewState");
+    GoBack();
+    return CompletedTask();
+  }
+
+ private:
+  Task<> SetInitialViewState(CustomizationPreviewPayload, Ref<ICustomizationPreview> view, CancellationToken) override {
+    view->Initialize(Payload.Rewards[_shown]);
+    return CompletedTask();
+  }
+
+  void SubscribeOnInput(Ref<ICustomizationPreview> view) override {
+    _subscriptions.push_back(view->BattlePassRequested.Subscribe([this](int blockId) {
+      CompletionSource.TrySetResult(
+          GoTo<IBattlePassWindowState>(_resolver, {.BlockId = blockId, .OpenOnRewardsPage = true}));
+    }));
+    _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
+        [this](const InstructionPtr& next) { CompletionSource.TrySetResult(next); }));
+  }
+  void UnsubscribeOnInput(Ref<ICustomizationPreview>) override { _subscriptions.clear(); }
+
+  Task<> HideView(CancellationToken token) override { return View ? BasicViewState::HideView(token) : CompletedTask(); }
+
+  void OnCloseButtonPressed() override {
+    if (++_shown < Payload.Rewards.size())
+      View->Initialize(Payload.Rewards[_shown]);
+    else
+      GoBack();
+  }
+
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<Resolver> _resolver;
+  std::size_t _shown = 0;
+  std::vector<Subscription> _subscriptions;
+};
+
+}  // namespace
+
+void RegisterCustomizationPreview(ContainerBuilder& builder) {
+  ComponentClasses::Register<CustomizationPreviewWindow>();
+  builder.Register<CustomizationPreviewState>(Lifetime::Transient).As<ICustomizationPreviewState>();
+  RegisterSharedViewLoader<CustomizationPreviewWindow, ICustomizationPreview>(builder);
+}
+
+}  // namespace game::unit_info

@@ -1,0 +1,106 @@
+#include "features/unit_info/unit_card_upgrader.h"
+
+#include <algorithm>
+
+#include "features/collection/cards/upgrade_status.h"
+#include "framework/logging/log_manager.h"
+#include "meta/rules/card_collection.h"
+#include "meta/server/meta_server.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/common/common.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/progress/progress.proto.h"
+
+namespace game::unit_info {
+namespace {
+
+using protomodel::common::CurrencyId;
+
+const LoggerOf<UnitCardUpgrader> s_log;
+
+// The steps that the player could pay and the card was ready for.
+class Simulation {
+ public:
+  Simulation(const Card& card, std::int64_t coins, const Config& config)
+      : _config(config), _result{.card = card, .coins = coins} {}
+
+  bool TryApply(UpgradeAction action) {
+    auto& card = _result.card;
+    const auto status =
+        collection::CollectionExtensions::CanUpgradeStatus(card, *_config.cards.At(card.id), _result.coins);
+    const bool isLevelUp = action == UpgradeAction::LevelUpCard;
+    if (status.State != (isLevelUp ? UpgradeCardState::LevelUpAvailable : UpgradeCardState::TrainingAvailable))
+      return false;
+    const auto& experience = _config.experienceSettings.OrEmpty();
+    if (isLevelUp) {
+      card.shards -= CardCollection::CardLevelUpCost(card, _config);
+      _result.pendingExperience += experience.cardLevelUpExp;
+      return CardCollection::CardLevelUp(card, _config);
+    }
+    _result.coins -= CardCollection::CardSubLevelUpCost(card, _config);
+    _result.pendingExperience += experience.cardSubLevelUpExp;
+    return CardCollection::CardSubLevelUp(card, _config);
+  }
+
+  const SimulatedCard& Result() const { return _result; }
+
+ private:
+  const Config& _config;
+  SimulatedCard _result;
+};
+
+template <class List>
+auto FindCard(List& actionsByCard, const std::string& cardId) {
+  return std::ranges::find(actionsByCard, cardId, &std::pair<std::string, std::vector<UpgradeAction>>::first);
+}
+
+}  // namespace
+
+std::optional<SimulatedCard> UnitCardUpgrader::TryGetSimulatedCard(const std::string& cardId) const {
+  const auto config = MetaServer::Config();
+  const auto profile = MetaServer::Profile();
+  const auto& card = profile->inventory.OrEmpty().cards.Get(cardId);
+  if (!card || !config->cards.Get(cardId)) return std::nullopt;
+  Simulation simulation(*card, profile->GetCurrencyAmount(CurrencyId::Coins), *config);
+  for (const auto* const list : {&_sent, &_waiting}) {
+    const auto actions = FindCard(*list, cardId);
+    if (actions == list->end()) continue;
+    for (const auto action : actions->second)
+      if (!simulation.TryApply(action)) break;
+  }
+  return simulation.Result();
+}
+
+void UnitCardUpgrader::SendCardUpgradeIntention(const std::string& cardId, UpgradeAction action) {
+  const auto simulated = TryGetSimulatedCard(cardId);
+  if (!simulated) return s_log.Error("Failed to find player card: {0}", cardId);
+  if (!Simulation(simulated->card, simulated->coins, *MetaServer::Config()).TryApply(action)) return;
+  if (FindCard(_waiting, cardId) == _waiting.end()) _waiting.emplace_back(cardId, Actions());
+  FindCard(_waiting, cardId)->second.push_back(action);
+}
+
+Task<> UnitCardUpgrader::ForceCardsUpgrade() {
+  while (_isBusy) co_await NextFrame();
+  if (_waiting.empty()) co_return;
+  _isBusy = true;
+  const Subscription end([this] {
+    _isBusy = false;
+    _sent.clear();
+  });
+  _sent = std::exchange(_waiting, {});
+  const auto batches = _sent;
+  co_await WhenAll(StartAll(batches, [this](const auto& batch) { return SendBatch(batch.first, batch.second); }));
+  OnCardsUpgraded.Raise();
+}
+
+// The new profile holds the steps, so that they mustn't be counted twice.
+Task<> UnitCardUpgrader::SendBatch(std::string cardId, Actions actions) {
+  const Subscription end(
+      [this, cardId] { std::erase_if(_sent, [&](const auto& batch) { return batch.first == cardId; }); });
+  co_await MetaServer::BatchLevelUpCard(cardId, std::move(actions));
+}
+
+}  // namespace game::unit_info

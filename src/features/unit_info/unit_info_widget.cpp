@@ -1,0 +1,396 @@
+#include "features/unit_info/unit_info_widget.h"
+
+#include <algorithm>
+
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/scene/view_extensions.h"
+#include "meta/rules/card_collection.h"
+#include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
+#include "protomodel/config/config.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "services/guidance/game_triggers.h"
+#include "ui/items/higher_services.h"
+#include "ui/items/meta_voice_player.h"
+#include "ui/popups/confirmation.h"
+#include "ui/popups/waiting_screen.h"
+#include "ui/routes/jokers.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/purchases.h"
+#include "ui/screens/window_buttons.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/ui_service.h"
+
+namespace game::unit_info {
+namespace {
+
+using collection::CollectionExtensions;
+using mastery::MasteryUpgradeButtonsModel;
+using protomodel::common::CurrencyId;
+
+const LoggerOf<UIUnitInfoWidget> s_log;
+
+constexpr int kCluesAboveWindow = 10;
+
+int LeagueIndex(const std::string& leagueId, const Config& config) {
+  const auto found = std::ranges::find_if(config.leagues, [&](const auto& league) { return league->id == leagueId; });
+  return found == config.leagues.end() ? 0 : static_cast<int>(found - config.leagues.begin());
+}
+
+}  // namespace
+
+void UIUnitInfoWidget::Visit(Fields& fields) {
+  fields("_itemTitleView", _itemTitleView);
+  fields("_unitSignsView", _unitSignsView);
+  fields("_tagView", _tagView);
+  fields("_tagViewGroup", _tagViewGroup, "_tagView");
+  fields("_tagViewFadeDuration", _tagViewFadeDuration);
+  fields("_tagViewHideDuration", _tagViewHideDuration);
+  fields("_level", _level);
+  fields("_costTraining", _costTraining);
+  fields("_costLevelUp", _costLevelUp);
+  fields("_costLevelUpJockers", _costLevelUpJockers);
+  fields("_enoughColor", _enoughColor);
+  fields("_notEnoughColor", _notEnoughColor);
+  fields("_trainingButton", _trainingButton);
+  fields("_goToDraw", _goToDraw);
+  fields("_goToOffer", _goToOffer);
+  fields("_trainingProgressBarView", _trainingProgressBarView);
+  fields("_lockedPanel", _lockedPanel);
+  fields("_cardTypeButton", _cardTypeButton);
+  fields("_nationExperienceHandler", _nationExperienceHandler);
+  fields("_nationImage", _nationImage);
+  fields("_shardsCounter", _shardsCounter);
+  fields("_masteryPointsCounter", _masteryPointsCounter);
+  fields("_masteryWidget", _masteryWidget);
+  fields("_masteryLevel", _masteryLevel);
+  fields("_masteryInfoButton", _masteryInfoButton);
+  fields("_levelInfoButton", _levelInfoButton);
+  fields("_skillsBlock", _skillsBlock);
+  fields("_masteryBlock", _masteryBlock);
+  fields("_audio", _audio);
+  fields("_cluePopup", _cluePopup);
+  fields("_showClueButton", _showClueButton);
+  fields("_battleRoleView", _battleRoleView);
+  fields("_skinBonuses", _skinBonuses);
+  fields("_featureElements", _featureElements);
+  fields("_masteryTabFlag", _masteryTabFlag);
+}
+
+void UIUnitInfoWidget::OnWake() {
+  for (const auto& button : _trainingButton) button->Clicked.Subscribe(this, &UIUnitInfoWidget::OnTrainingClick);
+  _goToDraw->ClickedAsync.Subscribe(this, &UIUnitInfoWidget::GoToDraw);
+  _goToOffer->ClickedAsync.Subscribe(this, &UIUnitInfoWidget::GoToOffer);
+  _cardTypeButton->Clicked.Subscribe(this, &UIUnitInfoWidget::ShowCardType);
+  _levelInfoButton->Clicked.Subscribe(this, &UIUnitInfoWidget::ShowLevelTooltip);
+  _masteryInfoButton->ClickedAsync.Subscribe(this, &UIUnitInfoWidget::OnMasteryInfoClick);
+  _showClueButton->OnClick.Subscribe(this, &UIUnitInfoWidget::ShowClue);
+  _cluePopup->OnNewCluesCountUpdated.Subscribe(this, &UIUnitInfoWidget::OnNewCluesCountUpdated);
+  _cluePopup->GetGameObject()->SetActive(false);
+  UIService::Subscribe<mastery::MasteryLevelChangedEvent>(this, &UIUnitInfoWidget::OnMasteryLevelChanged);
+}
+
+void UIUnitInfoWidget::OnDestroy() {
+  UIService::UnsubscribeListener(this);
+  _assets.Release();
+}
+
+void UIUnitInfoWidget::Set(UnitInfoViewModel model, Ref<hangar::HangarController> hangar, SlotsIterator* slotsIterator,
+                           std::function<int()> getSortingOrder, CancellationToken token) {
+  _model = std::move(model);
+  _hangarController = hangar;
+  _slotsIterator = slotsIterator;
+  _getSortingOrder = std::move(getSortingOrder);
+  _token = std::move(token);
+  _masteryWidget->Construct(_model.GoToMasteryProgressionState, _model.MasteryButtons);
+  UpdateMasteryTabFlag();
+}
+
+void UIUnitInfoWidget::UpdateMasteryTabFlag() {
+  _masteryTabFlag->Setup("!", ShopFlagType::Discount);
+  SetVisible(_masteryTabFlag, _model.MasteryButtons.CanUpgradeNow());
+}
+
+void UIUnitInfoWidget::UpdateMasteryUpgradeButton(MasteryUpgradeButtonsModel model) {
+  _model.MasteryButtons = model;
+  _masteryWidget->UpdateMasteryUpgradeButton(std::move(model));
+  UpdateMasteryTabFlag();
+}
+
+void UIUnitInfoWidget::ShowUnitInfo(bool isInitial) {
+  const bool isAvailable = _model.MasteryButtons.ButtonState != MasteryUpgradeButtonsModel::State::NotAvailable;
+  SetVisible(_skillsBlock, isAvailable);
+  SetVisible(_masteryBlock, isAvailable);
+  for (const auto& element : _featureElements) element->UpdateView();
+  if (!isAvailable) {
+    SetVisible(_skillsBlock, false);
+    SetVisible(_masteryBlock, false);
+  }
+  _slotsIterator->SetSlot(_model.Slot);
+  if (!UpdateCardData(isInitial)) return;
+  _skinBonuses->SetSkinByCard(_model.CardId);
+  _masteryPointsCounter->Init(_model.CardId);
+  SetupClueButton();
+  UpdateStatistics(true);
+}
+
+// Returns whether there is such a card.
+bool UIUnitInfoWidget::UpdateCardData(bool isInitial) {
+  const auto config = MetaServer::Config();
+  _cardConfig = CardCollection::GetCardConfig(_model.CardId, *config);
+  _settings = CardCollection::GetCardsSettings(_model.CardId, *config);
+  if (!_cardConfig || !_settings) {
+    s_log.Error("{0} {1} for card {2} is null", "UpdateCardData", "cardConfig", _model.CardId);
+    return false;
+  }
+  const auto owned = _model.GetCard(_model.CardId);
+  _isOwned = owned.has_value();
+  _state = owned.value_or(SimulatedCard());
+  if (!_isOwned) {
+    _state.card.id = _model.CardId;
+    _state.card.level = _settings->defaultLevel;
+  }
+  _status = CollectionExtensions::CanUpgradeStatus(_state.card, *_cardConfig, _state.coins);
+  _masteryWidget->Init(_state.card);
+  _masteryWidget->UpdateView(isInitial);
+  _masteryLevel->SetText(TranslateWith("UnitInfoScreen/CURRENT_MASTERY_LEVEL", _state.card.masteryLevel));
+  _nationExperienceHandler->UpdateView(_model.CardId, _state.pendingExperience,
+                                       _trainingButton.front()->GetTransform()->Position());
+  if (!_isOwned) ShowNotOwned();
+  _nationImage->SetSprite(
+      VisualConfigProvider::NationResourcesConfig().GetResource(_cardConfig->nation).UnitInfoWindowIcon);
+  SetVisible(_battleRoleView, !_cardConfig->BattleRoleText.empty());
+  if (!_cardConfig->BattleRoleText.empty()) _battleRoleView->Init({_cardConfig->BattleRoleText});
+  return true;
+}
+
+void UIUnitInfoWidget::ShowNotOwned() {
+  const auto config = MetaServer::Config();
+  const int league = LeagueIndex(_cardConfig->leagueId, *config);
+  const bool isOffered = _status.ProposalType == ProposalType::Offer;
+  _trainingProgressBarView->ApplyLevel({.isLocked = MetaServer::Profile()->LeagueIdx(*config) < league,
+                                        .instantly = true,
+                                        .availableInDraw = !isOffered,
+                                        .availableInOffer = isOffered});
+  _lockedPanel->Initialize(league);
+}
+
+void UIUnitInfoWidget::UpdateStatistics(bool isInitial) {
+  _itemTitleView->Init(ItemTitleModel::Of(_model.CardId));
+  _unitSignsView->Init(_model.UnitSigns);
+  if (isInitial)
+    _tagView->SetTags(static_cast<simulation::EntityTag>(_cardConfig->visibleTags), _assets.Get(), _token).Forget();
+  _level->SetText(std::to_string(_state.card.level));
+  if (const auto* const cost = _settings->upCostByLevel.Find(_state.card.level))
+    _shardsCounter->Set(_state.card.shards, *cost);
+  else
+    _shardsCounter->Set(Translate("Common/MAX"));
+  if (!_isOwned) return;
+  _trainingProgressBarView->ApplyLevel({.subLevel = _state.card.subLevel,
+                                        .isMaxed = _state.card.level >= _settings->maxLevel,
+                                        .instantly = isInitial,
+                                        .availableInOffer = _status.ProposalType == ProposalType::Offer,
+                                        .isSubLevelMaxed = _state.card.subLevel >= _settings->subLevels,
+                                        .availableForJokers = _status.State == UpgradeCardState::UseJokersAvailable});
+  ShowPrices();
+}
+
+void UIUnitInfoWidget::ShowPrices() {
+  const auto coins = CardCollection::CardSubLevelUpCost(_state.card, *_settings);
+  const auto shards = _settings->upCostByLevel.Get(_state.card.level);
+  ShowPrice(_costTraining, coins, _state.coins >= coins);
+  ShowPrice(_costLevelUp, shards, _state.card.shards >= shards);
+  ShowPrice(_costLevelUpJockers, shards, true);
+}
+
+void UIUnitInfoWidget::ShowPrice(Ref<Label> label, std::int64_t price, bool isEnough) const {
+  label->SetText(std::to_string(price));
+  label->SetColor(isEnough ? _enoughColor : _notEnoughColor);
+}
+
+// Without new taps the currencies show the profile's coins by themselves.
+void UIUnitInfoWidget::UpdateFakeCardState() {
+  if (!_cardConfig || !UpdateCardData(false)) return;
+  UpdateStatistics(false);
+  if (_state.pendingExperience > 0)
+    UIService::RaiseNew<FakeCurrencyChanged>([&](auto& event) { event.SetUp(CurrencyId::Coins, _state.coins); });
+}
+
+// Upgrades
+
+void UIUnitInfoWidget::OnTrainingClick() {
+  if (!_isOwned) return;
+  switch (_status.State) {
+    case UpgradeCardState::TrainingAvailable: Step(UpgradeAction::SubLevelUpCard); break;
+    case UpgradeCardState::LevelUpAvailable: Step(UpgradeAction::LevelUpCard); break;
+    case UpgradeCardState::NotEnoughMoney:
+      RefillAndTrain(CardCollection::CardSubLevelUpCost(_state.card, *_settings)).Forget();
+      break;
+    case UpgradeCardState::NotEnoughShards: OfferShards().Forget(); break;
+    case UpgradeCardState::UseJokersAvailable: UpgradeForJokers().Forget(); break;
+    default: break;
+  }
+}
+
+bool UIUnitInfoWidget::Step(UpgradeAction action) {
+  const auto before = _state.pendingExperience;
+  ReportButtonClick(action == UpgradeAction::LevelUpCard ? UIElementId::UnitInfo_LevelUpButton
+                                                         : UIElementId::UnitInfo_TrainButton);
+  _model.OnSendUpgradeIntention(_model.CardId, action);
+  UpdateFakeCardState();
+  const auto gained = _state.pendingExperience - before;
+  if (gained <= 0) return false;
+  Celebrate(action);
+  // The backend has to know of a new nation level before the player can be told of it.
+  if (_nationExperienceHandler->Gain(_model.CardId, gained, _state.pendingExperience)) BatchLevelUpCard().Forget();
+  return true;
+}
+
+void UIUnitInfoWidget::Celebrate(UpgradeAction action) {
+  if (action == UpgradeAction::LevelUpCard) {
+    _hangarController->PlayLevelUp();
+    _audio->PlayLevelUp();
+  } else {
+    _hangarController->PlayTraining();
+    _audio->PlayUpgrade();
+  }
+  FadeTags();
+}
+
+// They would stand in the way of the effect.
+void UIUnitInfoWidget::FadeTags() {
+  _tagsFade.Kill();
+  _tagsFade = Sequence()
+                  .Append(FadeTo(_tagViewGroup, 0, _tagViewFadeDuration))
+                  .AppendInterval(_tagViewHideDuration)
+                  .Append(FadeTo(_tagViewGroup, 1, _tagViewFadeDuration))
+                  .BindTo(Ref(this));
+}
+
+Task<> UIUnitInfoWidget::RefillAndTrain(int price) {
+  const auto cardId = _model.CardId;
+  co_await BatchLevelUpCard();
+  if (!CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Coins, price, true)))
+    co_return;
+  if (_token.IsCancelled() || _model.CardId != cardId) co_return;
+  UpdateFakeCardState();
+  if (_status.State == UpgradeCardState::TrainingAvailable) Step(UpgradeAction::SubLevelUpCard);
+}
+
+Task<> UIUnitInfoWidget::OfferShards() {
+  co_await BatchLevelUpCard();
+  const auto jokers = FindService<IJokerOfferService>();
+  if (jokers && jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), true,
+                                             [this](bool) { UpdateFakeCardState(); }))
+    co_return;
+  co_await ProposeDraw();
+}
+
+Task<> UIUnitInfoWidget::ProposeDraw() {
+  return RunConfirmation(
+      GlobalServices::Get<ILegacyControllerRunner>(),
+      {.TitleText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_TITLE"),
+       .ContentText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_DESC"),
+       .AcceptButton = {Translate("UnitInfoScreen/TO_DRAWS"), [this] { return GoToDraw(); }, ButtonStyle::Green},
+       .CancelButton = {Translate("Common/CLOSE")}});
+}
+
+Task<> UIUnitInfoWidget::UpgradeForJokers() {
+  const auto jokers = FindService<IJokerOfferService>();
+  if (!jokers || std::exchange(_isUpgradingForJokers, true)) co_return;
+  co_await BatchLevelUpCard();
+  const auto onResult = [this](bool isExchanged) {
+    _isUpgradingForJokers = false;
+    if (!isExchanged) return;
+    UpdateFakeCardState();
+    if (_status.State == UpgradeCardState::LevelUpAvailable) Step(UpgradeAction::LevelUpCard);
+  };
+  if (!jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), false, onResult))
+    _isUpgradingForJokers = false;
+}
+
+// Ways to other screens
+
+Task<> UIUnitInfoWidget::GoToDraw() {
+  if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
+  co_await BatchLevelUpCard();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToDraw("");
+}
+
+Task<> UIUnitInfoWidget::GoToOffer() {
+  if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
+  co_await BatchLevelUpCard();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_status.Source, Type::Of<UIUnitInfoWidget>(), true, true, true,
+                                                         [this] {
+                                                           UpdateFakeCardState();
+                                                           DisplayHangarUnit(_token).Forget();
+                                                         });
+}
+
+Task<> UIUnitInfoWidget::OnMasteryInfoClick() {
+  return _model.GoToMasteryInfo ? _model.GoToMasteryInfo(_state.card) : CompletedTask();
+}
+
+void UIUnitInfoWidget::ShowCardType() {
+  const auto& look = VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(_cardConfig->type);
+  TooltipExtensions::ShowSimpleTooltip(
+      {.title = Translate(look.tooltipTitle), .description = Translate(look.tooltipDesc)},
+      _cardTypeButton->GetTransform()->Position());
+}
+
+void UIUnitInfoWidget::ShowLevelTooltip() {
+  TooltipExtensions::Show<UnitLevelTooltip>(UnitLevelTooltipValues{_state.card.level, _settings->maxLevel},
+                                            _levelInfoButton->GetTransform()->Position());
+}
+
+// Clues
+
+void UIUnitInfoWidget::SetupClueButton() {
+  const auto clues = MetaVideoCluePopup::HasCluesForUnit(_model.CardId);
+  SetVisible(_showClueButton, clues.hasClues);
+  OnNewCluesCountUpdated(clues.newCount);
+  _cluePopup->Initialize(_model.CardId);
+}
+
+void UIUnitInfoWidget::OnNewCluesCountUpdated(int count) { _showClueButton->SetNotificatorValue(count); }
+void UIUnitInfoWidget::ShowClue() { _cluePopup->Show(_getSortingOrder() + kCluesAboveWindow); }
+
+// The hangar
+
+Task<> UIUnitInfoWidget::DisplayHangarUnit(CancellationToken token) {
+  const auto cardId = _model.CardId;
+  co_await _hangarController->LoadHangar(cardId, hangar::CameraHorizontalPosition::UnitInfo, false, true, token);
+  const auto slot = hangar::HangarController::Slot();
+  if (token.IsCancelled() || !slot->Unit() || slot->Unit()->cardId != cardId) co_return;
+  co_await _hangarController->ApplyCurrentSkinToCurrentSlot();
+  if (const auto voices = FindService<IMetaVoicePlayer>()) voices->TryPlayVoice(cardId, MetaVoiceTarget::Info, token);
+}
+
+void UIUnitInfoWidget::OnMasteryLevelChanged(const mastery::MasteryLevelChangedEvent& event) {
+  if (!_cardConfig || event.UnitId != _model.CardId) return;
+  const auto& card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(event.UnitId).OrEmpty();
+  const auto checkpoint = VisualConfigProvider::MasteryConfig().RarityIncreaseCheckpoint;
+  const bool isRarityIncrease = checkpoint == 0 ? card.masteryLevel == 0 : card.masteryLevel % checkpoint == 0;
+  _hangarController->PlayMastery(isRarityIncrease);
+  _audio->PlayMasteryUpgrade(isRarityIncrease);
+  UpdateFakeCardState();
+}
+
+void UIUnitInfoWidget::OnShow() {
+  _hangarController->SwitchCameraActive(true);
+  _trainingProgressBarView->ResetAnimator();
+}
+
+void UIUnitInfoWidget::OnHide() {
+  _cluePopup->Hide(true);
+  _tagsFade.Kill();
+  _tagViewGroup->SetAlpha(1);
+  if (const auto jokers = FindService<IJokerOfferService>()) jokers->WindowClosed();
+  _cardConfig = nullptr;
+  _model = {};  // Its functions are those of a state that ends now.
+}
+
+}  // namespace game::unit_info

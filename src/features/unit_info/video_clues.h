@@ -1,0 +1,84 @@
+// Short pieces that show how to play a unit. Watching some of them to the end earns a reward, once.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "meta/items/item.h"
+#include "platform/animation/tween.h"
+#include "platform/localisation/localized_text.h"
+#include "platform/tasks/latest_load.h"
+#include "platform/tasks/one_at_a_time.h"
+#include "platform/ui/canvas.h"
+#include "platform/ui/image.h"
+#include "ui/effects/animator_drivers.h"
+#include "ui/items/currency_views.h"
+#include "ui/visual/card_looks.h"
+#include "ui/widgets/button.h"
+#include "ui/widgets/paginator.h"
+
+namespace game::unit_info {
+
+// This client shows a picture for as long as the piece takes.
+struct StillClip {
+  Ref<Sprite> Picture;
+  float Seconds = 6;
+  void Visit(Fields& fields);
+};
+
+class MetaVideoCluePopup final : public Component {
+ public:
+  Event<int> OnNewCluesCountUpdated;  // how many rewards can still be earned
+
+  struct Clues {
+    bool hasClues = false;
+    int newCount = 0;
+  };
+  static Clues HasCluesForUnit(const std::string& unitId);
+
+  void Initialize(std::string unitId) { _unitId = std::move(unitId); }
+  void Show(int sortingOrder);
+  void Hide(bool instant);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+
+ private:
+  const std::vector<ClueResource>& Pages() const;
+  const ClueResource& CurrentClue() const { return Pages()[static_cast<std::size_t>(_currentPage)]; }
+  void ShowPage(int index);
+  void ShowPrevious() { ShowPage(_currentPage - 1); }
+  void ShowNext() { ShowPage(_currentPage + 1); }
+  void ShowReward();
+  Task<> LoadClip(std::string address);
+  void Play();
+  void StopPlayer();
+  void OnVideoEnd();
+  Task<> ClaimReward(std::string rewardId);
+  void HideSmoothly() { Hide(false); }
+  void OnHidden() { GetGameObject()->SetActive(false); }
+
+  Ref<GameObject> _watchAndGetBubble;
+  Ref<UICurrencyItem> _reward;
+  Ref<LocalizedText> _title;
+  Ref<LocalizedText> _description;
+  Ref<Image> _picture;
+  Ref<Image> _progress;
+  Ref<UIButton> _playButton;
+  Ref<UIButton> _previousButton;
+  Ref<UIButton> _nextButton;
+  Ref<Paginator> _paginator;
+  Ref<PopupAnimationEvents> _popupAnimationEvents;
+  std::vector<Ref<UIButton>> _closeButtons;
+
+  std::string _unitId;
+  int _currentPage = 0;
+  float _seconds = 0;
+  AssetHandle<StillClip> _clip;
+  LatestLoad _load;
+  Tween _playing;
+  OneAtATime _claim;
+};
+
+}  // namespace game::unit_info

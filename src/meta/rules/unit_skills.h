@@ -1,0 +1,37 @@
+// The skills of unit cards: which of them a card can get, and what they and their upgrades cost in skill points. What
+// is paid is the caller's part.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "meta/rules/messages.h"
+#include "protomodel/cards/card.proto.h"
+#include "protomodel/rpc/rpc.proto.h"
+#include "protomodel/skill/skill.proto.h"
+
+namespace game {
+
+class UnitSkills {
+ public:
+  using Card = protomodel::cards::Card;
+  using Skill = protomodel::skill::Skill;
+  using UpgradeAction = protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction;
+  using UpgradeResult = protomodel::rpc::BatchSkillUpgradeResponse::Result;
+
+  // For that slot, without those that the card has.
+  static std::vector<std::string> AvailableIds(const Profile& profile, const Config& config, std::string_view cardId,
+                                               int slotIdx);
+  static int OpenSlots(const Card& card, const Config& config);
+  // Of a random skill, by the number of skills that the card has; -1 when there is no price.
+  static int RollCost(const Card& card, const Config& config);
+
+  struct Step {
+    UpgradeResult result{};
+    int cost = 0;
+  };
+  static Step Upgrade(Skill& skill, UpgradeAction action, const Config& config);  // one that fails changes nothing
+};
+
+}  // namespace game

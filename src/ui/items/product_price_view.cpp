@@ -1,0 +1,48 @@
+#include "ui/items/product_price_view.h"
+
+#include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
+#include "telemetry/analytics/product_prices.h"
+#include "ui/items/higher_services.h"
+#include "ui/routes/purchases.h"
+
+namespace game {
+
+void ProductPriceView::Visit(Fields& fields) {
+  fields("_priceText", _priceText);
+  fields("_priceBeforeDiscount", _priceBeforeDiscount, "");
+  fields("_priceLoading", _priceLoading);
+  fields("_button", _button, ".");
+}
+
+void ProductPriceView::OnEnable() {
+  if (const auto events = FindService<IapEventBus>())
+    events->Subscribe<IAPUpdatedEvent>(this, [this](const auto&) { Refresh(); });
+  Refresh();
+}
+
+void ProductPriceView::OnDisable() {
+  if (const auto events = FindService<IapEventBus>()) events->UnsubscribeListener(this);
+}
+
+void ProductPriceView::Show(std::string productId, int discount) {
+  _productId = std::move(productId);
+  _discount = discount;
+  Refresh();
+}
+
+void ProductPriceView::Refresh() {
+  if (_productId.empty()) return;
+  const auto prices = FindService<IProductPrices>();
+  const auto price = prices ? prices->GetConfigProductPrice(_productId) : ProductPrice();
+  _priceText->SetText(price.text);
+  SetVisible(_priceText, price.isFromStore);
+  SetVisible(_priceLoading, !price.isFromStore);
+  _button->SetInteractable(price.isFromStore);
+  const bool hasDiscount = price.isFromStore && _discount > 0 && _discount < 100;
+  SetVisible(_priceBeforeDiscount, hasDiscount);
+  if (hasDiscount && _priceBeforeDiscount)
+    _priceBeforeDiscount->SetText(Format("{0:F2}", price.price * 100 / (100 - _discount)));
+}
+
+}  // namespace game

@@ -1,0 +1,99 @@
+#include "ui/stand_ins/stand_in_store.h"
+
+#include <chrono>
+#include <nlohmann/json.hpp>
+
+#include "meta/server/meta_server.h"
+#include "platform/core/guid.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/tasks/frame_loop.h"
+#include "protomodel/config/config.h"
+#include "protomodel/shop/shop.proto.h"
+#include "ui/stand_ins/stand_in_sheet.h"
+
+namespace game {
+namespace {
+
+using nlohmann::json;
+
+constexpr auto kKey = "StandInStoreTransactions";
+constexpr std::chrono::seconds kTimeToPayLater{20};
+
+// The purchases that nobody has confirmed: the products by their transactions.
+json Transactions() { return json::parse(PlayerPrefs::GetString(kKey, "{}")); }
+
+void Save(const json& transactions) {
+  PlayerPrefs::SetString(kKey, transactions.dump());
+  PlayerPrefs::Save();  // a store doesn't forget what was paid, whatever becomes of the client
+}
+
+std::string ReceiptFor(const StoreProduct& product) {
+  const json order = {{"orderId", product.transactionId}, {"productId", product.id}};
+  const json payload = {{"json", order.dump()}};
+  return json{{"Store", "GooglePlay"}, {"TransactionID", product.transactionId}, {"Payload", payload.dump()}}.dump();
+}
+
+}  // namespace
+
+void StandInStore::Initialize(std::vector<CatalogueEntry> catalogue) {
+  for (const auto& entry : catalogue) {
+    const double price = MetaServer::Config()->products.Get(entry.id).OrEmpty().price;
+    _products[entry.id] = {.id = entry.id,
+                           .storeId = entry.googlePlay,
+                           .priceText = Format("${0:F2}", price),
+                           .price = price,
+                           .isoCurrencyCode = "USD",
+                           .description = entry.id,
+                           .isAvailable = true};
+  }
+  Begin().Forget();
+}
+
+Task<> StandInStore::Begin() {
+  co_await NextFrame();
+  Initialized.Raise();
+  const auto transactions = Transactions();
+  for (const auto& [id, product] : transactions.items()) Deliver(id, false).Forget();
+}
+
+std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
+  const auto found = _products.find(id);
+  return found == _products.end() ? std::nullopt : std::optional(found->second);
+}
+
+Task<> StandInStore::Ask(std::string id) {
+  const auto product = _products.at(id);
+  const auto answer = co_await StandInSheet::Show(
+      {"Store", Format("{0}\n{1}", product.description, product.priceText), {"Cancel", "Be declined", "Pay later", "Pay"}});
+  if (answer.button == 0) co_return PurchaseFailed.Raise(product, StoreFailureReason::UserCancelled, "");
+  if (answer.button == 1)
+    co_return PurchaseFailed.Raise(product, StoreFailureReason::PaymentDeclined, "The card was declined");
+  const auto transactionId = NewGuid();
+  auto transactions = Transactions();
+  transactions[transactionId] = id;
+  Save(transactions);
+  const bool isPaidLater = answer.button == 2;
+  if (isPaidLater) Deferred.Raise(product);
+  co_await Deliver(transactionId, isPaidLater);
+}
+
+Task<> StandInStore::Deliver(std::string transactionId, bool isPaidLater) {
+  if (isPaidLater) co_await Delay(kTimeToPayLater);
+  co_await NextFrame();
+  const auto transactions = Transactions();
+  const auto found = transactions.find(transactionId);
+  if (found == transactions.end()) co_return;
+  auto product = Find(found->get<std::string>());
+  if (!product) co_return;  // not sold any more
+  product->transactionId = transactionId;
+  product->receipt = ReceiptFor(*product);
+  Delivered.Raise(*product);
+}
+
+void StandInStore::Confirm(const StoreProduct& product) {
+  auto transactions = Transactions();
+  transactions.erase(product.transactionId);
+  Save(transactions);
+}
+
+}  // namespace game

@@ -1,0 +1,132 @@
+// The base of states that own one window of the window service: they fill it, listen to it and decide what comes next.
+//
+//   class RearSupportState final : public WindowState<RearSupportUIWindow, IRearSupportState> {
+//    public:
+//     using WindowState::WindowState;
+//
+//    private:
+//     Task<> Prepare(EmptyPayloadType) override {
+//       Listen(Window->CollectClicked, [this] { Collect().Forget(); });
+//       return CompletedTask();
+//     }
+//
+// Closing the window goes back. Whoever asks for another screen meanwhile gets it.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "framework/state_machine/state_machine.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_scene.h"
+#include "ui/routes/lobby_states.h"
+#include "ui/routes/reward_states.h"
+#include "ui/states/child_states.h"
+#include "ui/windows/ui_service.h"
+
+namespace game {
+
+template <class TWindow, class TState, class... TOthers>
+class WindowState : public Implements<TState, TOthers...> {
+ public:
+  using Payload = typename TState::Payload;
+
+  WindowState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
+              std::shared_ptr<ChildStates> childStates)
+      : Services(std::move(resolver)), _requests(std::move(requests)), _childStates(std::move(childStates)) {}
+
+  Task<> OnStart(Payload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) final {
+    _children = children;
+    resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
+    co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    Window = co_await UIService::PreloadWindow<TWindow>();
+    token.ThrowIfCancelled();
+    Listen(Window->OnCloseClick, [this] { OnCloseClick(); });
+    ListenToRequests(_requests->OnStateRequested, [this](InstructionPtr next) { End(std::move(next)); });
+    ListenToRequests(_requests->OnLobbyStateRequested, [this](InstructionPtr next) { End(std::move(next)); });
+    ListenToRequests(_requests->OnRunChildrenStateRequested,
+                     [this](InstructionPtr child) { RunChild(std::move(child)).Forget(); });
+    co_await Prepare(std::move(payload));
+    token.ThrowIfCancelled();
+    co_await Window->ShowView(token, true);
+    SetSceneShown(false);
+    OnShown();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
+    return WithCancellation(_result.Task(), std::move(token));
+  }
+  Task<> OnStop(CancellationToken token) final {
+    OnLeaving();
+    Disconnect();
+    return Window ? Window->HideView(std::move(token), true) : CompletedTask();
+  }
+
+ protected:
+  virtual Task<> Prepare(Payload payload) = 0;  // before the window is seen
+  virtual void OnShown() {}
+  virtual void OnLeaving() {}
+  virtual void OnCloseClick() { End(StateMachineInstruction::GoBack); }
+  virtual bool CoversScene() const { return true; }  // then the lobby's scene needn't be drawn
+
+  // The handler is called until the state has its result, except while a child runs.
+  void Listen(Event<>& event, std::function<void()> handler) {
+    _subscriptions.push_back(event.Subscribe([this, handler] {
+      const auto self = SharedOf(this);  // the handler may end the state
+      if (IsOpen() && !_childStates->IsRunning()) handler();
+    }));
+  }
+  void End(InstructionPtr instruction) { _result.TrySetResult(std::move(instruction)); }
+  bool IsOpen() const { return _result.Status() == TaskStatus::Pending && !_untilStop.Token().IsCancelled(); }
+
+  // Runs another state on top of the window, and ends with it.
+  Task<> RunChild(InstructionPtr instruction) {
+    const auto children = _children.lock();
+    if (children && IsOpen()) co_await _childStates->Run(std::move(instruction), children, _untilStop.Token());
+  }
+  // Shows what the player has gained.
+  Task<> Reveal(GainedRewards rewards) {
+    if (rewards.addedItems.empty() || !HasRoute<IRewardStateResolver>(*Services)) return CompletedTask();
+    if (!rewards.sourceWidget) rewards.sourceWidget = Type::Of<TWindow>();
+    const auto reveal = Services->template Resolve<IRewardStateResolver>()->Show(rewards);
+    return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);
+  }
+  CancellationToken UntilStop() const { return _untilStop.Token(); }
+
+  const std::shared_ptr<Resolver> Services;
+  Ref<TWindow> Window;
+
+ private:
+  template <class TEvent>
+  void ListenToRequests(TEvent& requests, std::function<void(InstructionPtr)> handler) {
+    _subscriptions.push_back(requests.Subscribe([this, handler](InstructionPtr instruction) {
+      const auto self = SharedOf(this);
+      if (IsOpen() && !_childStates->IsRunning()) handler(std::move(instruction));
+    }));
+  }
+  void Disconnect() {
+    _subscriptions.clear();
+    _untilStop.Cancel();
+    SetSceneShown(true);
+  }
+  void SetSceneShown(bool isShown) {
+    if (_isSceneShown == isShown || !CoversScene()) return;
+    _isSceneShown = isShown;
+    const auto scene = Services->template Resolve<ILobbySceneObjectsActivenessManipulator>();
+    isShown ? scene->SendEnableObjectsIntention() : scene->SendDisableObjectsIntention();
+  }
+
+  const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
+  const std::shared_ptr<ChildStates> _childStates;
+  TaskCompletionSource<InstructionPtr> _result;
+  CancellationTokenSource _untilStop;
+  std::weak_ptr<IControllerChildren> _children;
+  std::vector<Subscription> _subscriptions;
+  bool _isSceneShown = true;
+};
+
+}  // namespace game

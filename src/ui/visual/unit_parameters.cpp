@@ -1,0 +1,18 @@
+#include "ui/visual/unit_parameters.h"
+
+#include <cmath>
+
+#include "framework/utils/display_text.h"
+#include "ui/visual/visual_config.h"
+
+namespace game {
+
+std::string FormatUnitParameter(protomodel::mastery::UnitParameter type, double value) {
+  using enum protomodel::mastery::UnitParameter;
+  const bool isShare = type == CriticalChance || type == CriticalDamage;
+  const auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(type);
+  const auto rounded = std::nearbyint(value * (isShare ? 100 : 1) * 100) / 100;
+  return FormatOrEmpty(look ? look->stringFormat : "{0}", rounded);
+}
+
+}  // namespace game
