@@ -123,6 +123,8 @@ TEST_F(TutorialJourney, ANewAccountIsLedThroughEveryChapterAndTheLobby) {
     Click("BattleButton");
     ClickText(chapter);
     Click("PlayButton");
+    Expect("ObjectivesContainer");
+    Picture("loading");
     const int next = NextChapter() + 1;
     FollowUntil([&] { return NextChapter() == next; });
     Click("ContinueButton");
