@@ -137,7 +137,8 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
   if (token.IsCancelled()) co_return;
   if (isSkin) co_await HangarSlotLoader::Instance()->ApplySkin(reward->Id);
   _rotator->Init(slot);
-  if (std::shared_ptr<IMetaVoicePlayer> voices; GlobalServices::TryGet(voices))
+  std::shared_ptr<IMetaVoicePlayer> voices;
+  if (MetaServer::Config()->cards.Find(model) && GlobalServices::TryGet(voices))
     voices->TryPlayVoice(model, MetaVoiceTarget::Offer, token);
 }
 
