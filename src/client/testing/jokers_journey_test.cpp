@@ -92,5 +92,29 @@ TEST_P(JokersJourney, JokersThatNoCardNeedsBecomeANewOne) {
   EXPECT_EQ(Inventory().cards.size(), cards + 1);
 }
 
+// The offer comes by itself with the card's screen.
+TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    auto card = *profile.inventory->cards.At("usa_artillery");
+    card.subLevel = 2;
+    card.shards = 12;
+    profile.inventory->cards.Set("usa_artillery", card);
+  });
+  Restart();
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot7/AtRest");
+  Click("Deck/UpgradeButton");
+  Expect("JokersOfferPopup");
+  const auto tokens = MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens);
+  const auto price = std::stoi(Texts("JokersOfferPopup/Price").front());
+  Click("JokersOfferPopup/YesButton", 2);
+  ExpectGone("JokersOfferPopup");
+  EXPECT_EQ(Shards("usa_artillery"), 18);
+  EXPECT_EQ(MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens), tokens - price);
+  Click("LevelUpButton");
+  Expect("Upgrade/Level", "4");
+}
+
 }  // namespace
 }  // namespace game

@@ -58,10 +58,10 @@ INSTANTIATE_TEST_SUITE_P(, ShopJourney, ::testing::Bool(), [](auto run) { return
 TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
   struct Break {
     const char* name;
-    const char* answer;                    // in the store
-    Trouble trouble = Trouble::None;       // from then on
+    const char* answer;               // in the store
+    Trouble trouble = Trouble::None;  // from then on
     std::chrono::seconds lasts = 2s;
-    bool isEnded = false;                  // client and backend, in the middle of it
+    bool isEnded = false;  // client and backend, in the middle of it
     bool isPaid = true;
   };
   const Break breaks[] = {
