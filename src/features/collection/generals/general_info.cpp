@@ -130,8 +130,8 @@ class GeneralInfoState final : public BasicViewState<IGeneralInfoUIWindow, Gener
 
 void RegisterGenerals(ContainerBuilder& builder) {
   ComponentClasses::Register<GeneralPortraitWidget, GeneralShardsCounter, GeneralMetaLevelUpGroup, SkillGroupUIElement,
-                             SkillInfoUIElement, SkillGroupView, SkillViewState, SkillViewDoubleState,
-                             SkillViewUpgradable>();
+                             SkillInfoUIElement, SkillGroupViewBase, SkillGroupView, SkillViewBase, SkillViewState,
+                             SkillViewDoubleState, SkillViewUpgradable>();
   builder.Register<OfficerInfoSoundsService>(Lifetime::Singleton).As<IOfficerInfoSoundsService>();
   builder.Register<SkillDescriptions>(Lifetime::Singleton).As<ISkillDescriptions>();
   ComponentClasses::Register<GeneralInfoUIWindow>();
