@@ -1,5 +1,20 @@
 // The whole road through the collection, from screen to screen as players walk it.
-#include "client/testing/journey.h"
+#include <string>
+
+#include "backend/backend.h"
+#include "client/testing/battle_journey.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/id_hash.h"
+#include "platform/lockstep/math/floating.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "simulation/buffs/buff_list.h"
+#include "simulation/combat/damageable.h"
+#include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad.h"
+#include "simulation/weapons/damager.h"
+#include "simulation/weapons/weapon_data.h"
 
 namespace game {
 namespace {
@@ -92,6 +107,63 @@ TEST_P(CollectionJourney, EveryScreenLeadsOnToTheNextAndBack) {
   look("18Nation");
   Close();
   ExpectGone("NationInfoView");
+}
+
+double FirstNumber(const std::string& text) { return std::stod(text.substr(text.find_first_of("0123456789"))); }
+
+// The general's own skills begin at level 3, and would come on top.
+TEST_F(BattleJourney, AUnitFightsWithTheFiguresOfItsScreen) {
+  constexpr auto kCard = "usa_machine_gun";
+  Start({.player = "veteran"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [&](auto& profile) {
+    auto& inventory = *profile.inventory;
+    auto card = *inventory.cards.At(kCard);
+    protomodel::skill::Skill drill;
+    drill.id = "unit_drill";
+    drill.level = 3;
+    drill.rarity = 2;
+    card.skillBySlot.Set(0, drill);
+    inventory.cards.Set(kCard, card);
+    auto general = *inventory.generals.At("usa_general_scout");
+    general.level = 1;
+    inventory.generals.Set("usa_general_scout", general);
+  });
+  Restart();
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot2/AtRest");
+  Click("Deck/UpgradeButton");
+  Click("InfoTab");
+  Expect("Stats/Damage");
+  const auto damage = FirstNumber(Texts("Damage/Value").front());
+  const auto health = FirstNumber(Texts("Health/Value").front());
+  Click("Skills/ManageButton");
+  Expect("SkillViews1/NameText", "Drill");
+  const auto drill = FirstNumber(Texts("SkillViews1/DescriptionText").front().substr(sizeof("Deals <b>") - 1));
+  Close();
+  ExpectGone("SkillManagementView");
+  Close();
+  Expect("MetaCardsUIWindow");
+  Close();
+  Expect("MetaMainUIWindow");
+
+  StartBattle();
+  using namespace simulation;
+  const lockstep::PlayerRef player(0);
+  auto& frame = Stage();
+  const auto squad = TryRecruitUnit(frame, {.player = player,
+                                            .creator = TryGetRecruiterRef(frame, player),
+                                            .squadHash = IdHash(kCard),
+                                            .cheat = true,
+                                            .instant = true});
+  ASSERT_TRUE(squad);
+  Wait(1s);  // Skills begin with the next ticks.
+  const auto unit = Frame().Resolve(Frame().Get<Squad>(squad)->units)[0];
+  const auto* const weapon = Frame().Find(Frame().Resolve(Frame().Get<Damager>(unit)->weaponSpawns)[0].weaponAssetConf);
+  const auto number = [](lockstep::FP value) { return lockstep::ToDouble(value); };
+  EXPECT_NEAR(number(weapon->GetDamageAndArmorPenetration(Frame(), unit).damage), damage, 0.06);
+  EXPECT_NEAR(number(MaxHealth(*Frame().Get<Damageable>(unit))), health, 0.06);
+  EXPECT_NEAR(number(GetEffectValue(Frame(), unit, EffectType::DamageIncrease, 0)) * 100, drill, 0.06);
+  Win();
 }
 
 }  // namespace

@@ -35,7 +35,8 @@ class JokersJourney : public Journey, public ::testing::WithParamInterface<bool>
   }
 
   static const protomodel::player::inventory::Inventory& Inventory() { return *MetaServer::Profile()->inventory; }
-  static int Shards(const std::string& cardId) { return Inventory().cards.Get(cardId).OrEmpty().shards; }
+  static protomodel::cards::Card CardOf(const std::string& id) { return Inventory().cards.Get(id).OrEmpty(); }
+  static int Shards(const std::string& id) { return CardOf(id).shards; }
 };
 
 INSTANTIATE_TEST_SUITE_P(, JokersJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
@@ -90,6 +91,31 @@ TEST_P(JokersJourney, JokersThatNoCardNeedsBecomeANewOne) {
   Click("JokersConvertedPopup/CloseButton");
   Until([this] { return TopWindow() == kMenu; }, kMenu);
   EXPECT_EQ(Inventory().cards.size(), cards + 1);
+}
+
+// The offer comes by itself with the card's screen.
+TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    auto card = *profile.inventory->cards.At("usa_artillery");
+    card.subLevel = 2;
+    card.shards = 12;
+    profile.inventory->cards.Set("usa_artillery", card);
+  });
+  Restart();
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot7/AtRest");
+  Click("Deck/UpgradeButton");
+  Expect("JokersOfferPopup/YesButton");
+  const auto tokens = MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens);
+  const auto price = std::stoi(Texts("JokersOfferPopup/YesButton").front());
+  Click("JokersOfferPopup/YesButton", 2);
+  ExpectGone("JokersOfferPopup");
+  Expect("Upgrade/Level", "4");  // which is what the player paid for
+  Close();
+  Until([] { return CardOf("usa_artillery").level == 4; }, "the new level");
+  EXPECT_EQ(CardOf("usa_artillery").shards, 0);
+  EXPECT_EQ(MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens), tokens - price);
 }
 
 }  // namespace

@@ -131,6 +131,20 @@ TEST_P(UnitInfoJourney, SkinsAreBoughtOnceAndWorn) {
   EXPECT_EQ(CardOf("usa_tank").skin, "usa_tank_winter");
 }
 
+TEST_P(UnitInfoJourney, RewardsThatAreSkinsArePreviewedOneByOne) {
+  StartInMenu("veteran");
+  Wait(600ms);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToCustomizationPreview(
+      {{"usa_tank_winter", 2.5}, {"usa_tank_desert"}});
+  Expect("CustomizationPreviewWindow/SkinName", "Winter Coat");
+  Until([&] { return ModelInSight("usa_tank"); }, "the model");
+  Look("SkinPreview");
+  Click("ContinueButton");
+  Expect("CustomizationPreviewWindow/SkinName", "Desert Coat");
+  Click("ContinueButton");
+  Expect(kMenu);
+}
+
 TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
   StartInMenu("veteran");
   Open("usa_infantry");

@@ -1,4 +1,5 @@
 // The reveal of a new general: his portrait, his rank and his skills.
+#include "features/collection/generals/general_skills.h"
 #include "features/reveals/reveal_screen.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -27,23 +28,6 @@ struct NewGeneralViewModel {
 
 class INewGeneralView : public IRevealView<NewGeneralViewModel> {};
 
-class NewGeneralSkillView final : public Component {
- public:
-  Task<> Init(SkillResourceConfig::SkillSettings& look, CancellationToken token) {
-    _skillName->SetText(Translate(look.nameLoc));
-    return ShowWhenLoaded(_icon, look.LoadIcon(), std::move(token));
-  }
-
-  void Visit(Fields& fields) override {
-    fields("_icon", _icon);
-    fields("_skillName", _skillName);
-  }
-
- private:
-  Ref<Image> _icon;
-  Ref<Label> _skillName;
-};
-
 class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Implements<INewGeneralView> {
  public:
   Task<> Init(NewGeneralViewModel model, CancellationToken token) override {
@@ -65,13 +49,7 @@ class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Imp
     auto& nation = VisualConfigProvider::NationResourcesConfig().GetResource(general.nation);
     std::vector pictures{ShowWhenLoaded(_portrait, look->LoadPortrait(), token),
                          ShowWhenLoaded(_emblem, nation.LoadEmblem(), token)};
-    for (std::size_t i = 0; i < _skills.size(); ++i) {
-      auto* const skill = i < general.skillIds.size()
-                              ? VisualConfigProvider::SkillResourcesConfig().TryGetSkillSettings(general.skillIds[i])
-                              : nullptr;
-      SetVisible(_skills[i], skill != nullptr);
-      if (skill) pictures.push_back(_skills[i]->Init(*skill, token));
-    }
+    _skills->Init(general.id, 0);
     return WhenAll(std::move(pictures));
   }
 
@@ -103,7 +81,7 @@ class NewGeneralView final : public RawLightUIWindow<NewGeneralView>, public Imp
   Ref<Image> _emblem;
   Ref<Label> _battleRole;
   Ref<Image> _portrait;
-  std::vector<Ref<NewGeneralSkillView>> _skills;
+  Ref<collection::SkillGroupViewBase> _skills;
   Ref<Animator> _animator;
   Ref<UIButton> _continueButton;
   Ref<GameObject> _header;
@@ -131,7 +109,6 @@ class NewGeneralState final : public RevealState<INewGeneralView, NewGeneralStat
 }  // namespace
 
 void RegisterGeneralReveal(ContainerBuilder& builder) {
-  ComponentClasses::Register<NewGeneralSkillView>();
   RegisterReveal<INewGeneralState, NewGeneralState, NewGeneralView, INewGeneralView>(builder);
 }
 

@@ -91,6 +91,7 @@ void UIUnitInfoWidget::OnWake() {
   _cluePopup->OnNewCluesCountUpdated.Subscribe(this, &UIUnitInfoWidget::OnNewCluesCountUpdated);
   _cluePopup->GetGameObject()->SetActive(false);
   UIService::Subscribe<mastery::MasteryLevelChangedEvent>(this, &UIUnitInfoWidget::OnMasteryLevelChanged);
+  UIService::Subscribe<CardLevelSilentChangedEvent>(this, &UIUnitInfoWidget::OnJokersBought);
 }
 
 void UIUnitInfoWidget::OnDestroy() {
@@ -312,6 +313,13 @@ Task<> UIUnitInfoWidget::UpgradeForJokers() {
   };
   if (!jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), false, onResult))
     _isUpgradingForJokers = false;
+}
+
+// The player has paid for the next level.
+void UIUnitInfoWidget::OnJokersBought(const CardLevelSilentChangedEvent&) {
+  if (!_cardConfig) return;
+  UpdateFakeCardState();
+  if (_status.State == UpgradeCardState::LevelUpAvailable) Step(UpgradeAction::LevelUpCard);
 }
 
 // Ways to other screens

@@ -20,6 +20,7 @@
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
 #include "ui/items/training_progress_bar_view.h"
+#include "ui/screens/screen_events.h"
 #include "ui/widgets/labeled_bars.h"
 
 namespace game {
@@ -81,6 +82,7 @@ class UIUnitInfoWidget final : public Component {
   void ShowClue();
   void OnNewCluesCountUpdated(int count);
   void OnMasteryLevelChanged(const mastery::MasteryLevelChangedEvent& event);
+  void OnJokersBought(const CardLevelSilentChangedEvent& event);
 
   Ref<ItemTitleView> _itemTitleView;
   Ref<collection::UnitSignsView> _unitSignsView;

@@ -4,6 +4,7 @@
 #include "features/collection/generals/general_views.h"
 #include "features/collection/generals/generals.h"
 #include "features/collection/generals/skill_descriptions.h"
+#include "features/collection/generals/skill_row.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -45,7 +46,7 @@ class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
     }
     _levelUp->Initialize(generalId);
     _shardsCounter->Initialize(generalId);
-    _skills->Init(generalId);
+    _skills->Init(generalId, 0);
   }
 
   Task<> ShowView(CancellationToken token, bool isAnimated) override {
@@ -88,7 +89,7 @@ class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
   Ref<Label> _description;
   Ref<Image> _nationEmblem;
   Ref<GeneralShardsCounter> _shardsCounter;
-  Ref<SkillGroupUIElement> _skills;
+  Ref<SkillGroupViewBase> _skills;
   Ref<GeneralMetaLevelUpGroup> _levelUp;
   std::vector<Ref<UIRarityView>> _rarityViews;
   std::string _generalId;
@@ -129,7 +130,8 @@ class GeneralInfoState final : public BasicViewState<IGeneralInfoUIWindow, Gener
 
 void RegisterGenerals(ContainerBuilder& builder) {
   ComponentClasses::Register<GeneralPortraitWidget, GeneralShardsCounter, GeneralMetaLevelUpGroup, SkillGroupUIElement,
-                             SkillInfoUIElement>();
+                             SkillInfoUIElement, SkillGroupViewBase, SkillGroupView, SkillViewBase, SkillViewState,
+                             SkillViewDoubleState, SkillViewUpgradable>();
   builder.Register<OfficerInfoSoundsService>(Lifetime::Singleton).As<IOfficerInfoSoundsService>();
   builder.Register<SkillDescriptions>(Lifetime::Singleton).As<ISkillDescriptions>();
   ComponentClasses::Register<GeneralInfoUIWindow>();

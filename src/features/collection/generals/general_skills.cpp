@@ -38,21 +38,20 @@ std::string Describe(const std::string& skillId, std::vector<std::string> argume
     return "";
   }
   ToBoldWithColor(arguments, looks.tooltipParamsColor);
-  arguments.push_back(bonus.empty() ? "" : ToBoldWithColor(bonus, looks.tooltipUpgradeColor));
+  const std::string_view gap = bonus.starts_with(' ') ? "" : " ";
+  arguments.push_back(bonus.empty() ? "" : Format("{0}{1}", gap, ToBoldWithColor(bonus, looks.tooltipUpgradeColor)));
   return TryFormatSpan(format, std::vector<FormatArgument>(arguments.begin(), arguments.end())).value_or(format);
 }
 
 SkillInfoData GetSkillData(const std::string& skillId, int level, bool showNextLevel) {
-  const auto facts = FindService<IBattleFacts>();
   const auto descriptions = FindService<ISkillDescriptions>();
-  const auto* const skills = facts ? facts->Assets().Find<simulation::SkillsContainer>(kAllSkills) : nullptr;
-  if (!skills || !descriptions) return {};
+  const auto [active, passive] = FindGeneralSkill(skillId);
+  if (!descriptions || (!active && !passive)) return {};
   auto& looks = VisualConfigProvider::SkillResourcesConfig();
   SkillInfoData data{.Id = skillId,
                      .SkillName = Translate(looks.GetSkillSettings(skillId).nameLoc),
                      .AvailabilityLoc = looks.availabilityLoc};
-  const auto hash = IdHash(skillId);
-  if (const auto* const active = facts->Assets().Find(skills->TryGetSkillData(hash))) {
+  if (active) {
     data.SkillDescription = Describe(skillId, descriptions->GetSkillDescriptionParams(*active, level),
                                      showNextLevel ? descriptions->GetNextLevelBonusArgs(*active, level) : "");
     data.CooldownText = Format("{0}", active->cooldown.ToInt());
@@ -60,8 +59,6 @@ SkillInfoData GetSkillData(const std::string& skillId, int level, bool showNextL
     data.IsUnlocked = true;
     return data;
   }
-  const auto* const passive = facts->Assets().Find(skills->TryGetPassiveSkillData(hash));
-  if (!passive) return {};
   const auto first = GeneralLookups::GetFirstModifiedPassiveSkillLevel(skillId);
   const auto next = GeneralLookups::GetNextPassiveUnlockedLevel(skillId, level);
   const bool isUnlocked = first.isFound && level >= first.level;
@@ -80,6 +77,15 @@ SkillInfoData GetSkillData(const std::string& skillId, int level, bool showNextL
 }
 
 }  // namespace
+
+GeneralSkill FindGeneralSkill(const std::string& skillId) {
+  const auto facts = FindService<IBattleFacts>();
+  const auto* const skills = facts ? facts->Assets().Find<simulation::SkillsContainer>(kAllSkills) : nullptr;
+  if (!skills) return {};
+  const auto hash = IdHash(skillId);
+  return {facts->Assets().Find(skills->TryGetSkillData(hash)),
+          facts->Assets().Find(skills->TryGetPassiveSkillData(hash))};
+}
 
 void SkillInfoUIElement::Visit(Fields& fields) {
   fields("_icon", _icon);
@@ -125,7 +131,7 @@ void SkillGroupUIElement::OnWake() {
 
 void SkillGroupUIElement::OnDestroy() { UIService::UnsubscribeListener(this); }
 
-void SkillGroupUIElement::Init(std::string generalId) {
+void SkillGroupUIElement::Init(std::string generalId, int /*levelIncreaseDelta*/) {
   _generalId = std::move(generalId);
   Show();
 }

@@ -9,7 +9,18 @@
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 
+namespace game::simulation {
+struct SkillData;
+struct SkillPassiveData;
+}  // namespace game::simulation
+
 namespace game::collection {
+
+struct GeneralSkill {  // one of the two, or neither for an unknown id
+  const simulation::SkillData* active = nullptr;
+  const simulation::SkillPassiveData* passive = nullptr;
+};
+GeneralSkill FindGeneralSkill(const std::string& skillId);
 
 struct SkillInfoData {
   std::string Id;
@@ -45,9 +56,16 @@ class SkillInfoUIElement final : public Component {
   LatestLoad _iconLoad;
 };
 
-class SkillGroupUIElement final : public Component {
+// All skills of a general: a list that explains them, or a row of icons.
+class SkillGroupViewBase : public Component {
  public:
-  void Init(std::string generalId);
+  // The delta is that of a level whose changes are to be previewed.
+  virtual void Init(std::string generalId, int levelIncreaseDelta) = 0;
+};
+
+class SkillGroupUIElement final : public SkillGroupViewBase {
+ public:
+  void Init(std::string generalId, int levelIncreaseDelta) override;
   void Visit(Fields& fields) override { fields("_skillElements", _skillElements); }
 
  protected:

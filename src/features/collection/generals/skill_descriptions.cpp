@@ -129,6 +129,22 @@ bool IsBattleRun() {
 
 }  // namespace
 
+double GrowingValue(const SkillData& data, int level) {
+  const auto modifier = ModifierOf(data, level);
+  switch (data.type) {
+    case SkillType::IncreaseVisibility: return SightGain(data, modifier) * 100;
+    case SkillType::SpawnSquads: return level;
+    case SkillType::IncreaseSpeedAndPower: return ToDouble(data.multiplier) * modifier * 100;
+    case SkillType::CapturePointShelling:
+    case SkillType::MissileStrike:
+    case SkillType::CapturePointMining:
+    case SkillType::DirectStrike: return ToDouble(data.projectileInfo.damage) * modifier;
+    case SkillType::FixedInstantTierBasedSupplies: return data.values.empty() ? 0 : modifier * data.values[0];
+    case SkillType::ImmortalityGlobal: return ToDouble(data.duration) * modifier;
+    default: return 0;
+  }
+}
+
 std::vector<std::string> SkillDescriptions::GetSkillDescriptionParams(const SkillData& data, int level) {
   const auto modifier = ModifierOf(data, level);
   const auto damage = Whole(ToDouble(data.projectileInfo.damage) * modifier);
