@@ -186,6 +186,13 @@ TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   Click("RefreshDailyOffersButton", 2);
   Until([&] { return !isBought(0); }, "new offers");
   EXPECT_EQ(Tokens(), tokens - 10);
+
+  if (!GetParam()) return;  // Only phones have ads.
+  Click("CratesTab");
+  Click("Lootboxes/Buy", 2);
+  ClickText("Agree");
+  TakeAll();
+  Expect("Lootboxes/Cooldown");
 }
 
 TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {

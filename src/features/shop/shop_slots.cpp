@@ -46,6 +46,27 @@ bool IsNew(const Item& reward) {
          (reward.As<GeneralItem>() && !inventory.generals.Find(reward.Id));
 }
 
+struct Shards {
+  int owned = 0;
+  int needed = 0;  // for the next level; 0 for whatever the player doesn't have yet, or can't raise
+};
+
+Shards ShardsOf(const Item* reward) {
+  const auto profile = MetaServer::Profile();
+  const auto config = MetaServer::Config();
+  const auto& inventory = profile->inventory.OrEmpty();
+  if (reward && reward->As<GeneralItem>())
+    if (const auto& general = inventory.generals.Get(reward->Id))
+      return {general->shards, config->generalsSettings.OrEmpty().upCostByLevel.Get(general->level)};
+  if (reward && reward->As<CardShardItem>())
+    if (const auto& card = inventory.cards.Get(reward->Id)) {
+      const auto rarity = config->cards.Get(reward->Id).OrEmpty().rarity;
+      const auto& ladder = config->cardsSettings.OrEmpty().byRarity.Get(rarity).OrEmpty();
+      return {card->shards, ladder.upCostByLevel.Get(card->level)};
+    }
+  return {};
+}
+
 // Cards and jokers are shown by themselves, everything else by the look of its kind.
 bool HasOwnPicture(const Item* reward) {
   return reward && (reward->As<CardShardItem>() || reward->As<MasteryPointItem>() || reward->As<GeneralItem>() ||
@@ -143,6 +164,11 @@ void ShopSlotSingleItem::Fill() {
     goods.SetPicture(reward);
   }
   if (_flagNew) _flagNew->SetActive(reward && IsNew(*reward));
+  if (_shardsBar) {
+    const auto [owned, needed] = ShardsOf(reward.get());
+    _shardsBar->GetGameObject()->SetActive(needed > 0);
+    _shardsBar->Set(owned, needed);
+  }
   if (_info) _info->GetGameObject()->SetActive(reward != nullptr);
   const auto bonus = BonusOf(*Sold());
   if (_bonusWidget) _bonusWidget->SetActive(bonus > 0);
@@ -179,6 +205,7 @@ void ShopSlotSingleItem::Visit(Fields& fields) {
   fields("_bonusWidget", _bonusWidget, "");
   fields("_bonusText", _bonusText, "");
   fields("_info", _info, "");
+  fields("_shardsBar", _shardsBar, "");
   fields("_price", _price, "");
 }
 

@@ -11,6 +11,7 @@
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/items/item_picture.h"
 #include "ui/widgets/button.h"
+#include "ui/widgets/labeled_bars.h"
 
 namespace game::shop {
 
@@ -78,6 +79,7 @@ class ShopSlotSingleItem final : public ShopSlot {
   Ref<GameObject> _bonusWidget;
   Ref<Label> _bonusText;
   Ref<UIButton> _info;
+  Ref<UILabeledBar> _shardsBar;
   Ref<GameObject> _price;
   bool _isBought = false;
 };
