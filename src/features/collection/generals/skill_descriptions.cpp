@@ -36,11 +36,12 @@ std::string Percent(double value) { return Whole(value * 100) + "%"; }
 std::string Short(double value) { return Format("{0}", std::round(value * 100) / 100); }
 std::string Short(FP value) { return Short(ToDouble(value)); }
 
+// The skills of a general whom the player lacks are described as on his first level.
 double ModifierOf(const SkillData& data, int level) {
-  return GeneralLookups::GetGeneralSkillLevelModifier(data.id.id, level);
+  return GeneralLookups::GetGeneralSkillLevelModifier(data.id.id, std::max(level, 1));
 }
 double ModifierOf(const SkillPassiveData& data, int level) {
-  return GeneralLookups::GetPassiveSkillLevelModifier(data.id.id, level);
+  return GeneralLookups::GetPassiveSkillLevelModifier(data.id.id, std::max(level, 1));
 }
 
 double SumEffects(const SkillData& data, EffectType type) {
