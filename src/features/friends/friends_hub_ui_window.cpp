@@ -86,6 +86,11 @@ Task<> FriendsHubUIWindow::OnBeforeShow() {
   if (isKnown) _friends->RefreshFriends().Forget();
 }
 
+void FriendsHubUIWindow::GiveWayToTeam() {
+  UIService::CloseWindow<FriendsProfileUIWindow>(false).Forget();
+  UIService::CloseWindow<FriendsHubUIWindow>(false).Forget();
+}
+
 void FriendsHubUIWindow::OnClose() {
   ClearNewFriendTags();
   _subscriptions.clear();

@@ -27,6 +27,9 @@ class FriendsListCacher;
 // The player's friends, those who want to be, and those he has met.
 class FriendsHubUIWindow final : public UIWindow {
  public:
+  // Closes it and the profile above it, which would cover the team or the room that the player now belongs to.
+  static void GiveWayToTeam();
+
   bool CanCloseByEsc() const override { return false; }  // it listens to the key itself
   void Visit(Fields& fields) override;
 

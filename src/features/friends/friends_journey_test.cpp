@@ -116,6 +116,32 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
   EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1u);
 }
 
+TEST_P(FriendsJourney, ATeamIsSeenAsSoonAsItHasFormed) {
+  StartInMenu({.player = "returning"});
+  const Partner partner(Settings());
+  StandIn().EditProfile(partner.Id,
+                        [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
+  OpenTab("FriendsTab");
+  partner.Ask(calls::SendTeamInvite, OwnId(), {});
+  Click("Invitation/ApplyButton");
+  Click("Continue");  // The first hub for two against two explains the team's signals in two steps.
+  Click("Continue");
+  Hover("ReadyButton");
+  Expect("DownPlayerView", "In a team");
+  Click("TeamHubUIWindows/Back");
+
+  StandIn().EditProfile(OwnId(),
+                        [&](Profile& profile) { profile.gameInfo.Set().friends[partner.Id].Set().id = partner.Id; });
+  Click("BattleButton");
+  Click("TwoAgainstTwo/Available");
+  Click("InviteFriendButton");
+  Click("MyFriends/ApplyButton");
+  Expect("Awaiting/OnlineStatusText", "Invited");
+  partner.Ask(calls::ApplyTeamInvite, OwnId(), OwnId(), {});
+  Hover("ReadyButton");
+  Expect("DownPlayerView", "In a team");
+}
+
 TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());

@@ -1,6 +1,7 @@
 #include "features/friends/hub_slot_state.h"
 
 #include "battle/contracts/region_latency.h"
+#include "features/friends/friends_hub_ui_window.h"
 #include "features/friends/friends_profile_ui_window.h"
 #include "features/friends/friends_recommendation_system.h"
 #include "features/friends/invitation_results.h"
@@ -98,8 +99,9 @@ Task<> JoinTeam(HubPlayer player) {
   }
   const auto answer = co_await MetaServer::ApplyTeamInvite(player.teamId, id, Latencies());
   const auto warning = WarningFor(answer.result);
-  if (warning == WarningPopupType::None) GlobalServices::Get<ILegacyStateSwitcher>()->GoToTeamHub(answer.lobby.Hold());
-  co_await Warn(warning);
+  if (warning != WarningPopupType::None) co_return co_await Warn(warning);
+  FriendsHubUIWindow::GiveWayToTeam();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToTeamHub(answer.lobby.Hold());
 }
 
 Task<> InviteToTeam(HubPlayer player) { return SendTeamInvite(player.profile, TeamUpPlace::FriendsList); }

@@ -1,5 +1,6 @@
 #include "features/friends/social_widgets_ui_window.h"
 
+#include "features/friends/friends_hub_ui_window.h"
 #include "features/friends/warning_popup.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -215,7 +216,9 @@ void SocialWidgetsUIWindow::OnApplied(const std::string& id) {
   _queue.clear();
   const auto customMatch = std::exchange(_customMatchInvite, std::nullopt);
   HideInvitation();
-  if (customMatch) GlobalServices::Get<ISocialInvitations>()->OnCustomMatchInviteApplied.Raise(*customMatch);
+  if (!customMatch) return;
+  FriendsHubUIWindow::GiveWayToTeam();
+  GlobalServices::Get<ISocialInvitations>()->OnCustomMatchInviteApplied.Raise(*customMatch);
 }
 
 void SocialWidgetsUIWindow::OnDeny(const std::string& id) {
@@ -242,6 +245,7 @@ void SocialWidgetsUIWindow::OnTeamInviteApplied(const TeamInviteAppliedInfo& eve
   if (!_teamInviteSentTime) return;
   s_log.Information("[{0}] id: {1}", "OnTeamInviteApplied", event.preview ? event.preview->Id() : "");
   HideTeamInvitation();
+  FriendsHubUIWindow::GiveWayToTeam();
   GlobalServices::Get<ISocialInvitations>()->OnInviteApplied.Raise(event.lobby);
 }
 

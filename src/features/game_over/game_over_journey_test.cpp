@@ -123,6 +123,7 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
   const Account after;
   EXPECT_EQ(after.won, before.won + 1);
   Expect("AlliesBlocks1/RatingText", std::to_string(after.rating));
+  Click("ChooseLike");
   Click("EnemyBlocks1/SocialActionButton");
   Expect("EnemyBlocks1", "Liked");
   Look("Result");

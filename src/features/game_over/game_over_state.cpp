@@ -116,6 +116,7 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
                                             *_resolver->Resolve<IFeatureControlSystem>()),
       .addedItems = std::move(outcome.items),
       .ratingDelta = outcome.playerRatingDelta,
+      .ownSide = match.playerTeamData,
   };
 }
 

@@ -3,6 +3,7 @@
 #include "features/game_over/game_over_reward_view.h"
 #include "features/game_over/mvp_offer.h"
 #include "features/game_over/progression_views.h"
+#include "features/game_over/result_widgets.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/audio/sound.h"
 #include "platform/tasks/frame_loop.h"
@@ -48,6 +49,7 @@ PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
   for (const auto& label : _battleReasonTexts) label->SetText(model.reasonText);
   _gameOverRewardView->Initialize(model.addedItems, model.ratingDelta, model.allies.at(0).Nation);
   _progressionListView->CreateProgressionViews(model.progressions);
+  _battleStatistics->ConfigureAndGetData(model.ratingDelta, model.ownSide);
 
   PlayerBlocksById blocks;
   for (const auto& layout : _playerBlocks) {
@@ -165,6 +167,7 @@ void AnimatedGameOverUIView::Visit(Fields& fields) {
   fields("_victoryJingle", _victoryJingle);
   fields("_defeatJingle", _defeatJingle);
   fields("_socialActionSelectorView", _socialActionSelectorView);
+  fields("_battleStatistics", _battleStatistics);
   fields("_resultPage", _resultPage);
   fields("_rewardsPage", _rewardsPage);
   fields("_gameOverRewardView", _gameOverRewardView);

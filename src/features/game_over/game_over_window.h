@@ -22,6 +22,7 @@ namespace game::game_over {
 class GameOverRewardView;
 class MVPOfferView;
 class ProgressionListView;
+class UIGameOverBattleStatistics;
 
 // Shows and hides one page. A show or a hide that begins cancels the one before.
 class GameOverWindowAnimator final : public Component, public Implements<IAnimationListener> {
@@ -57,6 +58,7 @@ struct GameOverModel {
   std::vector<Progression> progressions;
   Items addedItems;
   int ratingDelta = 0;
+  std::vector<MatchData::WrappedPlayerData> ownSide;
 };
 
 class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView>,
@@ -121,6 +123,7 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   Ref<SoundEmitter> _victoryJingle;
   Ref<SoundEmitter> _defeatJingle;
   Ref<SocialActionSelectorViewBase> _socialActionSelectorView;
+  Ref<UIGameOverBattleStatistics> _battleStatistics;
   Ref<GameOverWindowAnimator> _resultPage;
   Ref<GameOverWindowAnimator> _rewardsPage;
   Ref<GameOverRewardView> _gameOverRewardView;

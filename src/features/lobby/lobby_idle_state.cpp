@@ -143,6 +143,10 @@ void LobbyIdleState::ListenToWindow() {
   Route<IBuySubscriptionState>(window.OnShowSubscriptionClick);
   Route<IDailyRewardState>(window.OnShowDailyRewardsClick);
   Route<IShopState>(window.OnOpenShopClick, {.source = "mainMenu_shopButton", .group = ShopGroup::SpecialOffers});
+  for (const auto& [click, group] : {std::pair{&window.OnTicketsClick, ShopGroup::Tickets},
+                                     {&window.OnCoinsClick, ShopGroup::Coins},
+                                     {&window.OnTokensClick, ShopGroup::Tokens}})
+    Route<IShopState>(*click, {.source = "mainMenu_currency", .group = group, .navigation = NavigationType::icon});
   Route<IInGameEventsState>(window.OnOpenDrawClick, {.GameEventsUIWindowMode = Draw});
   Route<IBattlePassWindowState>(window.OnShowBattlePassClick, {.BlockId = 0});
   Route<IInGameEventsState>(window.OnOpenGachaEventWindowClick, {.GameEventsUIWindowMode = Gacha});

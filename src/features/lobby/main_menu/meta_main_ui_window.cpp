@@ -8,6 +8,7 @@
 #include "features/shop/special_offers.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 
 namespace game::lobby {
@@ -26,6 +27,9 @@ std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
   connect(_gameHubButton, &UIButton::Clicked, OnGameHubClick);
   connect(_dailyRewardsBanner, &DailyRewardsMenuBanner::OnShowSDailyRewardsClick, OnShowDailyRewardsClick);
   connect(_shopButton, &UIButton::Clicked, OnOpenShopClick);
+  connect(_headerTickets, &UIButton::Clicked, OnTicketsClick);
+  connect(_headerCoins, &UIButton::Clicked, OnCoinsClick);
+  connect(_headerTokens, &UIButton::Clicked, OnTokensClick);
   connect(_drawButton, &DrawMainMenuButton::OnClick, OnOpenDrawClick);
   connect(_battlePassButton, &UIButton::Clicked, OnShowBattlePassClick);
   connect(_gachaButton, &events::GachaMainMenuButton::OnOpenGachaWindow, OnOpenGachaEventWindowClick);
@@ -51,6 +55,8 @@ void MetaMainUIWindow::OnAwake() {
   if (_leaderboardStatus)
     _clicks.push_back(_leaderboardStatus->GoToLeaderboard.Subscribe(
         [this](const std::string& eventId) { OnLeaderboardStatusClick.Raise(eventId); }));
+  if (_leaderboardButton && _leaderboardStatus)
+    _clicks.push_back(_leaderboardButton->Clicked.Subscribe([this] { _leaderboardStatus->RaiseClick(); }));
   if (_offersBanner)
     _clicks.push_back(_offersBanner->OnShowOfferClick.Subscribe(
         [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
@@ -90,6 +96,7 @@ void MetaMainUIWindow::UpdateView() {
 
 void MetaMainUIWindow::ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model) {
   if (_leaderboardStatus) _leaderboardStatus->Init(model);
+  SetVisible(_leaderboardButton, model.has_value());
 }
 
 void MetaMainUIWindow::ActivateEventButtonOrangeFlag(bool isActive) {
@@ -124,11 +131,15 @@ void MetaMainUIWindow::Visit(Fields& fields) {
   fields("_subscriptionButton", _subscriptionButton);
   fields("_dailyRewardsBanner", _dailyRewardsBanner);
   fields("_shopButton", _shopButton);
+  fields("_headerTickets", _headerTickets);
+  fields("_headerCoins", _headerCoins);
+  fields("_headerTokens", _headerTokens);
   fields("_drawButton", _drawButton);
   fields("_battlePassButton", _battlePassButton);
   fields("_eventsButton", _eventsButton);
   fields("_gachaButton", _gachaButton);
   fields("_leaderboardStatus", _leaderboardStatus);
+  fields("_leaderboardButton", _leaderboardButton);
   fields("_ratingRoadButton", _ratingRoadButton);
   fields("_troopsButton", _troopsButton);
   fields("_newbieMarathonButton", _newbieMarathonButton);

@@ -41,6 +41,9 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Event<> OnShowSubscriptionClick;
   Event<> OnShowDailyRewardsClick;
   Event<> OnOpenShopClick;
+  Event<> OnTicketsClick;  // the balances in the header
+  Event<> OnCoinsClick;
+  Event<> OnTokensClick;
   Event<> OnOpenDrawClick;
   Event<> OnShowBattlePassClick;
   Event<> OnOpenGachaEventWindowClick;
@@ -58,7 +61,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   void Initialize(std::shared_ptr<IAssetProvider> assetProvider, std::function<AdvertisedPopup()> getCustomPopup,
                   TroopsButtonModel troopsButtonModel);
   void UpdateView();
-  // The player's place in the season; none takes the block away.
+  // The player's place in the season; none takes the block and the header's button away.
   void ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model);
   void ActivateEventButtonOrangeFlag(bool isActive);
   void SetBackdropShown(bool isShown) { _backdrop->SetActive(isShown); }  // in place of a scene behind the menu
@@ -87,11 +90,15 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Ref<UIButton> _subscriptionButton;
   Ref<DailyRewardsMenuBanner> _dailyRewardsBanner;
   Ref<UIButton> _shopButton;
+  Ref<UIButton> _headerTickets;
+  Ref<UIButton> _headerCoins;
+  Ref<UIButton> _headerTokens;
   Ref<DrawMainMenuButton> _drawButton;
   Ref<UIButton> _battlePassButton;
   Ref<events::EventMainMenuButton> _eventsButton;
   Ref<events::GachaMainMenuButton> _gachaButton;
   Ref<events::LeaderboardLobbyStatusView> _leaderboardStatus;
+  Ref<UIButton> _leaderboardButton;
   Ref<RoadToGloryMainMenuButton> _ratingRoadButton;
   Ref<TroopsButtonView> _troopsButton;
   Ref<UIButton> _newbieMarathonButton;
