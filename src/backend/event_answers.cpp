@@ -230,7 +230,11 @@ void AddEventAnswers(const Config& config, Players& players, Answers& answers) {
     return MarkAsOld(request.frameIds, Frames(player));
   });
 
-  answers.On(calls::FindPlayerProfileById, [&players](const Player&, const auto& request, auto& response) {
+  answers.On(calls::FindPlayerProfileById, [&players](const Player& player, const auto& request, auto& response) {
+    if (auto rival = RivalProfile(request.id, player.profile)) {
+      response.profile = std::move(*rival);
+      return FindPlayerResponse::Result::Success;
+    }
     return Show(players.Find(request.id), response);
   });
   answers.On(calls::FindPlayerProfileByTag, [&players](const Player&, const auto& request, auto& response) {

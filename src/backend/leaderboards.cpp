@@ -32,6 +32,11 @@ struct Standing {
   int place = -1;                          // of the player
 };
 
+constexpr std::string_view kRival = "rival_";
+
+std::string IconOf(std::string_view rival) { return IdHash(rival) % 2 ? "avatar_soldier" : "avatar_tanker"; }
+std::string TagOf(std::string_view rival) { return Format("{0:X8}", static_cast<std::uint32_t>(IdHash(rival))); }
+
 // They gather points while the sprint runs, and end between a few and all that there are.
 void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector<LeaderboardMember>& members) {
   static constexpr const char* kNames[] = {
@@ -49,11 +54,11 @@ void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector
     rival.points =
         std::max(static_cast<int>(sprint.maxProgress * strength * (0.1 + 0.9 * passed)), sprint.thresholdPoints);
     auto& preview = rival.preview.Set();
-    preview.id = Format("rival_{0}", name);
+    preview.id = Format("{0}{1}", kRival, name);
     preview.name = name;
-    preview.icon = chance() % 2 ? "avatar_soldier" : "avatar_tanker";
+    preview.icon = IconOf(name);
     preview.frame = "frame_plain";
-    preview.tag = Format("{0:X8}", static_cast<std::uint32_t>(IdHash(name)));
+    preview.tag = TagOf(name);
     preview.rating = static_cast<int>(strength * 1500);
     members.push_back(std::move(rival));
   }
@@ -112,6 +117,18 @@ LeaderboardStatus StatusOf(const std::string& key, const Player& player, const C
     if (place >= 0 && std::abs(member.place - place) <= kNeighbours) status.neighborhood[member.place] = member;
   }
   return status;
+}
+
+std::optional<Profile> RivalProfile(const std::string& id, const Profile& like) {
+  if (!id.starts_with(kRival)) return std::nullopt;
+  const auto name = id.substr(kRival.size());
+  auto profile = like;
+  auto& info = profile.info.Set();
+  info.id = id;
+  info.name = name;
+  info.playerTag = TagOf(name);
+  profile.customization.Set().avatars.Set().selected = IconOf(name);
+  return profile;
 }
 
 void PayLeaderboards(Player& player, const Config& config, const std::map<std::string, Player>& players) {

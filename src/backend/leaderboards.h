@@ -1,6 +1,8 @@
 // The leaderboards of sprints: the accounts by their points, with made-up rivals beside them.
 #pragma once
 
+#include <optional>
+
 #include "backend/players.h"
 
 namespace game {
@@ -8,6 +10,9 @@ namespace game {
 // `key` names leaderboard and sprint, "id|eventId". The player has no place before he has the points to enter.
 protomodel::leaderboard::LeaderboardStatus StatusOf(const std::string& key, const Player& player, const Config& config,
                                                     const std::map<std::string, Player>& players);
+
+// What a player sees who looks at one of the rivals: somebody much like himself. None when the id isn't a rival's.
+std::optional<Profile> RivalProfile(const std::string& id, const Profile& like);
 
 // Sends a parcel with the place and its rewards for each sprint that ends now. Comes before the sprints go.
 void PayLeaderboards(Player& player, const Config& config, const std::map<std::string, Player>& players);

@@ -94,8 +94,12 @@ class RearSupportUIWindow final : public LightUIWindow<RearSupportUIWindow> {
     const auto left = horn.refreshed + fillingTime - now;
     _timer->SetText(left > 0 ? GetLocalizedHoursMinutesTime(std::chrono::milliseconds(left))
                              : Translate("RearSupport/FILLED_TO_THE_MAX"));
-    ShowRewards(PartOf(config->hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, progress),
-                isSubscriber ? bonus : 0);
+    const auto coins = PartOf(config->hornOfPlentyLeagues.Get(horn.leagueIdx).OrEmpty().soft, progress);
+    const auto tokens = isSubscriber ? bonus : 0;
+    ShowRewards(coins, tokens);
+    // An empty store can't be collected: the backend would refuse it.
+    for (const auto& button : {_collect, _collectMultiple, _collectMultipleSubscription})
+      button->SetInteractable(coins > 0 || tokens > 0);
     SetVisible(_collectMultipleSubscription, isSubscriber);
     SetVisible(_adAvailable, !isSubscriber && IsAdAvailable());
     SetVisible(_adUnavailable, !isSubscriber && IsAdFeatureEnabled() && !IsAdAvailable());

@@ -178,7 +178,12 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
   // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
   if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
-  co_return co_await WithCancellation(_stateResult.Task(), token);
+  const auto next = WithCancellation(_stateResult.Task(), token);
+  co_await next.Ended();
+  // The question is this state's child, which can't be taken down while it is still opening.
+  _untilLeft.Cancel();
+  if (_closingQuestion) co_await _closingQuestion.Ended();
+  co_return co_await next;
 }
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {
@@ -201,14 +206,16 @@ void LobbyIdleState::OnBattleClick() {
 }
 
 void LobbyIdleState::AskToCloseGame() {
-  RunToDispose(Create<ConfirmationState>(_children.lock(), _resolver),
-               {.TitleText = Translate("Steam/EXIT_GAME_HEADER"),
-                .ContentText = Translate("Steam/EXIT_GAME_MESSAGE"),
-                .AcceptButton = ButtonConfig::Of("Steam/EXIT_GAME_CONFIRM", &Application::RequestQuit),
-                .CancelButton = {Translate("Steam/EXIT_GAME_CANCEL")},
-                .SortingOrder = INT16_MAX},
-               {})
-      .Forget();
+  const bool isOpen = _closingQuestion && !_closingQuestion.IsDone();
+  if (isOpen || _stateResult.Status() != TaskStatus::Pending) return;
+  _closingQuestion =
+      RunToDispose(Create<ConfirmationState>(_children.lock(), _resolver),
+                   {.TitleText = Translate("Steam/EXIT_GAME_HEADER"),
+                    .ContentText = Translate("Steam/EXIT_GAME_MESSAGE"),
+                    .AcceptButton = ButtonConfig::Of("Steam/EXIT_GAME_CONFIRM", &Application::RequestQuit),
+                    .CancelButton = {Translate("Steam/EXIT_GAME_CANCEL")},
+                    .SortingOrder = INT16_MAX},
+                   _untilLeft.Token());
 }
 
 }  // namespace game::lobby

@@ -54,6 +54,8 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   TaskCompletionSource<InstructionPtr> _stateResult;
   Ref<MetaMainUIWindow> _window;
   std::weak_ptr<IControllerChildren> _children;
+  Task<InstructionPtr> _closingQuestion;  // none before the player has pressed the close key
+  CancellationTokenSource _untilLeft;
   std::vector<Subscription> _subscriptions;
 };
 

@@ -18,8 +18,11 @@ RewardStateBase::RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared
       _featureControlSystem(std::move(featureControlSystem)),
       _masteryOnboardingController(std::move(masteryOnboardingController)) {}
 
-Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr, ChildrenPtr children, CancellationToken) {
+Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
+                              CancellationToken) {
   _controllerChildren = std::move(children);
+  // Keeps the key from the screens and popups below. The popup's window makes a tap of it, the lootbox's nothing.
+  _childStates->ListenToCloseKey(resources, [] {});
   Connect(payload.Data);
   _masteryOnboardingController->CheckMasteryInItems(payload.Data.items);
   return InitView(std::move(payload.Data));

@@ -64,6 +64,8 @@ Ref<Transform> UILootboxRewardWidget::ChooseContainer(std::size_t cardCount) {
   return areMany ? _cardsManyContainer->GetTransform() : _parts.cardsContainer;
 }
 
+void UILootboxRewardWidget::Tap() { _parts.invisibleButton->Clicked.Raise(); }
+
 void UILootboxRewardWidget::SetupSourceOfReward(SourceOfRewardToShow source) {
   const auto* const term = TermOf(source);
   SetVisible(_sourceOfRewardText, term != nullptr);

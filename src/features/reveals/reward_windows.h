@@ -6,6 +6,7 @@
 #include "features/reveals/show_modes.h"
 #include "ui/windows/critical_service.h"
 #include "ui/windows/reward_receive_window.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 class HorizontalLayoutGroup;
@@ -19,6 +20,7 @@ class UILootboxRewardWidget final : public Component {
   ShowingState State() const { return _lootboxMode ? _lootboxMode->State() : ShowingState::None; }
 
   Task<> ShowReward(RewardScreenData data);
+  void Tap();  // as on the background: shows what is left at once, or goes on
   Task<> UnloadLootboxAsync() { return _lootboxMode->UnloadLootboxAsync(); }
   void Visit(Fields& fields) override;
 
@@ -52,10 +54,11 @@ class LootboxRewardUIWindow final : public UIWindow {
 };
 
 class RewardReceiveUIWindow final : public LightUIWindowCritical<RewardReceiveUIWindow>,
-                                    public Implements<IRewardReceiveWindow> {
+                                    public Implements<IRewardReceiveWindow, IUIWindowInputCancel> {
  public:
   Ref<UILootboxRewardWidget> Logic() const { return _widget; }
   Task<> ShowReward(std::shared_ptr<RewardScreenData> data) override { return _widget->ShowReward(*data); }
+  void TryCancel() override { _widget->Tap(); }  // Its state waits for a tap, and would wait forever were it hidden.
   void Visit(Fields& fields) override;
 
  private:

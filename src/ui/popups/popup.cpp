@@ -46,8 +46,9 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
   view->OnCloseClick.Subscribe(this, &PopupController::Close);
   const auto showing = view->ShowView(token, true);
   if (sortingOrder) view->SetSortingOrder(*sortingOrder);  // in place of the one that it has just been given
-  co_await showing;
+  // At once: a key pressed while the popup opens would close the screen below, whose successor then had the key first.
   if (!token.IsCancelled()) _onCloseWindow = _uiInputActions->OnCloseWindow([this] { Close(); });
+  co_await showing;
 }
 
 Task<> PopupController::HidePopup(CancellationToken token) {
