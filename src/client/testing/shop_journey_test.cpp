@@ -275,6 +275,8 @@ TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   ClickText("Pay");
   TakeAll();
   EXPECT_EQ(Tokens(), tokens + 200);
+  Close();
+  Expect(kMenu);
 }
 
 TEST_P(ShopJourney, APaymentInTheBrowserIsRevealedWhenItsMailComes) {
