@@ -6,6 +6,7 @@
 #include <regex>
 #include <set>
 
+#include "backend/backend.h"
 #include "backend/game_content.h"
 #include "client/testing/battle_journey.h"
 #include "meta/server/meta_server.h"
@@ -200,6 +201,21 @@ TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
   Expect("PageNumber", "Page 3 of 5");
   Expect("InfoPanelContainer", "Houses hide two squads, until they fall.");
   Picture("book");
+}
+
+TEST_F(TutorialJourney, AChapterStartsWhileARewardIsStillOnItsWay) {
+  Start();
+  MetaServer::ModifyClientInfo([](auto& info) { info.nextTutorialChapter = 1; });
+  Click("BattleButton");
+  ClickText("Bootcamp");
+  StandIn().SetTrouble(Backend::Trouble::Late);
+  ClickText("Collect");
+  ClickText("Hold the line");
+  Click("PlayButton");
+  Expect("ObjectivesContainer");
+  StandIn().SetTrouble(Backend::Trouble::None);
+  FollowUntil([] { return !Stalled().empty(); });
+  LeaveBattle();
 }
 
 // Graphs name classes, settings, elements and terms, which all have to exist.

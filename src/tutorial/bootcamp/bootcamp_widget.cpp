@@ -229,10 +229,10 @@ Task<> BootcampWidget::OnChapterClicked(int index) {
 
 // Whether the reward was given is what the profile says afterwards.
 Task<> BootcampWidget::CollectReward(int index) {
-  if (std::exchange(_isBusy, true)) co_return;
+  if (std::exchange(_isCollecting, true)) co_return;
   const Ref<BootcampWidget> self(this);  // The window may be unloaded meanwhile.
   const Subscription end([self] {
-    if (self) self->_isBusy = false;
+    if (self) self->_isCollecting = false;
   });
   const auto data = _data.at(static_cast<std::size_t>(index));
   if (data.ChapterRewardState != ChapterRewardState::ReadyToCollect || !_model.OnRewardCollected) co_return;
@@ -243,11 +243,12 @@ Task<> BootcampWidget::CollectReward(int index) {
     _chapterInfo->SetupChapterData(_data.at(static_cast<std::size_t>(index)));
 }
 
+// A reward that is still on its way holds up no battle.
 Task<> BootcampWidget::RunGame() {
-  if (std::exchange(_isBusy, true)) co_return;
+  if (std::exchange(_isStarting, true)) co_return;
   const Ref<BootcampWidget> self(this);
   const Subscription end([self] {
-    if (self) self->_isBusy = false;
+    if (self) self->_isStarting = false;
   });
   const auto data = _chapterInfo->Data();
   co_await GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(data.Scenario, data.ChapterIndexInList, false);

@@ -149,7 +149,8 @@ class BootcampWidget final : public Component, public Implements<team_hub::IBoot
   std::vector<Ref<ChapterUIElement>> _chapters;
   std::vector<Subscription> _clicks;
   int _unlockedHintsCount = 0;
-  bool _isBusy = false;  // a reward is taken, or a battle starts
+  bool _isCollecting = false;
+  bool _isStarting = false;
 };
 
 // Also the loading screen of the chapters.

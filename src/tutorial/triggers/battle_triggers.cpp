@@ -137,6 +137,27 @@ class BuildingSelectionChangedTrigger final : public GameTriggerOf<battle::Build
   BuildingTriggerData _data;
 };
 
+// The site may take more kinds of buildings than the ones that are waited for.
+class ConstructionPointIsSelectedTrigger final : public GameTriggerOf<ConstructionPointSelectedEvent> {
+ public:
+  void Visit(Fields& fields) override {
+    GameTrigger::Visit(fields);
+    fields("ConstructionType", _constructionType);
+    fields("CapturePointId", _capturePointId);
+  }
+
+ protected:
+  bool CheckEventParameters(const ConstructionPointSelectedEvent& event) override {
+    const auto* const point = event.BuildingSpot ? event.BuildingSpot->TryGetConstructionPoint() : nullptr;
+    return point && point->capturePointId == _capturePointId &&
+           (point->constructionsFilter & _constructionType) == _constructionType;
+  }
+
+ private:
+  ConstructionTypeMask _constructionType{};
+  CapturePointId _capturePointId = CapturePointId::none;
+};
+
 // What happens in the battle
 
 class TierUpgradedTrigger final : public GameTriggerOf<EventOnPlayerTierUp> {
@@ -439,11 +460,11 @@ void RegisterTriggers() {
   ComponentClasses::Register<AllTriggerActivators>();
   graph::ClassesOf<GameTrigger>::Register<
       ButtonClickedTrigger, AttackSquadTrigger, SquadSelectedTrigger, ButtonRepairClickedTrigger,
-      BuildingSelectionChangedTrigger, NewUnitWindowClosedTrigger, DrawRewardCollectedTrigger,
-      RetreatedCommandExecutionStartedTrigger, LootboxRewardsStateChangedTrigger, PlayerSurrenderedTrigger,
-      TierUpgradedTrigger, SquadSpawnedTrigger, SquadDestroyedTrigger, SquadDamagedTrigger, SquadHealingTrigger,
-      SquadHealedTrigger, SquadCoverInTrigger, SquadCoverOutTrigger, UnitDamagedTrigger, BuildingDamagedTrigger,
-      CapturePointStateChangedTrigger, ResourcePackStateChangedTrigger, BuidlingBuiltTrigger,
+      BuildingSelectionChangedTrigger, ConstructionPointIsSelectedTrigger, NewUnitWindowClosedTrigger,
+      DrawRewardCollectedTrigger, RetreatedCommandExecutionStartedTrigger, LootboxRewardsStateChangedTrigger,
+      PlayerSurrenderedTrigger, TierUpgradedTrigger, SquadSpawnedTrigger, SquadDestroyedTrigger, SquadDamagedTrigger,
+      SquadHealingTrigger, SquadHealedTrigger, SquadCoverInTrigger, SquadCoverOutTrigger, UnitDamagedTrigger,
+      BuildingDamagedTrigger, CapturePointStateChangedTrigger, ResourcePackStateChangedTrigger, BuidlingBuiltTrigger,
       BuidlingReconstructionFinishedTrigger, SquadInZoneTrigger>();
 }
 

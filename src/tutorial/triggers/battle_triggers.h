@@ -16,6 +16,10 @@ struct EventOnSquadCreated;
 struct SquadData;
 }  // namespace game::simulation
 
+namespace game::views {
+class BuildingSpotView;
+}
+
 namespace game::tutorial {
 
 // Which building is meant; what is left out may be any.
@@ -26,6 +30,11 @@ struct BuildingTriggerData {
 
   bool IsConstructionValid(const lockstep::Frame& frame, lockstep::EntityRef building) const;
   void Visit(Fields& fields);
+};
+
+// The player chose a place to build on.
+struct ConstructionPointSelectedEvent {
+  Ref<views::BuildingSpotView> BuildingSpot;
 };
 
 // A squad was created, of this kind or of any.

@@ -157,6 +157,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   }
 
   Task<> OnRewardCollected(std::string rewardId, std::shared_ptr<const Item> item) {
+    const auto self = SharedOf(this);  // The player may leave before the backend has answered.
     if (!item) co_return s_log.Warning("[OnRewardCollected] item is null");
     s_log.Information("Collect reward '{0}'", rewardId);
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
