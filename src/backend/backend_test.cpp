@@ -503,6 +503,8 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   protomodel::requests::MatchStatistics statistics;
   statistics.won = true;
   statistics.createdUnitsAmount = statistics.killedUnitsAmount = statistics.createdBuildingAmount = 20;
+  statistics.strategicPointsCapturedAmount = statistics.resourcePointsCapturedAmount = 20;  // whatever the day asks for
+  statistics.skillActivatedCount = 20;
   const auto coins = [] { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); };
   const auto before = coins();
 
