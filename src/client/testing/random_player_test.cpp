@@ -55,7 +55,12 @@ class RandomPlayer : public Journey, public ::testing::WithParamInterface<Beginn
       }
       const auto window = TopWindow();
       if (window == kMenu) return;
-      Close();
+      // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
+      if (window == "Sheet" || window == "Ad") {
+        PressFirst({"First", "Close"});
+      } else {
+        Close();
+      }
       Wait(400ms);
       if (TopWindow() == window)
         PressFirst({"CollectButton", "SkipButton", "FinalButton", "InvisibleBackgroundButton"});
