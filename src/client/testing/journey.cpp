@@ -150,13 +150,6 @@ const char* PictureFolder() { return std::getenv("GAME_PICTURE_FOLDER"); }
 }  // namespace
 
 struct Journey::Run {
-  std::vector<std::string> UnexpectedErrors() const {
-    auto errors = JourneyLog::Install().Errors();
-    for (const auto& part : allowedErrors)
-      std::erase_if(errors, [&](const auto& error) { return error.find(part) != error.npos; });
-    return errors;
-  }
-
   Options options;
   Subscription phone = options.isPhone ? StandInPhone::Use() : Subscription();
   TemporaryFolder folder;
@@ -251,7 +244,7 @@ void Journey::End() {
     EXPECT_EQ(TopWindow(), kMainMenu) << "The close key doesn't lead to the main menu.";
   }
   StopClient();
-  for (const auto& error : _run->UnexpectedErrors()) ADD_FAILURE() << "Error in the log: " << error;
+  for (const auto& error : Errors()) ADD_FAILURE() << "Error in the log: " << error;
   _run = nullptr;
   DeviceClock::Replace({});
 }
@@ -260,7 +253,7 @@ void Journey::Until(const std::function<bool()>& isSo, const std::string& what) 
   // A journey that has an error in its log has failed anyway, and gets less patience.
   for (const auto end = Clock::now() + kLongestStep; Clock::now() < end;) {
     if (RunUntil(isSo, 3s)) return;
-    if (!_run->UnexpectedErrors().empty()) break;
+    if (!Errors().empty()) break;
   }
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();
@@ -402,6 +395,13 @@ void Journey::Picture(const std::string& name) {
 void Journey::AllowError(const std::string& part) { _run->allowedErrors.push_back(part); }
 
 std::string Journey::Log() const { return JourneyLog::Install().Text(); }
+
+std::vector<std::string> Journey::Errors() const {
+  auto errors = JourneyLog::Install().Errors();
+  for (const auto& part : _run->allowedErrors)
+    std::erase_if(errors, [&](const auto& error) { return error.find(part) != error.npos; });
+  return errors;
+}
 
 const std::vector<std::string>& Journey::OpenedLinks() const { return _run->openedLinks; }
 

@@ -85,6 +85,7 @@ class Journey : public ::testing::Test {
 
   void AllowError(const std::string& part);  // errors whose line holds this text are the journey's own doing
   std::string Log() const;
+  std::vector<std::string> Errors() const;  // the lines of the log that will fail the test
   const std::vector<std::string>& OpenedLinks() const;
 
   Backend& StandIn();                      // for SetTrouble and SendEvent

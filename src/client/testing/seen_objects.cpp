@@ -87,6 +87,10 @@ std::vector<Ref<GameObject>> SeenObjectsWithText(const std::string& text) {
   });
 }
 
+std::vector<Ref<GameObject>> SeenControls() {
+  return SeenThat([](const GameObject& object) { return object.GetComponent<IPointerClickHandler>() != nullptr; });
+}
+
 std::vector<std::string> SeenTexts(const GameObject& object) {
   std::vector<std::string> texts;
   ForEachSeen(object, [&](const GameObject& inner) {

@@ -9,6 +9,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/notifications/notification_controller.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/routes/feature_control.h"
 #include "ui/states/register_screen.h"
 #include "ui/windows/service_starter.h"
@@ -95,6 +96,7 @@ Task<> NotificationEnableRequestState::OnStart(Trigger trigger, ResourcesPtr res
   _answers.push_back(_view->OnCancelClick.Subscribe([this] { Decline(false); }));
   _answers.push_back(_view->OnDontAskAnymoreClick.Subscribe([this] { Decline(true); }));
   _answers.push_back(_view->OnAcceptClick.Subscribe([this] { Accept().Forget(); }));
+  _answers.push_back(_uiInputActions->OnCloseWindow([this] { Decline(false); }));
   co_await _view->ShowView(token, true);
 }
 

@@ -123,6 +123,7 @@ Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, 
                                              ChildrenPtr /*children*/, CancellationToken token) {
   _view = co_await _somethingWentWrongLoader->Load(resources, token, {});
   _view->InitText(payload.Title, payload.Text, payload.ButtonText);
+  _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseClick(); });
   co_await _view->ShowView(token, true);
   if (payload.SortingOrderOverride) _view->OverrideSortingOrder(*payload.SortingOrderOverride);
   _view->OnCloseBtn.Subscribe(this, &SomethingWentWrongController::OnCloseClick);
@@ -136,6 +137,7 @@ Task<EmptyPayloadType> SomethingWentWrongController::Execute(ResourcesPtr /*reso
 }
 
 Task<> SomethingWentWrongController::OnStop(CancellationToken token) {
+  _onCloseWindow.End();
   _view->OnCloseBtn.Unsubscribe(this, &SomethingWentWrongController::OnCloseClick);
   return _view->HideView(std::move(token), true);
 }

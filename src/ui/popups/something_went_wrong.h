@@ -16,6 +16,7 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/windows/light_window.h"
 
 namespace game {
@@ -104,9 +105,10 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
  public:
   SomethingWentWrongController(
       std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> somethingWentWrongLoader,
-      std::shared_ptr<IAnalyticTechStream> analyticTechStream)
+      std::shared_ptr<IAnalyticTechStream> analyticTechStream, std::shared_ptr<IUIInputActions> uiInputActions)
       : _somethingWentWrongLoader(std::move(somethingWentWrongLoader)),
-        _analyticTechStream(std::move(analyticTechStream)) {}
+        _analyticTechStream(std::move(analyticTechStream)),
+        _uiInputActions(std::move(uiInputActions)) {}
 
   Task<> OnStart(SomethingWentWrongPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
@@ -118,7 +120,9 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
 
   const std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> _somethingWentWrongLoader;
   const std::shared_ptr<IAnalyticTechStream> _analyticTechStream;
+  const std::shared_ptr<IUIInputActions> _uiInputActions;
   TaskCompletionSource<> _closeCompletionSource;
+  Subscription _onCloseWindow;
   Ref<UIWidgetPopupSomethingWentWrong> _view;
 };
 
