@@ -15,7 +15,7 @@ std::vector<Ref<GameObject>> SeenWindows();
 // In the order of their windows. Each name of the path may stand anywhere below the one before it.
 std::vector<Ref<GameObject>> SeenObjects(const std::string& path);
 std::vector<Ref<GameObject>> SeenObjectsWithText(const std::string& text);
-std::vector<Ref<GameObject>> SeenControls();  // whatever reacts to a click, covered or not
+std::vector<Ref<GameObject>> SeenControls();                   // whatever reacts to a click, covered or not
 std::vector<std::string> SeenTexts(const GameObject& object);  // its own, and those below it
 
 // A point of the screen at which a pointer hits the object, or the control that it is a part of. There is none while it

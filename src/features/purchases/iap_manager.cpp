@@ -86,8 +86,7 @@ void IAPManager::OnInitialized() {
 
 void IAPManager::OnInitializationFailed(const std::string& reason, const std::string& message) {
   _state = InitializationState::Failed;
-  const auto level =
-      _featureFlags->IsActive("feature_iap_init_error_enabled") ? LogLevel::Error : LogLevel::Warning;
+  const auto level = _featureFlags->IsActive("feature_iap_init_error_enabled") ? LogLevel::Error : LogLevel::Warning;
   s_log.Write(level, nullptr, "The store can't be initialized:{0} error={1}", MessageText(message), reason);
 }
 
@@ -274,7 +273,8 @@ bool IAPManager::Settle(const PurchaseOpts& purchase, const Purchased& purchased
     MetaEventsToAnalyticsBridge::ProcessSuccessPurchase(purchase.subId.empty() ? purchase.id : purchase.subId,
                                                         product.id);
   }
-  Report(product, purchased.items, purchased.isTest, isSuccess, isSuccess ? "" : "Validation, reason=" + ToString(result));
+  Report(product, purchased.items, purchased.isTest, isSuccess,
+         isSuccess ? "" : "Validation, reason=" + ToString(result));
   ProductCacheHelper::RemoveFromCache(product.id);
   // The goods may have come with an answer that was lost: screens don't know them yet.
   if (result == PurchaseResult::AlreadyApplied) MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());

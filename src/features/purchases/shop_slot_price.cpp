@@ -28,7 +28,8 @@ void ShopSlotPrice::Init(std::shared_ptr<const protomodel::shop::Item> item, std
   _priceLoading->SetActive(false);
   _slotPrice->GetGameObject()->SetActive(true);
   _slotPrice->SetText(ToShortString(_shopItem->priceAmount));
-  const auto* const look = VisualConfigProvider::CommonVisualConfig().TryGetShopCurrencyAppearance(_shopItem->priceCurrency);
+  const auto* const look =
+      VisualConfigProvider::CommonVisualConfig().TryGetShopCurrencyAppearance(_shopItem->priceCurrency);
   if (!look) return;
   _slotPrice->SetColor(look->textColor);
   VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(_shopItem->priceCurrency),

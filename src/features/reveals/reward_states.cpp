@@ -19,7 +19,7 @@ RewardStateBase::RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared
       _masteryOnboardingController(std::move(masteryOnboardingController)) {}
 
 Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
-                              CancellationToken) {
+                                CancellationToken) {
   _controllerChildren = std::move(children);
   // Keeps the key from the screens and popups below. The popup's window makes a tap of it, the lootbox's nothing.
   _childStates->ListenToCloseKey(resources, [] {});

@@ -69,7 +69,8 @@ Task<> PopupLootboxInfoUIWindow::Buy(int count) {
   const auto onShowRewards = _onShowRewards;
   AudioExtensions::PlayOneShot("event:/META/Shopping", {});
   const auto price = std::int64_t{item->priceAmount} * count;
-  if (price > INT32_MAX || !CanPay(co_await _refill->CheckAndRefill(item->priceCurrency, static_cast<int>(price), true)))
+  if (price > INT32_MAX ||
+      !CanPay(co_await _refill->CheckAndRefill(item->priceCurrency, static_cast<int>(price), true)))
     co_return;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::Purchase(item->id, "", count);

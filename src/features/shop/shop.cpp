@@ -21,7 +21,8 @@ void RegisterShop(ContainerBuilder& builder) {
                              ShopUIWindow, UIConfirmShopItemPurchase, PopupLootboxInfoUIWindow, ShopSlotInfoUIWindow>();
   ComponentClasses::Register<OfferSlotBase, OfferSlotPool, ShopBigStandardOfferSlot, ShopBattlePassOfferSlot,
                              SmallLobbyOfferSlot, SpecialOffersShopGroupView, SpecialOfferBanner, OfferUIWindow,
-                             OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow, ShopMainScreenButtonNotificator>();
+                             OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow,
+                             ShopMainScreenButtonNotificator>();
   RegisterShopState(builder);
   RegisterOffers(builder);
   RegisterSubscription(builder);

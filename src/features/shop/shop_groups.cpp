@@ -54,8 +54,7 @@ void ItemsGroupView::Fill(const std::vector<ShopItem>& items, bool areDailyOffer
 }
 
 Ref<RectTransform> ItemsGroupView::GetItemRectTransform(const std::string& id) const {
-  const auto slot =
-      std::ranges::find_if(_shopSlots, [&](const auto& one) { return EqualIgnoringCase(one->Id(), id); });
+  const auto slot = std::ranges::find_if(_shopSlots, [&](const auto& one) { return EqualIgnoringCase(one->Id(), id); });
   return slot == _shopSlots.end() ? Ref<RectTransform>() : (*slot)->template GetComponent<RectTransform>();
 }
 
@@ -79,9 +78,8 @@ Task<> DailyOffersShopGroupView::OnShow(const ShopModel& model) {
 
 int DailyOffersShopGroupView::FreeSlots() const {
   const auto profile = MetaServer::Profile();
-  return static_cast<int>(std::ranges::count_if(profile->dailyOffers.OrEmpty().items, [](const auto& item) {
-    return item->enabled && item->priceAmount == 0;
-  }));
+  return static_cast<int>(std::ranges::count_if(
+      profile->dailyOffers.OrEmpty().items, [](const auto& item) { return item->enabled && item->priceAmount == 0; }));
 }
 
 void DailyOffersShopGroupView::RefreshItems() {
@@ -112,7 +110,8 @@ void DailyOffersShopGroupView::UpdateRefreshTime() {
 
 Task<> DailyOffersShopGroupView::TryRefreshDailyOffers() {
   const int price = MetaServer::Config()->dailyOffersSettings.OrEmpty().refreshPrice;
-  const auto check = co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true);
+  const auto check =
+      co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(CurrencyId::Tokens, price, true);
   if (!CanPay(check)) co_return;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   if (co_await MetaServer::RefreshDailyOffers())
@@ -209,7 +208,8 @@ void TokensGroupView::Visit(Fields& fields) {
 void AghanimShopSlot::OnButtonClicked() {
   const auto profile = MetaServer::Profile();
   const auto hub = GlobalServices::Get<OpenGameHub>();
-  (_openDailyRewards ? hub->OpenDailyRewards(profile->Id(), profile->Tag()) : hub->OpenHub(profile->Id(), profile->Tag()))
+  (_openDailyRewards ? hub->OpenDailyRewards(profile->Id(), profile->Tag())
+                     : hub->OpenHub(profile->Id(), profile->Tag()))
       .Forget();
 }
 

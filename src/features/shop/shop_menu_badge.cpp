@@ -21,8 +21,8 @@ void ShopMainScreenButtonNotificator::Update() {
   _sinceUpdate = 0;
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   if (!profile) return;
-  const bool hasAds = AreAdLootboxesSold() &&
-                      GlobalServices::Get<IFeatureFlags>()->IsActive("shop_reinforcement_section_enabled");
+  const bool hasAds =
+      AreAdLootboxesSold() && GlobalServices::Get<IFeatureFlags>()->IsActive("shop_reinforcement_section_enabled");
   const auto isFreeOffer = [](const auto& item) { return item->enabled && item->priceAmount == 0; };
   const auto isReadyAd = [&](const auto& item) {
     return !item->adsPlacementId.empty() && profile->GetTimeLeftMilli(item->adsPlacementId) == 0;

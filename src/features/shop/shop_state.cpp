@@ -83,9 +83,10 @@ class ShopState final : public Implements<IShopState> {
   }
 
   Task<> Buy(ShopItem item, Ref<ShopSlot> slot) {
-    return _buyShopItemController->BuyShopItem(item, slot, [self = WeakSelf()](const ShopItem& bought, const Items& items) {
-      if (const auto state = self.lock()) state->ShowRewards(*bought, items);
-    });
+    return _buyShopItemController->BuyShopItem(item, slot,
+                                               [self = WeakSelf()](const ShopItem& bought, const Items& items) {
+                                                 if (const auto state = self.lock()) state->ShowRewards(*bought, items);
+                                               });
   }
 
   void ShowRewards(const protomodel::shop::Item& bought, const Items& items) {

@@ -50,7 +50,7 @@ std::vector<std::string> IdsOf(const std::vector<ConfiguredOffer>& offers) {
 }  // namespace
 
 Task<bool> LoadPictures(std::shared_ptr<const IOfferConfig> offer, std::shared_ptr<IAssetProvider> assets,
-                            CancellationToken token) {
+                        CancellationToken token) {
   std::vector<std::string> keys;
   for (const auto* const key : {&offer->Back(), &offer->BannerBack()})
     if (!key->empty()) keys.emplace_back(*key);
@@ -68,8 +68,7 @@ Task<bool> LoadPictures(std::shared_ptr<const IOfferConfig> offer, std::shared_p
 
 Task<> SpecialOffersShopGroupView::OnShow(const ShopModel& model) {
   _assets = model.assets;
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(
-      this, [this](const auto&) { RefreshSpecialOfferSlots().Forget(); });
+  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { RefreshSpecialOfferSlots().Forget(); });
   return RefreshSpecialOfferSlots();
 }
 
@@ -128,8 +127,8 @@ void SpecialOffersShopGroupView::SendAnalytic() const {
 }
 
 Ref<RectTransform> SpecialOffersShopGroupView::GetItemRectTransform(const std::string& id) const {
-  const auto shown = std::ranges::find_if(
-      _specialOfferSlots, [&](const Shown& one) { return EqualIgnoringCase(one.slot->OfferId(), id); });
+  const auto shown = std::ranges::find_if(_specialOfferSlots,
+                                          [&](const Shown& one) { return EqualIgnoringCase(one.slot->OfferId(), id); });
   return shown == _specialOfferSlots.end() ? Ref<RectTransform>() : shown->slot->GetComponent<RectTransform>();
 }
 

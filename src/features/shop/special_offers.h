@@ -13,7 +13,7 @@ namespace game::shop {
 
 // Brings both pictures of an offer to the device. Returns false when they can't be had.
 Task<bool> LoadPictures(std::shared_ptr<const protomodel::shop::IOfferConfig> offer,
-                            std::shared_ptr<IAssetProvider> assets, CancellationToken token);
+                        std::shared_ptr<IAssetProvider> assets, CancellationToken token);
 
 // One slot for each offer, the highest priority first.
 class SpecialOffersShopGroupView final : public ShopGroupView {

@@ -82,7 +82,8 @@ class ShopSlotSubscriptionPlanItem final : public Component {
     if (hasBonus) (isCollected ? _bonusCollected : _bonusNotCollected)->Init(items);
     _bonusNotCollected->GetGameObject()->SetActive(hasBonus && !isCollected);
     _bonusCollected->GetGameObject()->SetActive(isCollected);
-    const auto days = std::ranges::find_if(items, [](const auto& item) { return item->template As<SubscriptionDay>(); });
+    const auto days =
+        std::ranges::find_if(items, [](const auto& item) { return item->template As<SubscriptionDay>(); });
     if (days != items.end()) _days->SetText(TranslateWith("Shop/DAYS", (*days)->Amount));
     UpdateProductPrice();
   }
@@ -327,7 +328,8 @@ class BuySubscriptionOnStartState final : public BuySubscriptionState,
 
 class BuySubscriptionFeaturePrioritization final : public Implements<IPrioritizingFeature> {
  public:
-  explicit BuySubscriptionFeaturePrioritization(std::shared_ptr<Resolver> resolver) : _objectResolver(std::move(resolver)) {}
+  explicit BuySubscriptionFeaturePrioritization(std::shared_ptr<Resolver> resolver)
+      : _objectResolver(std::move(resolver)) {}
 
   std::string FeatureName() const override { return kSubscription; }
   InstructionPtr TryGetStateMachineInstruction() override {

@@ -18,9 +18,10 @@ void RegisterEvents(ContainerBuilder& builder) {
 void RegisterScreenParts(ContainerBuilder& builder) {
   RegisterEvents<HangarInitialized, CameraDragStateChanged, CameraLookAtCalled, MissClicked,
                  BattleDoubleStateButtonSelected, MetaCardsOpened, UnitInfoOpened, UnitInfoClosed, CardCollectionExited,
-                 CardLevelSilentChangedEvent, ProfileLoadingStatusChangedEvent, FakeCurrencyChanged, BuildingSpecializationUIVisibilityChanged,
-                 UnitSelectedEvent, RallyPointSet, AssetsLifeTimeScopeEndEvent, TierButtonStateChanged,
-                 GeneralLevelUppedUIEvent, FriendInviteClickedInfo, ShopLootboxRefreshedEvent>(builder);
+                 CardLevelSilentChangedEvent, ProfileLoadingStatusChangedEvent, FakeCurrencyChanged,
+                 BuildingSpecializationUIVisibilityChanged, UnitSelectedEvent, RallyPointSet,
+                 AssetsLifeTimeScopeEndEvent, TierButtonStateChanged, GeneralLevelUppedUIEvent, FriendInviteClickedInfo,
+                 ShopLootboxRefreshedEvent>(builder);
   ComponentClasses::Register<UILinkButton, UIOpenWindowButton, UIButtonMissClick, SwitchingButton,
                              CameraDragRaycastDisabler, CameraDragSelectableDisabler>();
 }

@@ -63,8 +63,9 @@ std::optional<StoreProduct> StandInStore::Find(const std::string& id) const {
 
 Task<> StandInStore::Ask(std::string id) {
   const auto product = _products.at(id);
-  const auto answer = co_await StandInSheet::Show(
-      {"Store", Format("{0}\n{1}", product.description, product.priceText), {"Cancel", "Be declined", "Pay later", "Pay"}});
+  const auto answer = co_await StandInSheet::Show({"Store",
+                                                   Format("{0}\n{1}", product.description, product.priceText),
+                                                   {"Cancel", "Be declined", "Pay later", "Pay"}});
   if (answer.button == 0) co_return PurchaseFailed.Raise(product, StoreFailureReason::UserCancelled, "");
   if (answer.button == 1)
     co_return PurchaseFailed.Raise(product, StoreFailureReason::PaymentDeclined, "The card was declined");

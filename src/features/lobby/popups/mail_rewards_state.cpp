@@ -2,7 +2,6 @@
 
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/popups/lobby_popups.h"
-#include "ui/states/popup_state.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -14,6 +13,7 @@
 #include "ui/popups/confirmation.h"
 #include "ui/routes/mail.h"
 #include "ui/states/child_states.h"
+#include "ui/states/popup_state.h"
 
 namespace game::lobby {
 namespace {

@@ -1,7 +1,6 @@
 // Invites the player to a survey outside the game, and rewards him for opening it.
 #include "features/lobby/feature_control/populators.h"
 #include "features/lobby/popups/lobby_popups.h"
-#include "ui/states/popup_state.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
@@ -13,6 +12,7 @@
 #include "platform/ui/label.h"
 #include "protomodel/config/config.h"
 #include "protomodel/poll/poll.h"
+#include "ui/states/popup_state.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/light_window.h"
 

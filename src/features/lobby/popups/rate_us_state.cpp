@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "features/lobby/popups/lobby_popups.h"
-#include "ui/states/popup_state.h"
 #include "features/lobby/popups/support_message_ui_window.h"
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
@@ -13,6 +12,7 @@
 #include "platform/scene/component_classes.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/states/popup_state.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/light_window.h"
 

@@ -1,11 +1,11 @@
 // Invites the player once on each device to follow the game's pages.
 #include "features/lobby/popups/lobby_popups.h"
-#include "ui/states/popup_state.h"
 #include "features/lobby/popups/subscribe_for_update_ui_window.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/component_classes.h"
 #include "protomodel/player/profile.h"
+#include "ui/states/popup_state.h"
 
 namespace game::lobby {
 namespace {
