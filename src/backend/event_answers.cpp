@@ -2,6 +2,7 @@
 #include "backend/draws.h"
 #include "backend/leaderboards.h"
 #include "backend/rewards.h"
+#include "backend/store_purchases.h"
 #include "meta/rules/customizations.h"
 #include "meta/rules/in_game_events_ops.h"
 #include "meta/rules/lists.h"
@@ -161,16 +162,18 @@ void AddDraws(const Config& config, Answers& answers) {
   });
 }
 
-// Any receipt will do: no money has changed hands.
 PurchaseEventPassResponse::Result PurchaseEventPass(const PurchaseEventPassRequest& request, const Config& config,
                                                     Profile& profile) {
   using Result = PurchaseEventPassResponse::Result;
   auto* const event = FindById(request.eventId, profile.eventsCollection.Set().activeEvents);
-  if (!event || config.sprintEvents.Get(request.eventId).OrEmpty().productId.empty()) return Result::PassUnavailable;
+  const std::string productId = config.sprintEvents.Get(request.eventId).OrEmpty().productId;
+  if (!event || productId.empty()) return Result::PassUnavailable;
   if (event->isPremium) return Result::AlreadyApplied;
-  if (request.receipt.empty()) return Result::FailedToValidate;
+  const auto result = CheckPayment<Result>(request.receipt, productId, profile);
+  if (result != Result::Success) return result;
   event->isPremium = true;
-  return Result::Success;
+  BookPayment(*StorePayment::Read(request.receipt), request.eventId, {}, config, profile);
+  return result;
 }
 
 AppearanceCollection& Avatars(Player& player) { return player.profile.customization.Set().avatars.Set(); }

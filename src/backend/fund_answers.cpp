@@ -2,6 +2,7 @@
 
 #include "backend/answers.h"
 #include "backend/rewards.h"
+#include "backend/store_purchases.h"
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
 #include "net/calls/shop_calls.h"
@@ -71,19 +72,24 @@ CollectGrowthFundRewardResponse::Result Collect(const CollectGrowthFundRewardReq
   return Result::Success;
 }
 
-// Any receipt will do: no money has changed hands.
 PurchaseGrowthFundResponse::Result Purchase(const PurchaseGrowthFundRequest& request, const Config& config,
                                             Profile& profile) {
   using Result = PurchaseGrowthFundResponse::Result;
-  if (request.receipt.empty()) return Result::FailedToValidate;
-  if (IsRoadFund(request.fundId))
-    return LeagueOps::ActivateGrowthFund(profile) ? Result::Success : Result::AlreadyApplied;
+  const bool isRoadFund = IsRoadFund(request.fundId);
   auto* fund = profile.growthFunds.Find(request.fundId);
   if (!fund)
     for (auto& [id, state] : profile.growthFunds)
       if (std::string(GrowthFundItem::GrowthFundPrefix) + id == std::string_view(request.fundId)) fund = &state;
-  if (!fund || !config.growthFunds.Find((*fund)->id)) return Result::WrongProduct;
-  return LeagueOps::ActivateGrowthFund(&fund->Set()) ? Result::Success : Result::AlreadyApplied;
+  if (!isRoadFund && (!fund || !config.growthFunds.Find((*fund)->id))) return Result::WrongProduct;
+  const std::string productId =
+      isRoadFund ? config.growthFund.OrEmpty().productId : config.growthFunds.Get((*fund)->id).OrEmpty().productId;
+  const auto result = CheckPayment<Result>(request.receipt, productId, profile);
+  if (result != Result::Success) return result;
+  if (!(isRoadFund ? LeagueOps::ActivateGrowthFund(profile) : LeagueOps::ActivateGrowthFund(&fund->Set())))
+    return Result::AlreadyApplied;
+  BookPayment(*StorePayment::Read(request.receipt),
+              isRoadFund ? GrowthFundItem::GrowthFundId : std::string_view(request.fundId), {}, config, profile);
+  return result;
 }
 
 }  // namespace

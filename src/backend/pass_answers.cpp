@@ -1,5 +1,6 @@
 #include "backend/answers.h"
 #include "backend/rewards.h"
+#include "backend/store_purchases.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "net/calls/quest_calls.h"
 
@@ -8,17 +9,16 @@ namespace {
 
 using namespace protomodel::rpc;
 
-// Any receipt will do: no money has changed hands.
 PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& request, const Config& config,
                                             Profile& profile) {
   using Result = PurchaseBattlePassResponse::Result;
-  if (request.receipt.empty()) return Result::FailedToValidate;
-  if (request.productId.empty()) return Result::WrongProduct;
-  const auto result = BattlePassOps::PreparePurchase(profile, config, request.passId, request.productId);
+  auto result = BattlePassOps::PreparePurchase(profile, config, request.passId, request.productId);
+  if (result == Result::Success) result = CheckPayment<Result>(request.receipt, request.productId, profile);
   if (result != Result::Success) return result;
   const auto& season = *config.battlePasses.At(request.passId);
   BattlePassOps::Purchase(profile, config, season, request.productId != season.productId,
                           request.productId == season.superbProductId);
+  BookPayment(*StorePayment::Read(request.receipt), request.passId, {}, config, profile);
   return result;
 }
 

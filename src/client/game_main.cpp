@@ -142,7 +142,7 @@ int Main(const Options& options) {
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
-  const bool hasNobody = options.isHeadless && backend->Server() == ServerType::Local;
+  const bool hasNobody = !window && backend->Server() == ServerType::Local;
   const auto client = RunClient(backend, end.Token(), hasNobody ? &login::RegisterFirstAnswers : nullptr);
   RunFrames(client, end, window.get());
   FrameLoop::Shutdown();

@@ -78,7 +78,9 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
     std::string entries;
     for (const std::string name :
          {"DailyReward", "MailRewards", "Subscription", "MasteryInfo", "RateUs", "NewLeague", "CustomPopups", "Polls",
-          "SocialNetworks", "BattlePass", "feature_Leaderboards_EventEnd", "jokers", "mastery_jokers", "Offers"}) {
+          "SocialNetworks", "BattlePass", "feature_Leaderboards_EventEnd", "jokers", "mastery_jokers", "Offers",
+          "feature_GrowthFundNations_enabled", "feature_GrowthFundMastery_enabled",
+          "feature_GrowthFundSkills_enabled"}) {
       const auto place = std::ranges::find(features, name);
       entries += Format(R"({0}"{1}": {{"group": {2}, "ShowInMainMenu": {3}}})", entries.empty() ? "" : ",", name,
                         place - features.begin() + 1, place == features.end() ? "false" : "true");

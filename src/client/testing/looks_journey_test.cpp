@@ -126,20 +126,13 @@ TEST_F(LooksJourney, EveryCardGeneralSkillMapLeagueAndBuildingHasItsLook) {
   }
 }
 
-TEST_F(LooksJourney, TheWindowsForTermsAndPurchasesPassTheScreenCheck) {
+TEST_F(LooksJourney, TheTermsPassTheScreenCheck) {
   Finish(UIServiceCritical::Show(game::Type::Of<TermsOfUseUIWindowCritical>(), true));
-  Expect("AcceptButton", "Accept");
+  Expect("AcceptTermsButton", "Accept");
   Wait(std::chrono::seconds(1));
   EXPECT_THAT(game::CheckScreen(), ::testing::IsEmpty());
   Picture("Terms");
   Finish(UIServiceCritical::Hide<TermsOfUseUIWindowCritical>(true));
-
-  Finish(UIServiceCritical::Show(game::Type::Of<ConfirmPurchaseUIWindow>(), true));
-  Wait(std::chrono::seconds(1));
-  EXPECT_THAT(game::CheckScreen(), ::testing::IsEmpty());
-  Picture("ConfirmPurchase");
-  Click("CloseButton");
-  ExpectGone("CloseButton");
 }
 
 }  // namespace

@@ -128,6 +128,7 @@ class ProgramTest : public ::testing::Test {
 TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   constexpr int kClose = 0;
   const std::string inGame = "All loading funnel took";
+  const std::string firstQuestion = "[TermsOfUseUIWindowCritical] showed";  // with a window somebody has to answer
   const std::string withoutWindow = "The game runs without a window";
   const struct {
     std::string environment, options, awaited;
@@ -138,8 +139,8 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
       {"", "--headless" + _withBackend, inGame, SIGTERM, false},
       {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nobody answers there
       {"--unset=DISPLAY", _withBackend, inGame, SIGTERM, false},
-      {"", _withBackend, inGame, SIGINT, true},
-      {"", _withBackend, inGame, kClose, true},
+      {"", _withBackend, firstQuestion, SIGINT, true},
+      {"", _withBackend, firstQuestion, kClose, true},
   };
   for (const auto& [environment, options, awaited, signal, draws] : cases) {
     SCOPED_TRACE(Format("{0} {1}, ended by {2}", environment, options, signal));
@@ -154,7 +155,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
     const auto output = game.Output();
     EXPECT_THAT(output, HasSubstr("The client has ended"));
     EXPECT_EQ(output.find(withoutWindow) != std::string::npos, !environment.empty()) << output;
-    if (awaited == inGame) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
+    if (awaited == inGame || draws) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
   }
 }
 

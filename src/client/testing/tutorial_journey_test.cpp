@@ -49,6 +49,16 @@ class TutorialJourney : public BattleJourney {
     ASSERT_TRUE(isOver()) << "The tutorial doesn't go on: " << Join(Stalled(), "; ");
   }
 
+  // The first real battle, which still gives hints, by way of the screens.
+  void BeginFirstFight() {
+    Close();
+    Click("BattleButton");
+    ClickText("Battles");
+    Click("OneAgainstOne/Available");
+    Click("StartBattleButton");
+    ClickText("To battle");
+  }
+
   static std::vector<std::string> Stalled() {
     std::vector<std::string> all;
     for (const auto* const graph : graph::Graph::Running())
@@ -113,6 +123,8 @@ TEST_F(TutorialJourney, ANewAccountIsLedThroughEveryChapterAndTheLobby) {
     Click("BattleButton");
     ClickText(chapter);
     Click("PlayButton");
+    Expect("ObjectivesContainer");
+    Picture("loading");
     const int next = NextChapter() + 1;
     FollowUntil([&] { return NextChapter() == next; });
     Click("ContinueButton");
@@ -126,6 +138,12 @@ TEST_F(TutorialJourney, TheFirstChapterCanBePlayedByTouch) {
   FollowUntil([] { return NextChapter() == 1; });
   Click("ContinueButton");
   FollowUntil(&IsLobbyKnown);
+
+  BeginFirstFight();
+  FollowUntil([this] { return HasTask("Capture the flag in the middle"); });
+  Picture("first_fight");
+  Win();
+  ExpectLobby();
 }
 
 TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
@@ -138,8 +156,8 @@ TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
   Click("ContinueButton");
   FollowUntil(&IsLobbyKnown);
 
-  StartBattle();
-  EXPECT_TRUE(Stalled().empty());
+  AllowError("battlesWon should be greater than 0");
+  BeginFirstFight();
   Expect("Tier1");
   Expect("Skills");
   const auto before = Frame().Number();

@@ -12,6 +12,7 @@ void RegisterGrowthFunds(ContainerBuilder& builder) {
   RegisterGrowthFundPopup(builder);
   RegisterGrowthFundProgress();
   RegisterNationLevelUp(builder);
+  RegisterShopGroup();
 }
 
 }  // namespace game::growth_funds

@@ -52,5 +52,6 @@ bool IsRoadFundOffered();
 void RegisterRatingRoad(ContainerBuilder& builder);
 void RegisterGrowthFundPopup(ContainerBuilder& builder);
 void RegisterNationLevelUp(ContainerBuilder& builder);
+void RegisterShopGroup();
 
 }  // namespace game::growth_funds

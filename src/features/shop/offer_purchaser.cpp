@@ -23,7 +23,8 @@ Task<bool> CanPayFor(std::string subOfferId) {
   const std::pair<CurrencyId, int> prices[] = {{part.firstCurrencyId, part.firstPriceAmountInt},
                                                {part.secondCurrencyId, part.secondPriceAmountInt}};
   for (const auto& [currency, amount] : prices)
-    if (amount > 0 && !CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(currency, amount, true)))
+    if (amount > 0 &&
+        !CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(currency, amount, true)))
       co_return false;
   co_return true;
 }
@@ -47,7 +48,8 @@ Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protom
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::PurchaseOffer(offerId, subOfferId, "");
   purchases::TellOfPurchase(purchased.result);
-  co_return {purchased.result, GoTo<IMailRewardOnNewMailInOtherMenuState>(GlobalServices::Get<Resolver>(), {sourceWindow})};
+  co_return {purchased.result,
+             GoTo<IMailRewardOnNewMailInOtherMenuState>(GlobalServices::Get<Resolver>(), {sourceWindow})};
 }
 
 }  // namespace game::shop

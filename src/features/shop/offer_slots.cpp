@@ -120,8 +120,7 @@ void ShopBigStandardOfferSlot::OnWake() {
 
 Task<> ShopBigStandardOfferSlot::InitializeInternal() {
   if (_description) _description->SetTerm(OfferConfig()->SubTitle());
-  if (_infoButton)
-    _infoButton->GetGameObject()->SetActive(OfferConfig()->Visualization() != OfferVisualization::Popup);
+  if (_infoButton) _infoButton->GetGameObject()->SetActive(OfferConfig()->Visualization() != OfferVisualization::Popup);
   SetQuantity();
   UpdateOfferPrice();
   UpdateWatchAdsButton();
@@ -168,7 +167,8 @@ void ShopBigStandardOfferSlot::UpdateOfferPrice() {
     _totalPrice->SetText(hasPrice ? ToShortString(part.firstPriceAmountInt) : Translate("Shop/FREE"));
     if (_currencyIcon) _currencyIcon->GetGameObject()->SetActive(hasPrice);
     if (_currencyIcon && hasPrice)
-      VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(part.firstCurrencyId), _currencyIcon);
+      VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(part.firstCurrencyId),
+                                         _currencyIcon);
     return setPrevious("");
   }
   const auto price = GlobalServices::Get<IProductPrices>()->GetConfigProductPrice(offer.productId);
@@ -198,12 +198,15 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   const auto offer = GetOffer();
   const auto [result, next] = co_await PurchaseOffer(offer, Type::Of<ShopUIWindow>());
   if (result != PurchaseResult::Success && result != PurchaseResult::AlreadyApplied) co_return;
+  // The reveal comes first: a window that is closing can't lead to it any more.
+  if (next && next != StateMachineInstruction::None) GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(next);
   // The slot may have been given another offer while the player paid: then nothing of this one's is to be closed.
   if (GetOffer() == offer) Purchased();
-  if (next && next != StateMachineInstruction::None) GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(next);
 }
 
-void ShopBigStandardOfferSlot::OpenInfo() { ShowOffer(AnalyticConstants::shopBigOfferSlotPlacement, Type::Of<ShopUIWindow>()); }
+void ShopBigStandardOfferSlot::OpenInfo() {
+  ShowOffer(AnalyticConstants::shopBigOfferSlotPlacement, Type::Of<ShopUIWindow>());
+}
 
 void ShopBigStandardOfferSlot::Visit(Fields& fields) {
   OfferSlotBase::Visit(fields);
@@ -238,7 +241,8 @@ std::string SmallLobbyOfferSlot::TitleTerm() const {
   return OfferConfig()->BannerTitle().empty() ? OfferSlotBase::TitleTerm() : std::string(OfferConfig()->BannerTitle());
 }
 std::string SmallLobbyOfferSlot::BackgroundKey() const {
-  return OfferConfig()->BannerBack().empty() ? OfferSlotBase::BackgroundKey() : std::string(OfferConfig()->BannerBack());
+  return OfferConfig()->BannerBack().empty() ? OfferSlotBase::BackgroundKey()
+                                             : std::string(OfferConfig()->BannerBack());
 }
 
 void SmallLobbyOfferSlot::SetSelected(bool isSelected) { _selectionMark->SetActive(isSelected); }

@@ -80,8 +80,8 @@ Task<> OfferWatchAdsButton::WatchAds() {
   if (_offer == offer) Refresh();
   const auto resolver = GlobalServices::Get<Resolver>();
   if (resolver->Resolve<IMailRewardOnNewMailInOtherMenuState>()->ShouldControllerRun())
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IMailRewardOnNewMailInOtherMenuState>(
-        resolver, {Type::Of<IMailRewardOnNewMailInOtherMenuState>()}));
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+        GoTo<IMailRewardOnNewMailInOtherMenuState>(resolver, {Type::Of<IMailRewardOnNewMailInOtherMenuState>()}));
 }
 
 void OfferWatchAdsButton::Visit(Fields& fields) {

@@ -132,12 +132,13 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
   if (model.empty()) co_return;
   const bool isSkin = reward->As<UnitSkinItem>();
   const auto type = isSkin ? HangarModelType::Unit : VisualConfigUtils::ResolveHangarItemType(*reward);
-  const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(model, CameraHorizontalPosition::Offer, type,
-                                                                            false, true, token);
+  const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(model, CameraHorizontalPosition::Offer,
+                                                                            type, false, true, token);
   if (token.IsCancelled()) co_return;
   if (isSkin) co_await HangarSlotLoader::Instance()->ApplySkin(reward->Id);
   _rotator->Init(slot);
-  if (std::shared_ptr<IMetaVoicePlayer> voices; GlobalServices::TryGet(voices))
+  std::shared_ptr<IMetaVoicePlayer> voices;
+  if (MetaServer::Config()->cards.Find(model) && GlobalServices::TryGet(voices))
     voices->TryPlayVoice(model, MetaVoiceTarget::Offer, token);
 }
 

@@ -55,7 +55,7 @@ class OffersState : public Implements<IOffersState> {
     }
     _isScene = config->Visualization() != OfferVisualization::Popup;
     _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
-        [this](InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }));
+        [this](InstructionPtr instruction) { OnStateRequested(std::move(instruction)); }));
     _childStates->ListenToCloseKey(resources, [this] { Close(); });
     co_await (_isScene ? ShowSceneOffer(token) : ShowPopup(token));
     Listen();
@@ -94,17 +94,32 @@ class OffersState : public Implements<IOffersState> {
     co_await HangarSlotLoader::Instance()->TryLoadSingleHangarScene();
     co_await _window->ShowView(token, false);
     co_await _window->Activate();
-    s_log.Information("ShowSceneOffer took {0} ms",
-                      std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::RealSinceStart() - start).count());
+    s_log.Information(
+        "ShowSceneOffer took {0} ms",
+        std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::RealSinceStart() - start).count());
   }
 
   void Listen() {
     _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { Close(); }));
-    _subscriptions.push_back(_window->OnShopClicked.Subscribe([this] {
-      _stateResult.TrySetResult(GoTo<IShopState>(_resolver, {.group = ShopGroup::Bank}));
-    }));
+    _subscriptions.push_back(_window->OnShopClicked.Subscribe(
+        [this] { _stateResult.TrySetResult(GoTo<IShopState>(_resolver, {.group = ShopGroup::Bank})); }));
     _subscriptions.push_back(
         _window->OnGoToUnitWindow.Subscribe([this](const std::string& id) { ShowUnitOrSkinView(id).Forget(); }));
+  }
+
+  void OnStateRequested(InstructionPtr instruction) {
+    if (instruction->GetTypeOfState() == Type::Of<IMailRewardOnNewMailInOtherMenuState>() ||
+        !instruction->MultipleInstructions().empty())
+      ShowPurchase(std::move(instruction)).Forget();
+    else
+      _stateResult.TrySetResult(std::move(instruction));
+  }
+
+  // What the offer has brought is shown on top of it. Then it is over.
+  Task<> ShowPurchase(InstructionPtr reveal) {
+    if (const auto children = _children.lock())
+      co_await _childStates->Run(std::move(reveal), children, _executionToken);
+    _stateResult.TrySetResult(StateMachineInstruction::GoBack);
   }
 
   void Close() {
@@ -186,8 +201,7 @@ class OffersFeaturePrioritization final : public Implements<IPrioritizingFeature
     std::vector<InstructionPtr> instructions;
     for (const auto& offer : _offerPopulator->GetPopupDataToShow(static_cast<std::size_t>(count))) {
       instructions.push_back(CreateStateMachineInstruction(offer));
-      instructions.push_back(
-          GoTo<IMailRewardOnNewMailInMainMenuState>(_resolver, {UIService::GetCurrentWindowType()}));
+      instructions.push_back(GoTo<IMailRewardOnNewMailInMainMenuState>(_resolver, {UIService::GetCurrentWindowType()}));
     }
     return StateMachineInstruction::GoToMany(std::move(instructions));
   }

@@ -184,10 +184,12 @@ void UIUnitInfoWidget::UpdateStatistics(bool isInitial) {
   if (isInitial)
     _tagView->SetTags(static_cast<simulation::EntityTag>(_cardConfig->visibleTags), _assets.Get(), _token).Forget();
   _level->SetText(std::to_string(_state.card.level));
-  if (const auto* const cost = _settings->upCostByLevel.Find(_state.card.level))
+  if (const auto* const cost = _settings->upCostByLevel.Find(_state.card.level)) {
     _shardsCounter->Set(_state.card.shards, *cost);
-  else
+  } else {
+    _shardsCounter->Set(1, 1);  // fills the bar
     _shardsCounter->Set(Translate("Common/MAX"));
+  }
   if (!_isOwned) return;
   _trainingProgressBarView->ApplyLevel({.subLevel = _state.card.subLevel,
                                         .isMaxed = _state.card.level >= _settings->maxLevel,

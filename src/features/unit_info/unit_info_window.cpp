@@ -79,6 +79,7 @@ Task<> UnitInfoUIWindow::ShowView(CancellationToken token, bool isAnimated) {
 Task<> UnitInfoUIWindow::HideView(CancellationToken token, bool isAnimated) {
   _modelLoad.Cancel();
   _cameraMove.Cancel();
+  _tab = Tab::Info;  // The next card's model may be there before its screen, and takes the camera to the tab.
   HangarSlotLoader::Instance()->ResetUnitResources(HangarSlotLoader::Context::Single);
   ReportButtonClick(UIElementId::UnitInfo_BackButton);
   co_await UIService::RaiseEventAsync(UIService::GetEvent<UnitInfoClosed>());

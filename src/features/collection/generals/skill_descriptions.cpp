@@ -36,11 +36,12 @@ std::string Percent(double value) { return Whole(value * 100) + "%"; }
 std::string Short(double value) { return Format("{0}", std::round(value * 100) / 100); }
 std::string Short(FP value) { return Short(ToDouble(value)); }
 
+// The skills of a general whom the player lacks are described as on his first level.
 double ModifierOf(const SkillData& data, int level) {
-  return GeneralLookups::GetGeneralSkillLevelModifier(data.id.id, level);
+  return GeneralLookups::GetGeneralSkillLevelModifier(data.id.id, std::max(level, 1));
 }
 double ModifierOf(const SkillPassiveData& data, int level) {
-  return GeneralLookups::GetPassiveSkillLevelModifier(data.id.id, level);
+  return GeneralLookups::GetPassiveSkillLevelModifier(data.id.id, std::max(level, 1));
 }
 
 double SumEffects(const SkillData& data, EffectType type) {
@@ -49,6 +50,11 @@ double SumEffects(const SkillData& data, EffectType type) {
     for (const auto& effect : buff.effects)
       if (effect.type == type) sum += ToDouble(effect.value);
   return sum;
+}
+
+// By how much troops see further. The skill's own value is that of points, which doesn't grow.
+double SightGain(const SkillData& data, double modifier) {
+  return SumEffects(data, EffectType::ViewRange) * modifier - 1;
 }
 
 template <class T>
@@ -129,7 +135,7 @@ std::vector<std::string> SkillDescriptions::GetSkillDescriptionParams(const Skil
   const auto whole = [](FP value) { return Format("{0}", value.ToInt()); };
   const auto radius = whole(data.Zone.Circle.radius);
   switch (data.type) {
-    case SkillType::IncreaseVisibility: return {Whole(ToDouble(data.value) * modifier) + "%", Short(data.duration)};
+    case SkillType::IncreaseVisibility: return {Percent(SightGain(data, modifier)), Short(data.duration)};
     case SkillType::SpawnSquads: return {};
     case SkillType::IncreaseSpeedAndPower:
       return {Percent(ToDouble(data.multiplier) * modifier), Short(data.duration), Percent(ToDouble(data.value))};
@@ -149,6 +155,9 @@ std::vector<std::string> SkillDescriptions::GetSkillDescriptionParams(const Skil
     case SkillType::SpawnVoidZone: return DescribeZone(data, modifier);
     case SkillType::DirectStrike: return {damage, whole(data.value), radius};
     case SkillType::DivineWind: return {Short(data.duration), damage};
+    case SkillType::InstantResources:
+    case SkillType::ImmortalityZoned:
+    case SkillType::CarrierAbility:
     case SkillType::BuffsApply: return DescribeBuffs(data, modifier);
     default: s_log.Error("Unknown Skill Type: {0}", data.type); return {};
   }
@@ -166,7 +175,7 @@ std::string SkillDescriptions::GetNextLevelBonusArgs(const SkillData& data, int 
   const auto now = ModifierOf(data, level);
   const auto next = ModifierOf(data, level + 1);
   switch (data.type) {
-    case SkillType::IncreaseVisibility: return "+" + Whole(ToDouble(data.value) * (next - now)) + "%";
+    case SkillType::IncreaseVisibility: return "+" + Percent(SightGain(data, next) - SightGain(data, now));
     case SkillType::SpawnSquads: return "+1";
     case SkillType::IncreaseSpeedAndPower: return "+" + Percent(ToDouble(data.multiplier) * (next - now));
     case SkillType::CapturePointShelling:
@@ -179,6 +188,9 @@ std::string SkillDescriptions::GetNextLevelBonusArgs(const SkillData& data, int 
       return "+" + Whole(std::nearbyint(next * data.values[0]) - std::nearbyint(now * data.values[0]));
     case SkillType::ImmortalityGlobal:
     case SkillType::SpawnVoidZone:
+    case SkillType::InstantResources:
+    case SkillType::ImmortalityZoned:
+    case SkillType::CarrierAbility:
     case SkillType::BuffsApply:
       return "+" +
              Short((next - now) * (data.voidZoneDamageModifableByLevel ? ZoneDamage(data) : ToDouble(data.duration)));

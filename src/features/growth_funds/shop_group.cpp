@@ -1,0 +1,237 @@
+// The shop's section of growth funds. Each of its slots leads to the fund's page.
+#include <algorithm>
+
+#include "features/growth_funds/providers/growth_fund_provider.h"
+#include "features/growth_funds/rating_road.h"
+#include "features/shop/shop_group_view.h"
+#include "framework/assets/asset_provider.h"
+#include "framework/locators/global_services.h"
+#include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
+#include "meta/rules/lists.h"
+#include "meta/server/meta_server.h"
+#include "platform/core/text.h"
+#include "platform/localisation/localisation.h"
+#include "platform/scene/component_classes.h"
+#include "protomodel/config/config.h"
+#include "protomodel/player/profile.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/progress_states.h"
+
+namespace game::growth_funds {
+namespace {
+
+using protomodel::config::Config;
+using protomodel::player::Profile;
+
+constexpr auto kGlobalFundId = "global";  // the rating road's own fund
+
+class GrowthFundGroupView;
+const LoggerOf<GrowthFundGroupView> s_log;
+
+struct GrowthFundShopSlotModel {
+  std::string GrowthFundId;
+  std::string Background;  // its address
+  std::string Title;
+  bool PremiumActivated = false;
+  int RewardsAmount = 0;  // waiting to be taken
+  std::int64_t CurrentProgress = 0;
+  std::int64_t TargetProgress = 0;
+};
+
+GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profile& profile) {
+  const auto& leagues = profile.leagues.OrEmpty();
+  const auto& fund = leagues.growthFund.OrEmpty();
+  int ready = 0;
+  for (const auto& reward : config.ratingRewards) {
+    if (reward->points > profile.ratingTotalMax) continue;
+    ready += !IsListed(reward->id, leagues.collectedRatingRewards);
+    ready += fund.activated && !reward->growthFundReward.empty() && !IsListed(reward->id, fund.collectedRewards);
+  }
+  const int rating = profile.RatingTotalCurrent();
+  return {.GrowthFundId = kGlobalFundId,
+          .Background = "Art/CoinPile.svg",
+          .Title = Translate("NewGrowthFund/GLOBAL"),
+          .PremiumActivated = fund.activated,
+          .RewardsAmount = ready,
+          .CurrentProgress = rating,
+          .TargetProgress = config.ratingRewards.at(config.GetNextRatingRewardIndex(rating))->points};
+}
+
+// Open funds alone have a slot. Those of the nations show the experience within the nation's level.
+std::vector<GrowthFundShopSlotModel> CreateModels() {
+  const auto config = MetaServer::Config();
+  const auto profile = MetaServer::Profile();
+  const auto funds = GlobalServices::Get<IGrowthFundProvider>();
+  const auto rewards = GlobalServices::Get<IGrowthFundRewardsProvider>();
+  std::vector<GrowthFundShopSlotModel> models{CreateGlobalFundModel(*config, *profile)};
+  for (const auto type : {GrowthFundType::Nation, GrowthFundType::Skill, GrowthFundType::Mastery}) {
+    auto owned = funds->GetGrowthFundsByType(type);
+    std::erase_if(owned, [&](const auto& fund) { return !fund.state || funds->IsFundLocked(fund.config->id); });
+    StableSortBy(owned, [&](const auto& fund) { return funds->GetNationForGrowthFund(fund.config->id); });
+    for (const auto& [fund, state] : owned) {
+      const auto nation = funds->GetNationForGrowthFund(fund->id);
+      const auto costOf = [&](int level) { return config->progressLevels.Get(level).OrEmpty().experienceUpCost; };
+      const int level = nation == Nation::NoNation ? 0 : profile->LevelByNation(nation);
+      const bool isNations = nation != Nation::NoNation;
+      models.push_back(
+          {.GrowthFundId = fund->id,
+           .Background = fund->shopBannerImage,
+           .Title = Translate(fund->shopBannerTitle),
+           .PremiumActivated = state->isPremium,
+           .RewardsAmount = static_cast<int>(rewards->GetAllReadyToTakeRewards(fund->id, false).size()),
+           .CurrentProgress = isNations ? profile->ExperienceByNation(nation) - costOf(level) : state->progress,
+           .TargetProgress = isNations ? costOf(level + 1) - costOf(level) : funds->GetTargetProgressValue(fund->id)});
+    }
+  }
+  return models;
+}
+
+class GrowthFundShopSlot final : public Component {
+ public:
+  Event<const std::string&> OnGoToFund;
+
+  const std::string& GrowthFundId() const { return _model.GrowthFundId; }
+
+  void Init(GrowthFundShopSlotModel model, std::shared_ptr<IAssetProvider> assets) {
+    _model = std::move(model);
+    const bool hasRewards = _model.RewardsAmount > 0;
+    const float progress = static_cast<float>(_model.CurrentProgress);
+    _title->SetText(_model.Title);
+    _premiumActivated->SetActive(_model.PremiumActivated);
+    _sliderForeground->SetFillAmount(_model.TargetProgress > 0
+                                         ? std::clamp(progress / static_cast<float>(_model.TargetProgress), 0.f, 1.f)
+                                         : static_cast<float>(progress > 0));
+    _sliderForeground->SetColor(hasRewards ? _hasRewardsColor : _noRewardsColor);
+    _progressText->SetText(TranslateWith(_progressFormatTerm, _model.CurrentProgress, _model.TargetProgress));
+    for (const auto& text : _rewardAmountTexts) text->SetText(TranslateWith(_rewardsFormatTerm, _model.RewardsAmount));
+    const Ref<UIButton> shown =
+        hasRewards ? _model.PremiumActivated ? _premiumCollectRewardButton : _nonPremiumCollectRewardButton
+        : _model.PremiumActivated ? _premiumShowButton
+                                  : _nonPremiumShowButton;
+    for (const auto& button : Buttons()) button->GetGameObject()->SetActive(button == shown);
+    ShowBackground(std::move(assets)).Forget();
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_background", _background);
+    fields("_title", _title);
+    fields("_progressText", _progressText);
+    fields("_premiumActivated", _premiumActivated);
+    fields("_sliderForeground", _sliderForeground);
+    fields("_rewardAmountTexts", _rewardAmountTexts);
+    fields("_nonPremiumShowButton", _nonPremiumShowButton);
+    fields("_premiumShowButton", _premiumShowButton);
+    fields("_nonPremiumCollectRewardButton", _nonPremiumCollectRewardButton);
+    fields("_premiumCollectRewardButton", _premiumCollectRewardButton);
+    fields("_hasRewardsColor", _hasRewardsColor);
+    fields("_noRewardsColor", _noRewardsColor);
+    fields("_progressFormatTerm", _progressFormatTerm);
+    fields("_rewardsFormatTerm", _rewardsFormatTerm);
+  }
+
+ protected:
+  void OnWake() override {
+    for (const auto& button : Buttons())
+      _clicks.push_back(button->Clicked.Subscribe([this] { OnGoToFund.Raise(_model.GrowthFundId); }));
+  }
+
+ private:
+  std::vector<Ref<UIButton>> Buttons() const {
+    return {_nonPremiumShowButton, _premiumShowButton, _nonPremiumCollectRewardButton, _premiumCollectRewardButton};
+  }
+
+  // Slots are used again: a late picture may belong to another fund. A fund without a picture isn't shown.
+  Task<> ShowBackground(std::shared_ptr<IAssetProvider> assets) {
+    const std::string address = _model.Background;
+    const auto token = DestroyToken();
+    Ref<Sprite> sprite;
+    try {
+      sprite = co_await assets->LoadAsync<Sprite>(address, token);
+    } catch (...) {
+      if (token.IsCancelled()) co_return;
+      s_log.Error(std::current_exception(), "Error loading sprite from address: {0}", address);
+    }
+    if (token.IsCancelled() || address != _model.Background) co_return;
+    _background->SetSprite(sprite);
+    if (!sprite) GetGameObject()->SetActive(false);
+  }
+
+  Ref<Image> _background;
+  Ref<Label> _title;
+  Ref<Label> _progressText;
+  Ref<GameObject> _premiumActivated;
+  Ref<Image> _sliderForeground;
+  std::vector<Ref<Label>> _rewardAmountTexts;
+  Ref<UIButton> _nonPremiumShowButton;
+  Ref<UIButton> _premiumShowButton;
+  Ref<UIButton> _nonPremiumCollectRewardButton;
+  Ref<UIButton> _premiumCollectRewardButton;
+  Color _hasRewardsColor{0, 1, 0, 1};
+  Color _noRewardsColor{1, 235 / 255.f, 4 / 255.f, 1};
+  std::string _progressFormatTerm = "NewGrowthFund/NEXT_REWARD";
+  std::string _rewardsFormatTerm = "TroopsManagment/REWARDS_WITH_AMOUNT";
+
+  GrowthFundShopSlotModel _model;
+  std::vector<Subscription> _clicks;
+};
+
+class GrowthFundShopSlotPool final : public BaseLocalPool<GrowthFundShopSlot> {};
+
+class GrowthFundGroupView final : public shop::ShopGroupView {
+ public:
+  ShopGroup Group() const override { return ShopGroup::GrowthFund; }
+  int FreeSlots() const override { return _rewardsAmount; }
+
+  Ref<RectTransform> GetItemRectTransform(const std::string& id) const override {
+    const auto slot =
+        std::ranges::find_if(_slots, [&](const auto& one) { return EqualIgnoringCase(one.slot->GrowthFundId(), id); });
+    return slot == _slots.end() ? Ref<RectTransform>() : slot->slot->template GetComponent<RectTransform>();
+  }
+
+  Task<> OnShow(const shop::ShopModel& model) override {
+    for (const auto& shown : std::exchange(_slots, {})) _itemPool->Release(shown.slot);
+    _rewardsAmount = 0;
+    try {
+      for (const auto& fund : CreateModels()) {
+        const auto slot = _itemPool->GetOrCreate(_list);
+        _slots.push_back({slot, slot->OnGoToFund.Subscribe([](const std::string& fundId) { GoToFund(fundId); })});
+        slot->Init(fund, model.assets);
+        _rewardsAmount += fund.RewardsAmount;
+      }
+    } catch (...) {
+      s_log.Error(std::current_exception(), "Error refreshing growth fund group view");
+    }
+    GetGameObject()->SetActive(!_slots.empty());
+    return CompletedTask();
+  }
+
+  void Visit(Fields& fields) override {
+    fields("_itemPool", _itemPool);
+    fields("_list", _list);
+  }
+
+ private:
+  struct Shown {
+    Ref<GrowthFundShopSlot> slot;
+    Subscription click;
+  };
+
+  static void GoToFund(const std::string& fundId) {
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+        GoTo<IRatingRewardState>(GlobalServices::Get<Resolver>(), {.growthFundId = fundId}));
+  }
+
+  Ref<GrowthFundShopSlotPool> _itemPool;
+  Ref<Transform> _list;
+  std::vector<Shown> _slots;
+  int _rewardsAmount = 0;
+};
+
+}  // namespace
+
+void RegisterShopGroup() {
+  ComponentClasses::Register<GrowthFundShopSlot, GrowthFundShopSlotPool, GrowthFundGroupView>();
+}
+
+}  // namespace game::growth_funds
