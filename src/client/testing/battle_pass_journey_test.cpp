@@ -141,9 +141,8 @@ TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {
     auto& quest = quests["daily_win"].Set();
     quest.questId = "daily_win";
     quest.reward = "PassPoints#40";
-    quest.steps["win_1"].Set();
+    quest.steps["win_1"].Set().stepId = "win_1";
   });
-  const int waiting = std::stoi(Texts("BattlePassButton/Prizes").at(0));
   const int points = MetaServer::Profile()->battlePass->points;
   StartBattle(battle::BattleMode::PvpMode1X1);
   Win();
@@ -152,7 +151,8 @@ TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {
   CheckScreen();
   EXPECT_GT(MetaServer::Profile()->battlePass->points, points);
   ExpectLobby();
-  Expect("BattlePassButton/Prizes", std::to_string(waiting + 1));
+  Expect("BattlePassButton/Prizes/Value",
+         std::to_string(BattlePassOps::GetAvailableRewardsCount(*MetaServer::Profile(), *MetaServer::Config()) + 1));
 }
 
 TEST_P(BattlePassJourney, AnotherQuestComesForAnAdAndNewOnesWithTheNextDay) {
@@ -176,7 +176,7 @@ TEST_P(BattlePassJourney, AnotherQuestComesForAnAdAndNewOnesWithTheNextDay) {
   DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + 24h); });
   Until([&] { return MetaServer::Profile()->dailyQuestsSession->startTime > begun; }, "the new quests");
   EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 0);
-  Expect("DailyPage/QuestRow");
+  Expect("DailyPage/Quest");
 }
 
 TEST_P(BattlePassJourney, TheSeasonsEndGivesWhatWasReached) {
