@@ -6,6 +6,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
+#include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
@@ -267,6 +268,32 @@ TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   ClickText("Pay");
   TakeAll();
   EXPECT_EQ(Tokens(), tokens + 200);
+}
+
+TEST_P(ShopJourney, APaymentInTheBrowserIsRevealedWhenItsMailComes) {
+  StartInShop({.config = R"({"featureFlags": {"feature_yoomoney_forced_enabled": {"isEnabled": true}}})"});
+  OpenTokens();
+  Click("Tokens/Buy", 2);
+  Expect("PayForPurchaseUIWindow");
+  ASSERT_EQ(OpenedLinks().size(), 1u);
+  EXPECT_THAT(OpenedLinks().front(), HasSubstr("store.tokens_small"));
+  Click("CloseButton");
+  Close();
+  Expect(kMenu);
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.currencies[CurrencyId::Tokens] += 100;
+    protomodel::player::mail::Parcel parcel;
+    parcel.id = "payment";
+    parcel.type = protomodel::player::mail::ParcelType::Yoomoney;
+    parcel.items = "Tokens#100";
+    parcel.message =
+        R"({"itemId": "tokens_1", "purchaseResult": "Success", "platformSpecificProductId": "store.tokens_small"})";
+    parcel.applied = true;
+    profile.mailbox.Set().new_.Set(parcel.id, parcel);
+  });
+  TakeAll(kMenu);
+  Restart();
+  EXPECT_EQ(Tokens(), 200);
 }
 
 }  // namespace
