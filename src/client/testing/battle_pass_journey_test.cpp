@@ -1,8 +1,10 @@
 // The battle pass with its rewards, levels and quests.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "backend/backend.h"
-#include "client/testing/journey.h"
+#include "client/testing/battle_journey.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
@@ -44,7 +46,7 @@ class CountedReveals final : public Implements<IRewardStateResolver> {
   }
 };
 
-class BattlePassJourney : public Journey, public ::testing::WithParamInterface<bool> {
+class BattlePassJourney : public BattleJourney, public ::testing::WithParamInterface<bool> {
  protected:
   void StartInMenu(const std::string& player) {
     s_reveals = 0;
@@ -129,6 +131,63 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   Click("InfoButton");
   Click("BattlePassRulesPopup/Close");
   Click("RewardsTab");
+}
+
+TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {
+  StartInMenu("climber");
+  EditProfile([](Profile& profile) {
+    auto& quests = profile.dailyQuestsSession->quests;
+    quests = {};
+    auto& quest = quests["daily_win"].Set();
+    quest.questId = "daily_win";
+    quest.reward = "PassPoints#40";
+    quest.steps["win_1"].Set().stepId = "win_1";
+  });
+  const int points = MetaServer::Profile()->battlePass->points;
+  StartBattle(battle::BattleMode::PvpMode1X1);
+  Win();
+  Expect("BattleQuest/CompletedText", "1 / 1");
+  Expect("BattleQuest/ReadyToCollectState");
+  CheckScreen();
+  EXPECT_GT(MetaServer::Profile()->battlePass->points, points);
+  ExpectLobby();
+  Expect("BattlePassButton/Prizes/Value",
+         std::to_string(BattlePassOps::GetAvailableRewardsCount(*MetaServer::Profile(), *MetaServer::Config()) + 1));
+}
+
+TEST_P(BattlePassJourney, AnotherQuestComesForAnAdAndNewOnesWithTheNextDay) {
+  OpenPass();
+  Click("DailyTab");
+  const auto quests = [] {
+    std::set<std::string> ids;
+    for (const auto& [id, quest] : MetaServer::Profile()->dailyQuestsSession->quests) ids.insert(std::string(id));
+    return ids;
+  };
+  const auto drawn = quests();
+  if (GetParam()) {  // Only phones have ads.
+    Click("SkipQuestButton");
+    Click("ButtonAdAvailable", 2);
+    ClickText("Agree");
+    Until([&] { return quests() != drawn; }, "another quest");
+    EXPECT_EQ(quests().size(), drawn.size());
+    EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 1);
+  }
+  const auto begun = MetaServer::Profile()->dailyQuestsSession->startTime;
+  DeviceClock::Replace([] { return std::chrono::time_point_cast<TimeSpan>(std::chrono::system_clock::now() + 24h); });
+  Until([&] { return MetaServer::Profile()->dailyQuestsSession->startTime > begun; }, "the new quests");
+  EXPECT_EQ(MetaServer::Profile()->dailyQuestsSession->skipQuestCount, 0);
+  Expect("DailyPage/Quest");
+}
+
+TEST_P(BattlePassJourney, TheSeasonsEndGivesWhatWasReached) {
+  StartInMenu("veteran");
+  const std::string season = MetaServer::Profile()->battlePass->id;
+  const auto coins = Amount(CurrencyId::Coins);
+  Restart(24h * 28);
+  EXPECT_NE(MetaServer::Profile()->battlePass->id, season);
+  EXPECT_GT(Amount(CurrencyId::Coins), coins);
+  Click("BattlePassButton");
+  ExpectGone("RewardsCount");
 }
 
 TEST_P(BattlePassJourney, AFinishedPassStartsAgain) {

@@ -93,6 +93,7 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   OpenTroops("veteran");
   Click("NationInfoButton");
   Expect("NationInfoView/LevelText", "Nation level 5");
+  Expect("NextLevelRewards1");
   Expect("Group/Name", "Headquarters");
   Close();
   ExpectGone("NationInfoView");

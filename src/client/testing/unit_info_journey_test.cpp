@@ -159,6 +159,7 @@ TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
   Click("UpgradeButton");
   Until([&] { return CardOf("usa_infantry").masteryLevel == level + 1; }, "the mastery level");
   Expect("MasteryPage/MasteryLvlText", "Mastery " + std::to_string(level + 1) + "/5");
+  Expect("Progress/ProgressText");  // of the fund that counts it
   Look("MasteryRaised");
 }
 

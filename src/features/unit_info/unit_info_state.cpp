@@ -1,5 +1,6 @@
 #include "features/unit_info/unit_info_state.h"
 
+#include "features/growth_funds/growth_fund_progress.h"
 #include "features/mastery/mastery_popups.h"
 #include "features/mastery/mastery_progression.h"
 #include "features/skills/management.h"
@@ -34,6 +35,7 @@ namespace {
 using mastery::GoToMasteryEventModel;
 using mastery::MasteryUpgradeButtonsModel;
 using protomodel::common::CurrencyId;
+using protomodel::growthfund::GrowthFundType;
 
 constexpr float kUpgradeCardCooldownSec = 3;
 constexpr auto kUpgradeCheckInterval = std::chrono::milliseconds(500);
@@ -114,8 +116,11 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
  private:
   void Listen() {
     _subscriptions.push_back(_requests->OnStateRequested.Subscribe([this](const auto& next) { End(next); }));
-    _subscriptions.push_back(_requests->OnRunChildrenStateRequested.Subscribe(
-        [this](const auto& next) { _childStates->Run(next, _children, _lifetime.Token()).Forget(); }));
+    _subscriptions.push_back(_requests->OnRunChildrenStateRequested.Subscribe([this](const auto& next) {
+      _fundProgress.Cancel();
+      _childStates->Run(next, _children, _lifetime.Token()).Forget();
+    }));
+    _subscriptions.push_back(_window->OnTabChanged.Subscribe([this] { _fundProgress.Cancel(); }));
     _subscriptions.push_back(_cardUpgrader->OnCardsUpgraded.Subscribe([this] { OnCardsUpgraded(); }));
     _subscriptions.push_back(_refill->RefillSuccess.Subscribe([this](CurrencyId currency) {
       if (currency == CurrencyId::SkillPoints)
@@ -123,6 +128,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     }));
     MetaServer::Subscribe<NationLevelGainedEvent>(this, &UnitInfoState::OnNationLevelGained);
     MetaServer::Subscribe<ObtainedNewUnitSkillEvent>(this, &UnitInfoState::OnObtainedNewUnitSkill);
+    MetaServer::Subscribe<ChangedUnitSkillEvent>(this, [this](const auto&) { _isSkillsChanged = true; });
   }
 
   void GoBack() { End(StateMachineInstruction::GoBack); }
@@ -204,8 +210,16 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     co_await UpgradeCards();
     const auto card = FindCard(cardId);
     if (!card || _lifetime.IsCancelled()) co_return;
-    if (!co_await _masteryUpgrader->LevelUp(*card, MasteryEvent(), _lifetime.Token())) co_return;
-    if (!_lifetime.IsCancelled()) RefreshBlocks();
+    if (!co_await _masteryUpgrader->LevelUp(*card, MasteryEvent(), _lifetime.Token())) co_return _fundProgress.Cancel();
+    if (_lifetime.IsCancelled()) co_return;
+    RefreshBlocks();
+    ShowFundProgress(GrowthFundType::Mastery);
+  }
+
+  // Tells how far the funds have come that count what the player has just gained.
+  void ShowFundProgress(GrowthFundType type) {
+    growth_funds::ShowGrowthFundProgress(type, _window->GetTransform(), _fundProgress.Begin(_lifetime.Token()))
+        .Forget();
   }
 
   GoToMasteryEventModel MasteryEvent() {
@@ -226,6 +240,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   }
 
   Task<> ShowMasteryInfo(Card card) {
+    _fundProgress.Cancel();
     const auto event = MasteryEvent();
     const auto next = co_await RunToDispose(Create<IMasteryOnboardingState>(_children, _resolver),
                                             {card.id, !event.ActiveEventId.empty()}, _lifetime.Token());
@@ -264,10 +279,12 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   void OnObtainedNewUnitSkill(const ObtainedNewUnitSkillEvent&) { InitializeSkillsWidget(_window->CardId()); }
 
   Task<> GoToSkillManagement(std::shared_ptr<const Card> card, int slotToShow) {
+    _fundProgress.Cancel();
     co_await UpgradeCards();
     if (_lifetime.IsCancelled()) co_return;
     co_await RunToDispose(Create<skills::ISkillManagementState>(_children, _resolver), {card, _skillModels, slotToShow},
                           _lifetime.Token());
+    if (std::exchange(_isSkillsChanged, false) && !_lifetime.IsCancelled()) ShowFundProgress(GrowthFundType::Skill);
   }
   Task<> ShowSkillRules() {
     co_await RunToDispose(Create<skills::IPopupSkillsRulesState>(_children, _resolver), {}, _lifetime.Token());
@@ -291,6 +308,8 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   CancellationTokenSource _lifetime;
   std::vector<Subscription> _subscriptions;
   float _lastCardUpgradeTimeInSec = 0;
+  bool _isSkillsChanged = false;
+  LatestLoad _fundProgress;
 };
 
 }  // namespace

@@ -74,6 +74,13 @@ void TabGroup::OnWake() {
   for (const auto& tab : _tabs) tab.Content()->Initialize();
 }
 
+// Whoever opens a window at one of its tabs does so before the first frame.
+void TabGroup::OnFirstFrame() {
+  if (!_isOpened) return TrySetDefaultState();
+  for (const auto& tab : _tabs)
+    if (!tab.Toggle()->IsOn()) SetVisible(tab.Content(), false);
+}
+
 void TabGroup::OnEnable() {
   if (_switchDefaultOnEnable) TrySetDefaultState();
 }
@@ -115,6 +122,7 @@ void TabGroup::SwitchWith(const Tab* tab, Type content, TabParameters parameters
 
 void TabGroup::Open(const Tab& tab, TabParameters parameters) {
   if (tab.Toggle()->IsLocked()) return s_log.Warning("Tab '{0}' is locked", tab.Toggle()->Name());
+  _isOpened = true;
   _showParamsBuffer = std::move(parameters);
   if (tab.Toggle()->IsOn())
     ShowContent(tab);

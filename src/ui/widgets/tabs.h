@@ -88,7 +88,7 @@ class TabGroup final : public Component {
 
  protected:
   void OnWake() override;
-  void OnFirstFrame() override { TrySetDefaultState(); }
+  void OnFirstFrame() override;
   void OnEnable() override;
 
  private:
@@ -107,6 +107,7 @@ class TabGroup final : public Component {
 
   std::vector<Tab> _tabs;
   bool _switchDefaultOnEnable = false;
+  bool _isOpened = false;           // at a tab of somebody's choice
   TabParameters _showParamsBuffer;  // for the content that is shown next
 };
 

@@ -22,6 +22,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/progress/progress.proto.h"
 #include "simulation/buildings/construction_type.h"
+#include "ui/items/reward_card.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
@@ -71,6 +72,7 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
     _descriptionText->SetText(
         TranslateWith("Nations/INFO_DESCRIPTION", experience.cardSubLevelUpExp, experience.cardLevelUpExp));
     ShowExperience(nation);
+    ShowNextRewards(nation);
     ShowBuildings(nation);
     _nationInfoButton->Init(std::move(buttonModel));
   }
@@ -85,6 +87,8 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
     fields("_descriptionText", _descriptionText);
     fields("_experienceProgressBar", _experienceProgressBar);
     fields("_nationInfoButton", _nationInfoButton);
+    fields("_nextLevelRewardsGroup", _nextLevelRewardsGroup);
+    fields("_nextLevelRewards", _nextLevelRewards);
     fields("_buildingContainer", _buildingContainer);
     fields("_buildingGroup", _buildingGroup, "_buildingContainer/");
   }
@@ -114,6 +118,15 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
     _experienceProgressBar->SetValueImmediate(static_cast<float>(gained) / static_cast<float>(needed));
   }
 
+  void ShowNextRewards(Nation nation) {
+    const auto rewards = NextNationRewards(nation);
+    SetVisible(_nextLevelRewardsGroup, !rewards.empty());
+    for (std::size_t i = 0; i < _nextLevelRewards.size(); ++i) {
+      SetVisible(_nextLevelRewards[i], i < rewards.size());
+      if (i < rewards.size()) _nextLevelRewards[i]->Initialize(rewards[i], true, false);
+    }
+  }
+
   void ShowBuildings(Nation nation) {
     const auto cards = BuildingsInDeck(nation);
     if (_groups.empty()) _groups.push_back(_buildingGroup);
@@ -133,6 +146,8 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
   Ref<Label> _descriptionText;
   Ref<ProgressBar> _experienceProgressBar;
   Ref<NationInfoButtonView> _nationInfoButton;
+  Ref<GameObject> _nextLevelRewardsGroup;
+  std::vector<Ref<UIRewardCard>> _nextLevelRewards;
   Ref<RectTransform> _buildingContainer;
   Ref<NationInfoBuildingGroup> _buildingGroup;  // the first of the groups
   std::vector<Ref<NationInfoBuildingGroup>> _groups;
