@@ -249,10 +249,10 @@ TEST_F(HudJourney, KeysSelectAndOrderSquads) {
   ExpectGone("TroopsList/Card");
   EXPECT_THAT(Commands<DisbandCommand>(), SizeIs(1));
 
-  // The menu's key also closes the menu, and then opens it again.
+  // The menu opens, closes by the close key, and opens again.
   const auto hud = TopWindow();
   for (const bool isOpen : {true, false, true, false}) {
-    Press(Key::F10);
+    Press(isOpen ? Key::F10 : Key::Escape);
     Until([&] { return (TopWindow() != hud) == isOpen; }, "the menu");
     Wait(kMoment);
     if (isOpen) Picture("HudMenu");

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <ctime>
+#include <thread>
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
@@ -111,7 +112,10 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
     const auto left = Amount(CurrencyId::Tokens);
     StandIn().SetTrouble(trouble);
     ClickText("Open 10");
-    Wait(1s);
+    for (int i = 0; i < 100; ++i) {  // The call needs real time to reach the backend.
+      Wait(20ms);
+      std::this_thread::sleep_for(5ms);
+    }
     StandIn().SetTrouble(Backend::Trouble::None);
     Restart();
     Expect(kMenu);

@@ -54,6 +54,8 @@ INSTANTIATE_TEST_SUITE_P(, ProgressJourney, ::testing::Bool(),
 
 TEST_P(ProgressJourney, TheRoadAndTheFundsPayEachRewardOnce) {
   Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
+  Wait(2s);
+  if (Find("GrowthFundPopupView")) Close();  // the road offers a fund now and then
   Click("LeaguesTab");
   CheckScreen();
   Click("NationsTab");

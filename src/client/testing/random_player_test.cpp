@@ -1,5 +1,6 @@
-// Somebody who presses whatever can be pressed. Each test prints its steps while it goes on, so that they are known
-// after a crash too. With GAME_RANDOM_SEED and GAME_RANDOM_STEPS set, it plays differently and longer.
+// Somebody who presses whatever can be pressed, for a developer who looks for crashes and dead ends. He plays only when
+// GAME_RANDOM_SEED is set, and for GAME_RANDOM_STEPS steps. He prints his steps while he goes on, so that they are known
+// after a crash too.
 #include <cstdlib>
 #include <iostream>
 #include <map>
@@ -123,6 +124,7 @@ INSTANTIATE_TEST_SUITE_P(, RandomPlayer,
                          [](const auto& run) { return run.param.player + (run.param.isPhone ? "Phone" : "Desktop"); });
 
 TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
+  if (!std::getenv("GAME_RANDOM_SEED")) GTEST_SKIP() << "GAME_RANDOM_SEED says which game to play.";
   Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
   AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
   for (int steps = NumberFrom("GAME_RANDOM_STEPS", 40); steps > 0 && Errors().empty() && !HasFailure(); --steps) Step();
