@@ -5,6 +5,7 @@
 #include <optional>
 #include <regex>
 #include <set>
+#include <thread>
 
 #include "backend/backend.h"
 #include "backend/game_content.h"
@@ -45,7 +46,10 @@ class TutorialJourney : public BattleJourney {
         Tap(MiddleOf("DialogueWindow/Box"), PointerButton::Primary);
       else if (const auto point = FingerPoint())
         Tap(*point, Find("RightButton") ? PointerButton::Secondary : PointerButton::Primary);
-      Wait(600ms);
+      for (int frame = 0; frame < 30; ++frame) {  // What other threads load needs real time.
+        Wait(20ms);
+        std::this_thread::sleep_for(1ms);
+      }
     }
     ASSERT_TRUE(isOver()) << "The tutorial doesn't go on: " << Join(Stalled(), "; ");
   }
