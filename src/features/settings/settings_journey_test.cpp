@@ -35,9 +35,11 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   OpenTab("MainTab");
   Wait(500ms);
   Picture("DesktopGame");
-  ClickText("Low");
-  ClickText("High");
-  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::High);
+  const bool wasHigh = QualityPresetController::CurrentTier() == PresetTier::High;  // depends on the device
+  const auto chosen = wasHigh ? PresetTier::Low : PresetTier::High;
+  ClickText(wasHigh ? "High" : "Low");
+  ClickText(wasHigh ? "Low" : "High");
+  EXPECT_EQ(QualityPresetController::CurrentTier(), chosen);
   Click("MainPage/Slider");
   EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);
   ClickText("English");
@@ -52,7 +54,7 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   ClickText("Deutsch");
   ClickText("English");
   Expect("Title", "Settings");
-  EXPECT_EQ(QualityPresetController::CurrentTier(), PresetTier::High);
+  EXPECT_EQ(QualityPresetController::CurrentTier(), chosen);
 }
 
 TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {

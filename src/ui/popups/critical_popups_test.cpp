@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "features/login/social_login.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/scenes.h"
@@ -41,6 +42,7 @@ class CriticalPopupsTest : public ::testing::Test {
     LocalizedText::Register();
     ContainerBuilder unused;
     RegisterPopups(unused);
+    login::RegisterSocialLogin(unused);  // part of the loading screen
     copy(Application::ContentFolder(), _folder.Path(), std::filesystem::copy_options::recursive);
     const auto slow = _folder.Path() / "Windows/MaintenancePopup.json";
     ReplaceFile(slow, ReadFile(slow) + std::string(100'000, ' '));

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "features/login/social_login.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/popups/loading_screen.h"
@@ -16,7 +17,10 @@ namespace {
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
-class PopupsTest : public InterfaceTest {};
+class PopupsTest : public InterfaceTest {
+ protected:
+  PopupsTest() : InterfaceTest(&login::RegisterSocialLogin) {}  // The loading screen holds the first sign-in.
+};
 
 // How the player ends a popup, and what becomes of it.
 TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
