@@ -1,6 +1,6 @@
 // Somebody who presses whatever can be pressed, for a developer who looks for crashes and dead ends. He plays only when
-// GAME_RANDOM_SEED is set, and for GAME_RANDOM_STEPS steps. He prints his steps while he goes on, so that they are known
-// after a crash too.
+// GAME_RANDOM_SEED is set, and for GAME_RANDOM_STEPS steps. He prints his steps while he goes on, so that they are
+// known after a crash too.
 #include <cstdlib>
 #include <iostream>
 #include <map>
