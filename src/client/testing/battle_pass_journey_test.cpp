@@ -5,6 +5,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/rewards.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
@@ -37,19 +38,10 @@ class NoRefill final : public Implements<ICurrencyRefillService> {
   }
 };
 
-int s_reveals = 0;
-class CountedReveals final : public Implements<IRewardStateResolver> {
- public:
-  InstructionPtr Show(const GainedRewards&) override {
-    ++s_reveals;
-    return StateMachineInstruction::None;
-  }
-};
-
 class BattlePassJourney : public BattleJourney, public ::testing::WithParamInterface<bool> {
  protected:
   void StartInMenu(const std::string& player) {
-    s_reveals = 0;
+    CountedReveals::s_count = 0;
     Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
              builder.Register<NoRefill>(Lifetime::Singleton).AsImplementedInterfaces();
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
@@ -63,11 +55,7 @@ class BattlePassJourney : public BattleJourney, public ::testing::WithParamInter
   void EditProfile(const std::function<void(Profile&)>& edit) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), edit);
   }
-  void ExpectReveals(int count) {
-    Until([&] { return s_reveals >= count; }, "the reveal");
-    Wait(1s);
-    EXPECT_EQ(s_reveals, count);
-  }
+  void ExpectReveals(int count) { CountedReveals::Expect(*this, count); }
 };
 
 INSTANTIATE_TEST_SUITE_P(, BattlePassJourney, ::testing::Bool(),

@@ -6,13 +6,13 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/rewards.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/server_need_sender.h"
 #include "meta/server/meta_server.h"
 #include "meta/testing/test_messages.h"
-#include "platform/input/mouse.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/player/profile_preview.h"
@@ -42,18 +42,7 @@ class EventsJourney : public Journey, public ::testing::WithParamInterface<bool>
   }
 
   // Through the reveal of what has been gained, back to the events.
-  void TakeAll() {
-    Until([&] { return Find("FinalButton") || Find("SkipButton") || Find("RewardReceiveUIWindow"); }, "the reveal");
-    for (int i = 0; i < 60 && TopWindow() != kWindow; ++i) {
-      Mouse::Move({300, 200});
-      Mouse::Press();
-      Mouse::Release();
-      Wait(500ms);
-      for (const auto* const button : {"FinalButton", "ContinueButton"})
-        if (Find(button)) Click(button);
-    }
-    Expect(kWindow);
-  }
+  void TakeAll() { TakeRewards(*this, kWindow); }
 
   void Look(const std::string& name) {
     Wait(1500ms);

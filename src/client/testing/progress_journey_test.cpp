@@ -3,6 +3,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/rewards.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
@@ -19,20 +20,10 @@ using protomodel::common::CurrencyId;
 
 std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); }
 
-// The reveal has journeys of its own.
-int s_reveals = 0;
-class CountedReveals final : public Implements<IRewardStateResolver> {
- public:
-  InstructionPtr Show(const GainedRewards&) override {
-    ++s_reveals;
-    return StateMachineInstruction::None;
-  }
-};
-
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
   void Open(const std::string& player, const std::string& button, const std::string& window) {
-    s_reveals = 0;
+    CountedReveals::s_count = 0;
     Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
            }});
@@ -42,11 +33,7 @@ class ProgressJourney : public Journey, public ::testing::WithParamInterface<boo
   void EditProfile(const std::function<void(Profile&)>& edit) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), edit);
   }
-  void ExpectReveals(int count) {
-    Until([&] { return s_reveals >= count; }, "the reveal");
-    Wait(1s);
-    EXPECT_EQ(s_reveals, count);
-  }
+  void ExpectReveals(int count) { CountedReveals::Expect(*this, count); }
 };
 
 INSTANTIATE_TEST_SUITE_P(, ProgressJourney, ::testing::Bool(),

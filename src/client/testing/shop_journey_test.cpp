@@ -3,9 +3,9 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/rewards.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "meta/server/meta_server.h"
-#include "platform/input/mouse.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/reward_states.h"
@@ -57,18 +57,7 @@ class ShopJourney : public Journey, public ::testing::WithParamInterface<bool> {
     Until([&] { return Coins() == coins && Tokens() == tokens; }, "the new balances");
   }
   // Through the reveal of what was bought, back to where it was bought.
-  void TakeAll(const std::string& back = "ShopUIWindow") {
-    Until([&] { return Find("FinalButton") || Find("SkipButton") || Find("RewardReceiveUIWindow"); }, "the reveal");
-    for (int i = 0; i < 60 && TopWindow() != back; ++i) {
-      Mouse::Move({300, 200});
-      Mouse::Press();
-      Mouse::Release();
-      Wait(500ms);
-      for (const auto* const button : {"FinalButton", "ContinueButton"})
-        if (Find(button)) Click(button);
-    }
-    Expect(back);
-  }
+  void TakeAll(const std::string& back = "ShopUIWindow") { TakeRewards(*this, back); }
   // What the shop has to say about a purchase, if anything.
   void CloseNotes() {
     Wait(1s);

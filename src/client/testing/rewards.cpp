@@ -1,0 +1,32 @@
+#include "client/testing/rewards.h"
+
+#include "platform/input/mouse.h"
+
+namespace game {
+
+using namespace std::chrono_literals;
+
+void TakeRewards(Journey& journey, const std::string& window) {
+  journey.Until(
+      [&] {
+        return journey.Find("FinalButton") || journey.Find("SkipButton") || journey.Find("RewardReceiveUIWindow");
+      },
+      "the reveal");
+  for (int i = 0; i < 60 && journey.TopWindow() != window; ++i) {
+    Mouse::Move({300, 200});
+    Mouse::Press();
+    Mouse::Release();
+    journey.Wait(500ms);
+    for (const auto* const button : {"FinalButton", "ContinueButton"})
+      if (journey.Find(button)) journey.Click(button);
+  }
+  journey.Expect(window);
+}
+
+void CountedReveals::Expect(Journey& journey, int count) {
+  journey.Until([&] { return s_count >= count; }, "the reveal");
+  journey.Wait(1s);
+  EXPECT_EQ(s_count, count);
+}
+
+}  // namespace game

@@ -1,0 +1,27 @@
+// What journeys do about the reveals of rewards: play through them, or only count them.
+#pragma once
+
+#include <string>
+
+#include "client/testing/journey.h"
+#include "ui/routes/reward_states.h"
+
+namespace game {
+
+// Through the reveal of what has been gained, back to the window from which it came.
+void TakeRewards(Journey& journey, const std::string& window);
+
+// For journeys that are about something else. Reveals have journeys of their own.
+class CountedReveals final : public Implements<IRewardStateResolver> {
+ public:
+  inline static int s_count = 0;
+
+  InstructionPtr Show(const GainedRewards&) override {
+    ++s_count;
+    return StateMachineInstruction::None;
+  }
+
+  static void Expect(Journey& journey, int count);
+};
+
+}  // namespace game
