@@ -42,6 +42,7 @@ void UIBuildingSpot::Visit(Fields& fields) {
   fields("_button", _button);
   fields("_canvasGroup", _canvasGroup, ".");
   fields("_fadeTime", _fadeTime);
+  fields("_face", _face, "");
 }
 
 void UIBuildingSpot::OnWake() { _button->Clicked.Subscribe(this, &UIBuildingSpot::OnTap); }
@@ -71,7 +72,16 @@ void UIBuildingSpot::SetOffered(bool isOffered) {
   _canvasGroup->SetAlpha(0);
   _canvasGroup->SetInteractable(isOffered);
   _canvasGroup->SetBlocksPointers(isOffered);
-  if (isOffered) _fade = FadeTo(_canvasGroup, 1, _fadeTime);
+  if (!isOffered) return;
+  ShowBuilding();
+  _fade = FadeTo(_canvasGroup, 1, _fadeTime);
+}
+
+void UIBuildingSpot::ShowBuilding() {
+  const auto battle = _face ? LocalBattle::Find() : std::nullopt;
+  const auto* const building = battle ? BuildingFor(*battle, *_view->TryGetConstructionPoint()) : nullptr;
+  SetShown(_face, building != nullptr);
+  if (building) _face->Init(*building, building->cost, _faceLoad.Begin(DestroyToken()), [this] { OnTap(); });
 }
 
 void UIBuildingSpot::OnTap() {
