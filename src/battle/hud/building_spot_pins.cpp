@@ -1,6 +1,7 @@
 #include "battle/hud/building_spot_pins.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "battle/plates/plate_elements.h"
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/widgets/battle_price_view.h"
@@ -107,8 +108,8 @@ void UIBuildingPinState::Init(const simulation::BuildingData& buildingData, int 
                               std::function<void()> onClick) {
   _onClick = _button && onClick ? _button->Clicked.Subscribe(std::move(onClick)) : Subscription();
   _price->Set(views::BattleResource::Supply, cost);
-  auto& look = VisualConfigProvider::BuildingResourcesConfig().GetResource(buildingData.id.idHashcode);
-  widgets::ShowWhenLoaded(_icon, look.LoadMenuSprite(), token).Forget();
+  if (auto* const look = plates::FindBuildingLook(buildingData))
+    widgets::ShowWhenLoaded(_icon, look->LoadMenuSprite(), token).Forget();
 }
 
 void BuildingSpotPins::Visit(Fields& fields) {

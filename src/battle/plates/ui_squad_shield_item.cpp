@@ -277,9 +277,9 @@ void UISquadShieldsPanel::OnWake() {
   lockstep::SessionRunner::Events()->Subscribe(this, &UISquadShieldsPanel::OnProjectileMiss);
 }
 
-// The details hang a little below a plate.
+// The effects stand a little above a plate, and the details hang below it.
 void UISquadShieldsPanel::OnLateFrame() {
-  constexpr float kHeightWithDetails = 1.2f;
+  constexpr float kHeightWithDetails = 1.35f;
   std::vector<Ref<UISquadShieldItem>> plates;
   std::vector<SpacedPlate> places;
   for (const auto& [view, shield] : _activeShields) {
