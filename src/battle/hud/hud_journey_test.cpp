@@ -193,7 +193,7 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   ClickAt(OnScreen(enemyBase));
   Picture("HudForbiddenAim");
   EXPECT_THAT(Commands<ActivateSkillCommand>(), IsEmpty());
-  LookAt({});
+  Use("Minimap");
   ClickAt(Middle());
   ASSERT_THAT(Commands<ActivateSkillCommand>(), SizeIs(1));
   Expect("Skill1/CooldownText");

@@ -112,6 +112,9 @@ void StandaloneInputController::HandleActions() {
   _handlers.OnCanceled(keys.CameraKeyboardZoom, [this] { OnCameraZoomKeyboardCanceled.Raise({}); });
   _handlers.OnReleased(keys.CancelCurrentAction, [this] { OnCancelCurrentAction.Raise(); });
   _handlers.OnReleased(keys.ConfirmCurrentAction, [this] { OnConfirmCurrentActionCancelled.Raise(); });
+  // The minimap goes on following the left button while that confirms.
+  _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickStarted.Raise(); });
+  _handlers.OnCanceled(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickCanceled.Raise(); });
   _handlers.OnReleased(keys.DisbandUnit, [this] {
     if (!_input.selector.SelectedSquads().empty()) OnDisbandButtonClickCanceled.Raise();
   });
