@@ -168,8 +168,9 @@ TEST_P(ShopJourney, EveryPriceIsPaidOnceOrNotAtAll) {
       for (const auto* const step : sale.way) Click(step);
       Expect(sale.button);
       const auto texts = Texts(sale.price);
-      const auto text = texts.empty() ? sale.price : texts.back();
-      const auto price = std::stod(text) * (text.ends_with('K') ? 1000 : 1);
+      auto text = texts.empty() ? sale.price : texts.back();
+      std::erase(text, ',');
+      const int price = std::stoi(text);
       const auto goods = Goods();
       const auto before = std::pair(Coins(), Tokens());
       StandIn().SetTrouble(trouble);
@@ -336,7 +337,9 @@ TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
   Click("RatingRoadButton");
   Expect("RatingRewardUIWindow");
   Wait(2s);
-  if (!Find("GrowthFundPopupView")) Click("BuyGrowthFund");  // The road offers it once by itself.
+  if (Find("GrowthFundPopupView")) Close();  // The road offers one fund or another by itself.
+  Click("BuyGrowthFund");
+  Expect("GrowthFundPopupView");
   Picture("RoadFund");
   Click("GrowthFundPopupView/PurchaseButton", 2);
   ClickText("Pay");
