@@ -119,13 +119,16 @@ class CustomMatchJourney : public OnlineJourney {
     if (room.IsReadinessViewActive() && GetLobbyMemberStatus(self) != LobbyMemberStatus::Ready) room.SetReady();
   }
 
-  static void BehaveAsHost(OnlinePerson& person) {
+  static void SeatGuests(OnlinePerson& person) {
     CustomRoom room(person.client);
-    if (!room.GetMode()) {
-      room.SetSelectedMap("Coastlane");
-      return room.SetMode(BattleMode::CustomPvpMode1X1);
-    }
-    room.SeatNewcomers();
+    if (room.GetMode()) return room.SeatNewcomers();
+    room.SetSelectedMap("Coastlane");
+    room.SetMode(BattleMode::CustomPvpMode1X1);
+  }
+
+  static void BehaveAsHost(OnlinePerson& person) {
+    SeatGuests(person);
+    CustomRoom room(person.client);
     if (room.PlayersByIndex().size() == 2 && !room.IsReadinessViewActive()) room.BeginReadiness();
     BehaveAsGuest(person);
   }
@@ -143,7 +146,11 @@ TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
   Click("Teams/Seat2/FriendInviteBtn");
   Click("MyFriends/ApplyButton");
   Until([&] { return invitation == room; }, "the invitation");
-  while (Find("FriendsHubUIWindow")) Close();
+  Expect("PopupMessageUIWindow", "Your invitation is on its way.");
+  Close();
+  ExpectGone("PopupMessageUIWindow");
+  Close();
+  ExpectGone("FriendsHubUIWindow");
 
   person.habit = &BehaveAsGuest;
   person.Enter(invitation);
@@ -172,10 +179,7 @@ TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
 
   auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
   host.makesRoom = true;
-  host.habit = [](OnlinePerson& person) {
-    CustomRoom(person.client).SeatNewcomers();
-    if (!CustomRoom(person.client).GetMode()) CustomRoom(person.client).SetMode(BattleMode::CustomPvpMode1X1);
-  };
+  host.habit = &SeatGuests;
   host.Enter("4321");
   host.partner->Ask(calls::SendCustomMatchInvite, MetaServer::Profile()->Id(), "4321", BattleMode::CustomPvpMode1X1);
   Click("Invitation/ApplyButton");
