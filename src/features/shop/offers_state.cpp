@@ -3,7 +3,6 @@
 #include "features/shop/offer_windows.h"
 #include "features/shop/shop_states.h"
 #include "framework/assets/asset_provider.h"
-#include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
@@ -230,7 +229,7 @@ class OffersFeaturePrioritization final : public Implements<IPrioritizingFeature
 
 void RegisterOffers(ContainerBuilder& builder) {
   builder.Register<OffersState>(Lifetime::Transient).As<IOffersState>();
-  RegisterController<OffersOnStartState>(builder);
+  builder.Register<OffersOnStartState>(Lifetime::Transient);
   builder.Register<OffersFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 
