@@ -230,7 +230,9 @@ void UIRecruitSquadButton::ShowCountdown(lockstep::FP cooldown) {
     _cooldownTimer->SetText(widgets::FormatMinutes(seconds));
 }
 
+// Its tooltip would cover the reason why it refuses.
 void UIRecruitSquadButton::OnClick() {
+  HideHoverTooltips();
   if (_isTargeting) return CancelTargeting();
   if (_doubleClick && !_isSelected) {
     _isSelected = true;
