@@ -1,5 +1,6 @@
 #include "battle/plates/battle_plates.h"
 
+#include "battle/plates/damaged_effect.h"
 #include "battle/plates/economy_elements.h"
 #include "battle/plates/info_plates.h"
 #include "battle/plates/plate_elements.h"
@@ -86,7 +87,8 @@ void RegisterPlateClasses() {
   ComponentClasses::Register<UISquadShieldState, UISquadShieldItem, SquadShieldUIObjectIdUpdater, UISquadShieldItemPool,
                              UISquadShieldsPanel, UICoverPanelItem, UICoverShieldItemPool, UICoverShieldsPanel,
                              UIBattleDamageInfoItem, UIBattleDamageInfoWidgetPool, UIBattleDamageInfoPanel,
-                             UIResourcePointShieldItem, UIResourcePointShieldItemPool, UIResourcePointShieldsPanel>();
+                             DamagedEffect, UIResourcePointShieldItem, UIResourcePointShieldItemPool,
+                             UIResourcePointShieldsPanel>();
   ComponentClasses::Register<UIBuildingUpgradeBar, UIBuildingUpgradeBarHQ, UIBuildingUpgradeBarPlayer,
                              UIBuildingUpgradeBarEnemy, UIBuildingShieldState, UIBuildingShieldStatePlayerSelected,
                              UIBuildingShieldItem, UIBuildingShieldItemPool, UIBuildingShieldsPanel, UIHQShieldsPanel,
