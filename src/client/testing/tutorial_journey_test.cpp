@@ -1,6 +1,7 @@
 // Newcomers who do only what the tutorial shows them.
 #include <algorithm>
 #include <iterator>
+#include <nlohmann/json.hpp>
 #include <optional>
 #include <random>
 #include <set>
@@ -16,6 +17,7 @@
 #include "platform/graph/graph.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
@@ -44,6 +46,7 @@ class TutorialJourney : public BattleJourney {
     constexpr int kMostActions = 500;
     for (int i = 0; i < kMostActions && !isOver(); ++i) {
       TakePicture();
+      if (isOver()) return;
       if (_isClumsy) DoNonsense();
       if (!Act()) ClickThroughResult();
       for (int frame = 0; frame < 30; ++frame) {  // What other threads load needs real time.
@@ -157,7 +160,8 @@ class TutorialJourney : public BattleJourney {
   }
 
   void ClickThroughResult() {
-    for (const char* const name : {"AnimatedGameOverUIView/ContinueButton", "AnimatedGameOverUIView/ExitButton"})
+    for (const char* const name :
+         {"AnimatedGameOverUIView/ContinueButton", "AnimatedGameOverUIView/ExitButton", "FinishButton"})
       if (Find(name)) Tap(MiddleOf(name), PointerButton::Primary);
   }
 
@@ -176,6 +180,26 @@ class TutorialJourney : public BattleJourney {
 int NextChapter() { return MetaServer::Profile()->clientInfo.OrEmpty().nextTutorialChapter; }
 bool IsLobbyKnown() { return TutorialController::IsCompleted(simulation::TutorialId::CardTraining, false); }
 
+// Whatever a tutorial has hidden, locked, muted or held is free again.
+void ExpectNothingLeft(const std::string& where) {
+  for (int i = 1; i <= static_cast<int>(UIElementId::DrawSubscreen_EventsListBlock); ++i) {
+    const auto id = UIElementId{i};
+    EXPECT_TRUE(UIService::IsUIElementInteractable(id)) << where << ToString(id);
+    // The menu grows while the newcomer learns.
+    EXPECT_TRUE(!UIService::IsUIElementHidden(id) || ToString(id).find("MainMenu") != std::string::npos)
+        << where << ToString(id);
+  }
+}
+
+void StartChapter(Journey& journey, int chapter) {
+  MetaServer::ModifyClientInfo([=](auto& info) { info.nextTutorialChapter = chapter; });
+  const auto config = GlobalServices::Get<TutorialConfigProvider>()->GetConfig();
+  journey.Until([&] { return config.IsDone(); });
+  const auto scenario = config.Result()->Chapters.at(static_cast<std::size_t>(chapter));
+  const auto load = GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(scenario, chapter, false);
+  journey.Until([&] { return load.IsDone(); });
+}
+
 // From the first chapter to a battle that no tutorial has made.
 class Newcomer : public TutorialJourney {
  protected:
@@ -192,21 +216,6 @@ class Newcomer : public TutorialJourney {
   }
 };
 
-// TEMPORARY
-TEST_F(TutorialJourney, OneChapter) {
-  const int chapter = std::atoi(std::getenv("CHAPTER") ? std::getenv("CHAPTER") : "1");
-  _isClumsy = std::getenv("CLUMSY") != nullptr;
-  _isPhone = std::getenv("PHONE") != nullptr;
-  Start({.isPhone = _isPhone, .checksScreens = false});
-  MetaServer::ModifyClientInfo([=](auto& info) { info.nextTutorialChapter = chapter; });
-  const auto config = GlobalServices::Get<TutorialConfigProvider>()->GetConfig();
-  Until([&] { return config.IsDone(); });
-  const auto load =
-      GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(config.Result()->Chapters[chapter], chapter, false);
-  Until([&] { return load.IsDone(); });
-  FollowUntil([=] { return NextChapter() == chapter + 1; });
-}
-
 TEST_F(Newcomer, IsLedThroughEverythingOnADesktop) {
   Begin();
   PlayEverything();
@@ -217,21 +226,56 @@ TEST_F(Newcomer, IsLedThroughEverythingOnAPhone) {
   PlayEverything();
 }
 
-TEST_F(Newcomer, ReachesTheEndWhateverHeClicksBetween) {
+TEST_F(TutorialJourney, EachChapterEndsWhateverIsClickedBetween) {
   _isClumsy = true;
-  Begin();
-  FollowUntil([] { return NextChapter() == TutorialConfigProvider::ChapterCount(); });
+  for (int chapter = 0; chapter < 3; ++chapter) {
+    Start({.checksScreens = false});
+    StartChapter(*this, chapter);
+    FollowUntil([=] { return NextChapter() == chapter + 1; });
+    Click("ContinueButton");
+    Expect("BattlesManagerUIWindow");
+  }
 }
 
-// Whatever a tutorial has hidden, locked, muted or held is free again.
-void ExpectNothingLeft(const std::string& where) {
-  for (int i = 1; i <= static_cast<int>(UIElementId::DrawSubscreen_EventsListBlock); ++i) {
-    const auto id = UIElementId{i};
-    EXPECT_TRUE(UIService::IsUIElementInteractable(id)) << where << ToString(id);
-    // The menu grows while the newcomer learns.
-    EXPECT_TRUE(!UIService::IsUIElementHidden(id) || ToString(id).find("MainMenu") != std::string::npos)
-        << where << ToString(id);
-  }
+// A drill for the nodes that no chapter needs.
+TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
+  Start({.checksScreens = false});
+  StartChapter(*this, 2);
+  FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
+  const std::string text = R"json({"flows": [["Start",
+    {"DebugLogFast": {"Message": "Supply: {0}", "0": {"GetResourcesNode": "Supply"}}},
+    {"SetWhoCanDamage": {"_target": "guards", "_whoCanDamage": "raiders"}},
+    {"SetBuildingInvulnerabilityHpThreshold": {"BuildingData": {"ConstructionType": "Headquarters"}, "Threshold": 0.5}},
+    {"SpawnDetectionPropsNode": "guards"}, {"DestroyDetectionPropsNode": "guards"},
+    {"EnableInputByBoundsOnlyNode": "/Zones/Start"}, "DisableInputByBoundsOnlyNode",
+    {"LockCameraNode": "/Zones/Start"}, {"ZoomCameraNode": {"ZoomPc": 0.3, "Sec": 0.2}}, "UnlockCameraNode",
+    {"ShowBubble": {"HintTextTerm": "Tutorial/SELECT", "SquadTag": "guards", "ForceShowOldBubble": true}}, {"Delay": 0.4},
+    {"HideBubble": true},
+    {"ShowSelectionArea": {"AreaData": {"SelectionType": "Box", "Element": "BattleHud_Minimap", "Size": [300, 300]}}},
+    "HideSelectionArea", "HideRing", {"WarmupUI": true},
+    {"SetTutorialWindowSortingOrder": {"SortingOrder": {"GetBattleHudSortingOrder": {}}}},
+    {"SetTutorialWindowSortingOrder": 9000},
+    {"ShowResourcesDropCounter": [1, 3]}, {"ChangeResourcesDropCounter": 2}, "HideResourcesDropCounter",
+    {"SetCustomDropTimeNode": 30},
+    {"ShowUserNotificationNode": {"HintTextTerm": "Tutorial/SELECT"}}, "HideUserNotificationNode",
+    {"BlockUIElements": {"Elements": ["BattleHud_Minimap"]}}, {"UnblockUIElements": {"Elements": ["BattleHud_Minimap"]}},
+    {"HideUIElementNode": "BattleHud_Minimap"}, {"ShowUIElementNode": "BattleHud_Minimap"},
+    {"BlockAllBuildingButtonsExceptOne": 0}, "UnblockBuildingButtons",
+    {"BlockAllTroopsButtonsExceptOne": "Battle/Units/usa_infantry/Data"}, "UnblockAllTroopsButtons",
+    "ResetBlockedStandaloneKeysNode", {"SetTutorialUIStep": "drill"}, "HideAllUITutorialStepsElements",
+    {"If": [{"IsNewTutorialEnabled": {}}, [{"If": [{"HasCardInDeck": "usa_infantry"}, [{"DisbandSquad": "guards"}]]}]]},
+    {"If": [{"IsShopGroupSelected": 1}, [{"Delay": 1000}]]},
+    {"SplitOutputNode": {"options": [[{"GoTo": "both.0"}], ["SendNextTutorialStep", {"WhenAny": {}}]]}},
+    {"WhenAll": {}, "id": "both"}, {"SaveCheckpoint": ["drill", "SavedDuringTutorial"]}],
+    ["NextTutorialStepEvent", {"GoTo": "both.1"}]]})json";
+  const auto asset = New<graph::GraphAsset>(
+      "Drill", std::make_unique<const nlohmann::ordered_json>(nlohmann::ordered_json::parse(text)));
+  const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
+  drill->Start();
+  Until([] { return TutorialController::Instance()->HasTutorialCheckpoint("drill"); }, "the end of the drill");
+  drill->End();
+  LeaveBattle();
+  ExpectNothingLeft("drill: ");
 }
 
 TEST_F(TutorialJourney, AnEndAtAnyStepLeavesNothingBehind) {
@@ -310,7 +354,9 @@ TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.battleManagerAiClicked = false; });
   Click("BattleButton");
+  AllowError("CustomMatchSelectModeController");  // is cancelled when the close key leaves the window behind it
   Click("Training/Available");
+  Click("VsAIButton");
   Expect("TutorialWindow", "Sergeant Miller");
   Wait(500ms);
   Picture("training");
