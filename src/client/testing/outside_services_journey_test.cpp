@@ -141,6 +141,26 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
               AllOf(Not(HasSubstr(token)), Not(HasSubstr("PRIVATE KEY")), Not(HasSubstr("Bearer"))));
 }
 
+TEST_F(OutsideServicesTest, AnInvitationOfAFriendBringsAReward) {
+  Start({.isPhone = true, .hasPopups = true, .answersFirstQuestions = false});
+  StandIn().Outside().Page("/page/invite");
+  Click("AcceptTermsButton");
+  Click("GuestLogin");
+  Click("GuestConfirm");
+  Click("DailyRewardsUIWindow/CollectButton", 2);
+  Expect("RewardReceiveUIWindow");
+  Close();
+  Close();
+  Expect("DeepLinkRewardWindow");
+  Wait(500ms);
+  Picture("Invitation");
+  UntilReceived("queue", "eventName", "launchFirstTime");
+  EXPECT_THAT(Received("queue", "deepLink"), ElementsAre("friends"));
+  EXPECT_THAT(Log(), HasSubstr("Push message reseived"));
+  Close();
+  ExpectGone("DeepLinkRewardWindow");
+}
+
 TEST_F(OutsideServicesTest, OnlyAnAdThatIsWatchedToItsEndEarnsTheReward) {
   Start({.isPhone = true});
   const auto ads = GlobalServices::Get<IAdsManager>();
