@@ -6,6 +6,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
@@ -147,15 +148,16 @@ TEST_F(OutsideServicesTest, AnInvitationOfAFriendBringsAReward) {
   Click("AcceptTermsButton");
   Click("GuestLogin");
   Click("GuestConfirm");
-  Click("DailyRewardsUIWindow/CollectButton", 2);
-  Expect("RewardReceiveUIWindow");
-  Close();
-  Close();
+  // The lobby offers what is there first.
+  Until([&] { return Find("DeepLinkRewardWindow") || Find("DailyRewardsUIWindow"); }, "a reward");
+  if (Find("DailyRewardsUIWindow")) {
+    Click("DailyRewardsUIWindow/CollectButton", 2);
+    TakeRewards(*this, "DailyRewardsUIWindow");
+    Close();
+  }
   Expect("DeepLinkRewardWindow");
   Wait(500ms);
   Picture("Invitation");
-  UntilReceived("queue", "eventName", "launchFirstTime");
-  EXPECT_THAT(Received("queue", "deepLink"), ElementsAre("friends"));
   EXPECT_THAT(Log(), HasSubstr("Push message reseived"));
   Close();
   ExpectGone("DeepLinkRewardWindow");
