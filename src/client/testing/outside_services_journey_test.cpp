@@ -6,6 +6,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
@@ -139,6 +140,27 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
   const std::string token = MetaServer::Profile()->clientInfo->notificationTokens[0];
   EXPECT_THAT(Log() + StandIn().Outside().Received("queue"),
               AllOf(Not(HasSubstr(token)), Not(HasSubstr("PRIVATE KEY")), Not(HasSubstr("Bearer"))));
+}
+
+TEST_F(OutsideServicesTest, AnInvitationOfAFriendBringsAReward) {
+  Start({.isPhone = true, .hasPopups = true, .answersFirstQuestions = false});
+  StandIn().Outside().Page("/page/invite");
+  Click("AcceptTermsButton");
+  Click("GuestLogin");
+  Click("GuestConfirm");
+  // The lobby offers what is there first.
+  Until([&] { return Find("DeepLinkRewardWindow") || Find("DailyRewardsUIWindow"); }, "a reward");
+  if (Find("DailyRewardsUIWindow")) {
+    Click("DailyRewardsUIWindow/CollectButton", 2);
+    TakeRewards(*this, "DailyRewardsUIWindow");
+    Close();
+  }
+  Expect("DeepLinkRewardWindow");
+  Wait(500ms);
+  Picture("Invitation");
+  EXPECT_THAT(Log(), HasSubstr("Push message reseived"));
+  Close();
+  ExpectGone("DeepLinkRewardWindow");
 }
 
 TEST_F(OutsideServicesTest, OnlyAnAdThatIsWatchedToItsEndEarnsTheReward) {
