@@ -77,6 +77,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     resources->Attach([self = SharedOf(this)] { self->_lifetime.Cancel(); });
     Listen();
     ShowCard(payload.CardSlot, cardId, payload.SkinId);
+    auto uncover = UIFadeScreen::HideAtEnd();
     UIFadeScreen::Instance()->Show().Forget();
     const auto model = _window->LoadScene();
     co_await _window->ShowView(token, true);
@@ -87,7 +88,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
       co_await _window->SelectSkin(payload.SkinId);
     }
     _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { GoBack(); }));
-    UIFadeScreen::Instance()->Hide().Forget();
+    uncover.End();
     if (payload.HighlightMasteryButton) {
       co_await _window->SwitchToMastery();
       _window->HighlightMasteryButton();
@@ -106,11 +107,11 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     _lobbyObjects->SendEnableObjectsIntention();
     _subscriptions.clear();
     MetaServer::UnsubscribeListener(this);
+    const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
     _window->SetUsedInState(false);
     co_await _window->HideView(token, true);
     _lifetime.Cancel();
-    UIFadeScreen::Instance()->Hide().Forget();
   }
 
  private:
