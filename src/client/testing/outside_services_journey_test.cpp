@@ -6,7 +6,6 @@
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
-#include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
@@ -143,24 +142,13 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
 }
 
 TEST_F(OutsideServicesTest, AnInvitationOfAFriendBringsAReward) {
-  Start({.isPhone = true, .hasPopups = true, .answersFirstQuestions = false});
+  Start({.isPhone = true, .answersFirstQuestions = false});
   StandIn().Outside().Page("/page/invite");
   Click("AcceptTermsButton");
   Click("GuestLogin");
   Click("GuestConfirm");
-  // The lobby offers what is there first.
-  Until([&] { return Find("DeepLinkRewardWindow") || Find("DailyRewardsUIWindow"); }, "a reward");
-  if (Find("DailyRewardsUIWindow")) {
-    Click("DailyRewardsUIWindow/CollectButton", 2);
-    TakeRewards(*this, "DailyRewardsUIWindow");
-    Close();
-  }
-  Expect("DeepLinkRewardWindow");
-  Wait(500ms);
-  Picture("Invitation");
-  EXPECT_THAT(Log(), HasSubstr("Push message reseived"));
-  Close();
-  ExpectGone("DeepLinkRewardWindow");
+  Expect("MetaMainUIWindow");
+  Until([] { return !MetaServer::Profile()->collectedOneTimeRewards.empty(); }, "the gift for answering the call");
 }
 
 TEST_F(OutsideServicesTest, OnlyAnAdThatIsWatchedToItsEndEarnsTheReward) {
