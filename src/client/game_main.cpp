@@ -19,6 +19,7 @@
 #include <thread>
 
 #include "client/local_backend.h"
+#include "client/terminal.h"
 #include "features/login/first_answers.h"
 #include "framework/logging/file_log_manager.h"
 #include "platform/core/format.h"
@@ -137,6 +138,7 @@ int Main(const Options& options) {
   const auto phone = options.isPhone ? StandInPhone::Use() : Subscription();
   const auto localBackend = options.player.empty() ? LocalBackend() : LocalBackend::OfStartingPlayer(options.player);
   ChooseDataFolder(options);
+  Console::SetHandler(New<Terminal>());
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
   const auto backend = FindBackend(options.backend, localBackend);
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);

@@ -1,6 +1,7 @@
 #include "battle/hud/building_spot_pins.h"
 
 #include "battle/hud/hud_helpers.h"
+#include "battle/plates/plate_elements.h"
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/widgets/battle_price_view.h"
@@ -42,6 +43,7 @@ void UIBuildingSpot::Visit(Fields& fields) {
   fields("_button", _button);
   fields("_canvasGroup", _canvasGroup, ".");
   fields("_fadeTime", _fadeTime);
+  fields("_face", _face, "");
 }
 
 void UIBuildingSpot::OnWake() { _button->Clicked.Subscribe(this, &UIBuildingSpot::OnTap); }
@@ -71,7 +73,16 @@ void UIBuildingSpot::SetOffered(bool isOffered) {
   _canvasGroup->SetAlpha(0);
   _canvasGroup->SetInteractable(isOffered);
   _canvasGroup->SetBlocksPointers(isOffered);
-  if (isOffered) _fade = FadeTo(_canvasGroup, 1, _fadeTime);
+  if (!isOffered) return;
+  ShowBuilding();
+  _fade = FadeTo(_canvasGroup, 1, _fadeTime);
+}
+
+void UIBuildingSpot::ShowBuilding() {
+  const auto battle = _face ? LocalBattle::Find() : std::nullopt;
+  const auto* const building = battle ? BuildingFor(*battle, *_view->TryGetConstructionPoint()) : nullptr;
+  SetShown(_face, building != nullptr);
+  if (building) _face->Init(*building, building->cost, _faceLoad.Begin(DestroyToken()), [this] { OnTap(); });
 }
 
 void UIBuildingSpot::OnTap() {
@@ -97,8 +108,8 @@ void UIBuildingPinState::Init(const simulation::BuildingData& buildingData, int 
                               std::function<void()> onClick) {
   _onClick = _button && onClick ? _button->Clicked.Subscribe(std::move(onClick)) : Subscription();
   _price->Set(views::BattleResource::Supply, cost);
-  auto& look = VisualConfigProvider::BuildingResourcesConfig().GetResource(buildingData.id.idHashcode);
-  widgets::ShowWhenLoaded(_icon, look.LoadMenuSprite(), token).Forget();
+  if (auto* const look = plates::FindBuildingLook(buildingData))
+    widgets::ShowWhenLoaded(_icon, look->LoadMenuSprite(), token).Forget();
 }
 
 void BuildingSpotPins::Visit(Fields& fields) {

@@ -6,6 +6,7 @@
 
 #include "framework/pools/local_pool.h"
 #include "platform/animation/tween.h"
+#include "platform/tasks/latest_load.h"
 #include "simulation/buildings/construction_type.h"
 
 namespace game {
@@ -39,6 +40,7 @@ class UIBattlePriceView;
 namespace game::hud {
 
 class BuildingSpotPins;
+class UIBuildingPinState;
 
 class UIBuildingSpot final : public Component {
  public:
@@ -53,17 +55,20 @@ class UIBuildingSpot final : public Component {
 
  private:
   void SetOffered(bool isOffered);
+  void ShowBuilding();
   void OnTap();
 
   Ref<UIObject> _uiObject;
   Ref<UIButton> _button;
   Ref<CanvasGroup> _canvasGroup;
   float _fadeTime = 0.25f;  // seconds
+  Ref<UIBuildingPinState> _face;
 
   Ref<views::BuildingSpotView> _view;
   Ref<BuildingSpotPins> _pins;
   bool _isOffered = false;
   Tween _fade;
+  LatestLoad _faceLoad;
 };
 
 // A face for a pin that shows one building with its price.

@@ -4,6 +4,8 @@
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
 #include "battle/hud/hud_helpers.h"
+#include "battle/hud/plain_tier_up_button.h"
+#include "battle/hud/skill_buttons.h"
 #include "battle/hud/troops_list.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
@@ -14,6 +16,7 @@
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/world/camera.h"
@@ -26,6 +29,7 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
+#include "ui/widgets/button.h"
 
 namespace game {
 namespace {
@@ -257,6 +261,57 @@ TEST_F(HudJourney, KeysSelectAndOrderSquads) {
     Wait(kMoment);
     if (isOpen) Picture("HudMenu");
   }
+}
+
+TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {
+  Fight(false);
+  Press(Key::Q);
+  Expect("Skill1/SelectionMode");
+  Game().Restore(Game().Snapshot());
+  Wait(kMoment);
+  ClickAt(Middle(), PointerButton::Secondary);
+  ExpectGone("Skill1/SelectionMode");
+  Press(Key::Digit1);
+  Expect("TroopsList/Selected");
+  LeaveBattle();
+
+  StartBattle();
+  Own().supply = 5000;
+  Wait(kMoment);
+  CheckScreen();
+  for (const auto* const part : {"Minimap", "Score", "General", "TroopsList", "Resources", "Recruitment"}) Expect(part);
+  Use("usa_infantry/Card");
+  Press(Key::Digit1);
+  Press(Key::R);
+  EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));
+  EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(1));
+}
+
+TEST_F(HudJourney, PlainButtonsActOnOneTap) {
+  Fight(false);
+  const auto hud = Expect("Troops")->GetTransform();
+  const auto tier = Instantiate(LoadTemplate("Tier", R"({"UITierUpButton": {}, "UIObject": {}, "children": {
+      "UpgradeButton": {"UIButton": {}}, "CancelButton": {"UIButton": {}}, "Available": {}, "Unavailable": {},
+      "Locked": {}, "Progress": {"Image": {}}, "GeneralProgressBar": {"Image": {}}}})"),
+                                hud)
+                        ->GetComponent<hud::UITierUpButton>();
+  using enum hud::UITierUpButton::State;
+  tier->Init(2);
+  EXPECT_EQ(tier->GetState(), Available);
+  tier->GetComponentsInChildren<UIButton>(true)[0]->Clicked.Raise();
+  Until([&] { return tier->GetState() == Unlocking; }, "the upgrade");
+  tier->GetComponentsInChildren<UIButton>(true)[1]->Clicked.Raise();
+  Until([&] { return tier->GetState() == Available; }, "the upgrade's end");
+
+  const auto skill = Instantiate(LoadTemplate("Skill", R"({"SkillButton": {"_useButtons": ["Use"]}, "UIObject": {},
+      "children": {"Use": {"UIButton": {}}, "CostText": {"Label": {}}, "CooldownText": {"Label": {}},
+      "NotAvailableState": {}, "AvailableState": {}, "SelectionModeState": {}, "ActivatedState": {},
+      "OnCooldownState": {}, "ProgressImage": {"Image": {}}}})"),
+                                 hud)
+                         ->GetComponent<hud::SkillButton>();
+  skill->Init(*widgets::LocalBattle::Find(), 3, "skill_point_shelling", "usa_general_scout");
+  Wait(kMoment);
+  EXPECT_EQ(skill->State(), SkillStateType::ReadyToUse);
 }
 
 TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {

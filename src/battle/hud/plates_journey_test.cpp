@@ -19,6 +19,7 @@
 #include "platform/lockstep/transform.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/image.h"
+#include "platform/ui/keyboard.h"
 #include "platform/ui/pointer.h"
 #include "platform/world/camera.h"
 #include "simulation/buildings/building.h"
@@ -194,6 +195,23 @@ TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
   EXPECT_THAT(Commands<simulation::RepairSquad>(), SizeIs(1));
   Close();
   ExpectGone("HealButton");
+}
+
+TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {
+  Begin();
+  const auto carrier = Put("germany_carrier", kPlayer, {0, 0, -28});
+  const auto squad = Put("usa_infantry", kPlayer, {8, 0, -28});
+  const auto isInside = [&] { return Frame().Get<simulation::Coverable>(squad)->isInCover; };
+  LookAt({0, 0, -28});
+  ClickAt(PlateOf(carrier)->ScreenPosition());
+  Expect("Release/UnavailableObject");
+  Press(Key::T);
+  Until(isInside, "the squad to get in");
+  EXPECT_THAT(Commands<simulation::GatherIntoCarrierCommand>(), SizeIs(1));
+  Picture("plates_carrier");
+  Click("Release/ActivationButton");
+  Until([&] { return !isInside(); }, "the squad to get out");
+  Expect("Gather/ActivationButton");
 }
 
 TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {

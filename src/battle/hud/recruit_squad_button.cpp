@@ -8,6 +8,7 @@
 #include "battle/hud/tier_upgrade.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/widgets/battle_price_view.h"
+#include "battle/widgets/card_icons.h"
 #include "platform/localisation/localisation.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/squads/commands.h"
@@ -18,7 +19,6 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/items/meta_tooltips.h"
-#include "ui/screens/screen_events.h"
 #include "ui/tooltips/families/card_tooltip.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
@@ -31,8 +31,6 @@ namespace {
 using views::BattleResource;
 
 constexpr float kDropRadius = 3;
-
-const LoggerOf<UIRecruitSquadButton> s_log;
 
 template <class Command>
 Command Recruiting(lockstep::EntityRef recruiter, int squadHash) {
@@ -47,17 +45,6 @@ Command RecruitingTo(lockstep::EntityRef recruiter, int squadHash, const Vector3
   auto command = Recruiting<Command>(recruiter, squadHash);
   command.target = ToFixed(target);
   return command;
-}
-
-Task<Ref<Sprite>> LoadPortrait(const std::string& cardId, SquadResource* look) {
-  const auto views = FindService<views::PooledEntityViewUpdater>();
-  const auto skinId = views ? views->GetCardSkin(0, cardId) : std::string();
-  if (auto* const skin =
-          VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(cardId, skinId))
-    return skin->LoadUnitIconCircleSpriteAsync(cardId);
-  if (look) return look->LoadSmallCirclePortrait();
-  s_log.Error("Skin {0} resource is null", skinId);
-  return FromResult(Ref<Sprite>());
 }
 
 }  // namespace
@@ -128,12 +115,10 @@ void UIRecruitSquadButton::Visit(Fields& fields) {
 
 void UIRecruitSquadButton::OnWake() {
   using Self = UIRecruitSquadButton;
+  SelectableButton::OnWake();
   _infoButton->Clicked.Subscribe(this, &Self::OnClick);
   _infoButton->PointerEntered.Subscribe(this, &Self::ShowCardTooltip);
   _infoButton->PointerExited.Subscribe(this, &Self::HideCardTooltip);
-  UIService::Subscribe<MissClicked>(this, &Self::OnMissClicked);
-  UIService::Subscribe<BattleDoubleStateButtonSelected>(this, &Self::OnButtonSelected);
-  UIService::Subscribe<BuildingSpecializationUIVisibilityChanged>(this, &Self::OnSpecializationShown);
   UIService::Subscribe<battle::RecruitmentTargetingConfirmedEvent>(this, &Self::OnTargetingConfirmed);
   UIService::Subscribe<battle::RecruitmentTargetingCancelledEvent>(this, &Self::OnTargetingCancelled);
 }
@@ -165,13 +150,16 @@ void UIRecruitSquadButton::Init(const LocalBattle& battle, const std::string& me
 
 void UIRecruitSquadButton::ShowSquad(const simulation::SquadData& squad) {
   auto* const look = VisualConfigProvider::SquadResourcesConfig().GetResource(squad.metaConnector.idHashcode);
-  widgets::ShowWhenLoaded(_icon, LoadPortrait(_metaDataId, look)).Forget();
+  const auto views = FindService<views::PooledEntityViewUpdater>();
+  const auto skinId = views ? views->GetCardSkin(0, _metaDataId) : std::string();
+  widgets::ShowWhenLoaded(_icon, widgets::LoadPortrait(_metaDataId, skinId, look, widgets::PortraitShape::Circle))
+      .Forget();
+  widgets::ShowCardType(_cardType, _metaDataId);
   if (_shortName && look) _shortName->SetText(Translate(look->shieldNameLocKey));
   const auto config = MetaServer::Config();
   const auto& card = *config->cards.At(squad.metaConnector.id);
   _rarityBorder->SetColor(
       VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(card.rarity).glowSettings.borderColor);
-  _cardType->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(card.type).icon);
 }
 
 void UIRecruitSquadButton::SetElementIds(const simulation::SquadData& squad) {
@@ -281,24 +269,17 @@ void UIRecruitSquadButton::CancelTargeting() {
   if (std::exchange(_isTargeting, false)) UIService::RaiseNew<battle::RecruitmentTargetingCancelledEvent>();
 }
 
-bool UIRecruitSquadButton::Unselect() {
-  if ((!_isSelected && !_isTargeting) || !MayUnselect(*_infoButton)) return false;
+void UIRecruitSquadButton::Unselect() {
+  if ((!_isSelected && !_isTargeting) || !MayUnselect(*_infoButton)) return;
   _isSelected = false;
   CancelTargeting();
   _info->SetActive(false);
-  return true;
 }
 
 void UIRecruitSquadButton::OnMissClicked(const MissClicked& event) {
-  if (!_isTargeting && Unselect() && event.consumeInput) event.consumeInput();
-}
-
-void UIRecruitSquadButton::OnButtonSelected(const BattleDoubleStateButtonSelected& event) {
-  if (event.sender.Get() != this) Unselect();
-}
-
-void UIRecruitSquadButton::OnSpecializationShown(const BuildingSpecializationUIVisibilityChanged& event) {
-  if (event.visible) Unselect();
+  if (_isTargeting || !_isSelected) return;
+  Unselect();
+  if (!_isSelected && event.consumeInput) event.consumeInput();
 }
 
 void UIRecruitSquadButton::ShowInfo() {

@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "battle/hud/selectable_button.h"
 #include "battle/views/game_appearance.h"
 #include "platform/lockstep/frame.h"
-#include "platform/scene/component.h"
 #include "platform/ui/pointer.h"
 
 namespace game {
@@ -19,9 +19,6 @@ class MetaUnitCardInfoBody;
 class UIButton;
 class UIHotkeyHint;
 class UIObject;
-struct BattleDoubleStateButtonSelected;
-struct BuildingSpecializationUIVisibilityChanged;
-struct MissClicked;
 }  // namespace game
 
 namespace game::battle {
@@ -73,7 +70,7 @@ class UIRecruitSquadDragButton final : public Component,
   bool _isDragging = false;
 };
 
-class UIRecruitSquadButton final : public Component {
+class UIRecruitSquadButton final : public SelectableButton {
  public:
   void Init(const widgets::LocalBattle& battle, const std::string& metaDataId, const simulation::RecruitConfig& config,
             Ref<UISquadInfoBattleTooltip> info);
@@ -103,16 +100,14 @@ class UIRecruitSquadButton final : public Component {
   void OnClick();
   void Recruit();
   void StartTargeting();
-  bool Unselect();
+  void Unselect() override;
   void ShowInfo();
   void ShowCardTooltip();
   void HideCardTooltip();
 
   void OnTargetingConfirmed(const battle::RecruitmentTargetingConfirmedEvent& event);
   void OnTargetingCancelled(const battle::RecruitmentTargetingCancelledEvent& /*event*/) { _isTargeting = false; }
-  void OnMissClicked(const MissClicked& event);
-  void OnButtonSelected(const BattleDoubleStateButtonSelected& event);
-  void OnSpecializationShown(const BuildingSpecializationUIVisibilityChanged& event);
+  void OnMissClicked(const MissClicked& event) override;
 
   // The looks. Those for a selected button may be left out.
   Ref<GameObject> _availableNotSelected;

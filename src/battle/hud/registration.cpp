@@ -79,10 +79,8 @@ void RegisterTroops() {
                              UISquadItemUIObjectIdUpdater, UISquadItemBattleStatus, DoubleTapHandler>();
   ComponentClasses::Register<UITroopsFeatureSelect, UITroopsFeatureDeselect, UITroopsFeatureStop,
                              UITroopsFeatureRetreat, UITroopsFeatureDisband, DisbandConfirmationTip,
-                             UIDisbandConfirmPanel, UIDeselectWidget, UIFlipper, UITroopsControlsWidget,
-                             UIRallyPointControls>();
-  ComponentClasses::Register<UIToolsWidget, ScreenSelectionEffect, MinimapSelectionEffect, DamagedEffect,
-                             SelectionButtonsGroup>();
+                             UIDisbandConfirmPanel, UIDeselectWidget, UITroopsControlsWidget, UIRallyPointControls>();
+  ComponentClasses::Register<UIToolsWidget, ScreenSelectionEffect, MinimapSelectionEffect, SelectionButtonsGroup>();
 }
 
 }  // namespace

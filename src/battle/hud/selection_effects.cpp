@@ -30,50 +30,6 @@ void SelectionEffect::OnUnitSelected(const UnitSelectedEvent& event) {
   if (Answers(event.Mode)) _animator->Play(AnimationId(Format("{0}", event.Mode)));
 }
 
-void DamagedEffect::Visit(Fields& fields) {
-  fields("_damageText", _damageText, ".");
-  fields("_playerColor", _playerColor);
-  fields("_enemyColor", _enemyColor);
-  fields("_startAlpha", _startAlpha);
-  fields("_endAlpha", _endAlpha);
-  fields("_startScale", _startScale);
-  fields("_endScale", _endScale);
-  fields("_scaleAnimationTime", _scaleAnimationTime);
-  fields("_fadeDelay", _fadeDelay);
-  fields("_animationTime", _animationTime);
-  fields("_damageResetDelay", _damageResetDelay);
-  fields("_scaleEase", _scaleEase);
-  fields("_animationEase", _animationEase);
-}
-
-void DamagedEffect::Init(bool isEnemy) {
-  _damageText->SetColor(isEnemy ? _enemyColor : _playerColor);
-  Reset();
-}
-
-void DamagedEffect::Reset() {
-  _sequence.Kill();
-  _damageText->SetAlpha(_startAlpha);
-  _damageText->GetTransform()->SetLocalScale(kVectorOne * _startScale);
-}
-
-void DamagedEffect::DrawDamage(int damage) {
-  Reset();
-  if (!IsVisible) return _damageText->SetAlpha(0);
-  _damageTook += damage;
-  if (damage > 0) _damageText->SetText(std::to_string(_damageTook));
-  _sequence = Sequence()
-                  .Append(ScaleTo(_damageText->GetTransform(), _endScale, _scaleAnimationTime).SetEase(_scaleEase))
-                  .AppendInterval(_fadeDelay)
-                  .Append(FadeTo(_damageText, _endAlpha, _animationTime).SetEase(_animationEase))
-                  .AppendInterval(_damageResetDelay)
-                  .BindTo(Ref(this))
-                  .OnComplete([this] {
-                    _damageTook = 0;
-                    _damageText->SetText("0");
-                  });
-}
-
 void SelectionButtonsGroup::Visit(Fields& fields) {
   fields("_selectAllButton", _selectAllButton, "");
   fields("_selectScreenButton", _selectScreenButton, "");

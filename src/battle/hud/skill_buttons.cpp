@@ -14,7 +14,6 @@
 #include "simulation/skills/commands.h"
 #include "simulation/skills/skill_data.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
-#include "ui/screens/screen_events.h"
 #include "ui/tooltips/families/skill_tooltip.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/button.h"
@@ -50,6 +49,7 @@ void SkillButtonBase::Visit(Fields& fields) {
 }
 
 void SkillButtonBase::OnWake() {
+  SelectableButton::OnWake();
   for (const auto& button : _cancelButtons) button->Clicked.Subscribe(this, &SkillButtonBase::OnCancel);
   for (const auto& button : _useButtons) button->Clicked.Subscribe(this, &SkillButtonBase::OnClick);
   ShowCooldown(0);
@@ -197,9 +197,6 @@ void DoubleStateSkillButton::Visit(Fields& fields) {
 void DoubleStateSkillButton::OnWake() {
   using Self = DoubleStateSkillButton;
   SkillButtonBase::OnWake();
-  UIService::Subscribe<MissClicked>(this, &Self::OnMissClicked);
-  UIService::Subscribe<BuildingSpecializationUIVisibilityChanged>(this, &Self::OnSpecializationShown);
-  UIService::Subscribe<BattleDoubleStateButtonSelected>(this, &Self::OnButtonSelected);
   UIService::Subscribe<battle::RecruitmentTargetingNeededEvent>(this, &Self::OnRecruitmentTargeting);
   UIService::Subscribe<battle::OnGeneralSkillCancelClick>(this, &Self::OnAimingCancelled);
 }
@@ -295,19 +292,13 @@ void DoubleStateSkillButton::Unselect() {
   if (_selected && MayUnselect(*this)) SetSelected(false);
 }
 
+void DoubleStateSkillButton::OnOtherSelected() {
+  OnCancel();
+  Unselect();
+}
+
 void DoubleStateSkillButton::OnRecruitmentTargeting(const battle::RecruitmentTargetingNeededEvent& /*event*/) {
-  OnCancel();
-  Unselect();
-}
-
-void DoubleStateSkillButton::OnSpecializationShown(const BuildingSpecializationUIVisibilityChanged& event) {
-  if (event.visible) Unselect();
-}
-
-void DoubleStateSkillButton::OnButtonSelected(const BattleDoubleStateButtonSelected& event) {
-  if (event.sender.Get() == this) return;
-  OnCancel();
-  Unselect();
+  OnOtherSelected();
 }
 
 void DoubleStateSkillButton::OnAimingCancelled(const battle::OnGeneralSkillCancelClick& /*event*/) {

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "battle/hud/selectable_button.h"
 #include "battle/input/hotkey_controllers.h"
-#include "platform/scene/component.h"
 #include "platform/ui/pointer.h"
 #include "simulation/skills/skill_lookup.h"
 
@@ -17,9 +17,6 @@ class Label;
 class UIButton;
 class UIHotkeyHint;
 class UIObject;
-struct BattleDoubleStateButtonSelected;
-struct BuildingSpecializationUIVisibilityChanged;
-struct MissClicked;
 }  // namespace game
 
 namespace game::battle {
@@ -36,7 +33,7 @@ namespace game::hud {
 
 using simulation::SkillStateType;
 
-class SkillButtonBase : public Component, public Implements<IPointerEnterHandler, IPointerExitHandler> {
+class SkillButtonBase : public SelectableButton, public Implements<IPointerEnterHandler, IPointerExitHandler> {
  public:
   void Init(const widgets::LocalBattle& battle, int index, const std::string& skillId, const std::string& generalId);
 
@@ -136,12 +133,9 @@ class DoubleStateSkillButton final : public SkillButtonBase {
   void Use();
   void SetSelected(bool isSelected);
   void ShowLooks() const;
-  void Unselect();
-
-  void OnMissClicked(const MissClicked& /*event*/) { Unselect(); }
+  void Unselect() override;
+  void OnOtherSelected() override;
   void OnRecruitmentTargeting(const battle::RecruitmentTargetingNeededEvent& event);
-  void OnSpecializationShown(const BuildingSpecializationUIVisibilityChanged& event);
-  void OnButtonSelected(const BattleDoubleStateButtonSelected& event);
   void OnAimingCancelled(const battle::OnGeneralSkillCancelClick& event);
 
   // The looks for a selected button may be left out.

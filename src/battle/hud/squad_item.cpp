@@ -7,6 +7,7 @@
 #include "battle/plates/plate_indicators.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/squad_view.h"
+#include "battle/widgets/card_icons.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/covers/unit_deployment_data.h"
@@ -24,8 +25,6 @@
 namespace game::hud {
 namespace {
 
-const LoggerOf<UISquadItem> s_log;
-
 std::optional<int> RecruitTierOf(const simulation::SquadData& squad) {
   const auto battle = LocalBattle::Find();
   const auto* const recruiter = battle ? simulation::TryGetRecruiter(battle->frame, battle->player) : nullptr;
@@ -36,14 +35,6 @@ std::optional<int> RecruitTierOf(const simulation::SquadData& squad) {
         config && config->info.idHashcode == squad.metaConnector.idHashcode)
       return config->info.tier;
   return std::nullopt;
-}
-
-Task<Ref<Sprite>> LoadPortrait(const views::SquadView& squad, SquadResource* look) {
-  const auto& cardId = squad.Conf()->metaConnector.id;
-  if (auto* const skin = VisualConfigProvider::CustomizationCardVisualConfig().TryGetCustomizationItemConfigContainer(
-          cardId, squad.GetUnitsSkin()))
-    return skin->LoadUnitIconSpriteAsync(cardId);
-  return look ? look->LoadSquadPortrait() : FromResult(Ref<Sprite>());
 }
 
 }  // namespace
@@ -119,17 +110,10 @@ void UISquadItem::OnRelease() {
 void UISquadItem::ShowCard() {
   const auto& card = _squadView->Conf()->metaConnector;
   auto* const look = VisualConfigProvider::SquadResourcesConfig().GetResource(card.idHashcode);
-  if (!look) s_log.Error("Squad item {0} resource is null", card.idHashcode);
   _reloadBarVisible = look && look->reloadBarVisible;
-  widgets::ShowWhenLoaded(_icon, LoadPortrait(*_squadView, look), _portraitLoad.Begin()).Forget();
-
-  const auto config = MetaServer::Config();
-  const auto* const found = config->cards.Find(card.id);
-  _cardType->SetEnabled(found != nullptr);
-  if (found)
-    _cardType->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo((*found)->type).icon);
-  else
-    s_log.Error("Card {0} not found in CardsConfig", card.id);
+  auto portrait = widgets::LoadPortrait(card.id, _squadView->GetUnitsSkin(), look, widgets::PortraitShape::Square);
+  widgets::ShowWhenLoaded(_icon, std::move(portrait), _portraitLoad.Begin()).Forget();
+  widgets::ShowCardType(_cardType, card.id);
 }
 
 void UISquadItem::ShowSkillIcon() {

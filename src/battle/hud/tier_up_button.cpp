@@ -68,6 +68,7 @@ void UITierUpDoubleTapButton::Visit(Fields& fields) {
 
 void UITierUpDoubleTapButton::OnWake() {
   using Self = UITierUpDoubleTapButton;
+  SelectableButton::OnWake();
   for (const auto& state : _states) {
     if (state && state->cancelButton) state->cancelButton->Clicked.Subscribe(this, &Self::Cancel);
     if (!state || !state->button) continue;
@@ -75,9 +76,6 @@ void UITierUpDoubleTapButton::OnWake() {
     state->button->PointerEntered.Subscribe(this, &Self::ShowStandaloneTooltip);
     state->button->PointerExited.Subscribe(this, &Self::HideStandaloneTooltip);
   }
-  UIService::Subscribe<MissClicked>(this, &Self::OnMissClicked);
-  UIService::Subscribe<BattleDoubleStateButtonSelected>(this, &Self::OnButtonSelected);
-  UIService::Subscribe<BuildingSpecializationUIVisibilityChanged>(this, &Self::OnSpecializationShown);
   _uiObject->VisibilityOverridenFunc = [this](bool isVisible) { return isVisible && _currentState != Unlocked; };
 }
 
@@ -186,14 +184,6 @@ void UITierUpDoubleTapButton::Cancel() {
 void UITierUpDoubleTapButton::Unselect() {
   // Each selected state follows its plain one.
   if (IsSelected()) ChangeState(static_cast<BattleButtonState>(static_cast<int>(_currentState) - 1));
-}
-
-void UITierUpDoubleTapButton::OnButtonSelected(const BattleDoubleStateButtonSelected& event) {
-  if (event.sender.Get() != this) Unselect();
-}
-
-void UITierUpDoubleTapButton::OnSpecializationShown(const BuildingSpecializationUIVisibilityChanged& event) {
-  if (event.visible) Unselect();
 }
 
 void UITierUpDoubleTapButton::ShowStandaloneTooltip() {

@@ -4,9 +4,8 @@
 #include <array>
 #include <optional>
 
+#include "battle/hud/selectable_button.h"
 #include "battle/widgets/battle_frame.h"
-#include "platform/scene/component.h"
-#include "ui/screens/screen_events.h"
 
 namespace game {
 class TierTooltipView;
@@ -32,7 +31,7 @@ class TierUpButtonState final : public Component {
 };
 
 // With "_doubleClick" a first tap selects and explains, and the second one acts.
-class UITierUpDoubleTapButton final : public Component {
+class UITierUpDoubleTapButton final : public SelectableButton {
  public:
   void Init(const widgets::LocalBattle& battle, int tier, bool anyCardsInTier);
   void UpdateInternal(const widgets::LocalBattle& battle);
@@ -55,14 +54,11 @@ class UITierUpDoubleTapButton final : public Component {
   void ChangeState(BattleButtonState state);
   void ShowState();
   void ShowProgress(float progress);
-  void Unselect();
+  void Unselect() override;
 
   void OnClick();
   void ShowStandaloneTooltip();
   void HideStandaloneTooltip();
-  void OnMissClicked(const MissClicked& /*event*/) { Unselect(); }
-  void OnButtonSelected(const BattleDoubleStateButtonSelected& event);
-  void OnSpecializationShown(const BuildingSpecializationUIVisibilityChanged& event);
 
   std::array<Ref<TierUpButtonState>, 8> _states;  // in the order of BattleButtonState; null for one without a look
   Ref<UIObject> _uiObject;

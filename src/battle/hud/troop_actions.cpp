@@ -123,23 +123,15 @@ void UITroopsFeatureRetreat::Feature() {
 
 void UITroopsFeatureRetreat::Stop() { Execute(input::StopSquadsInputCommand()); }
 
-void DisbandConfirmationTip::Visit(Fields& fields) {
-  fields("_confirm", _confirm);
-  fields("_cancel", _cancel);
-}
-
-void DisbandConfirmationTip::OnWake() {
-  _confirm->Clicked.Subscribe(this, &DisbandConfirmationTip::Confirm);
-  _cancel->Clicked.Subscribe(this, &DisbandConfirmationTip::Hide);
-}
+void DisbandConfirmationTip::Visit(Fields& fields) { fields("_panel", _panel, "."); }
 
 void DisbandConfirmationTip::Show() {
-  SetShown(this, true);
+  _panel->Show([this] { Confirm(); }, [this] { Hide(); });
   UIService::RaiseNew<DisbandConfirmationShown>();
 }
 
 void DisbandConfirmationTip::Hide() {
-  SetShown(this, false);
+  _panel->Hide();
   UIService::RaiseNew<DisbandConfirmationHidden>();
 }
 
@@ -227,16 +219,6 @@ void UIDeselectWidget::OnFrame() {
 }
 
 void UIDeselectWidget::OnClick() { Execute(input::AdditiveSelectionModeChangeInputCommand{.active = false}); }
-
-void UIFlipper::Visit(Fields& fields) { fields("_objects2flip", _objects2flip); }
-
-void UIFlipper::Flip(bool flipX, bool flipY) {
-  const auto signedSize = [](float scale, bool isFlipped) { return isFlipped ? -std::abs(scale) : std::abs(scale); };
-  for (const auto& object : _objects2flip) {
-    const auto scale = object->LocalScale();
-    object->SetLocalScale({signedSize(scale.x, flipX), signedSize(scale.y, flipY), scale.z});
-  }
-}
 
 void UITroopsControlsWidget::Visit(Fields& fields) { fields("_flipper", _flipper, "."); }
 

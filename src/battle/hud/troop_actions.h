@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "battle/widgets/flipper.h"
 #include "framework/ui/ui_element_id.h"
 #include "platform/scene/component.h"
 #include "ui/screens/screen_events.h"
@@ -87,42 +88,7 @@ class UITroopsFeatureRetreat final : public UITroopsFeature {
   bool _blinkOnlyOnSingleSquad = false;
 };
 
-// Its template starts inactive.
-class DisbandConfirmationTip final : public Component {
- public:
-  bool Shown() const { return GetGameObject()->IsActive(); }
-  void Show();
-  void Hide();
-  void Confirm();
-
-  void Visit(Fields& fields) override;
-
- protected:
-  void OnWake() override;
-
- private:
-  Ref<UIButton> _confirm;
-  Ref<UIButton> _cancel;
-};
-
-// Asks first. Its key confirms when it is pressed again.
-class UITroopsFeatureDisband final : public UITroopsFeature {
- public:
-  void Visit(Fields& fields) override;
-
- private:
-  void Feature() override;
-  bool IsAvailable() const override;
-  void OnWake() override;
-  void OnDestroy() override { _cancelKey.End(); }
-  void OnKey();
-  void OnConfirmationHidden(const DisbandConfirmationHidden& event);
-
-  Ref<DisbandConfirmationTip> _disbandConfirmationTip;
-  Subscription _cancelKey;
-};
-
-// A question with two answers, for whoever has something to confirm.
+// A question with two answers, for whoever has something to confirm. Its template starts inactive.
 class UIDisbandConfirmPanel final : public Component {
  public:
   void Show(std::function<void()> onConfirm, std::function<void()> onCancel);
@@ -146,6 +112,36 @@ class UIDisbandConfirmPanel final : public Component {
   bool _isSet = false;
 };
 
+class DisbandConfirmationTip final : public Component {
+ public:
+  bool Shown() const { return _panel->GetGameObject()->IsActive(); }
+  void Show();
+  void Hide();
+  void Confirm();
+
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<UIDisbandConfirmPanel> _panel;
+};
+
+// Asks first. Its key confirms when it is pressed again.
+class UITroopsFeatureDisband final : public UITroopsFeature {
+ public:
+  void Visit(Fields& fields) override;
+
+ private:
+  void Feature() override;
+  bool IsAvailable() const override;
+  void OnWake() override;
+  void OnDestroy() override { _cancelKey.End(); }
+  void OnKey();
+  void OnConfirmationHidden(const DisbandConfirmationHidden& event);
+
+  Ref<DisbandConfirmationTip> _disbandConfirmationTip;
+  Subscription _cancelKey;
+};
+
 // Ends additive selection. It can be used while anything is selected.
 class UIDeselectWidget final : public Component {
  public:
@@ -162,30 +158,15 @@ class UIDeselectWidget final : public Component {
   Ref<UIButton> _disableButton;
 };
 
-class IFlippable : public virtual Object {
- public:
-  virtual void Flip(bool flipX, bool flipY) = 0;
-};
-
-// Mirrors objects, which keep their size.
-class UIFlipper final : public Component, public Implements<IFlippable> {
- public:
-  void Flip(bool flipX, bool flipY) override;
-
-  void Visit(Fields& fields) override;
-
- private:
-  std::vector<Ref<Transform>> _objects2flip;
-};
-
-class UITroopsControlsWidget final : public Component, public Implements<IFlippable> {
+// Mirrors the whole row of buttons.
+class UITroopsControlsWidget final : public Component, public Implements<widgets::IFlippable> {
  public:
   void Flip(bool flipX, bool flipY) override { _flipper->Flip(flipX, flipY); }
 
   void Visit(Fields& fields) override;
 
  private:
-  Ref<UIFlipper> _flipper;
+  Ref<widgets::UIFlipper> _flipper;
 };
 
 }  // namespace game::hud

@@ -12,6 +12,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "platform/world/camera.h"
+#include "services/app/taptic_manager.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/visual/visual_config.h"
 
@@ -88,6 +89,7 @@ void SquadsSelectionController::StartSelection(const GestureProcessEvent& event)
   _dragStart = MidpointOf(event);
   _input.stateChanger.ChangeState(InputState::RectSquadsSelection);
   if (!MayCameraMoveDuring(event)) SetCameraInput(false);
+  TapticManager::PlayTaptic(VisualConfigProvider::TapticConfig().rectangleSelectionTapticConfig);
   ++BattleAnalytics::BattleStats().buttonClicked.selectFrame;
 }
 

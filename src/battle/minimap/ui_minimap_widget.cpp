@@ -115,7 +115,7 @@ void UIMinimapWidget::Initialize(const Session& game) {
   const auto map = BattleServices::Get<IMapSettingsHolder>();
   if (const auto picture = map->MinimapBackground()) _background->SetSprite(picture);
   _map = {map->GetBounds(), ToScale(MapViewDataResolver::GetMinimapRotation(game))};
-  _rotateObject->SetLocalScale({_map.mirror.x, _map.mirror.y, 1});
+  _rotateObject->Flip(_map.mirror.x < 0, _map.mirror.y < 0);
   _initialized = true;
 
   const auto& frame = game.VerifiedFrame();

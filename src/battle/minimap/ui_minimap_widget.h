@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "battle/minimap/ui_minimap_item.h"
+#include "battle/widgets/flipper.h"
 #include "platform/ui/graphic.h"
 
 namespace game::simulation {
@@ -63,7 +64,7 @@ class UIMinimapWidget final : public Component {
   template <class Item>
   Ref<Item> GetOrCreateItem(Ref<Item> original, Layer layer);
 
-  Ref<RectTransform> _rotateObject;
+  Ref<widgets::UIFlipper> _rotateObject;
   Ref<UiMinimapItem> _itemTemplate;
   Ref<UiCapturePointMapItem> _capturePointMapItem;
   Ref<UIResourcePackagePointMinimapItem> _resourcePackagePointMinimapItem;

@@ -1,5 +1,6 @@
 #include "battle/plates/battle_plates.h"
 
+#include "battle/plates/damaged_effect.h"
 #include "battle/plates/economy_elements.h"
 #include "battle/plates/info_plates.h"
 #include "battle/plates/plate_elements.h"
@@ -84,8 +85,8 @@ void RegisterPlateClasses() {
                              TroopsUIBuffEffectIconSlotPool, UISquadEffectStatusUpdater>();
   ComponentClasses::Register<UISquadShieldState, UISquadShieldItem, UISquadShieldItemPool, UISquadShieldsPanel,
                              UICoverPanelItem, UICoverShieldItemPool, UICoverShieldsPanel, UIBattleDamageInfoItem,
-                             UIBattleDamageInfoWidgetPool, UIBattleDamageInfoPanel, UIResourcePointShieldItem,
-                             UIResourcePointShieldItemPool, UIResourcePointShieldsPanel>();
+                             UIBattleDamageInfoWidgetPool, UIBattleDamageInfoPanel, DamagedEffect,
+                             UIResourcePointShieldItem, UIResourcePointShieldItemPool, UIResourcePointShieldsPanel>();
   ComponentClasses::Register<UIBuildingUpgradeBar, UIBuildingUpgradeBarHQ, UIBuildingUpgradeBarPlayer,
                              UIBuildingUpgradeBarEnemy, UIBuildingShieldState, UIBuildingShieldStatePlayerSelected,
                              UIBuildingShieldItem, UIBuildingShieldItemPool, UIBuildingShieldsPanel, UIHQShieldsPanel,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "battle/plates/damaged_effect.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/vehicle_view.h"
@@ -25,11 +26,13 @@ void UIBattleDamageInfoItem::Visit(Fields& fields) {
   fields("_piercedSide", _piercedSide);
   fields("_piercedTop", _piercedTop);
   fields("_piercedThreshold", _piercedThreshold);
+  fields("_damage", _damage, "");
 }
 
 void UIBattleDamageInfoItem::Init(Session& game, const Frame& frame, Ref<views::GameplayObjectView> view) {
   UIBaseShieldItem::Init(game, frame, view);
   HideMarkers();
+  if (_damage) _damage->Init(view->GetOwnerType() == battle::OwnerType::Enemy);
   SetEnabled(false);
   _events.On<&UIBattleDamageInfoItem::OnDamage>(view->Entity());
 }
@@ -42,6 +45,7 @@ void UIBattleDamageInfoItem::CleanUp() {
 void UIBattleDamageInfoItem::HideMarkers() const {
   SetShown(_piercedSide, false);
   SetShown(_piercedTop, false);
+  SetShown(_damage, false);
 }
 
 // A marker animates whenever it appears, so that each hit is seen.
@@ -51,6 +55,10 @@ void UIBattleDamageInfoItem::OnDamage(const simulation::EventOnDamage& event) {
   HideMarkers();
   SetShown(hit.hitSide == HitSide::Top ? _piercedTop : _piercedSide, true);
   SetEnabled(true);
+  if (!_damage) return;
+  SetShown(_damage, true);
+  _damage->IsVisible = View->IsVisibleOnMap();
+  _damage->DrawDamage(lockstep::Ceiling(hit.finalDamage).ToInt());
 }
 
 void UIBattleDamageInfoItem::OnLateFrame() {

@@ -22,7 +22,9 @@ class BuildingSpotView;
 
 namespace game::plates {
 
-// It is switched off, and costs nothing, until its vehicle is first pierced.
+class DamagedEffect;
+
+// It is switched off, and costs nothing, until its vehicle is first pierced. The hits of one moment are added up.
 class UIBattleDamageInfoItem final : public UIBaseShieldItem<views::GameplayObjectView> {
  public:
   void Init(Session& game, const Frame& frame, Ref<views::GameplayObjectView> view) override;
@@ -40,6 +42,7 @@ class UIBattleDamageInfoItem final : public UIBaseShieldItem<views::GameplayObje
   Ref<GameObject> _piercedSide;
   Ref<GameObject> _piercedTop;
   float _piercedThreshold = 0;
+  Ref<DamagedEffect> _damage;
 
   views::EntityEvents _events{this};
 };

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "battle/plates/plate_elements.h"
+#include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
 
@@ -32,6 +33,22 @@ TEST(EffectValue, IsWrittenAsAChangeInPercent) {
       {{.value = 1, .type = MaxSpeed}, "0.0%"},
       {{.value = FP(1) / 2, .type = RelativeHealPerSec}, "+50.0%"}};
   for (const auto& [effect, text] : cases) EXPECT_EQ(FormatEffectValue(effect), text);
+}
+
+TEST(PlateSpacing, MakesRoomOnlyWhereItIsNeeded) {
+  SpacedPlate plates[] = {{{0, 100, 130, 50}}, {{20, 110, 130, 50}}, {{300, 100, 130, 50}}};
+  auto& [lower, upper, other] = plates;
+  const auto pass = [&](int frames) {
+    while (frames-- > 0) MoveApart(plates, 0.016f);
+  };
+  pass(1);
+  EXPECT_TRUE(upper.shift > 0 && upper.shift < 10) << "it doesn't jump";
+  pass(60);
+  EXPECT_GE(upper.place.y + upper.shift - lower.place.y - lower.shift, 49);
+  EXPECT_EQ(other.shift, 0);
+  lower.place.x = -200;
+  pass(60);
+  EXPECT_EQ(upper.shift, 0);
 }
 
 TEST(SquadShortNameCounter, CountsBySideAndTypeAndKeepsEachNumber) {

@@ -59,6 +59,7 @@ void ShieldItem::Wire() {
 }
 
 void ShieldItem::CleanUp() {
+  _shift = 0;
   _onSignalDragStarted.End();
   _onSignalDragEnded.End();
 }
@@ -68,7 +69,7 @@ void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
   if (!_cameraRef) return;
   const auto point = _cameraRef->WorldToScreenPoint(position + up * _yOffset);
   // What lies behind the camera would be mirrored onto the screen.
-  _rectTransform->SetPosition(point.z > 0 ? Vector3{point.x, point.y, 0} : Vector3{-10000, -10000, 0});
+  _rectTransform->SetPosition(point.z > 0 ? Vector3{point.x, point.y + _shift, 0} : Vector3{-10000, -10000, 0});
 }
 
 bool ShieldItem::TrySetVisible() {
@@ -80,7 +81,10 @@ bool ShieldItem::TrySetVisible() {
   return isVisible;
 }
 
-void ShieldItem::SetVisible(bool value) { SetActiveFast(_containers, value); }
+void ShieldItem::SetVisible(bool value) {
+  _isVisible = value;
+  SetActiveFast(_containers, value);
+}
 
 Vector2 ShieldItem::ScreenPosition() const {
   const auto position = GetTransform()->Position();

@@ -36,8 +36,12 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   virtual void CleanUp();
 
   void UpdatePosition(const Vector3& position, const Vector3& up);
+  // Lifts it by so many pixels from where its view's position puts it.
+  void SetShift(float shift) { _shift = shift; }
+  float Shift() const { return _shift; }
   bool TrySetVisible();  // shows it if a corner is on the screen, and says whether one is
   void SetVisible(bool value);
+  bool IsVisible() const { return _isVisible; }
 
   Vector2 ScreenPosition() const;
   Ref<battle::ITargetingHighlighter> TargetingHighlighter() const;
@@ -72,6 +76,8 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
 
   Ref<Camera> _cameraRef;
   Ref<RectTransform> _rectTransform;
+  bool _isVisible = false;
+  float _shift = 0;
   Subscription _onSignalDragStarted;
   Subscription _onSignalDragEnded;
 };

@@ -185,27 +185,19 @@ void UIBuildingShieldStatePlayerSelected::Change() {
 // The plate
 
 void UIBuildingShieldItem::Visit(Fields& fields) {
-  UIBaseShieldItem::Visit(fields);
-  fields("_healButton", _healButton, "");
-  fields("_healSupportRightClick", _healSupportRightClick);
-  fields("_default", _default);
-  fields("_selectable", _selectable);
-  fields("_selected", _selected, "");
+  SelectableShieldItem::Visit(fields);
   fields("_criticalShotText", _criticalShotText, "");
 }
 
 void UIBuildingShieldItem::OnWake() {
   UIService::Subscribe<BuildingSpecializationUIVisibilityChanged>(this, &UIBuildingShieldItem::OnSpecializeWidget);
-  if (!_healButton) return;
-  _healButton->Clicked.Subscribe(this, &UIBuildingShieldItem::Heal);
-  if (_healSupportRightClick) _healButton->RightClicked.Subscribe(this, &UIBuildingShieldItem::Heal);
+  SelectableShieldItem::OnWake();
 }
 
 void UIBuildingShieldItem::Init(Session& game, const Frame& frame, Ref<BuildingView> view) {
-  UIBaseShieldItem::Init(game, frame, view);
+  SelectableShieldItem::Init(game, frame, view);
   SetVisible(false);
-  _default->Init(frame, view);
-  if (_selectable) _selected->Init(frame, view);
+  for (const auto& face : Faces()) face->Init(frame, view);
   SetShown(_criticalShotText, false);
   if (_criticalShotText) _events.On<&UIBuildingShieldItem::OnDamage>(view->Entity());
 }
@@ -213,9 +205,7 @@ void UIBuildingShieldItem::Init(Session& game, const Frame& frame, Ref<BuildingV
 void UIBuildingShieldItem::CleanUp() {
   _events.Clear();
   _criticalShot.Cancel();
-  _default->CleanUp();
-  if (_selectable) _selected->CleanUp();
-  UIBaseShieldItem::CleanUp();
+  SelectableShieldItem::CleanUp();
 }
 
 void UIBuildingShieldItem::OnLateFrame() {
@@ -223,20 +213,13 @@ void UIBuildingShieldItem::OnLateFrame() {
     return SetVisible(false);
   PlaceAboveView();
   if (!TrySetVisible()) return;
-  if (_selectable) {
-    SetShown(_default, !View->IsSelected());
-    SetShown(_selected, View->IsSelected());
-  }
+  ShowFace();
   if (_healButton) SetShown(_healButton, View->IsOwnedByTeam() && View->IsDamaged() && IsRepairerSelected());
 }
 
 void UIBuildingShieldItem::OnSingleTap() {
   if (const auto input = Input(); input && View)
     input->ExecuteCommand(input::BuildingSingleTapInputCommand{View, View->GetTransform()->Position()});
-}
-
-void UIBuildingShieldItem::Heal() {
-  if (const auto input = Input(); input && View) input->ExecuteCommand(input::RepairUnitInputCommand{View});
 }
 
 void UIBuildingShieldItem::OnDamage(const simulation::EventOnDamage& event) {

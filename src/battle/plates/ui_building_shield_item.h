@@ -1,6 +1,7 @@
 // The plate over every building, with its faces and its bars of construction.
 #pragma once
 
+#include "battle/plates/selectable_shield_item.h"
 #include "battle/plates/shields_panel.h"
 #include "battle/views/building_view.h"
 #include "framework/assets/asset_references.h"
@@ -138,7 +139,7 @@ class UIBuildingShieldStatePlayerSelected final : public UIBuildingShieldState {
   Ref<UIButton> _changeSpecButton;
 };
 
-class UIBuildingShieldItem final : public UIBaseShieldItem<views::BuildingView> {
+class UIBuildingShieldItem final : public SelectableShieldItem<views::BuildingView, UIBuildingShieldState> {
  public:
   void Init(Session& game, const Frame& frame, Ref<views::BuildingView> view) override;
   void CleanUp() override;
@@ -151,15 +152,9 @@ class UIBuildingShieldItem final : public UIBaseShieldItem<views::BuildingView> 
   void OnSingleTap() override;
 
  private:
-  void Heal();
   void OnDamage(const simulation::EventOnDamage& event);
   void OnSpecializeWidget(const BuildingSpecializationUIVisibilityChanged& event);
 
-  Ref<UIButton> _healButton;
-  bool _healSupportRightClick = false;
-  Ref<UIBuildingShieldState> _default;
-  bool _selectable = false;
-  Ref<UIBuildingShieldState> _selected;
   Ref<UiRankPanelText> _criticalShotText;
 
   bool _specWidgetVisible = false;

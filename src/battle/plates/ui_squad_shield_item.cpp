@@ -6,11 +6,12 @@
 #include "battle/input/input_controller.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/plate_indicators.h"
+#include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/deployment_looks.h"
 #include "battle/views/view_helpers.h"
-#include "meta/server/meta_server.h"
+#include "battle/widgets/card_icons.h"
 #include "platform/logging/logger.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
@@ -60,7 +61,7 @@ void UISquadShieldState::Visit(Fields& fields) {
 void UISquadShieldState::Init(Ref<SquadView> view) {
   _view = view;
   const auto& card = view->Conf()->metaConnector;
-  ShowCardType(card.id);
+  widgets::ShowCardType(_cardTypeIcon, card.id);
   const auto* const look = VisualConfigProvider::SquadResourcesConfig().GetResource(card.idHashcode);
   if (!look) s_log.Error("Squad shield {0} resource is null", card.idHashcode);
   _reloadBarVisible = look && look->reloadBarVisible;
@@ -76,13 +77,6 @@ void UISquadShieldState::CleanUp() {
   _view = nullptr;
   _rankPanel->ResetRank();
   StopText();
-}
-
-void UISquadShieldState::ShowCardType(const std::string& cardId) const {
-  const auto config = MetaServer::Config();
-  const auto* const card = config->cards.Find(cardId);
-  if (!card) return s_log.Error("Card {0} not found in CardsConfig", cardId);
-  _cardTypeIcon->SetSprite(VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(card->OrEmpty().type).icon);
 }
 
 void UISquadShieldState::OnLateFrame() {
@@ -122,12 +116,7 @@ void UISquadShieldState::StopText() {
 // The plate
 
 void UISquadShieldItem::Visit(Fields& fields) {
-  UIBaseShieldItem::Visit(fields);
-  fields("_healButton", _healButton, "");
-  fields("_healSupportRightClick", _healSupportRightClick);
-  fields("_default", _default);
-  fields("_selectable", _selectable);
-  fields("_selected", _selected, "");
+  SelectableShieldItem::Visit(fields);
   fields("_skillEffectStatus", _skillEffectStatus, "");
   fields("_progressBars", _progressBars);
   fields("_carrierLoadCounter", _carrierLoadCounter, "");
@@ -135,14 +124,12 @@ void UISquadShieldItem::Visit(Fields& fields) {
 }
 
 void UISquadShieldItem::OnWake() {
+  SelectableShieldItem::OnWake();
   _idUpdater = GetComponent<BaseDynamicUIObjectIdUpdater<UISquadShieldItem>>();
-  if (!_healButton) return;
-  _healButton->Clicked.Subscribe(this, &UISquadShieldItem::Heal);
-  if (_healSupportRightClick) _healButton->RightClicked.Subscribe(this, &UISquadShieldItem::Heal);
 }
 
 void UISquadShieldItem::Init(Session& game, const Frame& frame, Ref<SquadView> view) {
-  UIBaseShieldItem::Init(game, frame, view);
+  SelectableShieldItem::Init(game, frame, view);
   _panel = GetComponentInParent<UISquadShieldsPanel>();
   const auto entity = view->Entity();
   const auto* const squad = frame.Get<simulation::Squad>(entity);
@@ -151,8 +138,7 @@ void UISquadShieldItem::Init(Session& game, const Frame& frame, Ref<SquadView> v
   _fixable = _healButton && view->IsOwnedByTeam() && view->IsVehicle();
   if (_idUpdater) _idUpdater->UpdateObjectId(*this);
 
-  _default->Init(view);
-  if (_selectable) _selected->Init(view);
+  for (const auto& face : Faces()) face->Init(view);
   if (_skillEffectStatus) _skillEffectStatus->Initialize(view, _panel->BuffIcons());
   for (const auto& bar : _progressBars) bar->Init(entity);
   if (_carrierLoadCounter) _carrierLoadCounter->Initialize(frame, entity);
@@ -169,14 +155,12 @@ void UISquadShieldItem::Init(Session& game, const Frame& frame, Ref<SquadView> v
 void UISquadShieldItem::CleanUp() {
   _events.Clear();
   if (const auto input = Input(); input && _fixable) input->UnsubscribeListener(this);
-  _default->CleanUp();
-  if (_selectable) _selected->CleanUp();
   if (_skillEffectStatus) _skillEffectStatus->Deinitialize();
   for (const auto& bar : _progressBars) bar->UnInit();
   if (_carrierLoadCounter) _carrierLoadCounter->Uninitialize();
   _pool = nullptr;
   _destroyDelay = 0;
-  UIBaseShieldItem::CleanUp();
+  SelectableShieldItem::CleanUp();
 }
 
 // The view goes back to its own pool meanwhile, and may serve another squad.
@@ -184,8 +168,7 @@ void UISquadShieldItem::MarkForRelease(Ref<BaseLocalPool<UISquadShieldItem>> poo
   _pool = pool;
   if (immediate || _destroyDelay <= 0) return Release();
   View = nullptr;
-  _default->SetView(nullptr);
-  if (_selectable) _selected->SetView(nullptr);
+  for (const auto& face : Faces()) face->SetView(nullptr);
   if (_skillEffectStatus) _skillEffectStatus->Deinitialize();
 }
 
@@ -219,10 +202,7 @@ void UISquadShieldItem::CacheViewPlacement() {
 }
 
 void UISquadShieldItem::UpdateLooks() {
-  if (_selectable) {
-    SetShown(_default, _isSelectableEntity && !View->IsSelected());
-    SetShown(_selected, _isSelectableEntity && View->IsSelected());
-  }
+  ShowFace(_isSelectableEntity);
   SetShown(_healButton, _canShowHealButton && View->IsDamaged());
   if (_ammoTypeIcon) UpdateDeploymentIcon();
 }
@@ -269,16 +249,11 @@ void UISquadShieldItem::OnDamage(const simulation::EventOnDamage& event) {
 }
 
 void UISquadShieldItem::PlayText(FloatingText kind, bool outlastsSquad) {
-  const auto face = _selectable && _selected->IsActiveAndEnabled() ? _selected : _default;
-  const auto seconds = face->TryToPlayText(kind);
+  const auto seconds = ShownFace()->TryToPlayText(kind);
   if (outlastsSquad) _destroyDelay = std::max(_destroyDelay, seconds);
 }
 
 void UISquadShieldItem::CheckCanShowHealButton() { _canShowHealButton = _fixable && IsRepairerSelected(); }
-
-void UISquadShieldItem::Heal() {
-  if (const auto input = Input(); input && View) input->ExecuteCommand(input::RepairUnitInputCommand{View});
-}
 
 void UISquadShieldItem::OnSingleTap() {
   if (_pool) return Release();
@@ -300,6 +275,23 @@ void UISquadShieldsPanel::OnWake() {
   ShieldsPanel::OnWake();
   lockstep::SessionRunner::Events()->Subscribe(this, &UISquadShieldsPanel::OnDamage);
   lockstep::SessionRunner::Events()->Subscribe(this, &UISquadShieldsPanel::OnProjectileMiss);
+}
+
+// The effects stand a little above a plate, and the details hang below it.
+void UISquadShieldsPanel::OnLateFrame() {
+  constexpr float kHeightWithDetails = 1.35f;
+  std::vector<Ref<UISquadShieldItem>> plates;
+  std::vector<SpacedPlate> places;
+  for (const auto& [view, shield] : _activeShields) {
+    if (!shield.plate->StandsAlone()) continue;
+    const auto corners = shield.plate->GetRect()->WorldCorners();
+    const auto size = corners[2] - corners[0];
+    const float shift = shield.plate->Shift();
+    plates.push_back(shield.plate);
+    places.push_back({{corners[0].x, corners[0].y - shift, size.x, size.y * kHeightWithDetails}, shift});
+  }
+  MoveApart(places, GameTime::Delta());
+  for (std::size_t i = 0; i < plates.size(); ++i) plates[i]->SetShift(places[i].shift);
 }
 
 void UISquadShieldsPanel::OnEntityViewCreated(Session& game, SquadView& view) {

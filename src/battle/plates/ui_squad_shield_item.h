@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/plates/selectable_shield_item.h"
 #include "battle/plates/shields_panel.h"
 #include "battle/views/squad_view.h"
 #include "platform/tasks/latest_load.h"
@@ -63,7 +64,6 @@ class UISquadShieldState final : public Component {
   void OnDisable() override { StopText(); }
 
  private:
-  void ShowCardType(const std::string& cardId) const;
   bool CheckIsTextMoreImportant(Ref<UiRankPanelText> text) const;
   Task<> PlayText(Ref<UiRankPanelText> text, CancellationToken token);
   void StopText();
@@ -85,7 +85,7 @@ class UISquadShieldState final : public Component {
   LatestLoad _playing;
 };
 
-class UISquadShieldItem final : public UIBaseShieldItem<views::SquadView> {
+class UISquadShieldItem final : public SelectableShieldItem<views::SquadView, UISquadShieldState> {
  public:
   void Init(Session& game, const Frame& frame, Ref<views::SquadView> view) override;
   void CleanUp() override;
@@ -93,6 +93,7 @@ class UISquadShieldItem final : public UIBaseShieldItem<views::SquadView> {
   // It goes back to the pool by itself, once its floating text is over.
   void MarkForRelease(Ref<BaseLocalPool<UISquadShieldItem>> pool, bool immediate);
   void LeaveCoverPlate();
+  bool StandsAlone() const { return View && IsVisible() && !_isUnderCoverPlate; }
 
   // Both are about any unit of the squad.
   void OnDamage(const simulation::EventOnDamage& event);
@@ -110,18 +111,12 @@ class UISquadShieldItem final : public UIBaseShieldItem<views::SquadView> {
   void OnSelectionChanged(const battle::SquadSelectionChangedEvent& /*event*/) { CheckCanShowHealButton(); }
   void PlayText(FloatingText kind, bool outlastsSquad);
   void CheckCanShowHealButton();
-  void Heal();
   void CacheViewPlacement();
   void UpdateCoverStatus();
   void UpdateLooks();
   void UpdateDeploymentIcon() const;
   void Release();
 
-  Ref<UIButton> _healButton;
-  bool _healSupportRightClick = false;
-  Ref<UISquadShieldState> _default;
-  bool _selectable = false;
-  Ref<UISquadShieldState> _selected;
   Ref<UISquadEffectStatusUpdater> _skillEffectStatus;
   std::vector<Ref<SquadProgress>> _progressBars;
   Ref<CarrierLoadCounter> _carrierLoadCounter;
@@ -156,6 +151,7 @@ class UISquadShieldsPanel final : public ShieldsPanel<UISquadShieldItem> {
 
  protected:
   void OnWake() override;
+  void OnLateFrame() override;
   void Dismiss(const Shield& shield, bool isImmediate) override;
 
  private:

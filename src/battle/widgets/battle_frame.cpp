@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "battle/widgets/battle_price_view.h"
+#include "battle/widgets/flipper.h"
 #include "battle/widgets/long_tap.h"
 #include "platform/core/format.h"
 #include "platform/scene/component_classes.h"
@@ -63,7 +64,7 @@ Task<> ShowWhenLoaded(Ref<Image> image, Task<Ref<Sprite>> load, CancellationToke
 }
 
 void RegisterBattleWidgetClasses() {
-  ComponentClasses::Register<UIBattlePriceView, UILongTap, UILongTapEffect, UILongTapInfo>();
+  ComponentClasses::Register<UIBattlePriceView, UILongTap, UILongTapEffect, UILongTapInfo, UIFlipper>();
 }
 
 }  // namespace game::widgets

@@ -39,17 +39,18 @@ std::string TextOf(const std::filesystem::path& file) {
   return (std::ostringstream() << std::ifstream(file).rdbuf()).str();
 }
 
-// One run of the client, with data of its own.
+// One run of the client.
 class Program {
  public:
-  // `environment` is what the command env takes.
-  Program(const std::string& environment, const std::string& options) {
+  // `environment` is what the command env takes. Without a folder the run has data of its own.
+  Program(const std::string& environment, const std::string& options, std::filesystem::path data = {})
+      : _data(data.empty() ? _folder.Path() : std::move(data)) {
     const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "client/game";
     // Drivers keep memory.
     std::string arguments[] = {
         "sh", "-c",
-        Format("exec env {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{2}/output' 2>&1", environment,
-               game.string(), _folder.Path().string(), options)};
+        Format("exec env {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{4}/output' 2>&1", environment,
+               game.string(), _data.string(), options, _folder.Path().string())};
     char* pointers[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(), nullptr};
     if (posix_spawnp(&_id, "sh", nullptr, nullptr, pointers, environ) != 0) throw Exception("There is no shell.");
   }
@@ -60,10 +61,11 @@ class Program {
   }
 
   pid_t Id() const { return _id; }
-  std::string Output() const { return TextOf(_folder.Path() / "output"); }
-  bool Says(std::string_view text) {
-    const auto hasSaid = [&] { return Output().find(text) != std::string::npos; };
-    return Eventually([&] { return hasSaid() || HasEnded(); }) && hasSaid();
+  std::string Output() const { return TextOf(_folder.Path() / "output"); }  // what the terminal shows
+  std::string Log() const { return TextOf(_data / "logs.log"); }
+  bool Logs(std::string_view text) {
+    const auto hasLogged = [&] { return Log().find(text) != std::string::npos; };
+    return Eventually([&] { return hasLogged() || HasEnded(); }) && hasLogged();
   }
   // None when a signal has ended it, or nothing does.
   std::optional<int> ExitCode() {
@@ -78,6 +80,7 @@ class Program {
   }
 
   const TemporaryFolder _folder;
+  const std::filesystem::path _data;
   pid_t _id = 0;
   std::optional<int> _status;
 };
@@ -145,7 +148,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
   for (const auto& [environment, options, awaited, signal, draws] : cases) {
     SCOPED_TRACE(Format("{0} {1}, ended by {2}", environment, options, signal));
     Program game(environment, options);
-    ASSERT_TRUE(game.Says(awaited)) << game.Output();
+    ASSERT_TRUE(game.Logs(awaited)) << game.Log();
     EXPECT_EQ(TextOf(Format("/proc/{0}/maps", game.Id())).find("RenderSystem") != std::string::npos, draws);
     if (signal == kClose)
       CloseWindowsOf(game.Id());
@@ -153,22 +156,23 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
       kill(game.Id(), signal);
     EXPECT_EQ(game.ExitCode(), 0);
     const auto output = game.Output();
-    EXPECT_THAT(output, HasSubstr("The client has ended"));
+    EXPECT_THAT(game.Log(), HasSubstr("The client has ended"));
     EXPECT_EQ(output.find(withoutWindow) != std::string::npos, !environment.empty()) << output;
+    EXPECT_THAT(output, Not(HasSubstr("[Information]")));
     if (awaited == inGame || draws) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
   }
 }
 
 TEST_F(ProgramTest, ReportsACrashAtTheNextStart) {
   const TemporaryFolder data;
-  const auto options = Format("--headless --data '{0}'{1}", data.Path().string(), _withBackend);
-  Program crashing("", options);
-  ASSERT_TRUE(crashing.Says("All loading funnel took")) << crashing.Output();
+  const auto options = "--headless" + _withBackend;
+  Program crashing("", options, data.Path());
+  ASSERT_TRUE(crashing.Logs("All loading funnel took")) << crashing.Log();
   kill(crashing.Id(), SIGSEGV);
   EXPECT_NE(crashing.ExitCode(), 0);
 
-  Program next("", options);
-  EXPECT_TRUE(next.Says("LastSessionWasCrashed: True")) << next.Output();
+  Program next("", options, data.Path());
+  EXPECT_TRUE(next.Logs("LastSessionWasCrashed: True")) << next.Log();
   EXPECT_TRUE(Eventually([&] { return !_backend->Outside().Received("crashes").empty(); }));
   EXPECT_THAT(_backend->Outside().Received("crashes"), HasSubstr(R"("mechanism":"signal")"));
 }

@@ -7,6 +7,7 @@
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/tasks/combine.h"
 
 namespace game {
 namespace {
@@ -131,8 +132,8 @@ Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, 
 }
 
 Task<EmptyPayloadType> SomethingWentWrongController::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
-                                                             CancellationToken /*token*/) {
-  co_await _closeCompletionSource.Task();
+                                                             CancellationToken token) {
+  co_await WithCancellation(_closeCompletionSource.Task(), std::move(token));
   co_return EmptyPayloadType();
 }
 

@@ -1,0 +1,39 @@
+#include "battle/plates/plate_spacing.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace game::plates {
+namespace {
+
+// In heights of a plate, the speeds per second.
+constexpr float kPushSpeed = 5;
+constexpr float kReturnSpeed = 1;
+constexpr float kFarthest = 2.5f;
+
+void Push(SpacedPlate& plate, float way) {
+  const float farthest = plate.place.height * kFarthest;
+  plate.shift = std::clamp(plate.shift + way, -farthest, farthest);
+}
+
+}  // namespace
+
+void MoveApart(std::span<SpacedPlate> plates, float seconds) {
+  for (auto& plate : plates) {
+    const float way = std::min(std::abs(plate.shift), plate.place.height * kReturnSpeed * seconds);
+    plate.shift -= std::copysign(way, plate.shift);
+  }
+  for (std::size_t i = 0; i < plates.size(); ++i)
+    for (std::size_t j = i + 1; j < plates.size(); ++j) {
+      auto &a = plates[i], &b = plates[j];
+      if (a.place.x + a.place.width <= b.place.x || b.place.x + b.place.width <= a.place.x) continue;
+      const float ahead = b.place.Center().y + b.shift - a.place.Center().y - a.shift;
+      const float overlap = (a.place.height + b.place.height) / 2 - std::abs(ahead);
+      if (overlap <= 0) continue;
+      const float way = std::copysign(std::min(overlap / 2, a.place.height * kPushSpeed * seconds), ahead);
+      Push(a, -way);
+      Push(b, way);
+    }
+}
+
+}  // namespace game::plates

@@ -1,0 +1,19 @@
+// Keeps the plates of squads that stand close together readable.
+#pragma once
+
+#include <span>
+
+#include "platform/scene/math.h"
+
+namespace game::plates {
+
+struct SpacedPlate {
+  Rect place;       // on the screen, where the plate would stand alone
+  float shift = 0;  // upwards, from there to where it is drawn
+};
+
+// Plates that cover each other move apart, up and down, and return as soon as there is room. They take their time, so
+// that nothing jumps.
+void MoveApart(std::span<SpacedPlate> plates, float seconds);
+
+}  // namespace game::plates

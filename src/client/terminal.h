@@ -1,0 +1,16 @@
+// What the client writes to the terminal that it was started from.
+#pragma once
+
+#include "platform/logging/console.h"
+
+namespace game {
+
+// Only what somebody may have to do something about: the log file has everything else. Takes out the tags that colour
+// messages in a developer's console.
+class Terminal final : public Implements<IConsoleHandler> {
+ public:
+  void LogFormat(ConsoleMessageType type, std::string_view format, std::span<const FormatArgument> arguments) override;
+  void LogException(const std::exception_ptr& exception) override;
+};
+
+}  // namespace game
