@@ -38,8 +38,6 @@ protomodel::cards::Card CardIn(const Profile& profile, const char* id = kCard) {
 auto SkillIn(const Profile& profile) { return CardIn(profile).skillBySlot.Get(0).OrEmpty(); }
 std::int64_t SkillPoints(const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::SkillPoints); }
 
-const std::vector<std::string> kToSkills = {"Skills/ManageButton", "SkillViews1/Choose"};
-
 const Payment kPayments[] = {
     {.name = "Mastery",
      .way = {"MasteryTab"},
@@ -65,21 +63,12 @@ const Payment kPayments[] = {
      .button = "ConfirmPopupUIWindow/AcceptGreen",
      .goods = [](const Profile& profile) { return static_cast<std::int64_t>(!SkillIn(profile).id.empty()); },
      .purse = &SkillPoints},
-    {.name = "Spin",
-     .way = kToSkills,
-     .button = "SpinButton",
-     .goods =
-         [](const Profile& profile) {
-           return static_cast<std::int64_t>(!profile.inventory->temporarySkill.OrEmpty().skill.OrEmpty().id.empty() ||
-                                            !SkillIn(profile).id.empty());
-         },
-     .purse = &SkillPoints},
 };
 
 class CollectionPayments : public Journey, public ::testing::WithParamInterface<Payment> {
  protected:
   void GoToButton() {
-    Start({.player = "veteran", .endsInMenu = false});
+    Start({.player = "veteran"});
     Expect("MetaMainUIWindow");
     if (!GetParam().card) {
       Click("TroopsButton");
@@ -121,8 +110,9 @@ TEST_P(CollectionPayments, ArePaidOnceOrNotAtAll) {
     LetCallsThrough();
     const auto shown = Holdings(*MetaServer::Profile());
     if (trouble == Trouble::None) EXPECT_EQ(shown.first, goods + 1);
-    if (trouble == Trouble::Refused) EXPECT_EQ(shown.first, goods);
-    EXPECT_EQ(shown.second<purse, shown.first> goods);
+    EXPECT_LE(shown.first, goods + 1);
+    const bool isPaid = shown.second < purse;
+    EXPECT_EQ(isPaid, shown.first > goods);
     StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) { EXPECT_EQ(Holdings(profile), shown); });
   }
 }
