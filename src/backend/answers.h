@@ -67,7 +67,7 @@ void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
 void AddAccountAnswers(Players& players, Answers& answers);
 void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
-void AddTeamAnswers(Players& players, const Push& push, Answers& answers);
+void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 
 template <class Request, class Response, auto... Fields, class Function>
 void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {

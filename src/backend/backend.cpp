@@ -117,6 +117,17 @@ void Backend::SetLongestSearch(std::chrono::milliseconds time) {
   _matchmaker.longestSearch = time;
 }
 
+bool Backend::IsSearching(const std::string& playerId) {
+  const std::lock_guard lock(_mutex);
+  const auto* const player = _players.Find(playerId);
+  return player && player->searchedBattle != protomodel::requests::BattleMode::None;
+}
+
+void Backend::OpenRoomsWith(Matchmaker::OpenRoom openRoom) {
+  const std::lock_guard lock(_mutex);
+  _matchmaker.openRoom = std::move(openRoom);
+}
+
 std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
   const std::lock_guard lock(_mutex);
   const auto* const player = _players.Find(playerId);
@@ -144,7 +155,7 @@ Answers Backend::MakeAnswers() {
   AddEventAnswers(_config, _players, answers);
   AddAccountAnswers(_players, answers);
   AddFriendAnswers(_config, _players, _push, answers);
-  AddTeamAnswers(_players, _push, answers);
+  AddTeamAnswers(_config, _players, _push, answers);
   return answers;
 }
 

@@ -57,6 +57,10 @@ class Backend final {
   };
   void SetTrouble(Trouble trouble);
   void SetLongestSearch(std::chrono::milliseconds time);
+  bool IsSearching(const std::string& playerId);
+  // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
+  void OpenRoomsWith(Matchmaker::OpenRoom openRoom);
+  std::optional<std::string> SecretOf(const std::string& playerId);
   OutsideServices& Outside() { return _outside; }
   void SendEvent(const std::string& playerId, RpcMethod method, const protomodel::Any& event);
   // Changes an account as the game's staff would, to send a parcel for example, and pushes its profile to the player.
@@ -75,7 +79,6 @@ class Backend final {
   LoginResponse SignIn(const ClientConnection& client, const protomodel::rpc::SignInRequest& request);
   LoginResponse LogIn(const ClientConnection& client, const protomodel::rpc::ClientInfo& info, Player& player);
   ClientConnection ClientOf(const Player* player) const;  // where the player has logged in last; none when that is gone
-  std::optional<std::string> SecretOf(const std::string& playerId);
   Player& PlayerOf(const ClientConnection& client);
 
   const int _oldestVersion;

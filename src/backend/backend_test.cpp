@@ -594,6 +594,12 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
       MessageFrom<protomodel::requests::MatchState>(R"({"battleMode": "RankedMatches", "opponentRating": 195})");
   EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
   EXPECT_EQ(client.Ask(calls::BeginMatch, state)->result, rpc::BeginMatchResponse::Result::NotEnoughTickets);
+  using SearchResult = rpc::StartSoloGameSearchingResponse::Result;
+  const auto search = [&](bool isAdWatched) {
+    return client.Ask(calls::StartSoloGameSearching, "", state.battleMode, isAdWatched, {})->result;
+  };
+  EXPECT_EQ(search(false), SearchResult::NotEnoughTickets);
+  EXPECT_EQ(search(true), SearchResult::Success);
   state.adsWatched = true;
   EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
 
@@ -602,6 +608,10 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
   EXPECT_EQ(TokensOf(Finish(MetaServer::DoubleMatchReward(state))), "Coins#200");
   EXPECT_TRUE(client.Ask(calls::DoubleMatchReward, at("/gameInfo/lastBattle/matchId"), state)->addedItems.empty());
   EXPECT_EQ(TokensOf(Finish(MetaServer::CollectRatingReward("road_200")).items), "ThreeBridges#1");
+
+  while (search(true) == SearchResult::Success) ASSERT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+  EXPECT_EQ(search(true), SearchResult::AdsLimitReached);
+  EXPECT_EQ(client.Ask(calls::BeginMatch, state)->result, rpc::BeginMatchResponse::Result::AdsLimitReached);
 }
 
 TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {

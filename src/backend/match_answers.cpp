@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "backend/answers.h"
+#include "backend/ranked_tickets.h"
 #include "backend/rewards.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
@@ -22,7 +23,6 @@ namespace {
 
 using namespace protomodel::rpc;
 using protomodel::cards::Nation;
-using protomodel::common::CurrencyId;
 using protomodel::config::BattleResultConfig;
 using protomodel::requests::BattleMode;
 using protomodel::requests::MatchState;
@@ -49,14 +49,12 @@ BattleResultConfig FindResult(BattleMode mode, Nation nation, int rating, const 
   return result;
 }
 
-// A ranked match costs a ticket, unless the player has watched an ad for it.
-bool PayForMatch(const MatchState& state, const Config& config, Profile& profile) {
-  return state.battleMode != BattleMode::RankedMatches || state.adsWatched ||
-         Pay(CurrencyId::StandardTickets, 1, config, profile) || Pay(CurrencyId::SpecialTickets, 1, config, profile);
-}
-
-BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& config, Profile& profile) {
-  if (!PayForMatch(state, config, profile)) return BeginMatchResponse::Result::NotEnoughTickets;
+BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& config, Player& player) {
+  using Result = BeginMatchResponse::Result;
+  const auto ticket = TakeTicket(state.battleMode, state.adsWatched, config, player);
+  if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
+  if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
+  auto& profile = player.profile;
   auto& game = profile.gameInfo.Set();
   auto& battle = game.lastBattle.Set() = {};
   battle.matchId = NewGuid();
@@ -64,7 +62,7 @@ BeginMatchResponse::Result BeginMatch(const MatchState& state, const Config& con
   battle.matchNation = profile.SelectedNation();
   battle.ratingBefore = profile.CurrentRating();
   ++game.battlesStarted;
-  return BeginMatchResponse::Result::Success;
+  return Result::Success;
 }
 
 // A battle that counts for the rating also earns points for the pass.
@@ -146,7 +144,7 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
   });
 
   answers.On(calls::BeginMatch, [&config](Player& player, const auto& request, const auto&) {
-    return BeginMatch(request.matchState.OrEmpty(), config, player.profile);
+    return BeginMatch(request.matchState.OrEmpty(), config, player);
   });
   answers.On(calls::WinMatch, [&config](Player& player, const auto& request, auto& response) {
     return EndMatch(true, request, config, player.profile, response);

@@ -35,6 +35,10 @@ struct Player {
   protomodel::requests::BattleMode searchedBattle{};  // while the player looks for an opponent, alone
   std::string searchedMap;
   std::int64_t searchedSince = 0;
+  struct {
+    std::int64_t day = 0;
+    int count = 0;
+  } matchesForAds;  // ranked ones, for which an ad was watched in place of a ticket
   bool isDeleted = false;
 };
 

@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "backend/answers.h"
+#include "backend/ranked_tickets.h"
 #include "net/calls/friend_calls.h"
 #include "protomodel/lobbymember/lobbymember.proto.h"
 
@@ -97,7 +98,7 @@ void AddInvitations(Players& players, const Push& push, Answers& answers) {
   });
 }
 
-void AddLobby(Players& players, const Push& push, Answers& answers) {
+void AddLobby(const Config& config, Players& players, const Push& push, Answers& answers) {
   const auto tellOthers = [&](const Player& player, RpcMethod method, const auto& event) {
     for (const auto& member : player.lobby->members)
       if (member->id != player.id) push(*players.Find(member->id), method, Any::Pack(event));
@@ -164,11 +165,16 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
     return true;
   });
 
-  answers.On(calls::StartSoloGameSearching, [](Player& player, const auto& request, const auto&) {
+  answers.On(calls::StartSoloGameSearching, [&config](Player& player, const auto& request, const auto&) {
+    using Result = StartSoloGameSearchingResponse::Result;
+    if (request.battleMode == BattleMode::None) return Result::Failed;
+    const auto ticket = CheckTicket(request.battleMode, request.adsWatched, config, player);
+    if (ticket == TicketCheck::NotEnoughTickets) return Result::NotEnoughTickets;
+    if (ticket == TicketCheck::AdsLimitReached) return Result::AdsLimitReached;
     player.searchedBattle = request.battleMode;
     player.searchedMap = request.mapId;
     player.searchedSince = Now();
-    return request.battleMode != BattleMode::None;
+    return Result::Success;
   });
   answers.On(calls::StopSoloGameSearching, [](Player& player, const auto&...) {
     return std::exchange(player.searchedBattle, BattleMode::None) != BattleMode::None;
@@ -177,9 +183,9 @@ void AddLobby(Players& players, const Push& push, Answers& answers) {
 
 }  // namespace
 
-void AddTeamAnswers(Players& players, const Push& push, Answers& answers) {
+void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers) {
   AddInvitations(players, push, answers);
-  AddLobby(players, push, answers);
+  AddLobby(config, players, push, answers);
 }
 
 }  // namespace game

@@ -1,16 +1,21 @@
 #include "startup/root_game_controller.h"
 
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/session/battle_unload_tools.h"
 #include "features/events/draw/draw_featured_items.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/corrected_time.h"
 #include "framework/state_machine/legacy_controller_runner.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "platform/tasks/combine.h"
 #include "startup/connection.h"
 #include "ui/effects/shader_time.h"
+#include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
+#include "ui/windows/critical_service.h"
 #include "ui/windows/ui_input_controller.h"
 
 namespace game {
@@ -20,6 +25,22 @@ namespace {
 template <class... Controllers>
 void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& resolver) {
   (Run(Create<Controllers>(children, resolver), {}, {}).Forget(), ...);
+}
+
+// Otherwise it would be fought on, unseen.
+Task<> EndBattle() {
+  std::shared_ptr<battle::IBattleModeProvider> battle;
+  if (!BattleServices::TryGet(battle)) return CompletedTask();
+  return session::BattleUnloadTools::UnloadBattleAndLoadMeta(battle->CurrentMapName,
+                                                             lockstep::SessionRunner::Default());
+}
+
+// Above the loading screen, which may be up.
+SomethingWentWrongPayload ApologyAboveAll() {
+  auto payload = SomethingWentWrongPayload::DefaultNonBlocking();
+  const auto loadingScreen = UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>();
+  if (loadingScreen) payload.SortingOrderOverride = loadingScreen->SortingOrder() + 1;
+  return payload;
 }
 
 }  // namespace
@@ -50,9 +71,9 @@ Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr child
     if (!error || token.IsCancelled() || IsCausedByCancellation(error)) co_return co_await machine;
     LoggerOf<RootGameController>().Error(error, "A root state has failed");
     co_await TryRunThroughLifecycleToDispose(*_stateMachineRunner, token);
-    co_await WithCancellation(RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(),
-                                                    SomethingWentWrongPayload::DefaultNonBlocking()),
-                              token);
+    co_await EndBattle();
+    co_await WithCancellation(
+        RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(), ApologyAboveAll()), token);
     co_await StartMachine(GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default), children, token);
   }
 }

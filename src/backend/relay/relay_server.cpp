@@ -174,8 +174,9 @@ void RelayServer::Receive(ClientId id, std::string_view bytes) {
     std::visit(
         [&]<class M>(M&& message) {
           if constexpr (requires { On(client, std::move(message)); }) {
-            Require(!client.userId.empty() || std::is_same_v<M, Hello> || std::is_same_v<M, Ping>,
-                    "The hello is missing.");
+            constexpr bool kIsForAll =
+                std::is_same_v<M, Hello> || std::is_same_v<M, Ping> || std::is_same_v<M, ListRegions>;
+            Require(kIsForAll || !client.userId.empty(), "The hello is missing.");
             On(client, std::move(message));
           } else {
             throw Violation("Only the relay sends this message.");
@@ -212,7 +213,7 @@ void RelayServer::Update(Time now) {
   const auto elapsed = std::min(now - std::exchange(_lastUpdate, now).value_or(now), kLongestCatchUp);
   _now += elapsed;
   for (const auto& [id, client] : _clients) {
-    if (_now - client->heard > kLongestSilence) SendAway(*client, "The line is silent.");
+    if (_now - client->heard > kLongestSilence) SendAway(*client, "The line is silent.", true);
     if (client->userId.empty() && _now - client->connected > kLongestHello) SendAway(*client, "The hello is missing.");
     if (client->goodbye || _now - client->spoken < kKeepAlivePeriod) continue;
     client->line.send("", Delivery::Unreliable);
@@ -239,14 +240,16 @@ void RelayServer::On(Client& client, Hello hello) {
 
 void RelayServer::On(Client& client, Ping ping) { client.Send(ping); }
 
+void RelayServer::On(Client& client, ListRegions) { client.Send(RegionList{_regions}); }
+
 void RelayServer::On(Client& client, JoinLobby) {
   Require(!client.room, "The client is in a room.");
   if (!std::exchange(client.isInLobby, true)) client.Send(RoomList{_listedRooms});
 }
 
 // It only marks the client, because the caller may be walking over clients or members.
-void RelayServer::SendAway(Client& client, std::string reason) {
-  client.Send(Goodbye{reason});
+void RelayServer::SendAway(Client& client, std::string reason, bool mayReturn) {
+  client.Send(Goodbye{reason, mayReturn});
   if (!client.goodbye) client.goodbye = std::move(reason);
 }
 

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "net/relay/relay_messages.h"
@@ -43,6 +44,8 @@ class RelayServer {
   // properties.
   void OpenRoom(const std::string& name, std::vector<std::string> userIds, RelayProperties properties);
   std::size_t RoomCount() const { return _rooms.size(); }
+  // What clients hear of the relays of the world; at first this one alone.
+  void SetRegions(std::vector<Region> regions) { _regions = std::move(regions); }
 
  private:
   struct Client;
@@ -52,6 +55,7 @@ class RelayServer {
   void On(Client& client, Hello hello);
   void On(Client& client, Ping ping);
   void On(Client& client, JoinLobby request);
+  void On(Client& client, ListRegions request);
   void On(Client& client, Enter request);
   void On(Client& client, Leave request);
   void On(Client& client, SetProperties request);
@@ -65,7 +69,7 @@ class RelayServer {
   void ChooseMaster(Room& room);
   void SeatMembers(Room& room);
   void Advance(Room& room, Time elapsed);
-  void SendAway(Client& client, std::string reason);
+  void SendAway(Client& client, std::string reason, bool mayReturn = false);
   void SweepClients();
   void SweepRooms();
 
@@ -73,6 +77,7 @@ class RelayServer {
   std::map<ClientId, std::unique_ptr<Client>> _clients;
   std::map<std::string, std::unique_ptr<Room>> _rooms;
   std::vector<std::string> _listedRooms;
+  std::vector<Region> _regions{{.code = "eu"}};
   ClientId _lastClient = 0;
   std::optional<Time> _lastUpdate;
   Time _now{};  // It counts from the first update.

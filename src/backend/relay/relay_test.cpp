@@ -120,8 +120,8 @@ TEST_F(RelayTest, ARoomAdmitsOnlyWhomItShould) {
     EXPECT_EQ(player.refusal, refusal) << identity.userId << " in " << room;
     EXPECT_EQ(player.client.CurrentRoom() == nullptr, refusal.has_value());
   }
-  EXPECT_EQ(boris.cause, DisconnectCause::ByServerLogic);  // His rejoin has replaced this connection.
-  EXPECT_EQ(Connect(IdentityOf("anna", "boris")).cause, DisconnectCause::ByServerLogic);
+  EXPECT_EQ(boris.cause, DisconnectCause::ByDisconnectMessage);  // His rejoin has replaced this connection.
+  EXPECT_EQ(Connect(IdentityOf("anna", "boris")).cause, DisconnectCause::ByDisconnectMessage);
   EXPECT_TRUE(anna.client.IsMaster());
 }
 

@@ -26,6 +26,7 @@
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/windows/critical_service.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::launch {
 namespace {
@@ -175,6 +176,7 @@ Task<bool> BattleModeLauncher::StartOnlineGame(std::shared_ptr<Lobby> lobby) {
     co_return false;
   }
   co_await LoadBattleUi();
+  co_await UIService::UnloadAllWindows();
   if (!match.RoomId.empty()) co_return co_await HandleRoomConnection(match);
   ReportFallBackToBots(ConnectionIssueType::MatchNotFound);
   co_return co_await StartLocalGame();

@@ -6,11 +6,11 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud_window.h"
 #include "battle/contracts/battle_loading_screen.h"
+#include "battle/contracts/game_recording.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/map_launch_settings.h"
 #include "battle/launch/runtime_config_map_utils.h"
-#include "battle/launch/session_local_game_load_controller.h"
 #include "battle/launch/session_replay_load_controller.h"
 #include "battle/session/battle_unload_tools.h"
 #include "battle/statistics/match_data.h"
@@ -28,6 +28,8 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/map.h"
+#include "ui/popups/something_went_wrong.h"
+#include "ui/routes/battle_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
 
@@ -69,6 +71,14 @@ class Screens final : public Implements<battle::IBattleLoadingScreen, battle::IB
   static Task<> Call() {
     co_await NextFrame();
     if (OnCall) OnCall();
+  }
+};
+
+// A screen that fails with the battle still behind it.
+class BrokenResult final : public Implements<IGameOverState> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    throw InvalidOperationException("The result is broken.");
   }
 };
 
@@ -218,7 +228,7 @@ TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
     EXPECT_EQ(Frame().PlayerCount(), mode == BattleMode::PvpMode2X2 ? 4 : 2);
     const std::weak_ptr<Object> services[] = {
         BattleServices::Get<battle::IRTSGame>(), BattleServices::Get<battle::IBattleModeProvider>(),
-        BattleServices::Get<battle::BattleProfileHolder>(), BattleServices::Get<LocalGameRecording>()};
+        BattleServices::Get<battle::BattleProfileHolder>(), BattleServices::Get<battle::GameRecording>()};
     Wait(1s);
     i % 2 == 0 ? Win() : Lose();
     ExpectLobby();
@@ -255,6 +265,20 @@ TEST_F(LaunchTest, ALaunchThatFailsOrIsCancelledAnywhereLeadsBackToTheLobby) {
   StartBattle(BattleMode::RankedMatches);
   ExpectLobby();
 
+  StartBattle();
+  EXPECT_TRUE(BattleServices::Get<battle::IRTSGame>()->IsRunning());
+}
+
+TEST_F(LaunchTest, ABattleEndsWithTheScreensThatFail) {
+  Start(
+      {.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<BrokenResult>(builder); }});
+  AllowError("A root state has failed");
+  AllowError("The result is broken");
+  StartBattle();
+  Win();
+  ClickText(SomethingWentWrongPayload::DefaultNonBlocking().ButtonText);
+  ExpectLobby();
+  EXPECT_FALSE(lockstep::SessionRunner::Default());
   StartBattle();
   EXPECT_TRUE(BattleServices::Get<battle::IRTSGame>()->IsRunning());
 }

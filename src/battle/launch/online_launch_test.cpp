@@ -7,20 +7,13 @@
 #include <thread>
 
 #include "backend/backend.h"
-#include "battle/contracts/battle_mode_provider.h"
-#include "battle/contracts/battle_profile_holder.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/launch/battle_mode_launcher.h"
-#include "battle/launch/runtime_config_builder.h"
-#include "battle/online/battle_room.h"
 #include "battle/online/relay_access.h"
-#include "battle/online/room_profile_config.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/keep_result.h"
-#include "net/calls/friend_calls.h"
-#include "net/testing/test_client.h"
+#include "net/settings/server_settings.h"
 #include "platform/core/json.h"
-#include "platform/lockstep/bit_stream.h"
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
 #include "ui/popups/something_went_wrong.h"
@@ -32,8 +25,6 @@ namespace {
 using namespace std::chrono_literals;
 using battle::BattleMode;
 using lockstep::SessionRunner;
-using online::PlayerExtensions;
-using ::testing::HasSubstr;
 using Clock = std::chrono::steady_clock;
 
 constexpr const char* kReconnectWindow = "ReconnectUIWindowCritical";
@@ -45,7 +36,7 @@ class Cable final : public Implements<online::IRelayAccess> {
   static inline bool HasNetwork = true;
 
   explicit Cable(std::shared_ptr<ServerSettings> settings) : _settings(std::move(settings)) {}
-  std::unique_ptr<relay::IRelayLine> OpenLine() override {
+  std::unique_ptr<relay::IRelayLine> OpenLine(const relay::Region&) override {
     return std::make_unique<Line>(relay::OpenUdpLine(_settings->RelayHost(), _settings->RelayPort()));
   }
   bool IsNetworkEnabled() const override { return HasNetwork; }
@@ -288,85 +279,6 @@ TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
   Close();
   ClickText("Leave");
   ExpectGone("RoomIdText");
-}
-
-// A second player without a game, who goes only so far on the way into the battle.
-class Stranger {
- public:
-  enum class LastStep : std::uint8_t { Search, PublishAsAnother, Publish, Load, ForgeSetup };
-
-  Stranger(const ServerSettings& settings, BattleMode mode, LastStep lastStep)
-      : _backend(settings),
-        _lastStep(lastStep),
-        _profile(battle::MakeBattleProfile(*MetaServer::Profile(), *MetaServer::Config())) {
-    _backend.authenticator->Build = MetaServer::Instance()->Services()->GetAuthenticator()->Build;
-    EXPECT_TRUE(_backend.Connect());
-    const auto id = _backend.authenticator->PlayerId();
-    if (lastStep != LastStep::PublishAsAnother) _profile.id = id;
-    _relay.emplace(
-        [&settings] { return relay::OpenUdpLine(settings.RelayHost(), settings.RelayPort()); },
-        relay::RelayClient::Identity{id, online::RoomProfileConfig::For(id, "", mode).AppVersion,
-                                     [this](auto challenge) { return _backend.authenticator->Prove(challenge); }});
-    _relay->Connect();
-    ServeUntil(relay::ClientState::ConnectedToMasterServer);
-    _backend.services->RegisterServerEvent<rpc::MatchFoundEvent>(RpcMethod::MatchFound,
-                                                                 [this](const auto& match) { Enter(match->roomName); });
-    const auto& call = calls::StartSoloGameSearching;
-    TestClient::Finish(_backend.services->SendRequest(
-        call.Request(call.Message("RiverPort", battle::BattleModeExtension::ToProtocol(mode), false, {})), 0));
-  }
-
- private:
-  void ServeUntil(relay::ClientState state) {
-    for (const auto end = Clock::now() + 10s; _relay->State() != state && Clock::now() < end;) {
-      _relay->Service(Clock::now().time_since_epoch());
-      std::this_thread::sleep_for(1ms);
-    }
-  }
-
-  // The client stands still meanwhile, so the stranger becomes the room's master.
-  void Enter(const std::string& room) {
-    if (_lastStep == LastStep::Search) return;
-    _relay->JoinRoom(room);
-    ServeUntil(relay::ClientState::Joined);
-    PlayerExtensions::UpdateLocalPlayerRoomProfile(*_relay, _profile);
-    online::SetRoomBotProfiles(*_relay, {});
-    if (_lastStep >= LastStep::Load) PlayerExtensions::SetLocalPlayerAsLoaded(*_relay);
-    if (_lastStep == LastStep::ForgeSetup) {
-      auto config = GlobalServices::Get<RuntimeConfigBuilder>()->ConfigContainer().Config;
-      config.Map = GlobalServices::Get<RuntimeConfigBuilder>()->GetMapGuidByName("RiverPort");
-      _relay->JoinBattle(1, {2, lockstep::ToBytes(config)});
-    }
-  }
-
-  TestClient _backend;
-  const LastStep _lastStep;
-  battle::RoomPlayerProfile _profile;
-  std::optional<relay::RelayClient> _relay;
-};
-
-TEST_F(OnlineTest, AnOpponentWhoFailsAnywhereIsReplacedByABot) {
-  using enum Stranger::LastStep;
-  const struct {
-    Stranger::LastStep lastStep;
-    const char* issue;
-  } cases[] = {{Search, "NotConnectToRoom"},
-               {PublishAsAnother, "NotAllPlayersConnectedToRoom"},
-               {Publish, "LoadedPlayersLessThen2"},
-               {Load, "BattleDidntStartInTimeout"},
-               {ForgeSetup, "ActiveRunnerIsEmpty"}};
-  StartClient();
-  for (const auto& [lastStep, issue] : cases) {
-    SCOPED_TRACE(issue);
-    const Stranger stranger(Settings(), BattleMode::PvpMode1X1, lastStep);
-    const auto logged = Log().size();
-    StartBattle(BattleMode::PvpMode1X1);
-    EXPECT_THAT(Log().substr(logged), HasSubstr(Format("against bots: {0}", issue)));
-    EXPECT_FALSE(Game().IsOnline());
-    Win();
-    ExpectLobby();
-    EXPECT_FALSE(KeepResult::Result->isDefeat);
-  }
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud_window.h"
 #include "battle/contracts/battle_loading_screen.h"
+#include "battle/contracts/game_recording.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/launch/battle_loading_steps.h"
 #include "battle/session/battle_resources_load_utils.h"
@@ -156,7 +157,7 @@ Ref<SessionRunner> SessionLocalGameLoadController::StartLocalGameInternal(bool f
                         (_battleModeProvider->IsTutorialBattle() && !_battleModeProvider->IsSoftTutorial);
   const auto source = std::make_shared<lockstep::LocalInputSource>(
       lockstep::BattleStart{_battleModeProvider->MaxPlayers(), lockstep::ToBytes(_runtimeConfig)});
-  BattleServices::Register(New<LocalGameRecording>(source));
+  battle::GameRecording::Follow(source);
   const auto runner =
       StartLocalRunner(source, lockstep::GameMode::Local, isScaled ? DeltaTimeType::Scaled : DeltaTimeType::Real);
   // A listener's failure doesn't reach this call, and a battle without players would never begin.

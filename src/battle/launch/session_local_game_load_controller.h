@@ -17,16 +17,6 @@ struct EventOnGameStateChanged;
 
 namespace game::launch {
 
-// A battle service of local battles: all inputs so far, from which the battle can be replayed.
-class LocalGameRecording final : public Implements<IBattleService> {
- public:
-  explicit LocalGameRecording(std::shared_ptr<const lockstep::LocalInputSource> source) : _source(std::move(source)) {}
-  const lockstep::Recording& Record() const { return _source->Record(); }
-
- private:
-  const std::shared_ptr<const lockstep::LocalInputSource> _source;
-};
-
 // The end of the battle's services cancels a load.
 class SessionLocalGameLoadController : public virtual Object {
  public:

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "battle/content/engine_db.h"
+#include "battle/contracts/game_recording.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
@@ -69,6 +70,7 @@ std::optional<RuntimeConfig> CheckMastersConfig(std::span<const std::uint8_t> by
 Ref<SessionRunner> StartOnlineRunner(std::shared_ptr<relay::RelayInputSource> source,
                                      const StartParameters& parameters) {
   source->ReplaceSetup(parameters.start.setup);
+  battle::GameRecording::Follow(source);
   const auto runner = SessionRunner::StartGame(
       battle::EngineDB::Rules(), source,
       {source->LocalPlayers(), parameters.snapshot, lockstep::GameMode::Multiplayer, parameters.log},

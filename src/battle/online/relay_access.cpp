@@ -12,20 +12,26 @@
 #include "net/settings/server_settings.h"
 #include "net/transport/network_reachability.h"
 #include "platform/core/container.h"
+#include "platform/core/enum_names.h"
+#include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/lockstep/rules.h"
 #include "platform/storage/files.h"
+#include "platform/tasks/combine.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
 
 namespace game::online {
 namespace {
 
+const LoggerOf<battle::ISessionRegionLatencyRetriever> s_log;
+
 class UdpRelayAccess final : public Implements<IRelayAccess> {
  public:
   explicit UdpRelayAccess(std::shared_ptr<ServerSettings> settings) : _settings(std::move(settings)) {}
 
-  std::unique_ptr<relay::IRelayLine> OpenLine() override {
-    return relay::OpenUdpLine(_settings->RelayHost(), _settings->RelayPort());
+  std::unique_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) override {
+    if (region.host.empty()) return relay::OpenUdpLine(_settings->RelayHost(), _settings->RelayPort());
+    return relay::OpenUdpLine(region.host, region.port);
   }
   // A relay on this machine needs no network.
   bool IsNetworkEnabled() const override {
@@ -36,31 +42,76 @@ class UdpRelayAccess final : public Implements<IRelayAccess> {
   const std::shared_ptr<ServerSettings> _settings;
 };
 
+std::int32_t ParseRegion(const std::string& code) {
+  using protomodel::matchmaking::MatchmakingRegion;
+  for (auto region = MatchmakingRegion::None; region <= MatchmakingRegion::USW;
+       region = static_cast<MatchmakingRegion>(static_cast<int>(region) + 1))
+    if (EqualIgnoringCase(ToString(region), code)) return static_cast<std::int32_t>(region);
+  s_log.Warning("Can't parse matchmaking region {0}", code);
+  return static_cast<std::int32_t>(MatchmakingRegion::None);
+}
+
 class SessionRegionLatencyRetriever final : public Implements<battle::ISessionRegionLatencyRetriever> {
  public:
   explicit SessionRegionLatencyRetriever(std::shared_ptr<IRelayAccess> relay) : _relay(std::move(relay)) {}
 
   LatencyByRegion GetLatencyByRegions() override { return _latencies; }
 
-  // A relay that doesn't answer leaves the latencies as they were.
+  // Regions that don't answer are left out. Without a list of them the latencies stay as they were.
   Task<> PingRegions() {
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::seconds kLongestWait{5};
-    const auto line = _relay->OpenLine();
-    const auto hasAnswered = [&line] { return !line->TakeReceived().empty(); };
-    if (!co_await Deadline(kLongestWait).WaitUntil(hasAnswered)) co_return;  // The relay speaks first.
-
-    const auto start = Clock::now();
-    line->Send(relay::Encode(relay::Ping()), relay::Delivery::Reliable);
-    if (!co_await Deadline(kLongestWait).WaitUntil(hasAnswered)) co_return;
-    const auto ping = std::chrono::ceil<std::chrono::milliseconds>(Clock::now() - start);
-    _latencies[static_cast<std::int32_t>(protomodel::matchmaking::MatchmakingRegion::EU)] =
-        static_cast<std::int32_t>(ping.count());
+    if (_isPinging) {
+      s_log.Warning("Already pinging regions");
+      co_return;
+    }
+    _isPinging = true;
+    const auto regions = co_await FindRegions();
+    const auto pings = co_await WhenAll(StartAll(regions, [this](const auto& region) { return Ping(region); }));
+    if (!regions.empty()) _latencies.Clear();
+    for (std::size_t i = 0; i < regions.size(); ++i)
+      if (const auto code = ParseRegion(regions[i].code); pings[i] && !_latencies.Find(code))
+        _latencies[code] = *pings[i];
+    _isPinging = false;
   }
 
  private:
+  using Clock = std::chrono::steady_clock;
+
+  Task<std::vector<relay::Region>> FindRegions() {
+    const auto answer = co_await Ask({}, relay::ListRegions());
+    const auto* const list = answer ? std::get_if<relay::RegionList>(&*answer) : nullptr;
+    if (!list) s_log.Information("ConnectingToNameServer not success");
+    co_return list ? list->regions : std::vector<relay::Region>();
+  }
+
+  Task<std::optional<std::int32_t>> Ping(relay::Region region) {
+    Clock::duration time{};
+    if (!co_await Ask(region, relay::Ping(), &time)) co_return std::nullopt;
+    co_return static_cast<std::int32_t>(std::chrono::ceil<std::chrono::milliseconds>(time).count());
+  }
+
+  // The answer of that region's relay, and how long it has taken.
+  Task<std::optional<relay::Message>> Ask(relay::Region region, relay::Message question,
+                                          Clock::duration* time = nullptr) {
+    const Deadline deadline(std::chrono::seconds(5));
+    const auto line = _relay->OpenLine(region);
+    std::vector<std::string> received;
+    const auto hasAnswered = [&] { return !(received = line->TakeReceived()).empty(); };
+    if (!co_await deadline.WaitUntil(hasAnswered)) co_return std::nullopt;  // The relay speaks first.
+
+    const auto start = Clock::now();
+    line->Send(relay::Encode(question), relay::Delivery::Reliable);
+    if (!co_await deadline.WaitUntil(hasAnswered)) co_return std::nullopt;
+    if (time) *time = Clock::now() - start;
+    try {
+      co_return relay::Decode(received.front());
+    } catch (const FormatException&) {
+      co_return std::nullopt;
+    }
+  }
+
   const std::shared_ptr<IRelayAccess> _relay;
   LatencyByRegion _latencies;
+  bool _isPinging = false;
 };
 
 std::uint64_t HashRulesAndContent() {

@@ -14,11 +14,13 @@ class Resolver;
 
 namespace game::online {
 
-inline constexpr const char* kRelayRegion = "eu";  // The relay has no other.
+inline constexpr const char* kRelayRegion = "eu";  // Where custom rooms are.
 
 class IRelayAccess : public virtual Object {
  public:
-  virtual std::unique_ptr<relay::IRelayLine> OpenLine() = 0;
+  // To the relay that the settings name, or to that of a region that it has listed.
+  virtual std::unique_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) = 0;
+  std::unique_ptr<relay::IRelayLine> OpenLine() { return OpenLine({}); }
   virtual bool IsNetworkEnabled() const = 0;
 };
 
@@ -27,7 +29,7 @@ class IRelayAccess : public virtual Object {
 const std::string& BattleVersion();
 
 void RegisterRelayAccess(ContainerBuilder& builder);
-// Measures the distance to the relay in the background.
+// Measures the distance to the relay of each region in the background.
 void PingRegions(Resolver& services);
 
 }  // namespace game::online

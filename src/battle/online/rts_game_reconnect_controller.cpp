@@ -5,6 +5,8 @@
 #include "battle/session/battle_unload_tools.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/services/application_lifecycle_notifier.h"
+#include "platform/core/call_safely.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/flow/events.h"
 #include "telemetry/analytics/battle_analytics.h"
@@ -36,6 +38,7 @@ RTSGameReconnectController::RTSGameReconnectController(std::shared_ptr<SessionRe
   events->Subscribe(this, &Self::OnPlayerSurrendered);
   _connector->ConnectionStateChanged.Subscribe(this, &Self::OnConnectionStateChanged);
   _connector->Error.Subscribe(this, &Self::OnError);
+  GlobalServices::Get<IApplicationLifecycleNotifier>()->ApplicationPauses().Subscribe(this, &Self::OnPause);
 }
 
 void RTSGameReconnectController::UnInitialize() {
@@ -46,6 +49,7 @@ void RTSGameReconnectController::UnInitialize() {
   events->Unsubscribe(this, &Self::OnPlayerSurrendered);
   _connector->ConnectionStateChanged.Unsubscribe(this, &Self::OnConnectionStateChanged);
   _connector->Error.Unsubscribe(this, &Self::OnError);
+  GlobalServices::Get<IApplicationLifecycleNotifier>()->ApplicationPauses().Unsubscribe(this, &Self::OnPause);
   _restart.Cancel();
   _activeRunner = nullptr;
 }
@@ -60,7 +64,7 @@ void RTSGameReconnectController::OnConnectionStateChanged(ConnectionState state)
     case ConnectionState::Disconnected:
       UIReconnectWidget::Show(Mode::Disconnected);
       ++BattleAnalytics::BattleStats().playerDisconnectCount;
-      CacheGameState();
+      TryCacheGameState();
       return StopGame();
     case ConnectionState::Reconnecting: return UIReconnectWidget::Show(Mode::Reconnection);
     case ConnectionState::InRoom:
@@ -97,10 +101,17 @@ void RTSGameReconnectController::Finish() {
   UnInitialize();
 }
 
-// Only verified ticks ever run, so the frame at the loss of the connection is always the best snapshot.
-void RTSGameReconnectController::CacheGameState() {
-  if (_activeRunner && _activeRunner->IsRunning() && _gameState >= GameState::Ready)
-    _parameters.snapshot = _activeRunner->Game().Snapshot();
+// An older snapshot stays where a new one can't be taken.
+void RTSGameReconnectController::TryCacheGameState() {
+  if (!_activeRunner || !_activeRunner->IsRunning() || _gameState < GameState::Ready) return;
+  const auto& game = _activeRunner->Game();
+  const auto tick = game.VerifiedFrame().Number();
+  if (tick == _snapshotTick) return;
+  CallSafely([&] {
+    _parameters.snapshot = game.Snapshot();
+    _snapshotTick = tick;
+    s_log.Information("TryCacheGameState.success");
+  });
 }
 
 // The battle's start hides the window.

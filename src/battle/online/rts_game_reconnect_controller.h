@@ -38,7 +38,9 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
   void OnPlayerDefeated(const simulation::EventOnPlayerDefeated&) { _connector->ForgetRoomInfo(); }
   void OnPlayerSurrendered(const simulation::EventOnPlayerSurrendered& event);
 
-  void CacheGameState();
+  void OnPause(bool) { TryCacheGameState(); }
+
+  void TryCacheGameState();
   Task<> RestartFromSnapshot();
   Task<> ReturnToMetaAfterReconnectFailed();
   void Finish();
@@ -46,6 +48,7 @@ class RTSGameReconnectController final : public Implements<IBattleService> {
   const std::shared_ptr<SessionRealtimeConnector> _connector;
   Ref<lockstep::SessionRunner> _activeRunner;
   StartParameters _parameters;
+  std::int32_t _snapshotTick = 0;
   simulation::GameState _gameState = simulation::GameState::None;
   CancellationTokenSource _restart;
 };

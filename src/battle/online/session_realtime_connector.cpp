@@ -154,7 +154,7 @@ Task<> RegularSessionRealtimeConnector::JoinAfterPause() {
 
 void RegularSessionRealtimeConnector::OnDisconnected(DisconnectCause cause) {
   s_log.Information("OnDisconnected - disconnected: {0}", cause);
-  if (cause == DisconnectCause::ByServerLogic)
+  if (cause == DisconnectCause::ByServerLogic || cause == DisconnectCause::ByDisconnectMessage)
     s_log.Information("Plugin disconnect reason: {0}", _client->GoodbyeReason());
   if (State() == ConnectionState::Disconnected) return;
   const bool pauses =

@@ -3,13 +3,14 @@
 #include <algorithm>
 
 #include "battle/content/engine_db.h"
+#include "battle/contracts/game_recording.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_map_utils.h"
-#include "battle/launch/session_local_game_load_controller.h"
 #include "battle/session/battle_unload_tools.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
+#include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/scenes.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -52,9 +53,7 @@ lockstep::Session& BattleJourney::Game() { return lockstep::SessionRunner::Defau
 
 lockstep::Frame& BattleJourney::Stage() { return const_cast<lockstep::Frame&>(Frame()); }
 
-const lockstep::Recording& BattleJourney::Record() {
-  return BattleServices::Get<launch::LocalGameRecording>()->Record();
-}
+const lockstep::Recording& BattleJourney::Record() { return BattleServices::Get<battle::GameRecording>()->Record(); }
 
 std::vector<std::unique_ptr<lockstep::Command>> BattleJourney::AllCommands() {
   std::vector<std::unique_ptr<lockstep::Command>> commands;

@@ -4,6 +4,7 @@
 //   partner.Ask(calls::SendFriendInvite, MetaServer::Profile()->Id());
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -14,8 +15,8 @@ namespace game {
 
 class Partner {
  public:
-  explicit Partner(const ServerSettings& settings) : _client(settings) {
-    const auto login = TestClient::Finish(_client.services->ConnectImmediate()).response;
+  explicit Partner(const ServerSettings& settings) : _client(std::make_unique<TestClient>(settings)) {
+    const auto login = TestClient::Finish(_client->services->ConnectImmediate()).response;
     Id = login->playerId;
     Tag = login->profile->Tag();
     Ask(calls::ChangePlayerStatus, protomodel::player::PlayerStatus::Online);
@@ -25,14 +26,20 @@ class Partner {
   std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
                                 FieldValue<Fields>... values) const {
     return std::static_pointer_cast<Response>(
-        TestClient::Finish(_client.services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
+        TestClient::Finish(_client->services->SendRequest(call.Request(call.Message(std::move(values)...)), 0)));
+  }
+
+  // What the backend pushes to him.
+  template <class Event>
+  void Hear(RpcMethod method, std::function<void(const Event&)> listener) const {
+    _client->services->RegisterServerEvent<Event>(method, [listener](const auto& event) { listener(*event); });
   }
 
   std::string Id;
   std::string Tag;
 
  private:
-  TestClient _client;
+  std::unique_ptr<TestClient> _client;
 };
 
 }  // namespace game

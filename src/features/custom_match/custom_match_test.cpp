@@ -3,9 +3,17 @@
 #include <deque>
 
 #include "backend/testing/memory_relay.h"
-#include "client/testing/journey.h"
+#include "client/testing/online_journey.h"
 #include "features/custom_match/custom_room.h"
+#include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/rpc/rpc.proto.h"
+#include "protomodel/social/social.proto.h"
+#include "ui/popups/something_went_wrong.h"
+
+#include "backend/backend.h"
+#include "client/testing/partner.h"
 
 namespace game::custom_match {
 namespace {
@@ -86,6 +94,113 @@ TEST_F(Journey, TrainingIsOneOfTheCustomMatches) {
   Click("Training/Available");
   Click("VsAIButton");
   Expect("StartBattleButton");
+}
+
+class CustomMatchJourney : public OnlineJourney {
+ protected:
+  std::string OpenRoom(const std::string& choice) {
+    Click("BattleButton");
+    Click("Training/Available");
+    Click(choice);
+    Expect("CopyRoomId");
+    Until([this] { return !Texts("RoomIdText").empty() && !Texts("RoomIdText")[0].empty(); }, "the room's number");
+    return Texts("RoomIdText")[0];
+  }
+
+  void CloseApology(const SomethingWentWrongPayload& payload) {
+    Expect("UIWidgetPopupSomethingWentWrong", payload.Text);
+    ClickText(payload.ButtonText);
+  }
+
+  static void BehaveAsGuest(OnlinePerson& person) {
+    CustomRoom room(person.client);
+    const auto& self = *person.client.LocalPlayer();
+    if (IsPlayerMarkedToDelete(self)) return person.Leave();
+    if (room.IsReadinessViewActive() && GetLobbyMemberStatus(self) != LobbyMemberStatus::Ready) room.SetReady();
+  }
+
+  static void SeatGuests(OnlinePerson& person) {
+    CustomRoom room(person.client);
+    if (room.GetMode()) return room.SeatNewcomers();
+    room.SetSelectedMap("Coastlane");
+    room.SetMode(BattleMode::CustomPvpMode1X1);
+  }
+
+  static void BehaveAsHost(OnlinePerson& person) {
+    SeatGuests(person);
+    CustomRoom room(person.client);
+    if (room.PlayersByIndex().size() == 2 && !room.IsReadinessViewActive()) room.BeginReadiness();
+    BehaveAsGuest(person);
+  }
+};
+
+TEST_F(CustomMatchJourney, AHostInvitesMovesAndRemovesAFriend) {
+  StartClient({.player = "returning"});
+  auto& person = AddPerson(battle::BattleMode::CustomMatch2X2);
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [&](auto& profile) { profile.gameInfo.Set().friends[person.id].Set().id = person.id; });
+  std::string invitation;
+  person.partner->Hear<protomodel::rpc::CustomMatchInviteReceivedEvent>(
+      RpcMethod::CustomMatchInviteReceived, [&](const auto& event) { invitation = event.roomId; });
+  const auto room = OpenRoom("TwoVsTwoButton");
+  Click("Teams/Seat2/FriendInviteBtn");
+  Click("MyFriends/ApplyButton");
+  Until([&] { return invitation == room; }, "the invitation");
+  Expect("PopupMessageUIWindow", "Your invitation is on its way.");
+  Close();
+  ExpectGone("PopupMessageUIWindow");
+  Close();
+  ExpectGone("FriendsHubUIWindow");
+
+  person.habit = &BehaveAsGuest;
+  person.Enter(invitation);
+  Click("Teams/Seat2/HostActionBtn");
+  ClickText("To the other team, lower place");
+  Click("Teams/Seat4/HostActionBtn");
+  EXPECT_EQ(GetTeamIndex(*person.client.LocalPlayer()), 2);
+  ClickText("Remove");
+  Until([&] { return !person.client.CurrentRoom(); }, "the friend to go");
+  ExpectGone("Teams/Seat4/HostActionBtn");
+  Close();
+  ClickText("Leave");
+  ExpectGone("RoomIdText");
+}
+
+TEST_F(CustomMatchJourney, AfterAFailedStartAndARemovalTheNextRoomWorks) {
+  StartClient();
+  auto& guest = AddPerson(battle::BattleMode::CustomMatch1X1);
+  guest.lastStep = OnlinePerson::LastStep::Publish;
+  guest.habit = &BehaveAsGuest;
+  guest.Enter(OpenRoom("OneVsOneButton"));
+  Click("NextStepButton");
+  Click("ReadyButton");
+  CloseApology(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected());
+  ExpectLobby();
+
+  auto& host = AddPerson(battle::BattleMode::CustomMatch1X1);
+  host.makesRoom = true;
+  host.habit = &SeatGuests;
+  host.Enter("4321");
+  host.partner->Ask(calls::SendCustomMatchInvite, MetaServer::Profile()->Id(), "4321", BattleMode::CustomPvpMode1X1);
+  Click("Invitation/ApplyButton");
+  Expect("RoomIdText", "4321");
+  Until([&] { return CustomRoom(host.client).PlayersByIndex().size() == 2; }, "the player's seat");
+  CustomRoom(host.client).RemovePlayer(1);
+  CloseApology(SomethingWentWrongPayload(SomethingWentWrongSeverity::HostKickedYouFromCustomMatch));
+  ExpectGone("RoomIdText");
+
+  host.habit = &BehaveAsHost;
+  Click("BattleButton");
+  Click("Training/Available");
+  Click("FindGameButton");
+  Click("RoomIdInput");
+  Type("4321");
+  Click("SubmitButton");
+  Click("ReadyButton");
+  Until([&] { return IsOnline() && host.IsFighting() && Frame().Number() > 70; }, "the battle");
+  ExpectEqualChecksums();
+  Lose();
+  ExpectLobby();
 }
 
 }  // namespace

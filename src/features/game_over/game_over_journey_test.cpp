@@ -167,6 +167,55 @@ TEST_P(GameOverOnEachDevice, AWinCountsOnceHoweverOftenTheWindowIsReopened) {
 INSTANTIATE_TEST_SUITE_P(, GameOverOnEachDevice, ::testing::Bool(),
                          [](const auto& info) { return info.param ? "Phone" : "Desktop"; });
 
+struct KindOfResult {
+  BattleMode mode;
+  std::string map;
+  bool isRated;
+  int adMultiplier;  // 0: the mode has no reward that an ad could multiply
+};
+
+class GameOverOfEachMode : public GameOverJourney, public ::testing::WithParamInterface<KindOfResult> {};
+
+TEST_P(GameOverOfEachMode, AWinEndsWithTheResultOfItsMode) {
+  const auto& [mode, map, isRated, adMultiplier] = GetParam();
+  const bool isCustom = battle::BattleModeExtension::IsCustomMatch(mode);
+  Start({.player = "veteran", .isPhone = true});
+  StartBattle(isCustom ? BattleMode::PvpMode1X1 : mode, map);
+  if (isCustom) {  // as it comes out of a room, in which nobody else is here
+    const auto battle = BattleServices::Get<battle::IBattleModeProvider>();
+    battle->BattleMode = mode;
+    battle->IsTraining = true;
+  }
+  const Account before;
+  Win();
+  Expect("ResultPage", "The enemy has surrendered");
+  EXPECT_EQ(Find("DeltaRatingPlayer") != nullptr, isRated);
+  EXPECT_EQ(Find("EnemyBlocks2") != nullptr, battle::BattleModeExtension::Is2X2(mode));
+  const Account after;
+  EXPECT_EQ(after.rating > before.rating, isRated);
+  Click("ContinueButton");
+  Expect("RatingReward", std::to_string(after.rating - before.rating));
+  if (adMultiplier > 0) {
+    Click("WatchButton");
+    ClickText("Agree");
+    ExpectCoinsCard(adMultiplier * (after.coins - before.coins));
+  } else {
+    EXPECT_FALSE(Find("AdButton"));
+  }
+  Look(Format("{0}", mode));
+  ExpectLobby();
+}
+
+INSTANTIATE_TEST_SUITE_P(, GameOverOfEachMode,
+                         ::testing::Values(KindOfResult{BattleMode::AiMode1X1, "Coastlane", false, 0},
+                                           KindOfResult{BattleMode::PvpMode1X1, "Coastlane", true, 2},
+                                           KindOfResult{BattleMode::PvpMode2X2, "ThreeBridges", true, 2},
+                                           KindOfResult{BattleMode::RankedMatches, "", true, 3},
+                                           KindOfResult{BattleMode::WhatIf, "", true, 3},
+                                           KindOfResult{BattleMode::CommunityTournaments, "", true, 2},
+                                           KindOfResult{BattleMode::CustomMatch1X1, "Coastlane", false, 0}),
+                         [](const auto& info) { return ToString(info.param.mode); });
+
 class GameOverOnABadLine : public GameOverJourney, public ::testing::WithParamInterface<Backend::Trouble> {};
 
 TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {

@@ -10,10 +10,8 @@
 namespace game::game_over {
 
 void PlayerBlockView::SetUp(const PlayerBlockViewModel& model) {
-  _nickname->SetUp(model.PlayerName);
-  const auto& nation = VisualConfigProvider::NationResourcesConfig().GetResource(model.Nation);
-  _nationIcon->SetSprite(nation.SocialHubIcon);
-  _nationRatingIcon->SetSprite(nation.ratingIcon);
+  _infoBlock->SetUp(model.PlayerName, model.Nation);
+  _nationIcon->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(model.Nation).SocialHubIcon);
   _portrait->SetUpUnchangeable(model.AvatarHash, model.FrameHash, model.Id, model.OnOpenProfileAction).Forget();
   _portrait->SetSubscriptionStatus(model.IsSubscriptionActive);
   _ratingText->SetText(std::to_string(model.Rating));
@@ -26,9 +24,8 @@ void PlayerBlockView::SetUp(const PlayerBlockViewModel& model) {
 
 void PlayerBlockView::Visit(Fields& fields) {
   fields("_portrait", _portrait);
-  fields("_nickname", _nickname);
+  fields("_infoBlock", _infoBlock);
   fields("_nationIcon", _nationIcon);
-  fields("_nationRatingIcon", _nationRatingIcon);
   fields("_ratingText", _ratingText);
   fields("_winStreak", _winStreak);
   fields("_socialActionView", _socialActionView);

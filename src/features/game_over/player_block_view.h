@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "features/game_over/result_widgets.h"
 #include "features/game_over/social_action_views.h"
 
 namespace protomodel::cards {
@@ -13,7 +14,6 @@ enum class Nation : std::int32_t;
 }
 
 namespace game {
-class PlayerNameController;
 class PlayerPortraitController;
 class WinStreakView;
 }  // namespace game
@@ -41,9 +41,8 @@ class PlayerBlockView final : public Component {
 
  private:
   Ref<PlayerPortraitController> _portrait;
-  Ref<PlayerNameController> _nickname;
+  Ref<PlayerInfoBlock> _infoBlock;
   Ref<Image> _nationIcon;
-  Ref<Image> _nationRatingIcon;
   Ref<Label> _ratingText;
   Ref<WinStreakView> _winStreak;
   Ref<SocialActionView> _socialActionView;

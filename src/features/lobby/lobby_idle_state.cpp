@@ -20,6 +20,7 @@
 #include "services/guidance/tutorial_step_data.h"
 #include "services/integrations/web_pages.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/items/higher_services.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/popup_message.h"
@@ -93,6 +94,7 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
     troops.OnClick = [self = std::weak_ptr(SharedOf(this))] {
       if (const auto state = self.lock()) state->Leave(GoTo<IMetaCardsState>(state->_resolver));
     };
+  if (const auto skills = FindService<ISkillTutorialProvider>()) troops.ShowTutorial = skills->CanStartTutorial();
   _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, std::move(troops));
   ShowLeaderboards();
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));

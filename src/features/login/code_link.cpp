@@ -212,7 +212,7 @@ class SignInWithCodeLinkState final : public BasicViewState<ICodeLinkInputView> 
     const auto turn = _login.TryEnter();
     if (!turn) co_return;
     UIFadeScreen::Instance()->Show().Forget();
-    const Subscription uncover([] { UIFadeScreen::Instance()->Hide().Forget(); });
+    const auto uncover = UIFadeScreen::HideAtEnd();
     const auto answer = co_await MetaServer::ActivateCodeLink(code);
     s_log.Information("Code link activation: {0}", answer.result);
     if (answer.result != rpc::ActivateCodeLinkResponse::Result::Success) {

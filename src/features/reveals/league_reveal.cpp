@@ -31,9 +31,38 @@ const LoggerOf<class NewLeagueUIWindow> s_log;
 
 int LeagueIndex() { return MetaServer::Profile()->LeagueIdx(*MetaServer::Config()); }
 
+std::string LeagueId(int leagueIndex) { return MetaServer::Config()->leagues[leagueIndex]->id; }
+
 LeagueResource* LookOf(int leagueIndex) {
-  return VisualConfigProvider::LeagueResourcesConfig().TryGet(MetaServer::Config()->leagues[leagueIndex]->id);
+  return VisualConfigProvider::LeagueResourcesConfig().TryGet(LeagueId(leagueIndex));
 }
+
+// A league without a look is an error where its shards are shown.
+const LeagueResource* ShardsOf(int leagueIndex) {
+  const auto* const look = LookOf(leagueIndex);
+  if (!look) s_log.Error("There is no {0} matching id '{1}'", "LeagueResource", LeagueId(leagueIndex));
+  return look;
+}
+
+class INewLeagueCollectedObserver : public virtual Object {
+ public:
+  Event<int> OnNewLeagueCollected;  // the league's index
+
+  void NewLeagueCollected(int leagueIndex) { OnNewLeagueCollected.Raise(leagueIndex); }
+};
+
+class NewLeagueCollectedObserver final : public Implements<INewLeagueCollectedObserver> {
+ public:
+  explicit NewLeagueCollectedObserver(std::shared_ptr<AchievementsChecker> achievements)
+      : _achievements(std::move(achievements)) {
+    OnNewLeagueCollected.Subscribe(this, &NewLeagueCollectedObserver::CheckAchievements);
+  }
+
+ private:
+  void CheckAchievements(int) { _achievements->OnNewLeagueCollected(); }
+
+  const std::shared_ptr<AchievementsChecker> _achievements;
+};
 
 // How many shards of one rarity a lootbox held in the league before, and holds now.
 class NewLeagueShardsRow final : public Component {
@@ -76,11 +105,12 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   void InitData() {
     const int index = LeagueIndex();
     if (index < 0) return s_log.Error("Invalid league index in model");
-    auto* const look = LookOf(index);
-    const auto* const previous = index > 0 ? LookOf(index - 1) : nullptr;
-    if (look && (previous || index == 0)) ApplyShardsRewards(*look, previous);
+    ApplyShardsRewards(index);
     ApplyUnitRewards(index);
-    if (look) ApplyAppearance(look).Forget();
+    if (auto* const look = LookOf(index))
+      ApplyAppearance(look).Forget();
+    else
+      s_log.Information("There is no {0} matching id {1}", "League", LeagueId(index));
   }
 
   void ResetWindow() {
@@ -119,10 +149,13 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   void Continue() { OnContinueClick.Raise(); }
   void Skip() { _animator->SetTrigger("Skip"); }
 
-  void ApplyShardsRewards(const LeagueResource& look, const LeagueResource* previous) {
+  void ApplyShardsRewards(int leagueIndex) {
+    const auto* const look = ShardsOf(leagueIndex);
+    const auto* const previous = look && leagueIndex > 0 ? ShardsOf(leagueIndex - 1) : nullptr;
+    if (!look || (!previous && leagueIndex > 0)) return;
     for (std::size_t i = 0; i < _rows.size(); ++i) {
-      SetVisible(_rows[i], i < look.LootboxShards.size());
-      if (i < look.LootboxShards.size()) _rows[i]->Init(look.LootboxShards[i], previous);
+      SetVisible(_rows[i], i < look->LootboxShards.size());
+      if (i < look->LootboxShards.size()) _rows[i]->Init(look->LootboxShards[i], previous);
     }
   }
 
@@ -162,8 +195,8 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
 
 class NewLeagueState final : public Implements<IStateController<>, IOnDemandController<InstructionPtr>> {
  public:
-  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<AchievementsChecker> achievements)
-      : _resolver(std::move(resolver)), _achievements(std::move(achievements)) {}
+  NewLeagueState(std::shared_ptr<Resolver> resolver, std::shared_ptr<INewLeagueCollectedObserver> observer)
+      : _resolver(std::move(resolver)), _observer(std::move(observer)) {}
 
   bool ShouldControllerRun() override { return ProfileObserver::PreviousLeagueIdx() >= 0; }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
@@ -175,7 +208,7 @@ class NewLeagueState final : public Implements<IStateController<>, IOnDemandCont
     _window->InitData();
     _window->OnContinueClick.Subscribe(this, &NewLeagueState::OnContinueClick);
     ZellAnalytics::EngagementEvent(Format("reachLeague{0}", LeagueIndex()));
-    _achievements->OnNewLeagueCollected();
+    _observer->NewLeagueCollected(LeagueIndex());
     co_await _window->ShowView(token, true);
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
@@ -197,7 +230,7 @@ class NewLeagueState final : public Implements<IStateController<>, IOnDemandCont
   }
 
   const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<AchievementsChecker> _achievements;
+  const std::shared_ptr<INewLeagueCollectedObserver> _observer;
   TaskCompletionSource<InstructionPtr> _stateResult;
   Ref<NewLeagueUIWindow> _window;
 };
@@ -219,6 +252,7 @@ class NewLeaguePrioritization final : public Implements<IPrioritizingFeature> {
 
 void RegisterLeagueReveal(ContainerBuilder& builder) {
   ComponentClasses::Register<NewLeagueUIWindow, NewLeagueShardsRow>();
+  builder.Register<NewLeagueCollectedObserver>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<NewLeagueState>(Lifetime::Transient);
   builder.Register<NewLeaguePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
 }

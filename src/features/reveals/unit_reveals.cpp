@@ -1,10 +1,12 @@
 // The reveals of a new unit and of a new skin, with the model in the hangar behind them.
+#include "features/collection/cards/unit_signs.h"
 #include "features/hangar/hangar_controller.h"
 #include "features/hangar/hangar_slot_loader.h"
 #include "features/reveals/reveal_screen.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
@@ -18,14 +20,17 @@
 #include "ui/items/meta_voice_player.h"
 #include "ui/items/rarity_views.h"
 #include "ui/items/tag_views.h"
+#include "ui/items/unit_stats.h"
 #include "ui/routes/reward_states.h"
 #include "ui/visual/visual_config.h"
+#include "ui/widgets/text_view.h"
 
 namespace game::reveals {
 namespace {
 
 using hangar::CameraHorizontalPosition;
 using hangar::HangarSlotLoader;
+using protomodel::cards::Card;
 using protomodel::cards::CardConfig;
 
 const LoggerOf<class NewUnitState> s_log;
@@ -44,9 +49,17 @@ std::string UnitName(const std::string& cardId) {
   return look ? Translate(look->nameLocKey) : "";
 }
 
+// The player's card, or a new one if the unit isn't his yet.
+Card CardToShow(const std::string& cardId) {
+  const auto profile = MetaServer::Profile();
+  if (const auto& card = profile->inventory.OrEmpty().cards.Get(cardId)) return *card;
+  s_log.Warning("Failed to find card by id: {0}", cardId);
+  return CardCollection::Create(cardId, *MetaServer::Config()).value_or(Card());
+}
+
 struct NewUnitUIViewModel {
   CardConfig cardConfig;
-  int masteryLevel = 0;
+  Card card;
   NewUnitViewStage viewStage{};
   bool useAlreadyLoadedUnitScene = false;
 };
@@ -86,6 +99,49 @@ class NewUnitSceneLoader final : public Component {
   float _stage2AnimTime = 1.5f;
 };
 
+// What the unit can do at its present level, in numbers.
+class NewUnitInfo final : public Component {
+ public:
+  void SetUp(const protomodel::cards::CombatValues& calculated, const protomodel::cards::CombatParameters& configured) {
+    const auto show = [](Ref<TextView> view, double value) { view->ApplyValue(Format("{0:F1}", value)); };
+    show(_damage, calculated.TotalDamage);
+    show(_health, calculated.Health);
+    show(_armor, calculated.Armor);
+    show(_speed, calculated.MovementSpeed);
+    show(_fireRate, calculated.FireRate);
+    show(_fireRange, calculated.FireRange);
+    show(_armorPiercing, calculated.ArmorPierce);
+    _supplyCost->ApplyValue(configured.supplyCost);
+    _teamPointsCost->ApplyValue(configured.teamPointCost);
+  }
+
+  void Show() { SetVisible(Ref(this), true); }
+  void Hide() { SetVisible(Ref(this), false); }
+
+  void Visit(Fields& fields) override {
+    fields("_damage", _damage);
+    fields("_health", _health);
+    fields("_armor", _armor);
+    fields("_speed", _speed);
+    fields("_fireRate", _fireRate);
+    fields("_fireRange", _fireRange);
+    fields("_armorPiercing", _armorPiercing);
+    fields("_supplyCost", _supplyCost);
+    fields("_teamPointsCost", _teamPointsCost);
+  }
+
+ private:
+  Ref<TextView> _damage;
+  Ref<TextView> _health;
+  Ref<TextView> _armor;
+  Ref<TextView> _speed;
+  Ref<TextView> _fireRate;
+  Ref<TextView> _fireRange;
+  Ref<TextView> _armorPiercing;
+  Ref<TextView> _supplyCost;
+  Ref<TextView> _teamPointsCost;
+};
+
 class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Implements<INewUnitUIView> {
  public:
   Task<> Init(NewUnitUIViewModel model, CancellationToken token) override {
@@ -95,6 +151,8 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
     SetVisible(_continueButton, isNew);
     SetVisible(_header, !isNew);
     ShowCard(_model.cardConfig, token);
+    _info->Hide();
+    if (!isNew) ShowInfo(token).Forget();
     if (!_model.useAlreadyLoadedUnitScene) return _unitSceneLoader->Load(_model.cardConfig.id, _model.viewStage, token);
     _unitSceneLoader->WaitAndPlayCameraMoveAnimation(HangarSlotLoader::Instance()->Slot(), _model.viewStage, token)
         .Forget();
@@ -119,8 +177,9 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
     fields("_emblem", _emblem);
     fields("_battleRole", _battleRole);
     fields("_mastery", _mastery);
-    fields("_conquerorSign", _conquerorSign);
+    fields("_unitSignsView", _unitSignsView);
     fields("_tags", _tags);
+    fields("_info", _info);
     fields("_animator", _animator, ".");
     fields("_continueButton", _continueButton);
     fields("_header", _header);
@@ -139,10 +198,18 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
     const auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(card.id);
     _battleRole->SetText(
         Translate(card.BattleRoleText.empty() && look ? look->descLocKey : std::string(card.BattleRoleText)));
-    _mastery->SetLevel(_model.masteryLevel);
-    SetVisible(_conquerorSign, (card.visibleTags & kConquerorTag) != 0);
+    _mastery->SetLevel(_model.card.masteryLevel);
+    _unitSignsView->Init(collection::UnitSignsModelCreator().Create(card.id));
     _tags->SetTags(static_cast<simulation::EntityTag>(card.visibleTags & ~kConquerorTag), _assets.Get(), token)
         .Forget();
+  }
+
+  Task<> ShowInfo(CancellationToken token) {
+    const auto base = co_await WithCancellation(UnitStatsUtils::GetBaseParameters(_model.cardConfig.id), token);
+    const auto& card = _model.card;
+    _info->SetUp(UnitStatsUtils::CalculateParameters(base, card.id, card.level, card.subLevel, card.masteryLevel),
+                 _model.cardConfig.combatParameters.OrEmpty());
+    _info->Show();
   }
 
   Ref<NewUnitSceneLoader> _unitSceneLoader;
@@ -152,8 +219,9 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
   Ref<Image> _emblem;
   Ref<Label> _battleRole;
   Ref<UnitCardMasteryWidget> _mastery;
-  Ref<GameObject> _conquerorSign;
+  Ref<collection::UnitSignsView> _unitSignsView;
   Ref<UnitInfoTagView> _tags;
+  Ref<NewUnitInfo> _info;
   Ref<Animator> _animator;
   Ref<UIButton> _continueButton;
   Ref<GameObject> _header;
@@ -170,10 +238,7 @@ class NewUnitState final : public RevealState<INewUnitUIView, NewUnitStatePayloa
   bool CanShow(const NewUnitStatePayload& payload) const override { return IsConfigured(payload.CardId); }
 
   Task<> SetInitialViewState(NewUnitStatePayload payload, Ref<INewUnitUIView> view, CancellationToken) override {
-    const auto profile = MetaServer::Profile();
-    const auto& card = profile->inventory.OrEmpty().cards.Get(payload.CardId);
-    if (!card) s_log.Warning("Failed to find card by id: {0}", payload.CardId);
-    return view->Init({*MetaServer::Config()->cards.At(payload.CardId), card.OrEmpty().masteryLevel, payload.ViewStage,
+    return view->Init({*MetaServer::Config()->cards.At(payload.CardId), CardToShow(payload.CardId), payload.ViewStage,
                        payload.UseAlreadyLoadedUnitScene},
                       LifecycleCancellationToken());
   }
@@ -280,7 +345,7 @@ class NewUnitSkinState final : public RevealState<INewUnitSkinView, NewUnitSkinS
 }  // namespace
 
 void RegisterUnitReveals(ContainerBuilder& builder) {
-  ComponentClasses::Register<NewUnitSceneLoader>();
+  ComponentClasses::Register<NewUnitSceneLoader, NewUnitInfo>();
   RegisterReveal<INewUnitState, NewUnitState, NewUnitUIView, INewUnitUIView>(builder);
   RegisterReveal<INewUnitSkinState, NewUnitSkinState, NewUnitSkinView, INewUnitSkinView>(builder);
 }

@@ -3,7 +3,6 @@
 #include "features/shop/offer_windows.h"
 #include "features/shop/shop_states.h"
 #include "framework/assets/asset_provider.h"
-#include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
@@ -69,7 +68,12 @@ class OffersState : public Implements<IOffersState> {
   Task<> OnStop(CancellationToken token) final {
     _subscriptions.clear();
     if (!_window) co_return;
-    if (_isScene) _window->Unload(_payload.UnloadModel).Forget();
+    Subscription unfade;
+    if (_isScene) {
+      co_await UIFadeScreen::Instance()->Show().Ended();
+      unfade = Subscription([] { UIFadeScreen::Instance()->Hide().Forget(); });
+      _window->Unload(_payload.UnloadModel).Forget();
+    }
     if (_payload.CallBeforeHideOfferView) _payload.CallBeforeHideOfferView();
     _window->SetUsedInState(false);
     const auto hiding = _window->HideView(token, !_isScene);
@@ -225,7 +229,7 @@ class OffersFeaturePrioritization final : public Implements<IPrioritizingFeature
 
 void RegisterOffers(ContainerBuilder& builder) {
   builder.Register<OffersState>(Lifetime::Transient).As<IOffersState>();
-  RegisterController<OffersOnStartState>(builder);
+  builder.Register<OffersOnStartState>(Lifetime::Transient);
   builder.Register<OffersFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 

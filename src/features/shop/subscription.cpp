@@ -6,7 +6,6 @@
 #include "features/purchases/subscription_observer.h"
 #include "features/shop/shop_states.h"
 #include "features/shop/subscription_group_view.h"
-#include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
 #include "meta/items/item_parser.h"
@@ -358,7 +357,8 @@ class SubscriptionPopupActivator final : public Component {
 }  // namespace
 
 Task<> SubscriptionGroupView::OnShow(const ShopModel&) {
-  GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription));
+  GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription) &&
+                             MetaServer::Profile()->subscription);
   return CompletedTask();
 }
 
@@ -371,7 +371,7 @@ void RegisterSubscription(ContainerBuilder& builder) {
   ComponentClasses::Register<SubscriptionBonusItemState, ShopSlotSubscriptionPlanItem, ShopSlotSubscription,
                              SubscriptionPopup, SubscriptionPopupActivator, SubscriptionGroupView>();
   builder.Register<BuySubscriptionState>(Lifetime::Transient).As<IBuySubscriptionState>();
-  RegisterController<BuySubscriptionOnStartState>(builder);
+  builder.Register<BuySubscriptionOnStartState>(Lifetime::Transient);
   builder.Register<BuySubscriptionFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 

@@ -2,8 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "backend/backend.h"
+#include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/battle_mode_provider.h"
+#include "battle/contracts/battle_profile_holder.h"
 #include "client/testing/battle_journey.h"
 #include "features/team_hub/custom_match/custom_match_views.h"
 #include "features/team_hub/maps/map_selection_popup.h"
@@ -15,6 +17,7 @@
 #include "meta/server/meta_server.h"
 #include "net/calls/friend_calls.h"
 #include "platform/lockstep_view/session_runner.h"
+#include "platform/world/camera.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
@@ -230,7 +233,7 @@ TEST_F(HubJourney, TheFirstStartOfATrainingOnlyExplainsIt) {
   ExpectBattle(battle::BattleMode::AiMode1X1, "Training");
 }
 
-TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTutorialHoldsTheBattle) {
+TEST_F(HubJourney, TheSearchCanBeCancelledTheMapIsExplainedAndEachMapTutorialHoldsTheBattle) {
   StartBattle();
   const auto screen = GlobalServices::Get<battle::IBattleLoadingScreen>();
   int cancels = 0;
@@ -247,6 +250,19 @@ TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTut
   EXPECT_EQ(cancels, 1);
   screen->EnableCancelButton(false);
 
+  const auto players = BattleServices::Get<battle::BattleProfileHolder>()->CachedBattleProfiles();
+  screen->ShowOpponents("Coastlane", players, 0, battle::BattleMode::PvpMode1X1).Forget();
+  const auto battleCamera = camera::HomeCameraController::Instance()->GetCamera();
+  Click("BtnMapHints");
+  Hover("MapHints/Ready");
+  EXPECT_FALSE(battleCamera->IsActiveAndEnabled());
+  EXPECT_FALSE(Find("Opponents"));
+  CheckScreen();
+  Picture("MapHints");
+  Click("MapHints/Ready");
+  Expect("Opponents/UpFirst");
+  Click("BtnMapHints");
+
   for (int round = 0; round < 2; ++round) {
     const auto tutorial = screen->ShowMapTutorial(0, {});
     const auto tick = Frame().Number();
@@ -255,6 +271,7 @@ TEST_F(HubJourney, TheSearchCanBeCancelledOnlyWhileItsButtonIsShownAndEachMapTut
     Click("FinishButton");
     Until([&] { return tutorial.IsDone() && Frame().Number() > tick; }, "the battle to go on");
   }
+  EXPECT_TRUE(battleCamera->IsActiveAndEnabled());
   screen->Hide(false).Forget();
 }
 

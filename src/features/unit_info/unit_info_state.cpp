@@ -78,6 +78,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     resources->Attach([self = SharedOf(this)] { self->_lifetime.Cancel(); });
     Listen();
     ShowCard(payload.CardSlot, cardId, payload.SkinId);
+    auto uncover = UIFadeScreen::HideAtEnd();
     UIFadeScreen::Instance()->Show().Forget();
     const auto model = _window->LoadScene();
     co_await _window->ShowView(token, true);
@@ -88,7 +89,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
       co_await _window->SelectSkin(payload.SkinId);
     }
     _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { GoBack(); }));
-    UIFadeScreen::Instance()->Hide().Forget();
+    uncover.End();
     if (payload.HighlightMasteryButton) {
       co_await _window->SwitchToMastery();
       _window->HighlightMasteryButton();
@@ -107,13 +108,13 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     _lobbyObjects->SendEnableObjectsIntention();
     _subscriptions.clear();
     MetaServer::UnsubscribeListener(this);
+    const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
     _window->SetUsedInState(false);
     co_await _window->HideView(token, true);
     _lifetime.Cancel();
     if (GlobalServices::Get<IFeatureFlags>()->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
-    UIFadeScreen::Instance()->Hide().Forget();
   }
 
  private:

@@ -252,7 +252,7 @@ void RelayClient::On(const Inputs& inputs) {
 
 void RelayClient::On(const Goodbye& goodbye) {
   _goodbyeReason = goodbye.reason;
-  Hang(DisconnectCause::ByServerLogic);
+  Hang(goodbye.mayReturn ? DisconnectCause::ByServerLogic : DisconnectCause::ByDisconnectMessage);
 }
 
 }  // namespace game::relay

@@ -41,9 +41,10 @@ enum class DisconnectCause : std::uint8_t {
   Exception = 4,  // The relay has sent what can't be read.
   ServerTimeout = 5,
   ClientTimeout = 6,  // The line is dead.
-  ByServerLogic = 7,  // The relay has sent the client away.
+  ByServerLogic = 7,  // The relay has ended the connection, and takes the client back.
   ByServerReasonUnknown = 8,
   ByClientLogic = 15,
+  ByDisconnectMessage = 16,  // The relay has sent the client away for good.
 };
 
 struct RoomPlayer {

@@ -163,6 +163,14 @@ void Orders::Visit(Fields& fields) {
 
 void Challenge::Visit(Fields& fields) { fields("bytes", bytes); }
 
+void Region::Visit(Fields& fields) {
+  fields("code", code);
+  fields("host", host);
+  fields("port", port);
+}
+
+void RegionList::Visit(Fields& fields) { fields("regions", regions); }
+
 void RoomList::Visit(Fields& fields) { fields("names", names); }
 
 void Entered::Visit(Fields& fields) {
@@ -196,7 +204,10 @@ void Inputs::Visit(Fields& fields) {
   fields("inputs", inputs);
 }
 
-void Goodbye::Visit(Fields& fields) { fields("reason", reason); }
+void Goodbye::Visit(Fields& fields) {
+  fields("reason", reason);
+  fields("mayReturn", mayReturn);
+}
 
 std::string Encode(const Message& message) {
   Writer writer;

@@ -80,6 +80,11 @@ struct JoinLobby {
   void Visit(Fields&) {}
 };
 
+// Asks for the list of regions. It needs no hello.
+struct ListRegions {
+  void Visit(Fields&) {}
+};
+
 struct Enter {
   EnterMode mode{};
   std::string room;
@@ -137,6 +142,19 @@ struct Challenge {
 
 struct Welcome {
   void Visit(Fields&) {}
+};
+
+// A relay of one part of the world.
+struct Region {
+  std::string code;  // "eu"
+  std::string host;  // Empty for the relay that lists it.
+  std::int32_t port = 0;
+  void Visit(Fields& fields);
+};
+
+struct RegionList {
+  std::vector<Region> regions;
+  void Visit(Fields& fields);
 };
 
 // The names of all visible rooms.
@@ -199,13 +217,14 @@ struct Inputs {
 
 struct Goodbye {
   std::string reason;
+  bool mayReturn = false;  // Only the line was at fault.
   void Visit(Fields& fields);
 };
 
 // The place in this list is the number on the wire.
 using Message = std::variant<Hello, Ping, JoinLobby, Enter, Leave, SetProperties, SetOptions, RoomEvent, AskSeats,
                              Orders, Challenge, Welcome, RoomList, Entered, Arrived, EnterFailed, Left, MemberChanged,
-                             MasterChanged, Started, Inputs, Goodbye>;
+                             MasterChanged, Started, Inputs, Goodbye, ListRegions, RegionList>;
 
 std::string Encode(const Message& message);
 Message Decode(std::string_view bytes);  // Raises a FormatException for anything but a message.

@@ -16,6 +16,12 @@ Ref<IFadeScreen> s_instance;
 
 Ref<IFadeScreen> UIFadeScreen::Instance() { return s_instance; }
 
+Subscription UIFadeScreen::HideAtEnd() {
+  return Subscription([] {
+    if (s_instance) s_instance->Hide().Forget();
+  });
+}
+
 void UIFadeScreen::Visit(Fields& fields) {
   fields("_inDuration", _inDuration);
   fields("_outDuration", _outDuration);

@@ -1,6 +1,7 @@
 // Covers the whole screen while something below it changes.
 #pragma once
 
+#include "platform/core/subscription.h"
 #include "platform/tasks/task.h"
 #include "platform/ui/canvas.h"
 
@@ -19,6 +20,8 @@ class UIFadeScreen final : public UIBehaviour, public Implements<IFadeScreen> {
   using Needs = Components<Canvas, CanvasGroup>;
 
   static Ref<IFadeScreen> Instance();
+  // Hides it when the subscription ends, however its scope is left.
+  static Subscription HideAtEnd();
 
   Task<> Show() override;
   Task<> Hide() override;

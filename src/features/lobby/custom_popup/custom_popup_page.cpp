@@ -1,13 +1,20 @@
 #include "features/lobby/custom_popup/custom_popup_page.h"
 
+#include <algorithm>
 #include <map>
 
+#include "features/events/leaderboards/leaderboard_models.h"
+#include "features/purchases/plates.h"
 #include "framework/assets/asset_provider.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "platform/ui/scroll_view.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/profile.h"
 
 namespace game::lobby {
 namespace {
@@ -93,6 +100,30 @@ void CustomPopupPage::Visit(Fields& fields) {
   fields("_description", _description);
   fields("_buttonsLayout", _buttonsLayout);
   fields("_scrollRect", _scrollRect);
+}
+
+Task<> CustomPopupLeaderboardPage::SetUp(CustomPopupPageConfig pageConfig, ButtonAction onButtonClicked,
+                                         std::shared_ptr<IAssetProvider> assetProvider, CancellationToken token) {
+  _rewardsListView->Init(
+      GlobalServices::Get<events::LeaderboardModelCreator>()->CreatePreviewRewards(pageConfig.context));
+  const auto profile = MetaServer::Profile();
+  const auto& active = profile->eventsCollection.OrEmpty().activeEvents;
+  const auto event = std::ranges::find_if(active, [&](const auto& each) { return each->id == pageConfig.context; });
+  if (event != active.end()) _inGameEvent = event->Hold();
+  _timerPlate->GetGameObject()->SetActive(_inGameEvent != nullptr);
+  if (_inGameEvent) _timerPlate->SetTime(_inGameEvent->TimeRemaining());
+  return CustomPopupPage::SetUp(std::move(pageConfig), std::move(onButtonClicked), std::move(assetProvider),
+                                std::move(token));
+}
+
+void CustomPopupLeaderboardPage::OnFrame() {
+  if (_inGameEvent) _timerPlate->UpdateTimer(GameTime::Delta(), _inGameEvent->TimeRemaining());
+}
+
+void CustomPopupLeaderboardPage::Visit(Fields& fields) {
+  CustomPopupPage::Visit(fields);
+  fields("_timerPlate", _timerPlate);
+  fields("_rewardsListView", _rewardsListView);
 }
 
 }  // namespace game::lobby

@@ -8,6 +8,15 @@
 #include "protomodel/custompopup/customPopup.proto.h"
 #include "ui/widgets/button.h"
 
+namespace protomodel::events {
+struct InGameEvent;
+}
+namespace game::events {
+class RewardsListView;
+}
+namespace game::purchases {
+class TimerPlate;
+}
 namespace game {
 class IAssetProvider;
 class Image;
@@ -61,6 +70,22 @@ class CustomPopupPage : public Component {
   Ref<Transform> _buttonsLayout;
   Ref<ScrollView> _scrollRect;
   std::string _id;
+};
+
+// Adds the prizes of an event's leaderboard, and the time that is left to win them.
+class CustomPopupLeaderboardPage final : public CustomPopupPage {
+ public:
+  Task<> SetUp(CustomPopupPageConfig pageConfig, ButtonAction onButtonClicked,
+               std::shared_ptr<IAssetProvider> assetProvider, CancellationToken token) override;
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnFrame() override;
+
+ private:
+  Ref<purchases::TimerPlate> _timerPlate;
+  Ref<events::RewardsListView> _rewardsListView;
+  std::shared_ptr<const protomodel::events::InGameEvent> _inGameEvent;
 };
 
 }  // namespace game::lobby

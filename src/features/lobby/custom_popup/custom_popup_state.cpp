@@ -196,7 +196,8 @@ class CustomPopupFeaturePrioritization final : public Implements<IPrioritizingFe
 }  // namespace
 
 void RegisterCustomPopups(ContainerBuilder& builder) {
-  ComponentClasses::Register<CustomPopupWindow, CustomPopupPage, CustomPopupButton, CustomPopupBanner>();
+  ComponentClasses::Register<CustomPopupWindow, CustomPopupPage, CustomPopupLeaderboardPage, CustomPopupButton,
+                             CustomPopupBanner>();
   RegisterController<CustomPopupState>(builder);
   builder.Register<WindowSwitcher>(Lifetime::Transient);
   builder.Register<CustomPopupPopulator>(Lifetime::Singleton);

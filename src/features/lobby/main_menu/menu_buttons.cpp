@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "features/events/draw/draw_model.h"
+#include "features/growth_funds/providers/growth_fund_provider.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
@@ -15,6 +16,7 @@
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/items/higher_services.h"
 #include "ui/widgets/progress_bars.h"
 
 namespace game::lobby {
@@ -48,6 +50,17 @@ float WayToNextReward(int rating, const Config& config) {
   const int from = next > 0 ? config.ratingRewards[next - 1]->points : 0;
   const int to = config.ratingRewards[next]->points;
   return from == to ? 0 : std::clamp(static_cast<float>(rating - from) / static_cast<float>(to - from), 0.f, 1.f);
+}
+
+// The funds are bought and collected on the rating road's own screen.
+int CountFundRewards(const Config& config) {
+  const auto funds = FindService<growth_funds::IGrowthFundProvider>();
+  const auto rewards = FindService<growth_funds::IGrowthFundRewardsProvider>();
+  if (!funds || !rewards) return 0;
+  std::size_t count = 0;
+  for (const auto& [id, fund] : config.growthFunds)
+    if (!funds->IsFundLocked(id)) count += rewards->GetAllReadyToTakeRewards(id, false).size();
+  return static_cast<int>(count);
 }
 
 }  // namespace
@@ -102,7 +115,7 @@ void DrawMainMenuButton::Visit(Fields& fields) {
 
 void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   const auto config = MetaServer::Config();
-  const int waiting = LeagueOps::GetAllRatingRewardsAmount(profile, *config);
+  const int waiting = LeagueOps::GetAllRatingRewardsAmount(profile, *config) + CountFundRewards(*config);
   _badge->SetValue(waiting);
   const int rating = profile.RatingTotalCurrent();
   _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(rating, *config));

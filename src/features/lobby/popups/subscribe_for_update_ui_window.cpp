@@ -26,9 +26,12 @@ void UIOneTimeReward::OnDisable() {
 }
 
 Task<> UIOneTimeReward::OnToggleButtonClickEvent(Ref<UIToggleButton> button) {
-  if (!button->IsSelected()) return CompletedTask();
+  if (!button->IsSelected()) co_return;
   button->Toggle(false);
-  return _onCollectReward(button->Param());
+  const auto rewardId = button->Param();
+  co_await _onCollectReward(rewardId);
+  const auto profile = MetaServer::Profile();
+  if (button && std::ranges::count(profile->collectedOneTimeRewards, rewardId) == 0) button->Toggle(true);
 }
 
 void UIOneTimeReward::Visit(Fields& fields) {

@@ -91,7 +91,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     if (const auto friends = FindService<IFriendsListCacher>()) friends->RefreshFriends().Forget();
     co_await CloseRewardWindow();
 
-    const auto uncover = HideFadeScreenAtEnd();
+    const auto uncover = UIFadeScreen::HideAtEnd();
     UIFadeScreen::Instance()->Show().Forget();
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
     co_await OpenWindow();
@@ -150,7 +150,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     s_log.Information("RestartWindow");
     SetupWindow();
     _window->SetNotReadyStatus();
-    const auto uncover = HideFadeScreenAtEnd();
+    const auto uncover = UIFadeScreen::HideAtEnd();
     co_await UIFadeScreen::Instance()->Show().Ended();
     if (!_hasStopped) co_await _window->Reinitialize();
   }

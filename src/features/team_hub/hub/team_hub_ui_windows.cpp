@@ -51,12 +51,6 @@ Task<> ExplainTeamSignals(CancellationToken token) {
 
 }  // namespace
 
-Subscription HideFadeScreenAtEnd() {
-  return Subscription([] {
-    if (const auto fade = UIFadeScreen::Instance()) fade->Hide().Forget();
-  });
-}
-
 void TeamHubUIWindows::Visit(Fields& fields) {
   UIWindow::Visit(fields);
   fields("_title", _title);
@@ -166,7 +160,7 @@ void TeamHubUIWindows::OnBackClick() {
 Task<> TeamHubUIWindows::Leave() {
   const auto turn = _leaving.TryEnter();
   if (!turn) co_return;
-  const auto uncover = HideFadeScreenAtEnd();
+  const auto uncover = UIFadeScreen::HideAtEnd();
   const auto lobbyId = _lobbyId;
   co_await UIFadeScreen::Instance()->Show().Ended();
   if (!lobbyId.empty()) co_await MetaServer::RemoveLobbyMember(lobbyId, OwnId());

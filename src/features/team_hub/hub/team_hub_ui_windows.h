@@ -37,9 +37,6 @@ struct TeamHubUIModel {
   std::function<Task<>()> OnStartButtonClickedAsync;
 };
 
-// Hides the fade screen when the subscription ends, however its scope is left.
-Subscription HideFadeScreenAtEnd();
-
 class TeamHubUIWindows final : public UIWindow, public Implements<ITeamHubWindow> {
  public:
   using LobbyPtr = std::shared_ptr<protomodel::lobby::Lobby>;

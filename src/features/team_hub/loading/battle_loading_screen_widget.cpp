@@ -97,12 +97,15 @@ void BattleLoadingScreenWidget::Visit(Fields& fields) {
   fields("_stageView_Opponents", _stageView_Opponents);
   fields("_stageView_MapTutorial", _stageView_MapTutorial);
   fields("_btnFinishMapTutorial", _btnFinishMapTutorial);
+  fields("_btnMapHints", _btnMapHints);
+  fields("_mapHints", _mapHints);
   fields("_mapTutorialDelay", _mapTutorialDelay);
 }
 
 void BattleLoadingScreenWidget::OnWake() {
   _btnCancel->Clicked.Subscribe(this, &BattleLoadingScreenWidget::TryCancel);
   _btnFinishMapTutorial->Clicked.Subscribe(this, &BattleLoadingScreenWidget::OnClickFinishTutorial);
+  _btnMapHints->Clicked.Subscribe(this, &BattleLoadingScreenWidget::ShowMapHints);
   _mapKit = Instantiate(_mapKitTemplate);
   Scenes::Keep(_mapKit);
   _mapKit->Clear();
@@ -147,14 +150,15 @@ void BattleLoadingScreenWidget::TryCancel() {
 void BattleLoadingScreenWidget::ClearStage() {
   _lastStage = nullptr;
   for (const auto& part : std::initializer_list<Ref<SceneObject>>{
-           _stageView_Search, _stageView_Found, _stageView_Opponents, _stageView_MapTutorial, _mapView, _mapWidget,
-           _mapRenderImage, _mapStaticImage})
+           _mapHints, _stageView_Search, _stageView_Found, _stageView_Opponents, _stageView_MapTutorial, _mapView,
+           _mapWidget, _mapRenderImage, _mapStaticImage})
     SetVisible(part, false);
 }
 
 void BattleLoadingScreenWidget::SwitchStage(Ref<ScreenStageView> nextStage, float duration) {
   const auto previous = std::exchange(_lastStage, nextStage);
   if (previous == nextStage) return;
+  SetVisible(_mapHints, false);
   if (previous) FadeOut(previous, duration).Forget();
   SetVisible(nextStage, true);
   nextStage->SetupHidden();
@@ -203,6 +207,7 @@ void BattleLoadingScreenWidget::ShowMapName(const MapResource* look, bool is2X2)
   if (!look) return;
   SetVisible(_mapWidget, is2X2);
   SetVisible(_mapView, !is2X2);
+  SetVisible(_btnMapHints, !_isTutorial);
   if (is2X2) return _mapText->SetText(Translate(look->nameLocKey));
   _mapView->Setup(look->nameLocKey);
   _mapView->SetNameAlpha(1);
@@ -250,7 +255,7 @@ void RegisterBattleLoadingScreen(ContainerBuilder& builder) {
       LoadingScreenUIWindow, BattleLoadingScreenWidget, ScreenStageView, MapView, MapTutorialView, SearchView,
       SearchModeElement, SearchTimerController, SearchRadarController, FoundView, NationRatingElement, OpponentsView,
       VersusScreenPlayerInfoView, VersusScreenUnitContainer, UIBattleLoadingUnitCardSlot, UIBattleLoadingUnitCard,
-      UIBattleLoadingGeneralCard, HintsController, NewHintsRandomizer>();
+      UIBattleLoadingGeneralCard, HintsController, NewHintsRandomizer, LoadingHint, MapHintsView>();
   builder.Register<BattleLoadingScreen>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<SplitMatchmakingPoolNotification>(Lifetime::Singleton).AsImplementedInterfaces();
 }

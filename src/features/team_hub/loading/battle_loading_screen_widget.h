@@ -56,6 +56,7 @@ class BattleLoadingScreenWidget final : public Component {
   Task<> ShowMap(const MapResource* look, bool is2X2, bool flipSides);
   void ShowMapName(const MapResource* look, bool is2X2);
   void OnClickFinishTutorial();
+  void ShowMapHints() { _mapHints->Show(nullptr); }
 
   Ref<UIButton> _btnCancel;
   Ref<MapView> _mapView;
@@ -71,6 +72,8 @@ class BattleLoadingScreenWidget final : public Component {
   Ref<OpponentsView> _stageView_Opponents;
   Ref<ScreenStageView> _stageView_MapTutorial;
   Ref<UIButton> _btnFinishMapTutorial;
+  Ref<UIButton> _btnMapHints;
+  Ref<MapHintsView> _mapHints;
   int _mapTutorialDelay = 3000;  // milliseconds
 
   bool _hasFinishedTutorial = false;

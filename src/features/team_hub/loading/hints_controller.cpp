@@ -1,7 +1,9 @@
 #include "features/team_hub/loading/hints_controller.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "battle/camera/home_camera_controller.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/core/random.h"
@@ -91,6 +93,34 @@ void HintsController::PrevTip() {
 void HintsController::ChangeHint() {
   _timer = _showTime;
   _animator->SetTrigger(kChangeHint);
+}
+
+void MapHintsView::Visit(Fields& fields) {
+  fields("_ready", _ready);
+  fields("_versusScreen", _versusScreen);
+}
+
+void MapHintsView::Show(std::function<void()> onClose) {
+  _onCloseAction = std::move(onClose);
+  SetVisible(this, true);
+}
+
+void MapHintsView::OnEnable() {
+  SetVisible(_versusScreen, false);
+  const auto battle = camera::HomeCameraController::Instance();
+  _battleCamera = battle ? battle->GetCamera() : nullptr;
+  if (_battleCamera) _battleCamera->SetEnabled(false);
+}
+
+// The battle may begin before the player is ready.
+void MapHintsView::OnDisable() {
+  if (_battleCamera) _battleCamera->SetEnabled(true);
+  SetVisible(_versusScreen, true);
+}
+
+void MapHintsView::OnClickReady() {
+  SetVisible(this, false);
+  if (const auto onClose = std::exchange(_onCloseAction, nullptr)) onClose();
 }
 
 }  // namespace game::team_hub

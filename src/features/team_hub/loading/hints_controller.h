@@ -1,6 +1,7 @@
 // The hints that follow each other while a battle is searched for and loaded.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -8,9 +9,11 @@
 #include "platform/core/object.h"
 #include "platform/graphics/sprite.h"
 #include "platform/scene/component.h"
+#include "platform/scene/game_object.h"
 #include "platform/scene/ref.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "platform/world/camera.h"
 #include "ui/widgets/button.h"
 
 namespace game::team_hub {
@@ -65,6 +68,29 @@ class HintsController final : public Component {
   Ref<UIButton> _btnPrev;
   float _timer = 0;
   std::vector<Subscription> _subscriptions;
+};
+
+// Marks the object that shows a hint.
+class LoadingHint final : public Component {};
+
+// Explains the map in place of the versus screen, until the player is ready or the battle begins.
+class MapHintsView final : public Component {
+ public:
+  void Show(std::function<void()> onClose);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override { _ready->Clicked.Subscribe(this, &MapHintsView::OnClickReady); }
+  void OnEnable() override;
+  void OnDisable() override;
+
+ private:
+  void OnClickReady();
+
+  Ref<UIButton> _ready;
+  Ref<GameObject> _versusScreen;
+  Ref<Camera> _battleCamera;  // the one that is switched off meanwhile
+  std::function<void()> _onCloseAction;
 };
 
 }  // namespace game::team_hub

@@ -85,6 +85,17 @@ void NeededRatingForReward::Initialize(std::string rewardId, int points) {
   _ratingText->SetText(Format("{0}/{1}", MetaServer::Profile()->RatingTotalMax(), points));
 }
 
+void ModeFlagElement::Visit(Fields& fields) {
+  fields("_availableState", _availableState);
+  fields("_unavailableState", _unavailableState);
+}
+
+void ModeFlagElement::SetState(ModeFlagEnum state) {
+  SetVisible(this, state != ModeFlagEnum::None);
+  SetVisible(_availableState, state == ModeFlagEnum::Available);
+  SetVisible(_unavailableState, state == ModeFlagEnum::Unavailable);
+}
+
 void MapElementBase::Visit(Fields& fields) { fields("_selectButton", _selectButton); }
 
 void MapElementBase::OnWake() { _selectButton->OnClick().Subscribe(this, &MapElementBase::Select); }
@@ -110,6 +121,7 @@ void MapElement::Visit(Fields& fields) {
   fields("_neededRatingForReward", _neededRatingForReward);
   fields("_goToLeagueRewardButton", _goToLeagueRewardButton);
   fields("_notAvailable", _notAvailable);
+  fields("_modeFlag", _modeFlag);
   fields("_mapPreviewContainer", _mapPreviewContainer);
   fields("_disabledColor", _disabledColor);
   fields("_enabledColor", _enabledColor);
@@ -139,6 +151,7 @@ void MapElement::ShowLock() {
   SetVisible(_neededRatingForReward, reward && !isReached);
   SetVisible(_goToLeagueRewardButton, isReached);
   SetVisible(_notAvailable, !isOwned && !reward);
+  _modeFlag->SetState(isOwned ? ModeFlagEnum::Available : reward ? ModeFlagEnum::Unavailable : ModeFlagEnum::None);
   if (!reward) return;
   _neededRatingForReward->Initialize(reward->id, reward->points);
   _goToLeagueRewardButton->Initialize(reward->id);

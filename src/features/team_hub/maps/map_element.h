@@ -1,6 +1,7 @@
 // The entries of the list of maps.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <string>
@@ -67,6 +68,19 @@ class NeededRatingForReward final : public GoToLeagueRewardButton {
   Ref<Label> _ratingText;
 };
 
+enum class ModeFlagEnum : std::uint8_t { Available, Unavailable, None };
+
+// A small mark that tells at a glance whether something can be played.
+class ModeFlagElement final : public Component {
+ public:
+  void SetState(ModeFlagEnum state);
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<GameObject> _availableState;
+  Ref<GameObject> _unavailableState;
+};
+
 class MapElementBase : public Component {
  public:
   using OnSelected = std::function<void(const std::string& mapId)>;
@@ -106,6 +120,7 @@ class MapElement final : public MapElementBase {
   Ref<NeededRatingForReward> _neededRatingForReward;
   Ref<GoToLeagueRewardButton> _goToLeagueRewardButton;
   Ref<GameObject> _notAvailable;
+  Ref<ModeFlagElement> _modeFlag;
   Ref<MapPreview> _mapPreviewContainer;
   Color _disabledColor;
   Color _enabledColor;

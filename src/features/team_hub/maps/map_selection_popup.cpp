@@ -158,8 +158,8 @@ Task<> MapSelectionController::SetInitialViewState(MapSelectionPopupModel model,
 
 void RegisterMapSelection(ContainerBuilder& builder) {
   ComponentClasses::Register<MapSelectionPopup, MapPreview, MapSelectionButton, GoToLeagueRewardButton,
-                             NeededRatingForReward, RandomMapElement, MapElement, MapElementLocalPool, CakeMapKit,
-                             CakeMapVisuals, CakeMapPinGroup>();
+                             NeededRatingForReward, RandomMapElement, MapElement, ModeFlagElement, MapElementLocalPool,
+                             CakeMapKit, CakeMapVisuals, CakeMapPinGroup>();
   RegisterController<MapSelectionController>(builder);
   RegisterSharedViewLoader<MapSelectionPopup, IMapSelectionView>(builder);
 }

@@ -1,0 +1,46 @@
+#include "backend/ranked_tickets.h"
+
+#include "backend/rewards.h"
+
+namespace game {
+namespace {
+
+using protomodel::common::CurrencyId;
+using protomodel::requests::BattleMode;
+
+constexpr CurrencyId kTickets[] = {CurrencyId::StandardTickets, CurrencyId::SpecialTickets};
+
+std::int64_t Today() {
+  constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
+  return Now() / kDay;
+}
+
+}  // namespace
+
+TicketCheck CheckTicket(BattleMode mode, bool isAdWatched, const Config& config, const Player& player) {
+  if (mode != BattleMode::RankedMatches) return TicketCheck::Admitted;
+  if (isAdWatched) {
+    const auto& used = player.matchesForAds;
+    const int today = used.day == Today() ? used.count : 0;
+    return today < config.common.OrEmpty().freeTicketsPerDay ? TicketCheck::Admitted : TicketCheck::AdsLimitReached;
+  }
+  for (const auto ticket : kTickets)
+    if (player.profile.currencies.Get(ticket) > 0) return TicketCheck::Admitted;
+  return TicketCheck::NotEnoughTickets;
+}
+
+TicketCheck TakeTicket(BattleMode mode, bool isAdWatched, const Config& config, Player& player) {
+  const auto check = CheckTicket(mode, isAdWatched, config, player);
+  if (check != TicketCheck::Admitted || mode != BattleMode::RankedMatches) return check;
+  if (isAdWatched) {
+    auto& used = player.matchesForAds;
+    if (used.day != Today()) used = {Today()};
+    ++used.count;
+    return check;
+  }
+  for (const auto ticket : kTickets)
+    if (Pay(ticket, 1, config, player.profile)) break;
+  return check;
+}
+
+}  // namespace game

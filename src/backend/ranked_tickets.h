@@ -1,0 +1,15 @@
+#pragma once
+
+#include "backend/players.h"
+
+namespace game {
+
+// A ranked match costs a ticket or an ad, and only so many ads count a day. Other matches are free.
+enum class TicketCheck : std::uint8_t { Admitted, NotEnoughTickets, AdsLimitReached };
+
+TicketCheck CheckTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config,
+                        const Player& player);
+// The same, and takes the ticket.
+TicketCheck TakeTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config, Player& player);
+
+}  // namespace game

@@ -1,0 +1,267 @@
+// Battles against people: how they begin, what becomes of them when somebody goes or a line breaks, and what remains.
+#include <gmock/gmock.h>
+
+#include <set>
+
+#include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/region_latency.h"
+#include "battle/launch/session_replay_load_controller.h"
+#include "battle/online/relay_access.h"
+#include "battle/plates/ui_squad_shield_item.h"
+#include "client/testing/keep_result.h"
+#include "client/testing/online_journey.h"
+#include "framework/locators/global_services.h"
+#include "platform/input/mouse.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/transform.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/screen.h"
+#include "protomodel/matchmaking/matchmaking.proto.h"
+#include "simulation/bot/bot.h"
+#include "simulation/bot/bot_helper.h"
+#include "simulation/flow/commands.h"
+#include "simulation/flow/teams.h"
+#include "simulation/model/runtime_player.h"
+#include "simulation/squads/commands.h"
+#include "ui/popups/something_went_wrong.h"
+
+namespace game::launch {
+namespace {
+
+using namespace std::chrono_literals;
+using battle::BattleMode;
+using lockstep::PlayerRef;
+using lockstep::SessionRunner;
+using LastStep = OnlinePerson::LastStep;
+using simulation::RuntimePlayer;
+using ::testing::HasSubstr;
+using ::testing::SizeIs;
+
+constexpr auto kReconnectWindow = "ReconnectUIWindowCritical";
+
+class MatchTest : public OnlineJourney {
+ protected:
+  static int CountBots() {
+    int bots = 0;
+    for (int i = 0; i < Frame().PlayerCount(); ++i)
+      if (const auto* const player = Frame().PlayerData<RuntimePlayer>(PlayerRef(i)))
+        bots += player->activateBot ? 1 : 0;
+    return bots;
+  }
+
+  static bool IsBotPlayingFor(const lockstep::Frame& frame, PlayerRef player) {
+    const auto* const bot = frame.Get<simulation::Bot>(simulation::TryGetBotRef(frame, player));
+    return bot && bot->isBot;
+  }
+
+  void UntilCaughtUp(const OnlinePerson& other) {
+    Until([&] { return IsOnline() && other.IsFighting() && Frame().Number() + 5 > other.Frame().Number(); },
+          "the way back into the battle");
+  }
+
+  // What somebody does to a squad, and sees while he does it.
+  void ExpectWorkingHud() {
+    const auto moves = Commands<simulation::MoveCommand>().size();
+    Press(Key::Digit1);
+    Wait(200ms);
+    EXPECT_FALSE(Scenes::FindComponents<plates::UISquadShieldItem>().empty());
+    const auto middle = Screen::Size() * 0.5f;
+    Mouse::Move(middle + Vector2{0, 150});
+    Mouse::Press(PointerButton::Secondary);
+    Mouse::Release(PointerButton::Secondary);
+    Until([&] { return Commands<simulation::MoveCommand>().size() > moves; }, "the order's way");
+
+    Mouse::Move(middle);
+    Mouse::Press();
+    for (const float part : {0.8f, 0.7f, 0.6f}) {
+      Wait(80ms);
+      Mouse::Move(middle * part);
+    }
+    Expect("SelectionRect");
+    Mouse::Release();
+    ExpectGone("SelectionRect");
+    Mouse::Leave();
+  }
+};
+
+TEST_F(MatchTest, EveryMatchBecomesABattleAndLeavesNothingBehind) {
+  using enum LastStep;
+  const auto leavesEarly = [](OnlinePerson& person) {
+    if (person.client.CurrentRoom()->players.size() == 4) person.Leave();
+  };
+  const struct {
+    const char* name;
+    BattleMode mode;
+    std::vector<LastStep> others;
+    int bots;           // in the room's battle
+    const char* issue;  // why there is a battle against bots instead
+    std::function<void(OnlinePerson&)> changeFirst;
+  } cases[] = {
+      {"four people", BattleMode::PvpMode2X2, {Fight, Fight, Fight}, 0, ""},
+      {"three, and the player seats the bot", BattleMode::PvpMode2X2, {Fight, Fight}, 1, ""},
+      {"three, and another one seats the bot",
+       BattleMode::PvpMode2X2,
+       {Fight, Fight},
+       1,
+       "",
+       [](OnlinePerson& person) { person.comesFirst = true; }},
+      {"the master leaves before the start",
+       BattleMode::PvpMode2X2,
+       {Fight, Fight, Fight},
+       1,
+       "",
+       [&](OnlinePerson& person) {
+         person.comesFirst = true;
+         person.habit = leavesEarly;
+       }},
+      {"one of four never loads", BattleMode::PvpMode2X2, {Publish, Fight, Fight}, 0, "NotAllPlayersLoaded"},
+      {"the opponent doesn't come", BattleMode::PvpMode1X1, {Search}, 0, "NotConnectToRoom"},
+      {"the opponent is an impostor",
+       BattleMode::PvpMode1X1,
+       {Fight},
+       0,
+       "NotAllPlayersConnectedToRoom",
+       [](OnlinePerson& person) { person.comesFirst = person.forgesIdentity = true; }},
+      {"the opponent never loads", BattleMode::PvpMode1X1, {Publish}, 0, "LoadedPlayersLessThen2"},
+      {"the master never starts",
+       BattleMode::PvpMode1X1,
+       {Load},
+       0,
+       "BattleDidntStartInTimeout",
+       [](OnlinePerson& person) { person.comesFirst = true; }},
+      {"the master forges the battle",
+       BattleMode::PvpMode1X1,
+       {Fight},
+       0,
+       "ActiveRunnerIsEmpty",
+       [](OnlinePerson& person) { person.comesFirst = person.forgesSetup = true; }},
+      {"two people", BattleMode::PvpMode1X1, {Fight}, 0, ""},
+  };
+  StartClient();
+  std::set<std::size_t> left;
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    std::vector<OnlinePerson*> people;
+    for (const auto lastStep : one.others) {
+      people.push_back(&AddPerson(one.mode));
+      people.back()->lastStep = lastStep;
+    }
+    if (one.changeFirst) one.changeFirst(*people[0]);
+    const auto logged = Log().size();
+    Meet(one.mode);
+    EXPECT_EQ(IsOnline(), !*one.issue) << Log().substr(logged);
+    if (*one.issue) {
+      EXPECT_THAT(Log().substr(logged), HasSubstr(Format("against bots: {0}", one.issue)));
+    } else {
+      EXPECT_EQ(CountBots(), one.bots);
+      Until([] { return Frame().Number() > 130; }, "the first seconds");
+      ExpectEqualChecksums();
+    }
+    Lose();
+    ExpectLobby();
+    EXPECT_TRUE(KeepResult::Result->isDefeat);
+    SendEverybodyAway();
+    Wait(3s);
+    left.insert(Scenes::FindComponents<Transform>(true).size());
+  }
+  EXPECT_THAT(left, SizeIs(testing::Le(2u)));  // The first battle loads what stays.
+}
+
+TEST_F(MatchTest, ABattleOutlastsLostConnections) {
+  StartClient();
+  auto& first = AddPerson(BattleMode::PvpMode2X2);
+  auto& second = AddPerson(BattleMode::PvpMode2X2);
+  auto& third = AddPerson(BattleMode::PvpMode2X2);
+  first.comesFirst = true;
+  Meet(BattleMode::PvpMode2X2);
+  const auto me = Game().LocalPlayers().front();
+  Until([] { return Frame().Number() > 60; }, "the first seconds");
+  ExpectWorkingHud();
+
+  // A short gap isn't noticed.
+  const auto runner = SessionRunner::Default();
+  Weather.isCut = true;
+  Wait(3s);
+  Weather.isCut = false;
+  UntilCaughtUp(second);
+  EXPECT_EQ(SessionRunner::Default(), runner);
+  EXPECT_FALSE(Find(kReconnectWindow));
+
+  // A bot plays for whoever is away for longer.
+  Weather.isCut = true;
+  Until([this] { return Find(kReconnectWindow) != nullptr; }, "the window");
+  Picture("match_reconnect");
+  EXPECT_FALSE(SessionRunner::Default());
+  EXPECT_FALSE(IsBotPlayingFor(second.Frame(), me));
+  Wait(60s);
+  EXPECT_TRUE(IsBotPlayingFor(second.Frame(), me));
+  Weather.isCut = false;
+  UntilCaughtUp(second);
+  ExpectGone(kReconnectWindow);
+  Until([&] { return !IsBotPlayingFor(Frame(), me); }, "the bot to go");
+  ExpectWorkingHud();
+
+  // The room's master goes for good, and everybody else loses his line at once.
+  first.Leave();
+  Wait(15s);
+  Weather.isCut = second.weather.isCut = third.weather.isCut = true;
+  Wait(30s);
+  Weather.isCut = second.weather.isCut = third.weather.isCut = false;
+  UntilCaughtUp(second);
+  UntilCaughtUp(third);
+
+  // An ally who gives up closes the room, but not for those who fight on.
+  ASSERT_TRUE(simulation::ArePlayersInSameTeam(Frame(), me, third.Seat()));
+  third.client.SetRoomOptions({.maxPlayers = 4, .isOpen = false, .isVisible = false});
+  third.Send(simulation::SurrenderCommand());
+  Wait(1s);
+  third.Leave();
+  Weather.isCut = true;
+  Wait(20s);
+  Weather.isCut = false;
+  UntilCaughtUp(second);
+  Wait(4s);
+  ExpectEqualChecksums();
+
+  // All of it can be watched again.
+  const auto recording = Record();
+  const auto last = Frame().Number() / 60 * 60;
+  const auto checksum = Game().ChecksumAt(last);
+  ASSERT_TRUE(checksum);
+  LeaveBattle();
+  const auto controller = GameObject::Create("Replay")->AddComponent<RTSGameReplayController>();
+  for (const float speed : {4.0f, 1.0f}) {
+    controller->SetSimulationSpeedMultiplier(speed);
+    const auto replay = SessionReplayLoadController::StartReplayGameInternal(recording);
+    Until([&] { return Frame().Number() >= last; }, "the recording's end");
+    EXPECT_EQ(Game().ChecksumAt(last), checksum);
+    replay->Shutdown();
+  }
+}
+
+TEST_F(MatchTest, EveryRegionIsPinged) {
+  using Region = protomodel::matchmaking::MatchmakingRegion;
+  StartClient();
+  Relay.Server.SetRegions({{"eu"}, {"US", "far.example"}, {"mars"}, {"moon"}});
+  online::PingRegions(*GlobalServices::Get<Resolver>());
+  const auto measured = [](Region region) {
+    return GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()->GetLatencyByRegions().Find(
+               static_cast<std::int32_t>(region)) != nullptr;
+  };
+  Until([&] { return measured(Region::EU) && measured(Region::US) && measured(Region::None); }, "the pings");
+}
+
+TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {
+  StartClient();
+  AddPerson(BattleMode::PvpMode1X1);
+  Meet(BattleMode::PvpMode1X1);
+  Until([] { return Frame().Number() > 60; }, "the first seconds");
+  AllowError("ReturnToMetaAfterReconnectFailed");
+  for (int i = 0; i < 300; ++i) Game().SendCommand(simulation::MoveCommand());
+  ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
+  ExpectLobby();
+  EXPECT_FALSE(SessionRunner::Default());
+}
+
+}  // namespace
+}  // namespace game::launch
