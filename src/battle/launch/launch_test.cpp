@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "backend/backend.h"
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud_window.h"
 #include "battle/contracts/battle_loading_screen.h"
@@ -30,10 +29,13 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/map.h"
+#include "simulation/scenario/need.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
+
+#include "backend/backend.h"
 
 namespace game::launch {
 namespace {
@@ -221,9 +223,12 @@ TEST_F(LaunchTest, ScriptedBattlesComeBeforeAllOthers) {
   const struct {
     simulation::TutorialId next;
     const char* map;  // any where it is empty
-  } cases[] = {{simulation::TutorialId::FirstBattle, "Coastlane_FirstBattle"}, {simulation::TutorialId::FTUE2, "Coastlane"},
-               {simulation::TutorialId::ThirdBattle, "Coastlane"},   {simulation::TutorialId::FourthBattle, ""},
-               {simulation::TutorialId::FifthBattle, "RiverPort"},   {simulation::TutorialId{}, ""}};
+  } cases[] = {{simulation::TutorialId::FirstBattle, "Coastlane_FirstBattle"},
+               {simulation::TutorialId::FTUE2, "Coastlane"},
+               {simulation::TutorialId::ThirdBattle, "Coastlane"},
+               {simulation::TutorialId::FourthBattle, ""},
+               {simulation::TutorialId::FifthBattle, "RiverPort"},
+               {simulation::TutorialId{}, ""}};
   for (const auto& [next, map] : cases) {
     const auto build = GlobalServices::Get<RuntimeConfigBuilder>()->BuildRuntimeConfig(provider);
     Until([&] { return build.IsDone(); });
