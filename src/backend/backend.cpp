@@ -85,7 +85,7 @@ Backend::Backend(const Options& options)
                .ended = [this](const auto& client) { Forget(client); },
                .get =
                    [this](const std::string& path) {
-                     return path.starts_with("/page/") ? OutsideServices::Page(path) : _web.Get(path);
+                     return path.starts_with("/page/") ? _outside.Page(path) : _web.Get(path);
                    },
                .post = [this](const WebPost& request) { return _outside.Post(request); }},
               options.grpcPort, options.webPort),

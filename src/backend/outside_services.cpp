@@ -20,6 +20,7 @@ namespace {
 using Json = nlohmann::ordered_json;
 
 constexpr std::array<std::string_view, 6> kServices = {"analytics", "attribution", "push", "crashes", "ads", "webshop"};
+constexpr std::string_view kInvitation = "/page/invite";
 constexpr std::uintmax_t kLargestFile = 8 << 20;
 constexpr std::size_t kMostAccessTokens = 1000;
 constexpr unsigned kKeyBits = 1024;  // The key protects nothing, and a longer one would hold up the server.
@@ -76,6 +77,7 @@ WebAnswer OutsideServices::Post(const WebPost& request) {
 }
 
 WebAnswer OutsideServices::Page(std::string_view path) {
+  if (path.starts_with(kInvitation)) _isInvited = true;
   return {200, "<!DOCTYPE html><title>Stand-in</title><h1>Stand-in</h1><p>The game has opened this page:<p><code>" +
                    EscapeForPage(path) + "</code>"};
 }
@@ -96,12 +98,25 @@ WebAnswer OutsideServices::Collect(const std::string& service, const WebPost& re
   const auto record = ParseJson(request.body);
   Append(service, record.dump() + '\n');
   auto answer = Json::object();
-  if (service == "attribution") answer["af_status"] = "Organic";
-  if (service == "push")
+  if (service == "attribution") AnswerAttribution(record.contains("id"), answer);
+  if (service == "push" && record.contains("topic"))
+    answer = {{"id", NewGuid()}, {"type", "welcome"}, {"title", "Welcome"}, {"from", record["topic"]}};
+  else if (service == "push")
     answer["token"] = Format("stand-in-{0:X}", std::hash<std::string>()(record.value("device", "")));
   if (service == "webshop") answer["authorization_url"] = Format("http://{0}/page/hub/signed-in", request.host);
   if (service == "ads") AdWatched.Raise(record.value("user_id", ""), record.value("item_id", ""));
   return {200, answer.dump()};
+}
+
+// Whoever installs the game after the invitation's page was opened has come by its link.
+void OutsideServices::AnswerAttribution(bool isInstallation, nlohmann::ordered_json& answer) {
+  const bool isInvited = isInstallation && _isInvited.exchange(false);
+  answer["af_status"] = isInvited ? "Non-organic" : "Organic";
+  if (!isInvited) return;
+  answer["media_source"] = "invitation";
+  answer["campaign"] = "friends";
+  answer["deep_link"] = {
+      {"status", "FOUND"}, {"deep_link_value", "install_reward"}, {"is_deferred", true}, {"campaign_id", "friends"}};
 }
 
 WebAnswer OutsideServices::IssueKey(const WebPost& request) {

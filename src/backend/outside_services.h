@@ -5,12 +5,15 @@
 //   POST /s2s/v1/users/authorize           the web shop's sign-in link
 //   POST /queue/key, /queue/token          the message queue's throw-away service account, and its access tokens
 //   POST /queue/v1/TOPIC:publish           its messages go to queue.jsonl
-//   GET  /page/...                         every link that the game opens in a browser
+//   GET  /page/...                         every link that the game opens in a browser; after /page/invite the next
+//                                          phone that starts counts as brought by a friend
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <memory>
 #include <mutex>
+#include <nlohmann/json_fwd.hpp>
 #include <set>
 #include <string>
 #include <string_view>
@@ -28,7 +31,7 @@ class OutsideServices {
   explicit OutsideServices(std::filesystem::path folder) : _folder(std::move(folder)) {}
 
   WebAnswer Post(const WebPost& request);
-  static WebAnswer Page(std::string_view path);
+  WebAnswer Page(std::string_view path);
 
   std::string Received(const std::string& service);  // the lines of its file
   void RevokeAccessTokens();
@@ -38,6 +41,7 @@ class OutsideServices {
 
  private:
   WebAnswer Collect(const std::string& service, const WebPost& request);
+  void AnswerAttribution(bool isInstallation, nlohmann::ordered_json& answer);
   WebAnswer IssueKey(const WebPost& request);
   WebAnswer IssueToken(const WebPost& request);
   WebAnswer Publish(const WebPost& request);
@@ -47,6 +51,8 @@ class OutsideServices {
   std::mutex _mutex;  // of the files and of all below
   std::shared_ptr<evp_pkey_st> _key;
   std::set<std::string> _accessTokens;
+
+  std::atomic<bool> _isInvited = false;
 };
 
 }  // namespace game

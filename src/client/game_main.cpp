@@ -24,12 +24,14 @@
 #include "framework/logging/file_log_manager.h"
 #include "platform/core/format.h"
 #include "platform/device/application.h"
+#include "platform/device/memory_watch.h"
 #include "platform/device/stand_in_phone.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
 #include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
+#include "telemetry/collector/collector.h"
 #include "telemetry/crashes/crash_reporter.h"
 
 namespace game {
@@ -115,6 +117,7 @@ std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& addres
 
 // Runs frames until the client has ended, and not for much longer once it is asked to.
 void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* window) {
+  MemoryWatch memory;
   auto last = Clock::now();
   auto latestEnd = Clock::time_point::max();
   while (!client.IsDone() && last < latestEnd) {
@@ -124,6 +127,7 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
       latestEnd = last + kLongestGoodbye;
       end.Cancel();
     }
+    memory.OnFrame();
     const auto now = Clock::now();
     FrameLoop::RunFrame(now - std::exchange(last, now));
     if (window && !end.IsCancelled())  // A slow picture would use up the time for the last save.
@@ -141,6 +145,7 @@ int Main(const Options& options) {
   Console::SetHandler(New<Terminal>());
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
   const auto backend = FindBackend(options.backend, localBackend);
+  Application::SetExamplePages(StandInUrl(*backend, "/page/"));
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;

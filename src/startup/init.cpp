@@ -24,6 +24,7 @@
 #include "services/scenes/scene_names.h"
 #include "services/settings/settings_controller.h"
 #include "startup/connection.h"
+#include "startup/watermark.h"
 #include "ui/items/item_classes.h"
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
@@ -58,7 +59,7 @@ void RegisterClientClasses() {
   ComponentClasses::Register<Init, ServiceStarter, AudioInitializer, IntroView, VideoPlayer, SettingsController,
                              ReconnectMetaWidget>();
   RegisterAudioClasses();
-  ComponentClasses::Register<QualityPresetController, ObjectPriorityGroup, ObjectSnap, ParticleStarter>();
+  ComponentClasses::Register<UIWatermark, QualityPresetController, ObjectPriorityGroup, ObjectSnap, ParticleStarter>();
   AssetTypes::Register<QualityPresetContainer>();
   effects::RegisterEffectClasses();
   land::RegisterLandClasses();

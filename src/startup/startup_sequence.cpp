@@ -47,6 +47,7 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
 #include "services/integrations/achievements_checker.h"
+#include "services/integrations/game_recorder_controller.h"
 #include "services/moderation/delayed_nickname_checker.h"
 #include "services/notifications/notification_scheduler.h"
 #include "services/notifications/registration.h"
@@ -56,6 +57,7 @@
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
 #include "startup/root_game_controller.h"
+#include "startup/watermark.h"
 #include "telemetry/analytics/product_prices.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "telemetry/attribution/attribution.h"
@@ -260,7 +262,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"needs of the start", &S::Call<&NeedEventSender::ApplyAllFalseStartedEvents>}}},
       {UIServiceInit, {{"windows", &S::InitializeWindows}}},
       {PCSocialAuthentication, {{"first sign-in", &S::Use<&login::AskForOldAccount>}}},
-      {SettingsInit, {{"settings", &S::ApplySettings}}},
+      {SettingsInit, {{"settings", &S::ApplySettings}, {"watermark", &S::Use<&ShowWatermark>}}},
       {VideoAdsInit, {{"ads", &S::Use<&StartVideoAds>}}},
       {WasConnectedToServer, {{"friend recommendations", &S::Use<&friends::StartRecommendations>}}},
       {AnalyticsInit,
@@ -594,6 +596,11 @@ Task<> StartupSequence::StartTutorialBattle() {
     _funnel->StartStage(LoadingFunnelStage::AfterOldTutorialCheck);
   }
   _isLobby = !views::RunningGame();  // also when the backend has refused the battle
+  if (_isLobby) co_return;
+  _funnel->StartStage(LoadingFunnelStage::AfterTutorialRun);
+  _funnel->StartStage(LoadingFunnelStage::BeforeSessionRecording);
+  _services->Resolve<GameRecorderController>()->StartRecording({}).Forget();
+  _funnel->StartStage(LoadingFunnelStage::AfterSessionRecording);
 }
 
 Task<> StartupSequence::HandOver() {

@@ -70,7 +70,11 @@ void CameraDragger::Update() {
   if (Distance(position, _inertiaPosition) < 1) _state->ignoreBlocking = false;
 }
 
-void CameraDragger::LookAt(const Vector3& newPosition) { HeadFor(newPosition, _lookAtInertiaTime); }
+// The end of a drag would send the camera back: a tap that sets off the look is one too.
+void CameraDragger::LookAt(const Vector3& newPosition) {
+  _isDrag = false;
+  HeadFor(newPosition, _lookAtInertiaTime);
+}
 
 void CameraDragger::StopInertia() {
   _inertiaPosition = _bounder->ClampByBorders(_cameraAnchor->Position());

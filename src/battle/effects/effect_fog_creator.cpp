@@ -1,5 +1,6 @@
 #include "battle/effects/effect_fog_creator.h"
 
+#include <cmath>
 #include <utility>
 
 #include "platform/scene/space_math.h"
@@ -29,8 +30,9 @@ void EffectFogCreator::UpdateFogMesh(Mesh& meshGen, std::span<const Vector3> poi
     const auto part = InverseLerp(0, static_cast<float>(count - 1), static_cast<float>(j));
     const auto edge =
         Quaternion::FromAxis(Cross(normal, kVectorUp), roll) * normal * (edgeCurveMult * edgeCurve.Evaluate(part));
-    ring.vertices.push_back({.position = points[j]});
-    ring.vertices.push_back({.position = points[j] - edge, .color = {0, 0, 0, 0}});
+    const auto u = std::abs(1 - 2 * static_cast<float>(j) / static_cast<float>(count));  // there and back: no seam
+    ring.vertices.push_back({.position = points[j], .uv = {u, 0, 0}});
+    ring.vertices.push_back({.position = points[j] - edge, .color = {0, 0, 0, 0}, .uv = {u, 1, 0}});
     const auto i = 2 * j;
     const auto next = (i + 2) % middle;
     ring.indices.insert(ring.indices.end(), {i, next, i + 1, i + 1, next, next + 1});

@@ -6,6 +6,7 @@
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/plate_indicators.h"
 #include "battle/plates/score_widgets.h"
+#include "battle/plates/squad_shield_id_updater.h"
 #include "battle/plates/ui_battle_switch_deployment_mode_button.h"
 #include "battle/plates/ui_building_construction_widget.h"
 #include "battle/plates/ui_building_shield_item.h"
@@ -83,10 +84,11 @@ void RegisterPlateClasses() {
                              UIShieldExtendedInfoSwitcher, NoneUIPanel>();
   ComponentClasses::Register<UIBuffEffectIconSlot, UIBuffEffectIconSlotPool, ShieldsUIBuffEffectIconSlotPool,
                              TroopsUIBuffEffectIconSlotPool, UISquadEffectStatusUpdater>();
-  ComponentClasses::Register<UISquadShieldState, UISquadShieldItem, UISquadShieldItemPool, UISquadShieldsPanel,
-                             UICoverPanelItem, UICoverShieldItemPool, UICoverShieldsPanel, UIBattleDamageInfoItem,
-                             UIBattleDamageInfoWidgetPool, UIBattleDamageInfoPanel, DamagedEffect,
-                             UIResourcePointShieldItem, UIResourcePointShieldItemPool, UIResourcePointShieldsPanel>();
+  ComponentClasses::Register<UISquadShieldState, UISquadShieldItem, SquadShieldUIObjectIdUpdater, UISquadShieldItemPool,
+                             UISquadShieldsPanel, UICoverPanelItem, UICoverShieldItemPool, UICoverShieldsPanel,
+                             UIBattleDamageInfoItem, UIBattleDamageInfoWidgetPool, UIBattleDamageInfoPanel,
+                             DamagedEffect, UIResourcePointShieldItem, UIResourcePointShieldItemPool,
+                             UIResourcePointShieldsPanel>();
   ComponentClasses::Register<UIBuildingUpgradeBar, UIBuildingUpgradeBarHQ, UIBuildingUpgradeBarPlayer,
                              UIBuildingUpgradeBarEnemy, UIBuildingShieldState, UIBuildingShieldStatePlayerSelected,
                              UIBuildingShieldItem, UIBuildingShieldItemPool, UIBuildingShieldsPanel, UIHQShieldsPanel,

@@ -49,6 +49,7 @@
 #include "platform/assets/asset_types.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
+#include "ui/visual/building_looks.h"
 
 namespace game::views {
 
@@ -86,7 +87,7 @@ void RegisterViewClasses() {
   ComponentClasses::Register<SkillAim, SkillAimPool, TargetedRecruitmentVisualZone, DelayedAppearingTargetDisplay,
                              ClickPointController, UnitPath, UnitPathController, FoWController, MinimapFoWLayerUI>();
   ComponentClasses::Register<StrategyPointInfo, UnitDeploymentButtonVisualConfigComponent>();
-  AssetTypes::Register<EffectsDisplayConfig, UnitDeploymentButtonVisualConfig>();
+  AssetTypes::Register<EffectsDisplayConfig, TeamMaterialConfig, UnitDeploymentButtonVisualConfig>();
 }
 
 void RegisterViews(ContainerBuilder& builder) {

@@ -6,6 +6,7 @@
 #include "battle/contracts/battle_input.h"
 #include "battle/contracts/battle_objects_container.h"
 #include "battle/sound/voice_manager.h"
+#include "battle/views/buff_markers.h"
 #include "battle/views/cover_view.h"
 #include "battle/views/explosive_unit_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
@@ -35,6 +36,7 @@ void SquadView::Visit(Fields& fields) {
   GameplayObjectView::Visit(fields);
   fields("_dontDisplayAtTroopsList", _dontDisplayAtTroopsList);
   fields("_dontHaveShield", _dontHaveShield);
+  fields("_buffMarkers", _buffMarkers);
 }
 
 void SquadView::OnEntityRefInstantiated(Session& game) {
@@ -54,6 +56,7 @@ void SquadView::OnEntityRefInstantiated(Session& game) {
   _level = ReadLevel(frame);
 
   Listen(frame);
+  if (_buffMarkers) _buffMarkers->Init(Entity());
   if (const auto hud = battle::IBattleHud::Find()) hud->AddPlate(game, *this);
   if (const auto objects = FindService<battle::BattleObjectsContainer>()) objects->RegisterSquadView(this);
 }
@@ -91,7 +94,12 @@ void SquadView::OnEntityRefDestroyed(Session& /*game*/) {
   _isSkillApplier = false;
 }
 
-void SquadView::OnBattleStateTick(Session& /*game*/, const Frame& /*frame*/) { Refresh(); }
+void SquadView::OnBattleStateTick(Session& /*game*/, const Frame& /*frame*/) {
+  Refresh();
+  if (!_buffMarkers) return;
+  SetShown(_buffMarkers, IsVisibleOnMap());
+  _buffMarkers->UpdateWith(*this);
+}
 
 void SquadView::Refresh() {
   const auto* const squad = Read<Squad>();

@@ -19,6 +19,7 @@ enum class Voice : std::int32_t;
 namespace game::views {
 
 class LandmineUnitView;
+class UIBuffView;
 class UnitView;
 
 class SquadView final : public GameplayObjectView, public IPooledView {
@@ -95,6 +96,7 @@ class SquadView final : public GameplayObjectView, public IPooledView {
 
   bool _dontDisplayAtTroopsList = false;
   bool _dontHaveShield = false;
+  Ref<UIBuffView> _buffMarkers;
 
   const simulation::SquadData* _conf = nullptr;
   simulation::Squad _squad;  // as of the last tick

@@ -44,10 +44,13 @@ void Grw34TransformHelper::MoveToOrigin() {
   _target->SetParent(_originalParent, Placement::Local);
   _target->SetLocalPosition({});
   _target->SetLocalRotation({});
+  _target->SetLocalScale(_scale);
 }
 
 void Grw34TransformHelper::MoveToTemp() {
-  if (std::exchange(_isInOrigin, false) && _target) _target->SetParent(_tempParent);
+  if (!std::exchange(_isInOrigin, false) || !_target) return;
+  _scale = _target->LocalScale();
+  _target->SetParent(_tempParent);
 }
 
 void VFX_FadeObject::Visit(Fields& fields) { fields("_fadeIntensity", _fadeIntensity); }

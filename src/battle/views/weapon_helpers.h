@@ -45,6 +45,7 @@ class Grw34TransformHelper final : public Component, public IAnimationListener {
   Ref<Transform> _originalParent;
   Ref<Transform> _tempParent;
   Ref<UnitView> _unitView;
+  Vector3 _scale{1, 1, 1};  // under the original parent
   bool _isInOrigin = false;
 };
 

@@ -141,6 +141,16 @@ TEST_F(OutsideServicesTest, EarlyEventsReachTheirServicesInOrderBeforeTheLaunch)
               AllOf(Not(HasSubstr(token)), Not(HasSubstr("PRIVATE KEY")), Not(HasSubstr("Bearer"))));
 }
 
+TEST_F(OutsideServicesTest, AnInvitationOfAFriendBringsAReward) {
+  Start({.isPhone = true, .answersFirstQuestions = false});
+  StandIn().Outside().Page("/page/invite");
+  Click("AcceptTermsButton");
+  Click("GuestLogin");
+  Click("GuestConfirm");
+  Expect("MetaMainUIWindow");
+  Until([] { return !MetaServer::Profile()->collectedOneTimeRewards.empty(); }, "the gift for answering the call");
+}
+
 TEST_F(OutsideServicesTest, OnlyAnAdThatIsWatchedToItsEndEarnsTheReward) {
   Start({.isPhone = true});
   const auto ads = GlobalServices::Get<IAdsManager>();

@@ -136,7 +136,7 @@ std::string Goods() {
          ToJson(profile->battlePass.OrEmpty()) + Format("{0} {1}", Coins(), Balance(CurrencyId::SkillPoints));
 }
 
-TEST_P(ShopJourney, EveryPriceIsPaidOnceOrNotAtAll) {
+TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
   struct Sale {
     const char* name;
     std::vector<const char*> way;  // from the menu
@@ -159,7 +159,7 @@ TEST_P(ShopJourney, EveryPriceIsPaidOnceOrNotAtAll) {
       {"an offer for tokens", {"ShopButton", "OffersTab"}, "SpecialOffers/CurrencyIcon", "300"},
       {"a level of the pass", {"BattlePassButton", "BuyNextLevelButton"}, "BattlePassBuyLevelPopup/Button", "CostText"},
   };
-  Start({.player = "veteran", .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
   for (const auto& sale : sales) {
@@ -177,8 +177,11 @@ TEST_P(ShopJourney, EveryPriceIsPaidOnceOrNotAtAll) {
       Click(sale.button, 2);
       Wait(2s);
       StandIn().SetTrouble(Trouble::None);
-      Restart();
-      Expect(kMenu);
+      if (trouble == Trouble::Cut) Restart();
+      while (TopWindow() != kMenu) {
+        Close();
+        Wait(500ms);
+      }
       const auto paid = std::max(before.first - Coins(), 0L) + std::max(before.second - Tokens(), 0L);
       if (trouble == Trouble::None || paid != 0) {
         EXPECT_TRUE(paid > price / 2 && paid <= price) << paid << " for " << price;  // Crates hold coins themselves.

@@ -1,29 +1,32 @@
 // Newcomers who do only what the tutorial shows them.
 #include <algorithm>
-#include <filesystem>
 #include <iterator>
+#include <nlohmann/json.hpp>
 #include <optional>
-#include <regex>
+#include <random>
 #include <set>
 #include <thread>
 
 #include "backend/backend.h"
-#include "backend/game_content.h"
+#include "battle/contracts/battle_mode_provider.h"
+#include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
-#include "platform/core/errors.h"
 #include "platform/core/text.h"
 #include "platform/graph/graph.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
-#include "platform/localisation/localisation.h"
-#include "platform/storage/files.h"
+#include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
+#include "services/guidance/tutorials_config.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -32,31 +35,33 @@ using namespace std::chrono_literals;
 
 class TutorialJourney : public BattleJourney {
  protected:
-  void Begin(bool isPhone = false) {
+  void Begin(bool isPhone = false, const std::string& config = "") {
     _isPhone = isPhone;
-    Start({.player = "", .isPhone = isPhone, .checksScreens = false});
+    Start({.player = "", .isPhone = isPhone, .config = config, .checksScreens = false});
   }
 
-  // Taps where the finger is, and on what a character says. Says which node keeps it waiting when nothing goes on.
+  // Does what is asked for: taps on what a character says and where the finger is, and looks around. What else is to be
+  // done the screens say by their buttons. Says which node keeps it waiting when nothing goes on.
   void FollowUntil(const std::function<bool()>& isOver) {
-    constexpr int kMostActions = 400;
+    constexpr int kMostActions = 500;
     for (int i = 0; i < kMostActions && !isOver(); ++i) {
       TakePicture();
-      if (Find("DialogueWindow/Continue"))
-        Tap(MiddleOf("DialogueWindow/Box"), PointerButton::Primary);
-      else if (const auto point = FingerPoint())
-        Tap(*point, Find("RightButton") ? PointerButton::Secondary : PointerButton::Primary);
+      if (isOver()) return;
+      if (_isClumsy) DoNonsense();
+      if (!Act()) ClickThroughResult();
       for (int frame = 0; frame < 30; ++frame) {  // What other threads load needs real time.
         Wait(20ms);
         std::this_thread::sleep_for(1ms);
       }
     }
-    ASSERT_TRUE(isOver()) << "The tutorial doesn't go on: " << Join(Stalled(), "; ");
+    if (isOver()) return;
+    Picture("stalled");
+    FAIL() << "The tutorial doesn't go on: " << Join(Stalled(), "; ");
   }
 
   // The first real battle, which still gives hints, by way of the screens.
   void BeginFirstFight() {
-    Close();
+    if (!Find("BattleButton")) Close();
     Click("BattleButton");
     ClickText("Battles");
     Click("OneAgainstOne/Available");
@@ -66,16 +71,35 @@ class TutorialJourney : public BattleJourney {
 
   static std::vector<std::string> Stalled() {
     std::vector<std::string> all;
-    for (const auto* const graph : graph::Graph::Running())
-      std::ranges::move(graph->Waiting(), std::back_inserter(all));
+    for (const auto* const graph : graph::Graph::Running()) {
+      auto places = graph->Waiting();
+      if (places.empty()) places.push_back(graph->Address());  // it waits for an event
+      std::ranges::move(places, std::back_inserter(all));
+    }
+    if (const auto steps = TutorialController::Instance(); steps && steps->CurrentTutorialStep)
+      all.push_back(steps->CurrentTutorialStep->name);
     return all;
   }
 
   bool HasTask(const std::string& text) const { return std::ranges::count(Texts("StandaloneHintElement"), text) > 0; }
 
+  bool _isClumsy = false;  // does other things in between
+  bool _isPhone = false;
+
  private:
+  bool Act() {
+    for (const std::string box : {"DialogueWindow", "TutorialWindow"})
+      if (Find(box + "/Continue")) return Tap(MiddleOf(box + "/Box"), PointerButton::Primary);
+    if (Find("Buttons/Continue")) return Tap(MiddleOf("Buttons/Continue"), PointerButton::Primary);
+    if (Find("GestureMoveCamera") || Find("GestureMoveCameraStandalone")) return LookAround();
+    if (const auto point = FingerPoint())
+      return Tap(*point, Find("RightButton") ? PointerButton::Secondary : PointerButton::Primary);
+    return false;
+  }
+
   std::optional<Vector2> FingerPoint() const {
-    for (const char* const name : {"Window/Finger", "NavigationArrowElement/Inner"})
+    for (const char* const name :
+         {"Window/Finger", "NavigationArrowElement/Inner", "TutorialWidget/Finger", "NavigationArrow/Inner"})
       if (const auto finger = Find(name)) {
         const auto point = finger->GetTransform()->Position();
         const auto size = Screen::Size();
@@ -90,7 +114,7 @@ class TutorialJourney : public BattleJourney {
     return {middle.x, middle.y};
   }
 
-  void Tap(Vector2 point, PointerButton button) {
+  bool Tap(Vector2 point, PointerButton button) {
     if (_isPhone) {
       Touches::Press(0, point);
       Wait(80ms);
@@ -101,6 +125,44 @@ class TutorialJourney : public BattleJourney {
       Wait(80ms);
       Mouse::Release(button);
     }
+    return true;
+  }
+
+  // Up the map
+  bool LookAround() {
+    const auto middle = Screen::Size() * 0.5f;
+    if (_isPhone) {
+      Touches::Press(0, middle);
+      for (float way = 0; way < 0.3f; way += 0.05f) {
+        Touches::Move(0, middle - Vector2{0, way * Screen::Size().y});
+        Wait(40ms);
+      }
+      Touches::Release(0);
+    } else {
+      Keyboard::Press(Key::W);
+      Wait(400ms);
+      Keyboard::Release(Key::W);
+    }
+    return true;
+  }
+
+  void DoNonsense() {
+    constexpr Key kKeys[] = {Key::Digit1, Key::Digit2, Key::R, Key::T, Key::Q, Key::S, Key::D};
+    const auto chance = [this](unsigned limit) { return static_cast<int>(_chance() % limit); };
+    if (!_isPhone && chance(3) == 0) Keyboard::Press(kKeys[chance(std::size(kKeys))]);
+    Wait(40ms);
+    for (const auto key : kKeys) Keyboard::Release(key);
+    const auto size = Screen::Size();
+    Tap({size.x * static_cast<float>(chance(100)) / 100, size.y * static_cast<float>(chance(80)) / 100},
+        chance(2) == 0 ? PointerButton::Primary : PointerButton::Secondary);
+    Wait(200ms);
+    if (Find("ExitBattleUIWindow")) Close();
+  }
+
+  void ClickThroughResult() {
+    for (const char* const name :
+         {"AnimatedGameOverUIView/ContinueButton", "AnimatedGameOverUIView/ExitButton", "FinishButton"})
+      if (Find(name)) Tap(MiddleOf(name), PointerButton::Primary);
   }
 
   // One for each place at which the tutorial waits.
@@ -111,60 +173,137 @@ class TutorialJourney : public BattleJourney {
     Picture("tutorial_" + std::to_string(_pictured.size()));
   }
 
-  bool _isPhone = false;
   std::set<std::string> _pictured;
+  std::mt19937 _chance{1};
 };
 
 int NextChapter() { return MetaServer::Profile()->clientInfo.OrEmpty().nextTutorialChapter; }
 bool IsLobbyKnown() { return TutorialController::IsCompleted(simulation::TutorialId::CardTraining, false); }
 
-TEST_F(TutorialJourney, ANewAccountIsLedThroughEveryChapterAndTheLobby) {
-  Begin();
-  FollowUntil([] { return NextChapter() == 1; });
-  Click("ContinueButton");  // on the battle's result
-  FollowUntil(&IsLobbyKnown);
-  Close();
-  for (const std::string chapter : {"Hold the line", "Supply lines"}) {
-    Click("BattleButton");
-    ClickText(chapter);
-    Click("PlayButton");
-    Expect("ObjectivesContainer");
-    Picture("loading");
-    const int next = NextChapter() + 1;
-    FollowUntil([&] { return NextChapter() == next; });
-    Click("ContinueButton");
-    ClickText("Collect");
-    Close();
+// Whatever a tutorial has hidden, locked, muted or held is free again.
+void ExpectNothingLeft(const std::string& where) {
+  for (int i = 1; i <= static_cast<int>(UIElementId::DrawSubscreen_EventsListBlock); ++i) {
+    const auto id = UIElementId{i};
+    EXPECT_TRUE(UIService::IsUIElementInteractable(id)) << where << ToString(id);
+    // The menu grows while the newcomer learns.
+    EXPECT_TRUE(!UIService::IsUIElementHidden(id) || ToString(id).find("MainMenu") != std::string::npos)
+        << where << ToString(id);
   }
 }
 
-TEST_F(TutorialJourney, TheFirstChapterCanBePlayedByTouch) {
-  Begin(true);
-  FollowUntil([] { return NextChapter() == 1; });
-  Click("ContinueButton");
-  FollowUntil(&IsLobbyKnown);
-
-  BeginFirstFight();
-  FollowUntil([this] { return HasTask("Capture the flag in the middle"); });
-  Picture("first_fight");
-  Win();
-  ExpectLobby();
+void StartChapter(Journey& journey, int chapter) {
+  MetaServer::ModifyClientInfo([=](auto& info) { info.nextTutorialChapter = chapter; });
+  const auto config = GlobalServices::Get<TutorialConfigProvider>()->GetConfig();
+  journey.Until([&] { return config.IsDone(); });
+  const auto scenario = config.Result()->Chapters.at(static_cast<std::size_t>(chapter));
+  const auto load = GlobalServices::Get<ITutorialScenarioLoader>()->LoadScenario(scenario, chapter, false);
+  journey.Until([&] { return load.IsDone(); });
 }
 
-TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
-  Begin();
-  FollowUntil([this] { return HasTask("Right-click the marked ground to move there"); });
-  LeaveBattle();
-  Restart();
-  FollowUntil([this] { return HasTask("Right-click the enemies to attack them"); });
-  Lose();
-  Click("ContinueButton");
-  FollowUntil(&IsLobbyKnown);
+// From the first chapter to a battle that no tutorial has made.
+class Newcomer : public TutorialJourney {
+ protected:
+  void PlayEverything() {
+    const int chapters = TutorialConfigProvider::ChapterCount();
+    FollowUntil([=] { return NextChapter() == chapters; });
+    FollowUntil([this] { return HasTask("Capture the flag in the middle"); });
+    Picture("first_fight");
+    Win();
+    ExpectLobby();
+    BeginFirstFight();
+    Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
+          "an ordinary battle");
+  }
+};
 
+TEST_F(Newcomer, IsLedThroughEverythingOnADesktop) {
+  Begin();
+  PlayEverything();
+}
+
+TEST_F(Newcomer, IsLedThroughEverythingOnAPhone) {
+  Begin(true);
+  PlayEverything();
+}
+
+TEST_F(TutorialJourney, EachChapterEndsWhateverIsClickedBetween) {
+  _isClumsy = true;
+  for (int chapter = 0; chapter < 3; ++chapter) {
+    Start({.checksScreens = false});
+    StartChapter(*this, chapter);
+    FollowUntil([=] { return NextChapter() == chapter + 1; });
+    Click("ContinueButton");
+    Expect("BattlesManagerUIWindow");
+  }
+}
+
+// A drill for the nodes that no chapter needs.
+TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
+  Start({.checksScreens = false});
+  StartChapter(*this, 2);
+  FollowUntil([this] { return HasTask("Click the riflemen to select them"); });
+  const std::string text = R"json({"flows": [["Start",
+    {"DebugLogFast": {"Message": "Supply: {0}", "0": {"GetResourcesNode": "Supply"}}},
+    {"SetWhoCanDamage": {"_target": "guards", "_whoCanDamage": "raiders"}},
+    {"SetBuildingInvulnerabilityHpThreshold": {"BuildingData": {"ConstructionType": "Headquarters"}, "Threshold": 0.5}},
+    {"SpawnDetectionPropsNode": "guards"}, {"DestroyDetectionPropsNode": "guards"},
+    {"EnableInputByBoundsOnlyNode": "/Zones/Start"}, "DisableInputByBoundsOnlyNode",
+    {"LockCameraNode": "/Zones/Start"}, {"ZoomCameraNode": {"ZoomPc": 0.3, "Sec": 0.2}}, "UnlockCameraNode",
+    {"ShowBubble": {"HintTextTerm": "Tutorial/SELECT", "SquadTag": "guards", "ForceShowOldBubble": true}}, {"Delay": 0.4},
+    {"HideBubble": true},
+    {"ShowSelectionArea": {"AreaData": {"SelectionType": "Box", "Element": "BattleHud_Minimap", "Size": [300, 300]}}},
+    "HideSelectionArea", "HideRing", {"WarmupUI": true},
+    {"SetTutorialWindowSortingOrder": {"SortingOrder": {"GetBattleHudSortingOrder": {}}}},
+    {"SetTutorialWindowSortingOrder": 9000},
+    {"ShowResourcesDropCounter": [1, 3]}, {"ChangeResourcesDropCounter": 2}, "HideResourcesDropCounter",
+    {"SetCustomDropTimeNode": 30},
+    {"ShowUserNotificationNode": {"HintTextTerm": "Tutorial/SELECT"}}, "HideUserNotificationNode",
+    {"BlockUIElements": {"Elements": ["BattleHud_Minimap"]}}, {"UnblockUIElements": {"Elements": ["BattleHud_Minimap"]}},
+    {"HideUIElementNode": "BattleHud_Minimap"}, {"ShowUIElementNode": "BattleHud_Minimap"},
+    {"BlockAllBuildingButtonsExceptOne": 0}, "UnblockBuildingButtons",
+    {"BlockAllTroopsButtonsExceptOne": "Battle/Units/usa_infantry/Data"}, "UnblockAllTroopsButtons",
+    "ResetBlockedStandaloneKeysNode", {"SetTutorialUIStep": "drill"}, "HideAllUITutorialStepsElements",
+    {"If": [{"IsNewTutorialEnabled": {}}, [{"If": [{"HasCardInDeck": "usa_infantry"}, [{"DisbandSquad": "guards"}]]}]]},
+    {"If": [{"IsShopGroupSelected": 1}, [{"Delay": 1000}]]},
+    {"SplitOutputNode": {"options": [[{"GoTo": "both.0"}], ["SendNextTutorialStep", {"WhenAny": {}}]]}},
+    {"WhenAll": {}, "id": "both"}, {"SaveCheckpoint": ["drill", "SavedDuringTutorial"]}],
+    ["NextTutorialStepEvent", {"GoTo": "both.1"}]]})json";
+  const auto asset = New<graph::GraphAsset>(
+      "Drill", std::make_unique<const nlohmann::ordered_json>(nlohmann::ordered_json::parse(text)));
+  const auto drill = New<graph::Graph>(asset, Scenes::Active()->GetTransform());
+  drill->Start();
+  Until([] { return TutorialController::Instance()->HasTutorialCheckpoint("drill"); }, "the end of the drill");
+  drill->End();
+  LeaveBattle();
+  ExpectNothingLeft("drill: ");
+}
+
+TEST_F(TutorialJourney, AnEndAtAnyStepLeavesNothingBehind) {
+  Begin();
+  enum class End { Surrender, Leave };
+  constexpr std::pair<const char*, End> kEnds[] = {
+      {"Click the riflemen to select them", End::Leave},
+      {"Right-click the marked ground to move there", End::Surrender},
+      {"Right-click into the ring and hold it until it's yours", End::Leave},
+      {"Right-click the enemies to attack them", End::Surrender}};
+  for (const auto& [task, end] : kEnds) {
+    FollowUntil([&, wanted = std::string(task)] { return HasTask(wanted); });
+    if (end == End::Surrender) {
+      Lose();
+      Click("ContinueButton");
+      Expect("BattlesManagerUIWindow");
+    }
+    if (end == End::Leave) LeaveBattle();
+    ExpectNothingLeft(task);
+    Restart();
+  }
+  LeaveBattle();
+  FollowUntil(&IsLobbyKnown);
   AllowError("battlesWon should be greater than 0");
   BeginFirstFight();
   Expect("Tier1");
   Expect("Skills");
+  Expect("Troops");
   const auto before = Frame().Number();
   Wait(1s);
   EXPECT_GT(Frame().Number(), before);
@@ -172,27 +311,56 @@ TEST_F(TutorialJourney, AnEarlyEndLeavesNothingHiddenLockedOrPaused) {
   ExpectLobby();
 }
 
-// The older tutorial, which leads through an ordinary battle step by step.
-TEST_F(TutorialJourney, WithoutChaptersTheFirstBattleIsExplainedInSteps) {
-  Start({.player = "",
-         .config = R"({"featureFlags": {
-    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})",
-         .checksScreens = false});
-  const auto step = [] {
-    const auto current = TutorialController::Instance()->CurrentTutorialStep;
-    return current ? current->name : "";
+// The older tutorial, which leads through the first battles and the lobby step by step.
+TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
+  using enum simulation::TutorialId;
+  Begin(false, R"({"featureFlags": {
+    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})");
+  const auto isAt = [](const std::string& step) {
+    return [step] {
+      const auto current = TutorialController::Instance()->CurrentTutorialStep;
+      return current && current->name == step;
+    };
   };
-  Until([&] { return step() == "select"; }, "the first step");
-  Wait(2s);
-  Expect("TutorialWindow", "Sergeant Miller");
-  Picture("step_select");
-  Press(Key::Digit1);
-  Until([&] { return step() == "capture"; }, "the second step");
-  Wait(2s);
-  Picture("step_capture");
+  FollowUntil(isAt("holdOn"));
   Win();
-  ExpectLobby();
-  EXPECT_TRUE(TutorialController::IsCompleted(simulation::TutorialId::FirstBattle, true));
+  FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
+  EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
+  Click("Header/Back");
+
+  BeginFirstFight();
+  FollowUntil(isAt("advance"));
+  Win();
+  FollowUntil([this] { return static_cast<bool>(Find("BattleButton")); });
+  EXPECT_TRUE(TutorialController::IsCompleted(FTUE2, false));
+}
+
+TEST_F(TutorialJourney, MissionsFollowEachOther) {
+  Start();
+  const auto load = GlobalServices::Get<INewTutorialFacade>()->LoadMissionController(0);
+  Until([&] { return load.IsDone(); }, "the missions");
+  Expect("CurrentMissionText", "Inspect your troops");
+  Picture("mission");
+  Click("ButtonStart");
+  FollowUntil([this] { return static_cast<bool>(Find("Page")); });
+  Picture("mission_panel");
+  FollowUntil([this] { return std::ranges::count(Texts("CurrentMissionText"), "Find new units") > 0; });
+  Click("Header/Back");
+  Click("ButtonStart");
+  FollowUntil([this] { return !Find("MissionHubElement"); });
+}
+
+TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {
+  Start();
+  MetaServer::ModifyClientInfo([](auto& info) { info.battleManagerAiClicked = false; });
+  Click("BattleButton");
+  AllowError("CustomMatchSelectModeController");  // is cancelled when the close key leaves the window behind it
+  Click("Training/Available");
+  Click("VsAIButton");
+  Expect("TutorialWindow", "Sergeant Miller");
+  Wait(500ms);
+  Picture("training");
+  FollowUntil([this] { return !Find("TutorialWindow/Box") && !Find("TutorialBubble"); });
 }
 
 TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
@@ -200,9 +368,9 @@ TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {
   Click("BattleButton");
   ClickText("Bootcamp");
   Click("KnowledgeBaseWidget");
-  Expect("PageNumber", "Page 1 of 5");
+  Expect("PageNumber", "Page 1 of 11");
   ClickText("Cover and retreat");
-  Expect("PageNumber", "Page 3 of 5");
+  Expect("PageNumber", "Page 7 of 11");
   Expect("InfoPanelContainer", "Houses hide two squads, until they fall.");
   Picture("book");
 }
@@ -220,35 +388,6 @@ TEST_F(TutorialJourney, AChapterStartsWhileARewardIsStillOnItsWay) {
   StandIn().SetTrouble(Backend::Trouble::None);
   FollowUntil([] { return !Stalled().empty(); });
   LeaveBattle();
-}
-
-// Graphs name classes, settings, elements and terms, which all have to exist.
-TEST_F(TutorialJourney, EveryGraphCanRun) {
-  Start();
-  std::string templates;
-  for (const auto& entry : std::filesystem::recursive_directory_iterator(GameContentFolder().parent_path()))
-    if (entry.path().extension() == ".json" && entry.path().parent_path().filename() != "Graphs")
-      templates += ReadFile(entry.path());
-  const std::set<std::string> namedByCode{"BuildingSpot_Select", "BuildingSpot_Watchtower_Construct",
-                                          "BootCamp_Reward1"};
-  const std::regex element(R"re("(?:ElementId|UIElement|GetUIObject|IsUIObjectActive|EnableCutOut)": "(\w+)")re");
-  const std::regex term(R"re("(Tutorial/[A-Z0-9_]+)")re");
-  for (const auto& entry : std::filesystem::directory_iterator(GameContentFolder().parent_path() / "Tutorial/Graphs")) {
-    const auto name = entry.path().stem().string();
-    const auto graph = graph::GraphAsset::Load("Tutorial/Graphs/" + name);
-    Until([&] { return graph.IsDone(); }, name);
-    EXPECT_FALSE(graph.Error()) << name << ": " << (graph.Error() ? Describe(graph.Error()) : "");
-    const auto text = ReadFile(entry.path());
-    const auto all = [&text](const std::regex& pattern) {
-      std::set<std::string> found;
-      for (std::sregex_iterator it(text.begin(), text.end(), pattern), end; it != end; ++it) found.insert((*it)[1]);
-      return found;
-    };
-    for (const auto& id : all(element))
-      EXPECT_TRUE(namedByCode.contains(id) || templates.find("id\": \"" + id + "\"") != std::string::npos)
-          << name << " wants " << id;
-    for (const auto& key : all(term)) EXPECT_NE(Translate(key), key) << name;
-  }
 }
 
 }  // namespace

@@ -132,10 +132,12 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
       Listen(page->Opened, [this, page] {
         _page = page;
         ShowPage();
+        ReportFund();
       });
     _onNation = Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
       _nation = nation;
       ShowPage();
+      ReportFund();
     });
     Listen(Window->NationsFundPanel->NationInfoClicked,
            [this] { RunChild(GoTo<INationInfoState>(Services, _nation)).Forget(); });
@@ -173,8 +175,19 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
       Window->Tabs()->SwitchTab<UIMasteryFundPanel>();
       tab = "Mastery";
     }
-    ZellAnalytics::ShowWindowWithTab("RatingRewardUIWindow", tab,
-                                     _payload.rewardId.empty() ? fundId : _payload.rewardId, "uiWindow");
+    const auto& focus = type == GrowthFundType::None || !_payload.rewardId.empty() ? _payload.rewardId : fundId;
+    ZellAnalytics::ShowWindowWithTab("RatingRewardUIWindow", tab, focus, "uiWindow");
+  }
+
+  void ReportFund() const {
+    if (const auto id = FundOfPage(); !id.empty()) ZellAnalytics::ShowWindow("RatingRewardUIWindow", id, "uiWindow");
+  }
+
+  // Empty for the road itself.
+  std::string FundOfPage() const {
+    if (_page == Window->MasteryFundPanel) return "MasteryFund";
+    if (_page == Window->SkillFundPanel) return "SkillsFund";
+    return _page == Window->NationsFundPanel ? GrowthFundRewardExt::ToGrowthFundId(_nation) : "";
   }
 
   void Refresh() {
@@ -207,12 +220,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   void ShowPage() {
     if (!_page) return;
     if (_page == Window->GloryRoadPanel) return Window->GloryRoadPanel->ShowRoad(RatingRoad());
-    if (_page == Window->MasteryFundPanel) return ShowFund(*Window->MasteryFundPanel, "MasteryFund");
-    if (_page == Window->SkillFundPanel) return ShowFund(*Window->SkillFundPanel, "SkillsFund");
-    if (_page != Window->NationsFundPanel) return;
-    Window->NationsFundPanel->ShowTabs(_nation, std::bind_front(&RatingRewardState::TabOf, this),
-                                       HasRoute<INationInfoState>(*Services));
-    ShowFund(*Window->NationsFundPanel, GrowthFundRewardExt::ToGrowthFundId(_nation));
+    if (_page == Window->NationsFundPanel)
+      Window->NationsFundPanel->ShowTabs(_nation, std::bind_front(&RatingRewardState::TabOf, this),
+                                         HasRoute<INationInfoState>(*Services));
+    ShowFund(*_page, FundOfPage());
   }
 
   UINationsFundPanel::NationTab TabOf(Nation nation) const {
@@ -408,6 +419,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto items = co_await take();
     waiting.Dispose();
+    ZellAnalytics::ItemGain(ItemGainedEvent().Setup(items, ItemSource{ItemGainedEvent::SourceType::GrowthFund}));
     co_await Reveal({.reward = std::move(reward), .addedItems = items, .obtainSource = ObtainSource::Rating});
   }
 

@@ -47,17 +47,32 @@ Task<> UISocialLoginOnStartup::WaitForSocialLoginDecision() {
   GlobalServices::Get<ILoadingFunnelStageSetter>()->SetCurrentStage(LoadingFunnelStage::LoginChoosing);
   SetVisible(this, true);
   ShowWarning(false);
+  _choiceStart = GameTime::RealSinceStart();
   co_await _decision.Task();
   SetVisible(this, false);
 }
 
 // After a failure the player may try again, or play as a guest.
 Task<> UISocialLoginOnStartup::OnSocialLogin(SocialNetworkType network) {
+  ReportChoice();
   _canvasGroup->SetInteractable(false);
   const Subscription unlock([self = Ref(this)] {
     if (self) self->_canvasGroup->SetInteractable(true);
   });
   if (co_await SocialAccountUtils::Authenticate(network, false)) _decision.TrySetResult();
+}
+
+void UISocialLoginOnStartup::ConfirmGuest() {
+  ReportChoice();
+  _decision.TrySetResult();
+}
+
+// The first choice counts, also when its sign-in fails.
+void UISocialLoginOnStartup::ReportChoice() {
+  const auto start = std::exchange(_choiceStart, std::nullopt);
+  if (!start) return;
+  const auto time = std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::RealSinceStart() - *start);
+  GlobalServices::Get<ILoadingFunnelStageSetter>()->AddTime(LoadingFunnelStage::UserChooseLoginOption, time.count());
 }
 
 void UISocialLoginOnStartup::ShowWarning(bool isShown) {

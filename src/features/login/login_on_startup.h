@@ -1,12 +1,14 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "features/login/social_accounts.h"
 #include "platform/scene/component.h"
 #include "platform/tasks/async_event.h"
 #include "platform/tasks/completion_source.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
 class CanvasGroup;
@@ -50,7 +52,8 @@ class UISocialLoginOnStartup final : public Component {
   void OpenTermsOfService();
   void AskGuest() { ShowWarning(true); }
   void StayOnChoice() { ShowWarning(false); }
-  void ConfirmGuest() { _decision.TrySetResult(); }
+  void ConfirmGuest();
+  void ReportChoice();
 
   Ref<CanvasGroup> _canvasGroup;
   std::vector<Ref<UISocialLoginButton>> _networks;
@@ -62,6 +65,7 @@ class UISocialLoginOnStartup final : public Component {
   Ref<UIButton> _guestConfirm;
   Ref<UIButton> _guestCancel;
   TaskCompletionSource<> _decision;
+  std::optional<GameTime::Duration> _choiceStart;  // none once the player has chosen
 };
 
 // Ends with a sign-in, or when the player plays as a guest.

@@ -7,6 +7,7 @@
 #include "net/service/service_manager.h"
 #include "platform/core/container.h"
 #include "services/integrations/social_sign_in.h"
+#include "telemetry/analytics/user_properties_handler.h"
 #include "telemetry/metrics/loading_funnel.h"
 
 namespace game::login {
@@ -33,6 +34,7 @@ std::optional<SocialNetworkType> SocialAccountUtils::BoundNetworkType() { return
 
 void SocialAccountUtils::UpdateBoundNetwork(const SocialNetwork& network) {
   s_boundNetwork = network.id.empty() ? std::nullopt : std::optional(network.networkType);
+  UserPropertiesHandler::SetLinkedAccount(s_boundNetwork);
 }
 
 bool SocialAccountUtils::IsAvailable(SocialNetworkType network) { return Find(network) != nullptr; }

@@ -32,8 +32,8 @@ struct LocalNotificationSettingsChangeEvent {
   bool NewValue = false;
   std::string Name = "localNotificationSettingsChange";
   void Visit(Fields& fields) {
-    fields("NewValue", NewValue);
-    fields("Name", Name);
+    fields("name", Name);
+    fields("newValue", NewValue);
   }
 };
 

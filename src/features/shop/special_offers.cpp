@@ -32,12 +32,17 @@ struct ConfiguredOffer {
   std::shared_ptr<const IOfferConfig> config;
 };
 
-// Those that the configuration knows and whose time isn't over.
+// Those that the configuration knows and whose time isn't over. Nobody is offered the pass that he has.
 std::vector<ConfiguredOffer> ActiveOffers() {
+  const auto profile = MetaServer::Profile();
+  const bool hasPass = profile->battlePass.OrEmpty().purchased;
   std::vector<ConfiguredOffer> offers;
-  for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers)
-    if (auto config = MetaServer::Config()->TryGetOfferConfig(offer->id); config && offer->IsActive())
-      offers.push_back({offer.Hold(), std::move(config)});
+  for (const auto& offer : profile->offersCollection.OrEmpty().activeOffers) {
+    auto config = MetaServer::Config()->TryGetOfferConfig(offer->id);
+    if (!config || !offer->IsActive()) continue;
+    if (hasPass && config->Visualization() == OfferVisualization::BattlePass) continue;
+    offers.push_back({offer.Hold(), std::move(config)});
+  }
   return offers;
 }
 

@@ -40,21 +40,32 @@ bool Holds(const AnimatorState& state, ValueOf valueOf) {
 
 }  // namespace
 
-std::vector<AnimationEvents::Entry> AnimationEvents::Of(const SceneObject& object) {
+// Soldiers and vehicles call these in every fight, so the lists are kept for the next call.
+template <class Function>
+void AnimationEvents::ForEachOf(const SceneObject& object, Function function) {
+  static std::vector<AnimationEvents> s_spare;
   AnimationEvents events;
-  for (const auto& listener : object.GetComponents<IAnimationListener>()) listener->VisitAnimation(events);
-  return std::move(events._all);
+  if (!s_spare.empty()) {
+    events = std::move(s_spare.back());
+    s_spare.pop_back();
+  }
+  object.ForEachComponent<IAnimationListener>([&](IAnimationListener& one) { one.VisitAnimation(events); });
+  for (const auto& event : events._all) function(event);
+  events._all.clear();
+  s_spare.push_back(std::move(events));
 }
 
 void AnimationEvents::Call(const SceneObject& object, std::string_view method) {
-  for (const auto& event : Of(object))
+  ForEachOf(object, [method](const Entry& event) {
     if (event.method == method) CallSafely(event.call);
+  });
 }
 
 void AnimationEvents::Call(const SceneObject& object, const AnimationCause& cause,
                            const std::vector<std::string_view>& except) {
-  for (const auto& event : Of(object))
+  ForEachOf(object, [&](const Entry& event) {
     if (event.cause == cause && std::ranges::find(except, event.method) == except.end()) CallSafely(event.call);
+  });
 }
 
 void BoundMethod::Visit(Fields& fields) {
@@ -345,20 +356,28 @@ void Animator::ShowPoses(Track& track) {
 }
 
 void Animator::CallEvents(Track& track) {
-  std::vector<std::pair<float, std::string_view>> due;
-  for (const auto& [method, time] : track.state->events)
-    if (time >= track.eventsFrom && time <= track.time) due.emplace_back(time, method);
-  track.eventsFrom = std::nextafter(track.time, HUGE_VALF);
-  std::ranges::sort(due);
+  using Event = std::pair<float, std::string_view>;
+  const auto& events = track.state->events;
+  const auto until = track.time;
+  const auto from = std::exchange(track.eventsFrom, std::nextafter(until, HUGE_VALF));
   const auto rebinds = _rebinds;
-  for (const auto& [time, method] : due)
-    if (rebinds == _rebinds) Call(method);
+  for (std::optional<Event> last; rebinds == _rebinds;) {
+    std::optional<Event> next;
+    for (const auto& [method, time] : events) {
+      const Event event(time, method);
+      if (time >= from && time <= until && (!last || event > *last) && (!next || event < *next)) next = event;
+    }
+    if (!next) return;
+    last = next;
+    Call(next->second);
+  }
 }
 
 // Those that neither the state nor one that follows it has a time for.
 void Animator::CallUntimedEvents(Track& track) {
   if (track.causes.empty()) return;
-  std::vector<std::string_view> timed;
+  auto timed = std::exchange(_timed, {});
+  timed.clear();
   const auto* state = track.state;
   for (std::size_t steps = 0; state && steps < _states.size(); ++steps) {
     for (const auto& [method, time] : state->events) timed.push_back(method);
@@ -370,6 +389,7 @@ void Animator::CallUntimedEvents(Track& track) {
   for (const auto& cause : causes) AnimationEvents::Call(*this, cause, timed);
   causes.clear();
   if (rebinds == _rebinds && track.causes.empty()) track.causes.swap(causes);  // keeps the room
+  _timed = std::move(timed);
 }
 
 PosedObject& Animator::Posed(Ref<GameObject> object) {

@@ -81,7 +81,8 @@ class AnimationEvents {
     std::function<void()> call;
     std::optional<AnimationCause> cause;
   };
-  static std::vector<Entry> Of(const SceneObject& object);
+  template <class Function>
+  static void ForEachOf(const SceneObject& object, Function function);
 
   std::vector<Entry> _all;
 };
@@ -235,7 +236,8 @@ class Animator final : public Component {
   std::vector<Track> _tracks;      // one for each layer, from Validate on
   std::vector<PosedObject> _posed;
   std::vector<std::pair<AnimationId, std::shared_ptr<AnimatorBehaviour>>> _behaviours;
-  std::uint32_t _rebinds = 0;  // tells an update that what it called has begun everything anew
+  std::vector<std::string_view> _timed;  // room for a list that is needed again and again
+  std::uint32_t _rebinds = 0;            // tells an update that what it called has begun everything anew
   bool _hasBegun = false;
 };
 

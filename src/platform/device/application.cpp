@@ -14,6 +14,7 @@ namespace {
 
 std::atomic<bool> s_isQuitRequested = false;
 std::atomic<bool> s_isRestartRequested = false;
+std::string s_examplePages;
 int s_targetFrameRate = -1;
 
 std::filesystem::path FolderFrom(const char* variable) {
@@ -70,6 +71,14 @@ const std::filesystem::path& Application::PersistentDataFolder() {
 void Application::SetPersistentDataFolder(const std::filesystem::path& folder) {
   DataFolder() = std::filesystem::absolute(folder);
 }
+
+void Application::OpenUrl(const std::string& url) {
+  constexpr std::string_view kExample = "https://example.com/";
+  const bool isExample = !s_examplePages.empty() && url.starts_with(kExample);
+  UrlOpenings().Raise(isExample ? s_examplePages + url.substr(kExample.size()) : url);
+}
+
+void Application::SetExamplePages(std::string address) { s_examplePages = std::move(address); }
 
 Event<const std::string&>& Application::UrlOpenings() {
   static Event<const std::string&> event;

@@ -25,7 +25,9 @@ class Application {
   static const std::filesystem::path& ContentFolder();
 
   // Shows an address in the system's browser, or in the app that is registered for it.
-  static void OpenUrl(const std::string& url) { UrlOpenings().Raise(url); }
+  static void OpenUrl(const std::string& url);
+  // Where the pages of "https://example.com/" are: the content's links lead there until the game has a site.
+  static void SetExamplePages(std::string address);
   static Event<const std::string&>& UrlOpenings();  // heard by whoever runs the window
 
   // Raised on the main thread by whoever runs the window.

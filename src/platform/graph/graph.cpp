@@ -77,13 +77,14 @@ class Graph::State final : public Object {
     }
   }
 
-  Task<> Flow(detail::FlowPlace place) {
+  // With a limit the flow ends with that list.
+  Task<> Flow(detail::FlowPlace place, const detail::FlowList* limit = nullptr) {
     const auto flow = _flows.insert(_flows.end(), place);
     std::string port;
     auto frame = GameTime::FrameCount();
     int steps = 0;
     try {
-      while (!_end.IsCancelled() && FindStep(place)) {
+      while (!_end.IsCancelled() && FindStep(place, limit)) {
         *flow = place;
         if (std::exchange(frame, GameTime::FrameCount()) != frame) steps = 0;
         if (++steps > kMostStepsInAFrame) throw InvalidOperationException("The flow runs in a circle without a wait.");
@@ -116,9 +117,10 @@ class Graph::State final : public Object {
   static detail::FlowPlace Behind(detail::FlowPlace place) { return {place.list, place.index + 1}; }
 
   // At the end of a branch the flow goes on behind the node that holds it.
-  static bool FindStep(detail::FlowPlace& place) {
+  static bool FindStep(detail::FlowPlace& place, const detail::FlowList* limit) {
     while (place.list && place.index >= place.list->steps.size())
-      place = place.list->above ? Behind({place.list->above, place.list->place}) : detail::FlowPlace();
+      place = place.list->above && place.list != limit ? Behind({place.list->above, place.list->place})
+                                                       : detail::FlowPlace();
     return place.list != nullptr;
   }
 
@@ -216,6 +218,11 @@ void Graph::StartFlow(const detail::FlowList& list, std::size_t index) {
 
 void Graph::StartFlow(const Branch& branch) {
   if (const auto* const list = Exit::Into(branch).list) StartFlow(*list, 0);
+}
+
+Task<> Graph::RunBranch(const Branch& branch) {
+  const auto* const list = Exit::Into(branch).list;
+  return _state && list ? _state->Flow({list, 0}, list) : CompletedTask();
 }
 
 CancellationToken Graph::Token() const { return _state ? _state->Token() : CancellationToken(); }

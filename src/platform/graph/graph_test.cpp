@@ -39,6 +39,20 @@ class Say final : public FlowNode {
   Output<std::string> _said;
 };
 
+class Twice final : public WaitingNode {
+ public:
+  void Visit(Fields& fields) override { fields("What", _what); }
+
+ protected:
+  Task<> Run(CancellationToken) override {
+    co_await GetGraph().RunBranch(_what);
+    co_await GetGraph().RunBranch(_what);
+  }
+
+ private:
+  Branch _what;
+};
+
 class Fail final : public FlowNode {
  protected:
   void Run() override { throw InvalidOperationException("broken"); }
@@ -73,7 +87,7 @@ class GraphTest : public ::testing::Test {
  protected:
   GraphTest() {
     RegisterGraphClasses();
-    ClassesOf<Node>::Register<Say, Fail, Called, PlaceName>();
+    ClassesOf<Node>::Register<Say, Twice, Fail, Called, PlaceName>();
     Assets::UseFolder(_folder.Path());
     UnobservedErrors::SetHandler([this](const auto& error) { _errors.push_back(MessageOf(error)); });
   }
@@ -120,6 +134,12 @@ TEST_F(GraphTest, AFlowWaitsBranchesAndGoesOnBehind) {
   Frames(2, std::chrono::seconds(1));
   EXPECT_THAT(TakeSaid(), ElementsAre("one!", "Here"));
   EXPECT_THAT(_graph->Waiting(), IsEmpty());
+}
+
+TEST_F(GraphTest, ANodeRunsABranchWithoutWhatIsBehindIt) {
+  Run(R"({"flows": [["Start", {"Twice": [[{"If": [{"Less": [1, 2]}, [{"Delay": 1}]]}, {"Say": "in"}]]}, {"Say": "behind"}]]})");
+  Frames(4, std::chrono::seconds(1));
+  EXPECT_THAT(TakeSaid(), ElementsAre("in", "in", "behind"));
 }
 
 TEST_F(GraphTest, TheEndReachesEveryNodeAndNoFlowGoesOn) {

@@ -25,6 +25,7 @@ enum Unit : unsigned short { kPictureUnit, kFogUnit, kShadowUnit };
 const PropertyId kMainTex("_MainTex");
 const PropertyId kTexture0("_Texture0");
 const PropertyId kCloudMask("Texture2D_60C53BE6");
+const PropertyId kVerticalGradient("_VerticalGradient");
 const PropertyId kColor("_Color");
 const PropertyId kFade("_Fade");
 const PropertyId kProgress("_Progress");
@@ -54,6 +55,12 @@ void Set(Ogre::Pass& pass, const std::string& name, const T& value) {
 void SetAll(Ogre::Pass& pass, const std::map<PropertyId, PropertyValue>& values) {
   for (const auto& [property, value] : values)
     std::visit([&, &name = property.Name()](const auto& one) { Set(pass, name, one); }, value);
+}
+
+PropertyId TextureNameOf(const Material& material) {
+  for (const auto name : {kTexture0, kCloudMask, kVerticalGradient})
+    if (material.Find(name)) return name;
+  return kMainTex;
 }
 
 Ogre::CompareFunction ToOgre(CompareFunction compare) {
@@ -258,7 +265,7 @@ void WorldRenderer::DrawSurface(const WorldPicture::Surface& surface, const Rend
   if (surface.mesh->Fine().indices.empty()) return;
   const auto& material = renderPass && renderPass->overrideMaterial ? *renderPass->overrideMaterial : *surface.material;
   const auto program = ProgramOf(material.Shader());
-  const auto textureName = material.Find(kTexture0) ? kTexture0 : material.Find(kCloudMask) ? kCloudMask : kMainTex;
+  const auto textureName = TextureNameOf(material);
   auto& pass = Use(program, material.Get<Ref<Texture>>(textureName));
   Set(pass, "place", surface.place);
 

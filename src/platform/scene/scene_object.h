@@ -61,6 +61,14 @@ class SceneObject : public virtual Object {
   std::vector<Ref<T>> GetComponents() const {
     return All<T>(Scope::Object);
   }
+  // The same without a list. The function mustn't add or destroy components.
+  template <class T, class Function>
+  void ForEachComponent(Function function) const {
+    Search(detail::kSceneType<T>, Scope::Object, [&function](void* component, InstanceId) {
+      function(*static_cast<T*>(component));
+      return true;
+    });
+  }
 
   // On the object and below it, parents first.
   template <class T>

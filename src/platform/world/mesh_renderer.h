@@ -18,8 +18,9 @@ struct WorldShaders {
   // repaints hulls and uniforms by its alpha, "_DamageFactor" blackens, "_PulsationEffect" makes it pulse, "_Letter"
   // chooses a flag's letter from 0, and the offset of "_BaseMap" slides tracks.
   static constexpr std::string_view kLit = "Lit";
-  // Transparent: the tint times the vertices' colours times "_MainTex" or "_Texture0", which is moved by its offset and
-  // scale. "_Progress" reveals it along u, "_Position" bends its top, "_Glow" makes it add light.
+  // Transparent: the tint times the vertices' colours times "_MainTex", "_Texture0" or "_VerticalGradient", which is
+  // moved by its offset and scale. "_Progress" reveals it along u, "_Position" bends its top, "_Glow" makes it add
+  // light.
   static constexpr std::string_view kUnlit = "Unlit";
   // For further materials of a renderer: the mesh once more as a glow of "_Color", by "_Fade", rippling by "_Progress".
   static constexpr std::string_view kOverlay = "Overlay";

@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/core/event.h"
 #include "services/ads/ads_manager.h"
@@ -76,6 +77,8 @@ class IOfflineAds : public virtual Object {
   Event<const std::string&> ShowFailed;
   Event<> ShowCompleted;
   Event<const std::string&> UserEarnedReward;
+  Event<const std::string&> PlaybackPeriod;  // how far an ad has come
+  Event<const std::vector<std::string>&> UserPurchasedProducts;
 
   virtual void SetIntegrationEnabled(bool isEnabled) = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
+#include "platform/core/text.h"
 #include "services/ads/ad_ports.h"
 #include "telemetry/analytics/app_sdk.h"
 #include "telemetry/analytics/zell_analytics.h"
@@ -44,6 +45,10 @@ void OfflineAdsListener::Initialize() {
     _subscriptions.push_back(ads.ShowCompleted.Subscribe([] { s_log.Information("Offline ads show completed"); }));
     _subscriptions.push_back(ads.ShowFailed.Subscribe(logAs("Offline ads show fail. Error: '{0}'")));
     _subscriptions.push_back(ads.UserEarnedReward.Subscribe(logAs("Offline ads user earned reward {0}")));
+    _subscriptions.push_back(ads.PlaybackPeriod.Subscribe(logAs("Offline ads playback event. Period: '{0}'")));
+    _subscriptions.push_back(ads.UserPurchasedProducts.Subscribe([](const std::vector<std::string>& products) {
+      s_log.Information("Offline ads user purchase products: {0}", Join(products, ", "));
+    }));
   }
   _offlineAds->SetIntegrationEnabled(isEnabled);
 }

@@ -4,8 +4,11 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/utils/stable_sort.h"
+#include "platform/core/json.h"
+#include "platform/device/application.h"
 #include "platform/device/device.h"
 #include "platform/scene/scenes.h"
+#include "platform/storage/files.h"
 
 namespace game {
 namespace {
@@ -19,6 +22,8 @@ bool Holds(const std::vector<std::string>& names, const std::string& name) {
 
 // Device groups know graphics cards only by what the renderer recommends for them.
 std::string GraphicsKind() { return WorldSettings::Recommended() == WorldQuality::Low ? "Software" : "Hardware"; }
+
+std::filesystem::path CustomSettingsFile() { return Application::PersistentDataFolder() / "CustomQualitySettings"; }
 
 }  // namespace
 
@@ -95,11 +100,27 @@ void QualityPresetController::OnFirstFrame() {
                     defaultPreset, CurrentPreset(), _customSettingsUsedPrefs.Value());
   if (Holds(_availablePresets, CurrentPreset())) {
     WorldSettings::SetQuality(TryGetPresetByName(CurrentPreset())->PipelineAsset);
+    if (_customSettingsUsedPrefs) LoadCustomQualitySettings();
   } else if (defaultPreset.empty()) {
     _usedPresetPrefs.SetValue("");
-    _customSettingsUsedPrefs.SetValue(true);
+    SaveCustomQualitySettings();
   } else {
     ApplyAndSavePreset(defaultPreset);
+  }
+}
+
+void QualityPresetController::SaveCustomQualitySettings() {
+  _customSettingsUsedPrefs.SetValue(true);
+  ReplaceFile(CustomSettingsFile(), ToJson(_customSettings));
+}
+
+void QualityPresetController::LoadCustomQualitySettings() {
+  const auto file = CustomSettingsFile();
+  if (!exists(file)) return;
+  try {
+    _customSettings = FromJson<CustomQualitySettings>(ReadFile(file));
+  } catch (const Exception&) {
+    DeleteFile(file);
   }
 }
 

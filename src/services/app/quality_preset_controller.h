@@ -20,6 +20,11 @@ struct QualityPreset {
   void Visit(Fields& fields);
 };
 
+// What the player may tune beside a preset: nothing so far.
+struct CustomQualitySettings {
+  void Visit(Fields& /*fields*/) {}
+};
+
 struct DeviceGroupPreset {
   std::string DefaultPreset;
   std::vector<std::string> SupportedPresets;
@@ -58,11 +63,14 @@ class QualityPresetController final : public Component {
 
  private:
   void FindAvailablePresets(const std::string& defaultPreset);
+  void SaveCustomQualitySettings();
+  void LoadCustomQualitySettings();  // what can't be read is deleted
 
   Ref<QualityPresetContainer> _container;
   PlayerPrefsWrapString _usedPresetPrefs{"QPresetName", "", nullptr, true};
   PlayerPrefsWrapBool _customSettingsUsedPrefs{"CustomQualitySettings", false, nullptr, true};
   std::vector<std::string> _availablePresets;
+  CustomQualitySettings _customSettings;
 };
 
 }  // namespace game

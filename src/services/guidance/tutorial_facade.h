@@ -36,8 +36,10 @@ class INewTutorialFacade : public virtual Object {
   virtual Task<> LoadMissionController(int index) = 0;
   virtual Task<bool> IsSwitchToBootcampOnBattlesManagerOpen(std::shared_ptr<protomodel::player::Profile> profile) = 0;
 
-  // Starts the next one that the player hasn't completed, if any.
+  // Starts the next one that the player hasn't completed, if any. While the lobby is left it is held, and begins anew
+  // with the next call.
   virtual Task<> LoadMetaTutorial() = 0;
+  virtual void HoldMetaTutorial() = 0;
   virtual Task<> LoadSpecificMetaTutorial(int index) = 0;
   virtual void SkipCurrentMetaTutorial() = 0;
   virtual bool IsMetaTutorialInProgress(simulation::TutorialId tutorialId) = 0;
@@ -55,6 +57,7 @@ class IMetaTutorialController : public virtual Object {
  public:
   virtual Task<> StartTutorial(const AllMetaTutorialsData* allData) = 0;
   virtual Task<> LoadSpecificMetaTutorial(const AllMetaTutorialsData* allData, int index) = 0;
+  virtual void HoldMetaTutorial() = 0;
   virtual void SkipCurrentMetaTutorial() = 0;
   virtual simulation::TutorialId CurrentTutorialId() const = 0;  // 0 while none runs
 };

@@ -49,13 +49,16 @@ Delays RearSupport(const Notification&, const Situation& it) {
   return IfAhead(it.profile.inventory.OrEmpty().GetHornOfPlentyMinutesLeft(it.config, it.deviceNow));
 }
 
-Delays RankedMatches(const Notification&, const Situation& it) {
+using protomodel::events::ContestMode;
+
+template <ContestMode kMode>
+Delays Matches(const Notification&, const Situation& it) {
   const int configured =
       it.config.common.OrEmpty().localNotificationsConfig.OrEmpty().maxContestMatchNotificationsCount;
   const int most = configured < 1 ? 2 : configured;
   Delays delays;
   for (const auto& [id, contest] : it.config.contests) {
-    for (int periods = 0; contest->mode == protomodel::events::ContestMode::Ranked && periods < most; ++periods) {
+    for (int periods = 0; contest->mode == kMode && periods < most; ++periods) {
       const auto next = contest->TryGetNextPlayableTime(ToEpochMilli(it.now + 24h * periods * contest->periodDays));
       if (!next) break;
       delays.push_back(WholeMinutes(FromEpochMilli(*next) - it.now));
@@ -90,9 +93,10 @@ constexpr std::pair<Trigger, Delays (*)(const Notification&, const Situation&)> 
     {Trigger::DailyRewardsAvailable, &DailyRewards},
     {Trigger::OnLogin, &OnLogin},
     {Trigger::RearSupportRewardAvailableDay, &RearSupport},
-    {Trigger::OnRankedMatchAvailable, &RankedMatches},
+    {Trigger::OnRankedMatchAvailable, &Matches<ContestMode::Ranked>},
     {Trigger::OnFreeDrawAvailable, &FreeDraws},
     {Trigger::AghanimDailyRewardAvailable, &HubDailyReward},
+    {Trigger::OnWhatIfMatchAvailable, &Matches<ContestMode::WhatIf>},
 };
 
 }  // namespace

@@ -37,13 +37,23 @@ Task<> Guard(Task<> call, std::string name) {
 
 }  // namespace
 
+void PushMessage::Visit(Fields& fields) {
+  fields("id", id);
+  fields("type", type);
+  fields("title", title);
+  fields("from", from);
+  fields("data", data);
+}
+
 Task<> StandInPushSdk::RequestToken() {
   const auto answer = co_await _collector->Ask("push", JsonObjectText().Add("device", Device::Name()).Text());
   TokenReceived.Raise(FromJson<std::map<std::string, std::string>>(answer).at("token"));
 }
 
 Task<> StandInPushSdk::Subscribe(std::string topic) {
-  co_await _collector->Ask("push", JsonObjectText().Add("device", Device::Name()).Add("topic", topic).Text());
+  const auto answer =
+      co_await _collector->Ask("push", JsonObjectText().Add("device", Device::Name()).Add("topic", topic).Text());
+  MessageReceived.Raise(FromJson<PushMessage>(answer));
 }
 
 Task<> PushMessagingService::Initialize() {

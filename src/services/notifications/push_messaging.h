@@ -11,6 +11,7 @@
 namespace game {
 
 class AppSdkService;
+class Fields;
 class ICollector;
 class ServerSettings;
 
@@ -20,6 +21,8 @@ struct PushMessage {
   std::string title;
   std::string from;
   std::map<std::string, std::string> data;
+
+  void Visit(Fields& fields);
 };
 
 // The port of the push service.

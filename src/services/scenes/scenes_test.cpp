@@ -45,6 +45,7 @@ class Surroundings final : public Implements<ISceneLoadingScreen, ILoadingFunnel
     co_await NextFrame();
   }
   void SetCurrentStage(LoadingFunnelStage stage) override { stages.push_back(stage); }
+  void AddTime(LoadingFunnelStage, std::int64_t) override {}
   void Report(const DownloadStatus&) override {}
   void RemoteAssetsDownloadingProgressTracking(const std::string& place) override { log.push_back(place); }
   Task<bool> AreAllResourcesLoaded() override { return FromResult(failures == 0); }

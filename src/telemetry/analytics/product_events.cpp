@@ -215,7 +215,7 @@ void ZellAnalytics::BattleSearchCancel() {
         .Add("playerNation", ToMetricJson(battle.playerNation))
         .Add("allyType", battle.allyType)
         .Add("chatMessages", ChatMessages())
-        .Add("mapSelected", SelectedMapId(battle));
+        .AddIfAny("mapSelected", SelectedMapId(battle));
   });
 }
 
@@ -237,7 +237,7 @@ void ZellAnalytics::BattleStart() {
         .Add("fpsSettings", frameRate < 1 ? 30 : frameRate)
         .Add("matchId", battle.matchId)
         .Add("chatMessages", ChatMessages())
-        .Add("mapSelected", SelectedMapId(battle));
+        .AddIfAny("mapSelected", SelectedMapId(battle));
   });
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   if (profile && profile->gameInfo.OrEmpty().battlesStarted == 2) EngagementEvent(EngagementEvents::battle2Start);
@@ -248,7 +248,7 @@ void ZellAnalytics::BattleFinish(BattleAnalytics& battleStats, Win win, const Ba
     battleStats.FillInBattleProperty(properties);
     properties.Add("win", win)
         .Add("winType", matchData.reason)
-        .Add("mapSelected", SelectedMapId(battleStats))
+        .AddIfAny("mapSelected", SelectedMapId(battleStats))
         .Add("mapSignals", BattleAnalytics::BattleStats().MapSignalsJson())
         .Add("mvpUnit", ToMetricJson(MostValuableUnits(matchData)))
         .Add("skillStats", UnitSkillsJson());

@@ -1,10 +1,13 @@
 #include "telemetry/attribution/attribution_sdk.h"
 
 #include "platform/core/guid.h"
+#include "platform/core/json_document.h"
 #include "platform/storage/player_prefs.h"
 #include "telemetry/attribution/attribution.h"
 #include "telemetry/collector/collector.h"
 #include "telemetry/metrics/metric_json.h"
+
+#include <nlohmann/json.hpp>
 
 namespace game {
 namespace {
@@ -38,9 +41,18 @@ Task<> StandInAttributionSdk::ReportInstallation(std::string appId) {
   const auto answer = _collector->Ask(kService, JsonObjectText().Add("app", appId).Add("id", InstallationId()).Text());
   co_await answer.Ended();
   if (!answer.Error())
-    ConversionData.Raise(answer.Result());
+    Tell(answer.Result());
   else if (!IsCancellation(answer.Error()))
     ConversionDataError.Raise(MessageOf(answer.Error()));
+}
+
+// An installation that a link has brought comes with that link.
+void StandInAttributionSdk::Tell(const std::string& conversionData) {
+  ConversionData.Raise(conversionData);
+  const auto link = ParseJson(conversionData).value("deep_link", nlohmann::ordered_json());
+  if (link.is_null()) return;
+  AppOpenAttribution.Raise(link.dump());
+  DeepLinkReceived.Raise(link.dump());
 }
 
 }  // namespace game

@@ -41,6 +41,7 @@ class StandInAttributionSdk final : public Implements<IAttributionSdk> {
 
  private:
   Task<> ReportInstallation(std::string appId);
+  void Tell(const std::string& conversionData);
 
   const std::shared_ptr<ICollector> _collector;
   std::string _customerUserId;

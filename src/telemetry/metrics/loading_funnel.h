@@ -72,6 +72,9 @@ class LoadingFunnelStageSetter final : public Implements<ILoadingFunnelStageSett
   void SetCurrentStage(LoadingFunnelStage stage) override {
     if (_funnelCollection) _funnelCollection->StartStage(stage);
   }
+  void AddTime(LoadingFunnelStage stage, std::int64_t milliseconds) override {
+    if (_funnelCollection) _funnelCollection->ManuallyAddTime(stage, milliseconds);
+  }
 
  private:
   std::shared_ptr<LoadingFunnelCollectingData> _funnelCollection;

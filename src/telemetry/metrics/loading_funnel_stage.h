@@ -91,6 +91,8 @@ enum class LoadingFunnelStage : std::uint8_t {
 class ILoadingFunnelStageSetter : public virtual Object {
  public:
   virtual void SetCurrentStage(LoadingFunnelStage stage) = 0;
+  // For a stage that is measured by itself, beside the one that runs.
+  virtual void AddTime(LoadingFunnelStage stage, std::int64_t milliseconds) = 0;
 };
 
 }  // namespace game

@@ -100,12 +100,11 @@ void ChapterUIElement::Setup(const ChapterUIElementData& data) const {
   _name->SetText(GetLocalizationWithCheck(data.Scenario->ChapterName));
   ShowOnly(_states, static_cast<std::size_t>(data.ChapterState));
   _notificationSign->SetActive(data.HasNotification);
-  if (data.ChapterIndexInList == 0) {
-    _elements.at(0)->UpdateId(UIElementId::BootCamp_Chapter1);
-    _elements.at(1)->UpdateId(UIElementId::BootCamp_Reward1);
-  } else if (data.ChapterIndexInList == 1) {
-    _elements.at(0)->UpdateId(UIElementId::BootCamp_Chapter2);
-  }
+  // Tutorials point at the chapter that comes next.
+  const bool isFirst = data.ChapterIndexInList == 0;
+  const auto next = isFirst ? UIElementId::BootCamp_Chapter1 : UIElementId::BootCamp_Chapter2;
+  _elements.at(0)->UpdateId(data.ChapterState == ChapterState::Current ? next : UIElementId::None);
+  if (isFirst) _elements.at(1)->UpdateId(UIElementId::BootCamp_Reward1);
   _reward->Set(data.RewardItem, data.ChapterRewardState);
 }
 

@@ -37,7 +37,7 @@ Task<> MetaTutorialController::LoadNextOrClear() {
     _currentTutorialId = {};
     _finish.End();
     ReleaseStateMachine();
-  } else if (next->Id != _currentTutorialId) {
+  } else if (next->Id != _currentTutorialId || !_host) {
     s_log.Information("Starting tutorial {0}", next->Id);
     co_await StartGraph(*next);
   }

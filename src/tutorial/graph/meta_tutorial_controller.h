@@ -12,11 +12,12 @@ namespace game::tutorial {
 class StateGraphHost;
 
 // Runs the lobby's tutorials one after another, without those that the player has completed. A graph says by an event
-// that its tutorial is over.
+// that its tutorial is over. None runs outside of the lobby, where its hints would stand over a battle.
 class MetaTutorialController final : public Implements<IMetaTutorialController> {
  public:
   Task<> StartTutorial(const AllMetaTutorialsData* allData) override;
   Task<> LoadSpecificMetaTutorial(const AllMetaTutorialsData* allData, int index) override;
+  void HoldMetaTutorial() override { ReleaseStateMachine(); }
   void SkipCurrentMetaTutorial() override { CompleteTutorial(); }
   simulation::TutorialId CurrentTutorialId() const override { return _currentTutorialId; }
 

@@ -28,29 +28,24 @@ namespace {
 
 using lockstep::FPVector3;
 using lockstep::ToFP;
+using simulation::BattleResourceType;
 using simulation::EventOnSquadCreated;
 using simulation::Squad;
 using simulation::TutorialStringTag;
 
-enum class BattleResourceType : std::uint8_t { Supply, Ammo, Teampoints, Battlepoints };
-
 FPVector3 ToFixed(const Vector3& v) { return {ToFP(v.x), ToFP(v.y), ToFP(v.z)}; }
 
-// One whose only setting is a tag.
-template <class Command>
-class TagCommandNode final : public FlowNode {
+// Only sends a command, whose fields are its settings.
+template <class Command, auto VisitFields>
+class CommandNode final : public FlowNode {
  public:
-  void Visit(Fields& fields) override { fields("_tag", _tag); }
+  void Visit(Fields& fields) override { VisitFields(fields, _command); }
 
  protected:
-  void Run() override {
-    Command command;
-    command.Tag = _tag;
-    SendToBattle(command);
-  }
+  void Run() override { SendToBattle(_command); }
 
  private:
-  std::string _tag;
+  Command _command;
 };
 
 class SpawnUnit final : public WaitingNode {
@@ -103,44 +98,22 @@ class SetTagForSpawnedSquad final : public FlowNode {
   Input<std::any> _event;
 };
 
-class SetWhoCanDamage final : public FlowNode {
- public:
-  void Visit(Fields& fields) override {
-    fields("_target", _target);
-    fields("_whoCanDamage", _whoCanDamage);
-  }
-
- protected:
-  void Run() override {
-    simulation::SetDamagerTagRestrictionCommand command;
-    command.TargetTag = _target;
-    command.DamagerTag = _whoCanDamage;
-    SendToBattle(command);
-  }
-
- private:
-  std::string _target;
-  std::string _whoCanDamage;
-};
-
 class AddResourcesNode final : public FlowNode {
  public:
   void Visit(Fields& fields) override {
     fields("ResourceType", _type);
-    fields("Amount", _amount);
+    fields("Amount", _command.amount);
   }
 
  protected:
   void Run() override {
-    simulation::TutorialAddResourceCommand command;
-    command.resourceType = static_cast<std::int32_t>(_type);
-    command.amount = _amount;
-    SendToBattle(command);
+    _command.resourceType = static_cast<std::int32_t>(_type);
+    SendToBattle(_command);
   }
 
  private:
   BattleResourceType _type{};
-  int _amount = 0;
+  simulation::TutorialAddResourceCommand _command;
 };
 
 class GetResourcesNode final : public ValueNode {
@@ -151,17 +124,14 @@ class GetResourcesNode final : public ValueNode {
   }
 
  private:
+  // Of the player's room in his army, what is taken.
   int Read() const {
     const auto* const game = views::RunningGame();
-    const auto* const state =
-        game ? simulation::TryGetPlayerState(game->VerifiedFrame(), game->LocalPlayers().at(0)) : nullptr;
-    if (!state) return 0;
-    switch (_type) {
-      case BattleResourceType::Supply: return static_cast<int>(lockstep::ToFloat(state->supply));
-      case BattleResourceType::Teampoints: return state->teamPoints;
-      case BattleResourceType::Battlepoints: return static_cast<int>(lockstep::ToFloat(state->battlePoints));
-      default: return 0;
-    }
+    if (!game) return 0;
+    const auto player = game->LocalPlayers().at(0);
+    return _type == BattleResourceType::Teampoints
+               ? simulation::GetCurrentTeamPointsAmount(game->VerifiedFrame(), player)
+               : std::max(simulation::GetBattleResource(game->VerifiedFrame(), player, _type), 0);
   }
 
   BattleResourceType _type{};
@@ -198,26 +168,6 @@ class ActiveResourceDropPointNode final : public FlowNode {
   Input<float> _recoverSpeed;
   Input<float> _invadeSpeed;
   Input<int> _amount;
-};
-
-class AttackTaggedUnit final : public FlowNode {
- public:
-  void Visit(Fields& fields) override {
-    fields("_tag", _tag);
-    fields("_enemyTag", _enemyTag);
-  }
-
- protected:
-  void Run() override {
-    simulation::AttackUnitWithTag command;
-    command.Tag = _tag;
-    command.EnemyTag = _enemyTag;
-    SendToBattle(command);
-  }
-
- private:
-  std::string _tag;
-  std::string _enemyTag;
 };
 
 class MoveTaggedUnitToPosition final : public FlowNode {
@@ -415,14 +365,25 @@ class SendBattleAnalyticsNode final : public FlowNode {
 }  // namespace
 
 void RegisterBattleNodes() {
-  ClassesOf<Node>::Register<SpawnUnit, SetTagForSpawnedSquad, SetWhoCanDamage, AddResourcesNode, GetResourcesNode,
-                            ActiveResourceDropPointNode, AttackTaggedUnit, MoveTaggedUnitToPosition, DisbandSquad,
+  ClassesOf<Node>::Register<SpawnUnit, SetTagForSpawnedSquad, AddResourcesNode, GetResourcesNode,
+                            ActiveResourceDropPointNode, MoveTaggedUnitToPosition, DisbandSquad,
                             SetInvulnerabilityHpThreshold, SetBuildingInvulnerabilityHpThreshold, SetScoresNode,
                             SelectSquadsNode, GetSquadTier, GetUnitPositionUnit, SendBattleAnalyticsNode>();
-  ClassesOf<Node>::RegisterAs<TagCommandNode<simulation::ActivateDetectionPropsSpawnPointCommand>>(
-      "SpawnDetectionPropsNode");
-  ClassesOf<Node>::RegisterAs<TagCommandNode<simulation::DestroyDetectionPropsCommand>>("DestroyDetectionPropsNode");
   ClassesOf<Node>::RegisterAs<Does<&DeselectAll>>("DeselectAllNode");
+
+  using namespace simulation;  // NOLINT: its commands
+  ClassesOf<Node>::RegisterAs<CommandNode<SetDamagerTagRestrictionCommand, [](Fields& fields, auto& command) {
+    fields("_target", command.TargetTag);
+    fields("_whoCanDamage", command.DamagerTag);
+  }>>("SetWhoCanDamage");
+  ClassesOf<Node>::RegisterAs<CommandNode<AttackUnitWithTag, [](Fields& fields, auto& command) {
+    fields("_tag", command.Tag);
+    fields("_enemyTag", command.EnemyTag);
+  }>>("AttackTaggedUnit");
+  constexpr auto visitTag = [](Fields& fields, auto& command) { fields("_tag", command.Tag); };
+  ClassesOf<Node>::RegisterAs<CommandNode<ActivateDetectionPropsSpawnPointCommand, visitTag>>(
+      "SpawnDetectionPropsNode");
+  ClassesOf<Node>::RegisterAs<CommandNode<DestroyDetectionPropsCommand, visitTag>>("DestroyDetectionPropsNode");
 }
 
 }  // namespace game::tutorial

@@ -12,20 +12,35 @@
 namespace game::tutorial {
 namespace {
 
-// Once the trigger has fired, flows pass straight through.
+// Once the trigger has fired, flows pass straight through. Until then the guidance is renewed again and again: the
+// player may have closed or deselected what it speaks of.
 class WaitGameTriggerNode : public WaitingNode {
  public:
-  void Visit(Fields& fields) override { fields("Trigger", _trigger); }
+  void Visit(Fields& fields) override {
+    fields("Trigger", _trigger);
+    fields("Meanwhile", _meanwhile);
+  }
 
  protected:
   Task<> Run(CancellationToken token) override {
     if (_processed) co_return;
+    if (!_trigger) throw ArgumentException("The node has no trigger.", "type");
+    Guide(token).Forget();
     co_await WaitForTrigger(_trigger.Get(), token);
     _processed = true;
   }
 
  private:
+  Task<> Guide(CancellationToken token) {
+    constexpr float kInterval = 0.5f;  // seconds
+    while (!_processed) {
+      co_await GetGraph().RunBranch(_meanwhile);
+      co_await DelaySeconds(kInterval, token);
+    }
+  }
+
   graph::Part<GameTrigger> _trigger;
+  Branch _meanwhile;
   bool _processed = false;
 };
 
@@ -35,7 +50,10 @@ class WaitButtonClickedGameTriggerNode final : public WaitingNode {
     fields("ElementId", _trigger->ElementId);
     fields("Enable Cut Out", _enableCutOut);
   }
-  void OnEnd() override { _window.Release(); }
+  void OnEnd() override {
+    if (_shown && !_processed) _shown->DisableIrisShot();
+    _window.Release();
+  }
 
  protected:
   Task<> Run(CancellationToken token) override {

@@ -5,12 +5,14 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "meta/needs/need_checker.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "tutorial/nodes/node_bases.h"
+#include "tutorial/ui/mission_hub_element.h"
 
 namespace game::tutorial {
 namespace {
@@ -167,6 +169,23 @@ class HasCardInDeck final : public ValueNode {
   }};
 };
 
+class IsShopGroupSelected final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("_shopGroup", _shopGroup);
+    fields("Value", _result);
+  }
+
+ private:
+  int _shopGroup = 0;
+  Output<bool> _result{[this] {
+    simulation::Need need;
+    need.needType = simulation::NeedType::ShopGroupSelected;
+    need.shopGroup = _shopGroup;
+    return EngineNeedChecker::CheckNeed(need, nullptr);
+  }};
+};
+
 class HasCheckpoint final : public ValueNode {
  public:
   void Visit(Fields& fields) override {
@@ -239,6 +258,20 @@ class SplitOutputNode final : public Node {
   std::vector<Branch> _options;
 };
 
+class AddMissionNode final : public FlowNode {
+ public:
+  void Visit(Fields& fields) override { fields("Mission", _mission); }
+
+ protected:
+  void Run() override { MissionHub::Instance()->AddMission(_mission.Get()); }
+
+ private:
+  Input<Ref<MissionData>> _mission;
+};
+
+void StartMission() { MissionHub::Instance()->StartMission(); }
+void FinishMission() { MissionHub::Instance()->FinishMission(); }
+
 void SendNextTutorialStep() { GraphEvents::Raise("NextTutorialStepEvent"); }
 void SendMetaTutorialFinished() { GraphEvents::Raise("MetaTutorialFinishedEvent"); }
 
@@ -246,9 +279,11 @@ void SendMetaTutorialFinished() { GraphEvents::Raise("MetaTutorialFinishedEvent"
 
 void RegisterGeneralNodes() {
   ClassesOf<Node>::Register<DebugLogFast, DestroyFastNode, SetActiveFastNode, GetPositionFast, HasFeatureFlagNode,
-                            IsNewTutorialEnabled, IsPCNode, IsTutorialCompleted, HasCardInDeck, HasCheckpoint,
-                            SaveCheckpoint, TranslationTerm, SplitOutputNode>();
+                            IsNewTutorialEnabled, IsPCNode, IsTutorialCompleted, HasCardInDeck, IsShopGroupSelected, HasCheckpoint,
+                            SaveCheckpoint, TranslationTerm, SplitOutputNode, AddMissionNode>();
   ClassesOf<Node>::RegisterAs<IsMetaTutorialCompleted>("Meta.IsTutorialCompleted");
+  ClassesOf<Node>::RegisterAs<Does<&StartMission>>("StartMissionNode");
+  ClassesOf<Node>::RegisterAs<Does<&FinishMission>>("FinishMissionNode");
   ClassesOf<Node>::RegisterAs<Does<&SendNextTutorialStep>>("SendNextTutorialStep");
   ClassesOf<Node>::RegisterAs<Does<&SendMetaTutorialFinished>>("SendMetaTutorialFinished");
 }

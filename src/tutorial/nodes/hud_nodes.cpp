@@ -132,7 +132,9 @@ class GetButton final : public ValueNode {
   Input<typename Group::Key> _key;
   Output<Ref<UIObject>> _button{[this] {
     const auto button = FindButton<Group>(_key.Get());
-    if (!button) LoggerOf<GetButton>().Error("UI Object is null. {0} cannot find it", ClassNameOf(*this));
+    if constexpr (std::is_same_v<Group, TutorialBuildingButtonsHelper>)
+      if (!button)
+        LoggerOf<GetButton>().Error("UI Object is null. GetBuildingButton cannot find it by index {0}", _key.Get());
     return button;
   }};
 };

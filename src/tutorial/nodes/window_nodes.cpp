@@ -127,18 +127,21 @@ class ShowFingerWithoutConfig final : public WindowNode {
 
  protected:
   Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken token) override {
-    auto target = _target.Get();
-    if (!target) target = UIService::TryGetUIObject(_elementId);
+    auto target = Find();
     if (!target) {
       LoggerOf<ShowFingerWithoutConfig>().Information("Can't find UI Object. Id: {0}. Waiting for element...",
                                                       _elementId);
-      co_await WaitUntil([this] { return static_cast<bool>(UIService::TryGetUIObject(_elementId)); }, std::move(token));
-      target = UIService::TryGetUIObject(_elementId);
+      co_await WaitUntil([&] { return static_cast<bool>(target = Find()); }, std::move(token));
     }
     window->ShowFinger(_finger, _angle, _pivotOffset, target);
   }
 
  private:
+  Ref<UIObject> Find() const {
+    const auto target = _target.Get();
+    return target ? target : UIService::TryGetUIObject(_elementId);
+  }
+
   Input<Ref<UIObject>> _target;
   FingerType _finger{};
   int _angle = 0;

@@ -57,7 +57,9 @@ void FingerShowController::TryShow() {
         !EngineNeedChecker::CheckNeed(hint.showNeedsAnd, nullptr, true))
       continue;
     _current = &hint;
-    return widget->SetFinger(hint.uiData);
+    widget->SetFinger(hint.uiData);
+    UIServiceCritical::Show<TutorialUIWindow>(true).Forget();
+    return;
   }
 }
 

@@ -1,13 +1,16 @@
 #include "tutorial/steps/map_controller.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/input/input_controller.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/notifications/ui_minimap_notifications.h"
+#include "battle/views/view_helpers.h"
+#include "platform/lockstep/session.h"
 #include "platform/tasks/frame_loop.h"
-#include "simulation/combat/entity_filter.h"
+#include "simulation/combat/entity_filter_checker.h"
 #include "tutorial/nodes/blockers.h"
 #include "tutorial/steps/entity_position_finder.h"
 
@@ -31,6 +34,17 @@ constexpr std::pair<BlockElements, BlockerType> kBlockers[] = {
 };
 
 constexpr float kRegionHeight = 10;
+
+bool PassesFilters(const TutorialMapData::Target& target, lockstep::EntityRef entity) {
+  const auto& frame = views::RunningGame()->PredictedFrame();
+  const auto passes = [&](const auto& filter) {
+    const auto* const data = frame.Find(filter);
+    return data && simulation::CheckFilter(frame, entity, *data);
+  };
+  return target.filtersOr.empty() || std::ranges::any_of(target.filtersOr, [&](const auto& group) {
+           return std::ranges::all_of(group.filtersAnd, passes);
+         });
+}
 
 }  // namespace
 
@@ -63,7 +77,9 @@ void TutorialMapController::SetLookCameraAt(const TutorialMapData& data) const {
   if (std::nearbyint(point.x) != 0 || std::nearbyint(point.y) != 0 || std::nearbyint(point.z) != 0)
     return camera->LookAt(point, false, true);
   if (data.cameraTarget.MetaConnector.IsNone()) return;
-  if (const auto position = EntityPositionFinder(data.cameraTarget, {}).GetPosition())
+  EntityPositionFinder finder(data.cameraTarget, {});
+  const auto position = finder.GetPosition();
+  if (position && PassesFilters(data.cameraTarget, finder.Find()))
     camera->LookAt(*position + data.cameraTarget.mapFingerOffset, false, true);
 }
 

@@ -1,5 +1,7 @@
 #include "tutorial/steps/tutorial_ui_window.h"
 
+#include <algorithm>
+
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "meta/needs/need_checker.h"
 #include "platform/localisation/localisation.h"
@@ -35,6 +37,11 @@ void FadeByNeeds(Element& element, const std::vector<simulation::Need>& hideNeed
   NeedParamsCollection event;
   if (param) event.insert_or_assign(type, *param);
   element.FadeTo(EngineNeedChecker::CheckNeed(hideNeedsOr, &event, false) ? 0 : 1);
+}
+
+bool IsTapOnCharacter(const Ref<NeedAsset>& need) {
+  return need->Settings.needType == simulation::NeedType::ButtonClicked &&
+         UIElementId{need->Settings.elementId} == UIElementId::WidgetTutorial_Close;
 }
 
 }  // namespace
@@ -81,6 +88,8 @@ bool UITutorialWidget::ShowCharacter(const TutorialStepData& data) {
   if (!data.characterData || data.characterReplica.empty()) return false;
   const auto text = Translate(data.characterReplica);
   _tutorialWindow->Show(data.characterData, 0, text.empty() ? data.characterReplica : text, CharacterPose::Default);
+  _tutorialWindow->SetWaitsForClick(data.needDisableAssets.empty() ||
+                                    std::ranges::any_of(data.needDisableAssets, &IsTapOnCharacter));
   return true;
 }
 

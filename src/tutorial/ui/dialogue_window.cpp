@@ -48,12 +48,16 @@ void DialogueWindow::ApplyData(bool isCharacterSet) {
   _timeWhenCanClick = GameTime::RealNow() + _disableClickForSeconds;
 }
 
+void DialogueWindow::SetWaitsForClick(bool waitsForClick) {
+  _waitsForClick = waitsForClick;
+  _continue->SetActive(waitsForClick);
+}
+
 Task<> DialogueWindow::ShowAndWaitForClick(Ref<CharacterData> characterData, std::string text,
                                            float disableClickForSeconds, CancellationToken token, CharacterPose pose,
                                            bool closeOnClick) {
   Show(characterData, disableClickForSeconds, std::move(text), pose);
-  _waitsForClick = true;
-  _continue->SetActive(true);
+  SetWaitsForClick(true);
   co_await WaitUntil([this] { return _clicked; }, token);
   if (closeOnClick) co_await HideWindowAndWaitAnimation(token);
 }
@@ -96,7 +100,7 @@ void DialogueWindow::OnPointerDown(PointerEvent& /*event*/) {
   if (!CanProcessClick()) return;
   _audioEmitter->Play();
   _clicked = true;
-  GameTriggersManager::Fire(ButtonClicked{UIElementId::WidgetTutorial_Close});
+  ReportButtonClick(UIElementId::WidgetTutorial_Close);
 }
 
 void DialogueWindow::Visit(Fields& fields) {

@@ -13,6 +13,7 @@ namespace game::tutorial {
 class DialogueWindow final : public BaseTutorialElement, public Implements<IPointerDownHandler> {
  public:
   void Show(Ref<CharacterData> characterData, float disableClickForSeconds, std::string text, CharacterPose pose);
+  void SetWaitsForClick(bool waitsForClick);  // whether the line asks for a tap, until the next one
   Task<> ShowAndWaitForClick(Ref<CharacterData> characterData, std::string text, float disableClickForSeconds,
                              CancellationToken token, CharacterPose pose, bool closeOnClick);
   void Disable() override;

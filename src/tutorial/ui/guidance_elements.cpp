@@ -9,6 +9,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/picture.h"
 #include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "services/guidance/game_triggers.h"
@@ -22,6 +23,21 @@ float DegreesTowards(Vector2 way) { return std::atan2(way.y, way.x) * 180 / std:
 Rect ScreenRectOf(const RectTransform& rect) {
   const auto corners = rect.WorldCorners();
   return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+}
+
+// Whether something larger lies on the control, a window for example. Neighbours that overlap don't count, nor does the
+// overlay itself.
+bool IsCovered(const UIObject& control, Ref<Transform> overlay) {
+  const auto rect = control.GetComponent<RectTransform>();
+  const auto middle = CentreOf(control);
+  const auto hits = UIPicture::ObjectsAt({middle.x, middle.y});
+  if (!rect || hits.empty()) return false;
+  const auto hit = hits.front()->GetTransform();
+  const auto parent = control.GetTransform()->Parent();
+  if (hit->IsBelow(overlay) || (parent && hit->IsBelow(parent)) || control.GetTransform()->IsBelow(hit)) return false;
+  const auto own = ScreenRectOf(*rect);
+  const auto above = hits.front()->GetComponent<RectTransform>();
+  return above && ScreenRectOf(*above).width > own.width * 1.5f;
 }
 
 }  // namespace
@@ -101,8 +117,10 @@ void TutorialFingerBase::Visit(Fields& fields) {
 }
 
 void TutorialFingerElement::Set(FingerType fingerType, int angle, Vector2 offset, Ref<UIObject> uiObject) {
+  if (_uiObject && _uiObject == uiObject && _fingerType == fingerType && _offset == offset) return;
   Disable();
   _uiObject = uiObject;
+  _fingerType = fingerType;
   _offset = offset;
   uiObject->MarkAsFingerParentedToThis(true);
   TutorialFingerBase::Set(fingerType, angle);
@@ -120,7 +138,8 @@ void TutorialFingerElement::OnLateFrame() {
   if (!_uiObject) return Disable();
   if (_data) _offset = _data->fingerOffset;
   // Out of sight, not off: it has to notice when the control is back.
-  const bool isSeen = _uiObject->GetGameObject()->IsActiveInHierarchy();
+  const bool isSeen =
+      _uiObject->GetGameObject()->IsActiveInHierarchy() && !IsCovered(*_uiObject, GetTransform()->Parent());
   const auto unit = GetTransform()->LossyScale().x;
   GetTransform()->SetPosition(isSeen ? CentreOf(*_uiObject) + Vector3{_offset.x, _offset.y, 0} * unit
                                      : Vector3{0, 10000, 0});

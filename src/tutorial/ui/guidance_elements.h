@@ -93,6 +93,7 @@ class TutorialFingerElement final : public TutorialFingerBase {
   Ref<UIObject> _uiObject;
   Ref<TutorialUIData> _data;
   Vector2 _offset;
+  FingerType _fingerType{};
 };
 
 // Leads to a place on the map: an arrow at the screen's edge and, once the place is in view, a finger above it.

@@ -6,6 +6,7 @@
 #include "framework/locators/global_services.h"
 #include "platform/graph/graph.h"
 #include "platform/ui/label.h"
+#include "tutorial/ui/tutorial_ui_steps.h"
 #include "ui/widgets/button.h"
 
 namespace game::tutorial {
@@ -34,6 +35,12 @@ Task<> MissionHub::Init() {
   _window = Subscription([resources] { resources->Dispose(); });
   window->InitMissionHubElement(this);
   _initialized = true;
+}
+
+// The overlay may outlive it.
+void MissionHub::OnDestroy() {
+  MissionUpdated.Raise(nullptr);
+  _window.End();
 }
 
 void MissionHub::AddMission(Ref<MissionData> mission) {
@@ -88,7 +95,7 @@ void MissionHubElement::Init(Ref<MissionHub> missionHub) {
 void MissionHubElement::SetMissionData(Ref<MissionData> mission) {
   GetGameObject()->SetActive(static_cast<bool>(mission));
   if (!mission) return;
-  _currentMissionText->SetText(mission->Name);
+  _currentMissionText->SetText(GetValueSafe(mission->Name));
   _buttonStart->SetInteractable(!_missionHub->MissionInProgress());
 }
 

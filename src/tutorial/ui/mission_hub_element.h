@@ -15,7 +15,7 @@ class UIButton;
 namespace game::tutorial {
 
 struct MissionData {
-  std::string Name;
+  std::string Name;  // terms
   std::string Description;
   std::string Graph;  // the address of a graph with states
   void Visit(Fields& fields);
@@ -39,7 +39,7 @@ class MissionHub final : public Component {
   bool MissionInProgress() const { return _missionInProgress; }
 
  protected:
-  void OnDestroy() override { _window.End(); }
+  void OnDestroy() override;
 
  private:
   void UpdateMissionFromTop();

@@ -22,7 +22,7 @@ void RegisterScreenParts(ContainerBuilder& builder) {
                  BuildingSpecializationUIVisibilityChanged, UnitSelectedEvent, RallyPointSet,
                  AssetsLifeTimeScopeEndEvent, TierButtonStateChanged, GeneralLevelUppedUIEvent, FriendInviteClickedInfo,
                  ShopLootboxRefreshedEvent>(builder);
-  ComponentClasses::Register<UILinkButton, UIOpenWindowButton, UIButtonMissClick, SwitchingButton,
+  ComponentClasses::Register<UILinkButton, UIOpenWindowButton, OpenShopStateButton, UIButtonMissClick, SwitchingButton,
                              CameraDragRaycastDisabler, CameraDragSelectableDisabler>();
 }
 

@@ -58,6 +58,20 @@ class UIOpenWindowButton final : public UIButton {
   std::string _id;  // says who asks for the window
 };
 
+// Leads to the part of the shop that sells currency.
+class OpenShopStateButton final : public UIButton {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnAwake() override;
+
+ private:
+  void OpenState();
+
+  std::string _id;  // says who asks for the shop
+};
+
 // A click on it counts as one beside all controls.
 class UIButtonMissClick final : public Component {
  public:

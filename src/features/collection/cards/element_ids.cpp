@@ -1,29 +1,27 @@
 #include "features/collection/cards/element_ids.h"
 
-#include <string_view>
-
 namespace game::collection {
-namespace {
 
-constexpr std::string_view kRiflemanCardId = "USA_Rifleman";
-constexpr std::string_view kMetaTutorialCardId = "USA_Flamethrower";
-
-}  // namespace
+void TutorialCardIdUpdater::Visit(Fields& fields) {
+  CardSlotIdUpdater::Visit(fields);
+  fields("_riflemanCardId", _riflemanCardId);
+  fields("_metaTutorialCardId", _metaTutorialCardId);
+}
 
 void MetaCardDeckSlotUIObjectIdUpdater::UpdateObjectId(const CardSlot& slot) {
-  uiObject->UpdateId(slot.Id() == kRiflemanCardId ? UIElementId::WidgetMetaCards_DeckSlot_Rifleman
+  uiObject->UpdateId(slot.Id() == _riflemanCardId ? UIElementId::WidgetMetaCards_DeckSlot_Rifleman
                                                   : UIElementId::WidgetMetaCards_DeckSlot);
 }
 
 void MetaCardUIObjectIdUpdater::UpdateObjectId(const CardSlot& slot) {
-  if (slot.Id() == kMetaTutorialCardId) uiObject->UpdateId(UIElementId::MetaCard_MetaTutorialCard);
-  if (slot.Id() == kRiflemanCardId)
+  if (slot.Id() == _metaTutorialCardId) uiObject->UpdateId(UIElementId::MetaCard_MetaTutorialCard);
+  if (slot.Id() == _riflemanCardId)
     uiObject->UpdateId(slot.InDeck() ? UIElementId::WidgetMetaCards_DeckSlot_Rifleman
                                      : UIElementId::MetaCard_RiflemanCard);
 }
 
 void MetaCardUseButtonUIObjectIdUpdater::UpdateObjectId(const CardSlot& slot) {
-  if (slot.Id() == kMetaTutorialCardId) uiObject->UpdateId(UIElementId::MetaCard_MetaTutorialUseCardBtn);
+  if (slot.Id() == _metaTutorialCardId) uiObject->UpdateId(UIElementId::MetaCard_MetaTutorialUseCardBtn);
 }
 
 }  // namespace game::collection
