@@ -15,6 +15,7 @@
 #include "protomodel/quest/quest.proto.h"
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
+#include "protomodel/shop/offer_config.h"
 #include "protomodel/shop/shop.proto.h"
 
 namespace game {
@@ -90,7 +91,13 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   if (!offerConfig) return Result::WrongOfferId;
   // An offer may run out while the player pays for it: he gets it all the same.
   const auto active = profile.GetOffer(request.offerId);
-  const auto offer = active ? *active : offerConfig->GenerateOffer(profile, config, Now(), "").value_or(Offer());
+  auto offer = active ? *active : offerConfig->GenerateOffer(profile, config, Now(), "").value_or(Offer());
+  // Each of its parts has a price and goods of its own.
+  auto part = config.offers.Get(request.offerId).OrEmpty();
+  if (IsListed(request.subOfferId, part.composition) && request.subOfferId != part.composition.front()) {
+    part.composition = {request.subOfferId};
+    offer = part.GenerateOffer(profile, config, Now(), "").value_or(Offer());
+  }
   if (!active && !payment) return Result::NotAvailable;
   response.test = !offer.productId.empty();
   if (response.test) {

@@ -3,6 +3,7 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
+#include "battle/hud/battle_blur_screenshot.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/plain_tier_up_button.h"
 #include "battle/hud/skill_buttons.h"
@@ -17,6 +18,7 @@
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/world/camera.h"
@@ -283,11 +285,13 @@ TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {
   Use("usa_infantry/Card");
   Press(Key::Digit1);
   Press(Key::R);
+  Wait(kMoment);
   EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));
   EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(1));
 }
 
-TEST_F(HudJourney, PlainButtonsActOnOneTap) {
+// No variant of the HUD has these.
+TEST_F(HudJourney, PartsForOtherLayoutsWork) {
   Fight(false);
   const auto hud = Expect("Troops")->GetTransform();
   const auto tier = Instantiate(LoadTemplate("Tier", R"({"UITierUpButton": {}, "UIObject": {}, "children": {
@@ -312,6 +316,16 @@ TEST_F(HudJourney, PlainButtonsActOnOneTap) {
   skill->Init(*widgets::LocalBattle::Find(), 3, "skill_point_shelling", "usa_general_scout");
   Wait(kMoment);
   EXPECT_EQ(skill->State(), SkillStateType::ReadyToUse);
+
+  const auto menu = Instantiate(LoadTemplate("Menu", R"({"BattleBlurScreenshot": {}, "children": {
+      "RawImage": {"RawImage": {}}}})"),
+                                hud)
+                        ->GetComponent<hud::BattleBlurScreenshot>();
+  const auto still = menu->GetComponentInChildren<RawImage>();
+  bool isUnloaded = false;
+  menu->CaptureScreenshotForMenuBackground([&] { isUnloaded = !still->GetGameObject()->IsActive(); }).Forget();
+  Until([&] { return isUnloaded; }, "the capture");
+  EXPECT_TRUE(still->IsActiveAndEnabled() && still->MainTexture());
 }
 
 TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {

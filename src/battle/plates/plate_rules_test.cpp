@@ -46,6 +46,9 @@ TEST(PlateSpacing, MakesRoomOnlyWhereItIsNeeded) {
   pass(60);
   EXPECT_GE(upper.place.y + upper.shift - lower.place.y - lower.shift, 49);
   EXPECT_EQ(other.shift, 0);
+  lower.place.y = 150;
+  pass(60);
+  EXPECT_GT(lower.shift, upper.shift) << "the squads have changed places";
   lower.place.x = -200;
   pass(60);
   EXPECT_EQ(upper.shift, 0);

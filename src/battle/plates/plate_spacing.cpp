@@ -27,10 +27,14 @@ void MoveApart(std::span<SpacedPlate> plates, float seconds) {
     for (std::size_t j = i + 1; j < plates.size(); ++j) {
       auto &a = plates[i], &b = plates[j];
       if (a.place.x + a.place.width <= b.place.x || b.place.x + b.place.width <= a.place.x) continue;
-      const float ahead = b.place.Center().y + b.shift - a.place.Center().y - a.shift;
-      const float overlap = (a.place.height + b.place.height) / 2 - std::abs(ahead);
+      const float height = (a.place.height + b.place.height) / 2;
+      const float apart = b.place.Center().y - a.place.Center().y;
+      const float drawnApart = apart + b.shift - a.shift;
+      // Neighbours keep the order in which they met, unless the squads have clearly changed places.
+      const float order = std::abs(apart) > height / 2 ? apart : drawnApart;
+      const float overlap = height - (order < 0 ? -drawnApart : drawnApart);
       if (overlap <= 0) continue;
-      const float way = std::copysign(std::min(overlap / 2, a.place.height * kPushSpeed * seconds), ahead);
+      const float way = std::copysign(std::min(overlap / 2, height * kPushSpeed * seconds), order);
       Push(a, -way);
       Push(b, way);
     }

@@ -1,13 +1,24 @@
 // What players buy, and what becomes of their money.
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <map>
+
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "features/lobby/feature_control/feature_control_system.h"
+#include "features/purchases/drop_chances.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "protomodel/config/config.h"
+#include "protomodel/leagues/league.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/runtime/json.h"
+#include "protomodel/shop/shop.proto.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
 
@@ -118,6 +129,67 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
   EXPECT_THAT(Log(), Not(HasSubstr("\"Payload\"")));
 }
 
+// Whatever a purchase can bring, as text.
+std::string Goods() {
+  const auto profile = MetaServer::Profile();
+  return ToJson(profile->inventory.OrEmpty()) + ToJson(profile->dailyOffers.OrEmpty()) +
+         ToJson(profile->battlePass.OrEmpty()) + Format("{0} {1}", Coins(), Balance(CurrencyId::SkillPoints));
+}
+
+TEST_P(ShopJourney, EveryPriceIsPaidOnceOrNotAtAll) {
+  struct Sale {
+    const char* name;
+    std::vector<const char*> way;  // from the menu
+    const char* button;
+    const char* price;  // where it stands, or the price itself
+  };
+  const Sale sales[] = {
+      {"coins", {"ShopButton", "CoinsTab", "Coins/Buy"}, "YesButton", "ConfirmPurchaseUIWindow/SlotPrice"},
+      {"skill points",
+       {"ShopButton", "SkillPointsTab", "SkillPoints/Buy"},
+       "YesButton",
+       "ConfirmPurchaseUIWindow/SlotPrice"},
+      {"one crate", {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}, "BuySingle", "SingleCost"},
+      {"several crates", {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}, "BuyMultiple", "MultipleCost"},
+      {"a daily offer",
+       {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"},
+       "YesButton",
+       "ConfirmPurchaseUIWindow/SlotPrice"},
+      {"new daily offers", {"ShopButton", "DailyTab"}, "RefreshDailyOffersButton", "RefreshDailyOffersButtonText"},
+      {"an offer for tokens", {"ShopButton", "OffersTab"}, "SpecialOffers/CurrencyIcon", "300"},
+      {"a level of the pass", {"BattlePassButton", "BuyNextLevelButton"}, "BattlePassBuyLevelPopup/Button", "CostText"},
+  };
+  Start({.player = "veteran", .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+           builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  for (const auto& sale : sales) {
+    for (const auto trouble : {Trouble::None, Trouble::Refused, Trouble::Cut}) {
+      SCOPED_TRACE(Format("{0}, {1}", sale.name, static_cast<int>(trouble)));
+      for (const auto* const step : sale.way) Click(step);
+      Expect(sale.button);
+      const auto texts = Texts(sale.price);
+      auto text = texts.empty() ? sale.price : texts.back();
+      std::erase(text, ',');
+      const int price = std::stoi(text);
+      const auto goods = Goods();
+      const auto before = std::pair(Coins(), Tokens());
+      StandIn().SetTrouble(trouble);
+      Click(sale.button, 2);
+      Wait(2s);
+      StandIn().SetTrouble(Trouble::None);
+      Restart();
+      Expect(kMenu);
+      const auto paid = std::max(before.first - Coins(), 0L) + std::max(before.second - Tokens(), 0L);
+      if (trouble == Trouble::None || paid != 0) {
+        EXPECT_TRUE(paid > price / 2 && paid <= price) << paid << " for " << price;  // Crates hold coins themselves.
+        EXPECT_NE(Goods(), goods);
+      } else {
+        EXPECT_EQ(Goods(), goods);
+      }
+    }
+  }
+}
+
 TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   StartInShop({});
   SetBalances(0, 0);
@@ -145,13 +217,14 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   }
 
   Click("BuySingle", 2);
+  Expect("ExchangeCurrencyWindow");
+  const int price = std::stoi(Texts("ExchangeCurrencyWindow/SpendAmount").front());
   Click("ExchangeCurrencyWindow/Confirm", 2);
   Click("BuyCurrencyWindow/Buy", 2);
   ClickText("Pay");
   TakeAll("LootboxInfoUIWindow");
   const auto left = std::pair(Coins(), Tokens());
-  EXPECT_GT(Tokens(), 0);
-  EXPECT_LT(Tokens(), 1430);
+  EXPECT_EQ(Tokens(), 1430 - price);
   Restart();
   EXPECT_EQ(std::pair(Coins(), Tokens()), left);
 }
@@ -244,6 +317,38 @@ TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
   EXPECT_TRUE(MetaServer::Profile()->growthFunds.Get("USA").OrEmpty().isPremium);
 }
 
+// Sells the road's own fund, which belongs to a feature that journeys close because of its popups.
+class WithRoadFund final : public Implements<IFeatureControlSystem> {
+ public:
+  explicit WithRoadFund(std::shared_ptr<lobby::FeatureControlSystem> features) : _features(std::move(features)) {}
+  void Initialize() override { _features->Initialize(); }
+  InstructionPtr TryGetStateToRun() override { return nullptr; }
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string& featureName) override { return _features->IsFeatureOpen(featureName); }
+
+ private:
+  const std::shared_ptr<lobby::FeatureControlSystem> _features;
+};
+
+TEST_P(ShopJourney, TheRoadsOwnFundIsBoughtOnce) {
+  Start({.player = "veteran", .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+           builder.Register<WithRoadFund>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  Click("RatingRoadButton");
+  Expect("RatingRewardUIWindow");
+  Wait(2s);
+  if (Find("GrowthFundPopupView")) Close();  // The road offers one fund or another by itself.
+  Click("BuyGrowthFund");
+  Expect("GrowthFundPopupView");
+  Picture("RoadFund");
+  Click("GrowthFundPopupView/PurchaseButton", 2);
+  ClickText("Pay");
+  Expect("GrowthFundBought");
+  EXPECT_EQ(PendingPurchases(), 0);
+  Restart();
+  EXPECT_TRUE(MetaServer::Profile()->leagues->growthFund->activated);
+}
+
 TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   StartInShop({.player = "veteran"});
   Click("InfoButton");
@@ -266,6 +371,48 @@ TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   EXPECT_EQ(Tokens(), tokens + 200);
   Close();
   Expect(kMenu);
+}
+
+TEST_P(ShopJourney, EveryKindOfOfferCostsWhatItSays) {
+  StartInShop({.player = "veteran"});
+  Restart();  // Offers for one kind of device wait until the player is known to have it.
+  Click("ShopButton");
+  Click("OffersTab");
+  Wait(1s);
+  Picture("OffersOfAVeteran");
+
+  // Made for the player.
+  const auto before = std::pair(Coins(), Tokens());
+  const std::string supplies = MetaServer::Profile()->GetOffer("supplies")->reward;
+  ClickText("$3.99");
+  Expect("Sheet");
+  EXPECT_THAT(Texts("Sheet"), Contains(HasSubstr("$3.99")));
+  ClickText("Pay");
+  TakeAll();
+  EXPECT_EQ(Format("Coins#{0},Tokens#{1}", Coins() - before.first, Tokens() - before.second), supplies);
+
+  if (GetParam()) {  // Only phones have ads.
+    const auto coins = Coins();
+    for (int i = 0; i < 3; ++i) {
+      Until([i] { return MetaServer::Profile()->GetOffer("scouts")->watchedAds == i; }, "the last ad's credit");
+      Click("SpecialOffers/WatchAdsButton", 2);
+      if (i == 0) ClickText("Agree");
+    }
+    TakeAll();
+    EXPECT_EQ(Coins(), coins + 500);
+  }
+
+  // The season's pass, which is chosen in its own window.
+  Click("BattlePassOffer/BuyButton");
+  Expect("BuyBattlePassUIWindow");
+  Picture("PassFromAnOffer");
+  EXPECT_THAT(Texts("SuperbOption"), Contains("$8.99"));
+  Click("SuperbOption/BuyButton", 2);
+  Expect("Sheet");
+  EXPECT_THAT(Texts("Sheet"), Contains(HasSubstr("$8.99")));
+  ClickText("Pay");
+  Until([] { return MetaServer::Profile()->battlePass->purchased; }, "the pass");
+  EXPECT_EQ(PendingPurchases(), 0);
 }
 
 TEST_P(ShopJourney, APaymentInTheBrowserIsRevealedWhenItsMailComes) {
@@ -292,6 +439,35 @@ TEST_P(ShopJourney, APaymentInTheBrowserIsRevealedWhenItsMailComes) {
   TakeAll(kMenu);
   Restart();
   EXPECT_EQ(Tokens(), 200);
+}
+
+TEST_F(Journey, TheChancesShownAreThoseOfTheDraw) {
+  Start({.player = "veteran"});
+  const auto config = MetaServer::Config();
+  for (const auto& [box, ignored] : config->lootboxes) {
+    auto profile = *MetaServer::Profile();
+    std::map<std::string, int> drawn;
+    for (int i = 0; i < 4000; ++i)
+      for (const auto& item : GrantItems(box, profile, *config)) ++drawn[item->Id];
+
+    // The entries of one list follow each other, and one of them is drawn for certain.
+    const auto shown = purchases::ChanceGetter::GetChanceCollection(box);
+    EXPECT_FALSE(shown.empty()) << box;
+    for (std::size_t first = 0, end = 0; first < shown.size(); first = end) {
+      double sum = 0;
+      int draws = 0;
+      for (; end < shown.size() && sum < 0.999; ++end) {
+        sum += shown[end].chance;
+        draws += drawn[shown[end].item->Id];
+      }
+      for (; first < end; ++first) {
+        const double chance = shown[first].chance;
+        EXPECT_NEAR(static_cast<double>(drawn[shown[first].item->Id]) / draws, chance,
+                    5 * std::sqrt(chance * (1 - chance) / draws) + 1e-9)
+            << box << " " << shown[first].item->Id;
+      }
+    }
+  }
 }
 
 }  // namespace

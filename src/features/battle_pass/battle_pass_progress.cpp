@@ -37,6 +37,7 @@ void BattlePassExperienceSlider::Visit(Fields& fields) {
   fields("_fakeExpSlider", _fakeExpSlider);
   fields("_expSlider", _expSlider);
   fields("_currentExpText", _currentExpText);
+  fields("_blink", _blink);
   fields("_timeToFillSlider", _timeToFillSlider);
 }
 
@@ -56,6 +57,11 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
     _fakeExpSlider->SetFillAmount(part);
     _expSlider->SetFillAmount(part);
     return;
+  }
+  if (std::abs(part - _expSlider->FillAmount()) > 0.02f) {
+    Tween::KillAll(_blink);
+    _blink->SetAlpha(1);
+    FadeTo(_blink, 0, 0.6f).BindTo(_blink);
   }
   Sequence run;
   if (progress.level > before.level) {
@@ -87,6 +93,7 @@ void BattlePassLevelElementController::Show(int level, bool isPremium) {
 
 void BattlePassMainMenuButton::Visit(Fields& fields) {
   fields("_battlePassLevelText", _battlePassLevelText);
+  fields("_premiumState", _premiumState);
   fields("_expSlider", _expSlider);
   fields("_expText", _expText);
   fields("_prizes", _prizes);
@@ -111,6 +118,7 @@ void BattlePassMainMenuButton::Refresh() {
                     BattlePassOps::GetCurrentNotClaimedWeeklyQuests(*profile, *config));
   const auto progress = LevelProgress::OfPlayer();
   _battlePassLevelText->SetText(TranslateWith("Battlepass/LEVEL", pass.level));
+  SetVisible(_premiumState, pass.purchased);
   SetVisible(_expText, rewards == 0 && !progress.IsLast());
   _expText->SetText(Format("{0} / {1}", progress.points, progress.needed));
   _expSlider->SetFillAmount(rewards > 0 ? 1 : progress.Part());

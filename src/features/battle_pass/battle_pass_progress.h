@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/animation/tween.h"
+#include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
 #include "ui/widgets/button.h"
@@ -40,6 +41,7 @@ class BattlePassExperienceSlider final : public Component {
   Ref<Image> _fakeExpSlider;  // stands at the end of the way at once
   Ref<Image> _expSlider;
   Ref<Label> _currentExpText;
+  Ref<CanvasGroup> _blink;
   float _timeToFillSlider = 2;  // seconds from empty to full
   LevelProgress _shown;
 };
@@ -69,6 +71,7 @@ class BattlePassMainMenuButton final : public Component {
   void Refresh();
 
   Ref<Label> _battlePassLevelText;
+  Ref<GameObject> _premiumState;
   Ref<Image> _expSlider;
   Ref<Label> _expText;
   Ref<UINumericNotificator> _prizes;

@@ -14,11 +14,13 @@
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/latest_load.h"
 #include "protomodel/config/config.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/shop/offer_config.h"
 #include "protomodel/shop/offers.proto.h"
@@ -32,6 +34,8 @@
 #include "ui/routes/purchases.h"
 #include "ui/states/popup_state.h"
 #include "ui/states/window_state.h"
+#include "ui/visual/item_looks.h"
+#include "ui/visual/visual_config.h"
 #include "ui/windows/light_window.h"
 
 namespace game::battle_pass {
@@ -97,10 +101,16 @@ class BattlePassPremiumSaleReward final : public Component {
     if (!_item) return;
     _portrait->Init(_item, -1).Forget();
     _amount->SetText(ToShortString(_item->Amount));
+    const auto rarity = VisualConfigUtils::GetRarity(*_item);
+    _rarityBackground->SetColor(
+        VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(rarity).glowSettings.color);
+    _newMarker->SetActive(IsNew(*_item));
   }
   void Visit(Fields& fields) override {
     fields("_portrait", _portrait);
     fields("_amount", _amount);
+    fields("_rarityBackground", _rarityBackground);
+    fields("_newMarker", _newMarker);
     fields("_tooltipButton", _tooltipButton, ".");
   }
 
@@ -108,10 +118,19 @@ class BattlePassPremiumSaleReward final : public Component {
   void OnWake() override { _tooltipButton->Clicked.Subscribe(this, &BattlePassPremiumSaleReward::ShowTooltip); }
 
  private:
+  static bool IsNew(const Item& item) {
+    const auto profile = MetaServer::Profile();
+    const auto& inventory = profile->inventory.OrEmpty();
+    if (item.As<CardShardItem>()) return ProfileObserver::IsNewCard(item.Id) || !inventory.cards.Find(item.Id);
+    if (item.As<GeneralItem>()) return ProfileObserver::IsNewGeneral(item.Id) || !inventory.generals.Find(item.Id);
+    return item.As<UnitSkinItem>() != nullptr;
+  }
   void ShowTooltip() { TooltipExtensions::ShowTooltip(*_item, GetTransform()->Position(), {}); }
 
   Ref<MetaItemImage> _portrait;
   Ref<Label> _amount;
+  Ref<Image> _rarityBackground;
+  Ref<GameObject> _newMarker;
   Ref<UIButton> _tooltipButton;
   std::shared_ptr<const Item> _item;
 };
@@ -136,11 +155,16 @@ class BuyBattlePassItem final : public Component {
           row.isLevelTerm ? TranslateWith(row.term, season.advLevels) : Translate(row.term));
     }
   }
+  void SetBack(Ref<Sprite> back) {
+    _backImage->GetGameObject()->SetActive(static_cast<bool>(back));
+    if (back) _backImage->SetSprite(back);
+  }
   void Visit(Fields& fields) override {
     fields("_price", _price);
     fields("_buyButton", _buyButton);
     fields("_rewardsPreview", _rewardsPreview);
     fields("_descriptionLines", _descriptionLines);
+    fields("_backImage", _backImage);
   }
 
  protected:
@@ -153,6 +177,7 @@ class BuyBattlePassItem final : public Component {
   Ref<UIButton> _buyButton;
   std::vector<Ref<BattlePassPremiumSaleReward>> _rewardsPreview;
   std::vector<Ref<GameObject>> _descriptionLines;
+  Ref<Image> _backImage;
 };
 
 class BuyBattlePassUIWindow final : public LightUIWindow<BuyBattlePassUIWindow> {
@@ -165,8 +190,9 @@ class BuyBattlePassUIWindow final : public LightUIWindow<BuyBattlePassUIWindow> 
       option->Configure(OptionOf(static_cast<PassType>(type++), season, offerId), season);
     _bpName->SetText(Translate(NameTermOf(season)));
   }
-  void SetArt(Ref<Sprite> art) {
+  void SetArt(Ref<Sprite> art, Ref<Sprite> superbBack) {
     if (art) _backImage->SetSprite(art);
+    _superbOption->SetBack(superbBack);
   }
   void UpdateTimerText(const std::string& text) { _timer->SetText(text); }
   void Visit(Fields& fields) override {
@@ -223,8 +249,12 @@ class BuyBattlePassState
       ZellAnalytics::ShowBattlePass(_offerId.empty() ? std::string(_season->id) : _offerId, productId,
                                     "fullScreenPopUp", payload.source, payload.navigationType);
     ShowTimer();
-    if (!_season->buyWindowSprite.empty())
-      Window->SetArt(co_await _assets->LoadAsync<Sprite>(_season->buyWindowSprite));
+    const auto art = co_await Load(_season->buyWindowSprite);
+    Window->SetArt(art, co_await Load(_season->superbItemBackSprite));
+  }
+  Task<Ref<Sprite>> Load(std::string address) {
+    if (address.empty()) co_return nullptr;
+    co_return co_await _assets->LoadAsync<Sprite>(address);
   }
   void OnShown() override {
     _timer = FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); });

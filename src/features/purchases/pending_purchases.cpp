@@ -98,6 +98,7 @@ void ProductCacheHelper::Migrate() {
 
 void ProductCacheHelper::InvalidateCachedPurchases() {
   Migrate();
+  if (Info().pendingPurchasesByProductId.empty()) return;
   std::vector<std::string> over;
   for (const auto& [productId, entry] : Info().pendingPurchasesByProductId)
     if (entry->lifetime < 1) over.push_back(productId);

@@ -63,11 +63,11 @@ Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<Sh
   // A player who has just made up the price has confirmed the purchase with that.
   if (check == CurrencyCheckResult::Enough) {
     const auto answer = std::make_shared<bool>(false);
-    co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
     const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
     const auto reward = ItemParser::Parse(shopItem->reward, *MetaServer::Config());
     window->Logic()->Init(shopItem, reward.empty() ? "" : VisualConfigUtils::GetName(*reward.front()),
                           [answer] { *answer = true; });
+    co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
     co_await WaitUntil([window] { return !window || !window->Shown().value_or(false); });
     if (!*answer) co_return;
   }

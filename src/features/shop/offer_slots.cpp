@@ -179,7 +179,7 @@ void ShopBigStandardOfferSlot::UpdateOfferPrice() {
   if (_currencyIcon) _currencyIcon->GetGameObject()->SetActive(false);
   const bool hasPrevious = offer.bonusPercent == 0 && offer.discountPercent >= 1 && offer.discountPercent < 100;
   setPrevious(hasPrevious && !_isLocked
-                  ? Format("{0:F2} {1}", price.price * 100 / (100 - offer.discountPercent), price.currencyCode)
+                  ? Format("{0} {1:F2}", price.currencyCode, price.price * 100 / (100 - offer.discountPercent))
                   : "");
 }
 

@@ -69,7 +69,12 @@ class OffersState : public Implements<IOffersState> {
   Task<> OnStop(CancellationToken token) final {
     _subscriptions.clear();
     if (!_window) co_return;
-    if (_isScene) _window->Unload(_payload.UnloadModel).Forget();
+    Subscription unfade;
+    if (_isScene) {
+      co_await UIFadeScreen::Instance()->Show().Ended();
+      unfade = Subscription([] { UIFadeScreen::Instance()->Hide().Forget(); });
+      _window->Unload(_payload.UnloadModel).Forget();
+    }
     if (_payload.CallBeforeHideOfferView) _payload.CallBeforeHideOfferView();
     _window->SetUsedInState(false);
     const auto hiding = _window->HideView(token, !_isScene);

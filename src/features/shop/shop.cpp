@@ -15,10 +15,11 @@
 namespace game::shop {
 
 void RegisterShop(ContainerBuilder& builder) {
-  ComponentClasses::Register<ShopSlot, ShopSlotPool, ShopSlotSingleItem, ShopSlotLootbox, ShopSlotDropPreview,
-                             ShopGroupView, DailyOffersShopGroupView, LootboxShopGroupView, CurrenciesGroupView,
-                             TokensGroupView, WebshopGroupView, AghanimShopSlot, ShopGroupButton, ShopGroupsScroll,
-                             ShopUIWindow, UIConfirmShopItemPurchase, PopupLootboxInfoUIWindow, ShopSlotInfoUIWindow>();
+  ComponentClasses::Register<ShopSlot, ShopSlotUIObjectIdUpdater, ShopSlotPool, ShopSlotSingleItem, ShopSlotLootbox,
+                             ShopSlotDropPreview, ShopGroupView, DailyOffersShopGroupView, LootboxShopGroupView,
+                             CurrenciesGroupView, TokensGroupView, WebshopGroupView, AghanimShopSlot, ShopGroupButton,
+                             ShopGroupsScroll, ShopUIWindow, UIConfirmShopItemPurchase, PopupLootboxInfoUIWindow,
+                             ShopSlotInfoUIWindow>();
   ComponentClasses::Register<OfferSlotBase, OfferSlotPool, ShopBigStandardOfferSlot, ShopBattlePassOfferSlot,
                              SmallLobbyOfferSlot, SpecialOffersShopGroupView, SpecialOfferBanner, OfferUIWindow,
                              OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow,

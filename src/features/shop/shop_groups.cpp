@@ -147,7 +147,9 @@ void LootboxShopGroupView::RefreshItems() {
   if (IsFlagOn("shop_reinforcement_section_enabled"))
     for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items)
       if (hasAds || !IsForAd(*item)) items.push_back(item.Hold());
-  StableSortBy(items, [](const ShopItem& item) { return std::pair(!IsForAd(*item), item->slot); });
+  StableSortBy(items, [](const ShopItem& item) {
+    return std::pair(!IsForAd(*item), IsForAd(*item) ? -item->slot : item->slot);
+  });
   Fill(items, false);
   UIService::RaiseNew<ShopLootboxRefreshedEvent>();
 }

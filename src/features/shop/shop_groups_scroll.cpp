@@ -9,14 +9,25 @@
 
 namespace game::shop {
 
+void ShopGroupButton::OnWake() {
+  _button->Clicked.Subscribe(this, &ShopGroupButton::OnClick);
+  // A tutorial may hide a button, but not show that of an empty group.
+  _uiObject->VisibilityOverridenFunc = [this](bool isVisible) { return isVisible && _isActive; };
+}
+
+void ShopGroupButton::SetActive(bool value) {
+  _isActive = value;
+  GetGameObject()->SetActive(value);
+}
+
 void ShopGroupButton::OnClick() {
   GroupButtonClick.Raise(_group);
-  if (_elementId != UIElementId{}) ReportButtonClick(_elementId);
+  if (_uiObject->Id() != UIElementId::None) ReportButtonClick(_uiObject->Id());
 }
 
 void ShopGroupButton::Visit(Fields& fields) {
   fields("_group", _group);
-  fields("_elementId", _elementId);
+  fields("_uiObject", _uiObject, ".");
   fields("_button", _button, ".");
   fields("_selected", _selected);
   fields("_counter", _counter);
@@ -35,7 +46,7 @@ void ShopGroupsScroll::Init(std::vector<Ref<ShopGroupView>> groups) {
 void ShopGroupsScroll::UpdateButtons() {
   for (const auto& button : _buttons) {
     const auto group = Find(button->Group());
-    button->GetGameObject()->SetActive(static_cast<bool>(group));
+    button->SetActive(static_cast<bool>(group));
     if (group) button->UpdateFreeSlotsCounter(group->FreeSlots());
     button->ToggleSelection(button->Group() == _currentGroup);
   }

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "features/shop/shop_group_view.h"
-#include "framework/ui/ui_element_id.h"
 #include "platform/ui/scroll_view.h"
 #include "ui/widgets/toggle_buttons.h"
+#include "ui/windows/ui_object.h"
 
 namespace game::shop {
 
@@ -16,21 +16,23 @@ class ShopGroupButton final : public Component {
   Event<ShopGroup> GroupButtonClick;
 
   ShopGroup Group() const { return _group; }
+  void SetActive(bool value);
   void UpdateFreeSlotsCounter(int freeSlotsAmount) { _counter->SetValue(freeSlotsAmount); }
   void ToggleSelection(bool value) { _selected->SetActive(value); }
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _button->Clicked.Subscribe(this, &ShopGroupButton::OnClick); }
+  void OnWake() override;
 
  private:
   void OnClick();
 
   ShopGroup _group{};
-  UIElementId _elementId{};
+  Ref<UIObject> _uiObject;
   Ref<UIButton> _button;
   Ref<GameObject> _selected;
   Ref<UINotificationCounter> _counter;
+  bool _isActive = true;
 };
 
 // The selected group follows what is seen. A click or a call scrolls to a group, until the player takes over.

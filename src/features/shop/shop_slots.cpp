@@ -102,6 +102,22 @@ std::int64_t BonusOf(const protomodel::shop::Item& item) {
 
 }  // namespace
 
+void ShopSlotUIObjectIdUpdater::UpdateObjectId(const ShopSlot& slot) {
+  using enum UIElementId;
+  const auto id = slot.Id();
+  const bool isTutorialOffer = id == _secondTutorialFirstOfferId || id == _secondTutorialSecondOfferId;
+  uiObject->UpdateId(id == _tutorialLootboxId ? WidgetShopScreen_MetaTutorialLootbox
+                     : isTutorialOffer        ? WidgetShopScreen_SecondMetaTutorialFirstOffer
+                                              : WidgetShopScreen_ShopSlot);
+}
+
+void ShopSlotUIObjectIdUpdater::Visit(Fields& fields) {
+  BaseDynamicUIObjectIdUpdater::Visit(fields);
+  fields("_tutorialLootboxId", _tutorialLootboxId);
+  fields("_secondTutorialFirstOfferId", _secondTutorialFirstOfferId);
+  fields("_secondTutorialSecondOfferId", _secondTutorialSecondOfferId);
+}
+
 void ShopSlot::OnWake() { _button->ClickedAsync.Subscribe(this, &ShopSlot::OpenSlotBuy); }
 
 void ShopSlot::Init(ShopItem shopItem, BuyItem onBuyItem, bool isDailyOffer) {
@@ -115,6 +131,7 @@ void ShopSlot::Init(ShopItem shopItem, BuyItem onBuyItem, bool isDailyOffer) {
     _isWaitingForPrice = isWaiting;
     UpdateButton();
   });
+  _idUpdater->UpdateObjectId(*this);
   Fill();
   UpdateButton();
 }
@@ -130,7 +147,7 @@ void ShopSlot::UpdateButton() { _button->SetInteractable(!IsLocked() && !_purcha
 Task<> ShopSlot::OpenSlotBuy() {
   const auto turn = _purchase.TryEnter();
   if (!turn || IsLocked()) co_return;
-  ReportButtonClick(UIElementId::WidgetShopScreen_ShopSlot);
+  ReportButtonClick(_idUpdater->Id());
   co_await _onBuyItem(_shopItem, this);
 }
 
@@ -138,6 +155,7 @@ void ShopSlot::Visit(Fields& fields) {
   fields("_goods", _goods, ".");
   fields("_goodsPrice", _goodsPrice);
   fields("_button", _button);
+  fields("_idUpdater", _idUpdater);
 }
 
 void ShopSlotSingleItem::OnWake() {
@@ -218,7 +236,12 @@ void ShopSlotDropPreview::Initialize(const protomodel::shop::Item& shopItem) {
   if (units.empty()) return;
   for (std::size_t i = 0; i < _items.size(); ++i) {
     _items[i]->GetGameObject()->SetActive(i < units.size());
-    if (i < units.size()) _items[i]->Init(std::make_shared<CardShardItem>(units[i], 1), 0).Forget();
+    if (i >= units.size()) continue;
+    const auto unit = std::make_shared<CardShardItem>(units[i], 1);
+    _items[i]->Init(unit, 0).Forget();
+    _borders[i]->SetColor(VisualConfigProvider::RarityResourcesConfig()
+                              .GetRaritySettings(VisualConfigUtils::GetRarity(*unit))
+                              .glowSettings.color);
   }
   const auto chances = purchases::ChanceGetter::GetChanceCollection(shopItem.reward);
   const auto things =
@@ -230,6 +253,7 @@ void ShopSlotDropPreview::Initialize(const protomodel::shop::Item& shopItem) {
 
 void ShopSlotDropPreview::Visit(Fields& fields) {
   fields("_items", _items);
+  fields("_borders", _borders);
   fields("_moreCount", _moreCount);
 }
 

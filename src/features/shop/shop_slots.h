@@ -9,6 +9,7 @@
 #include "features/purchases/goods_view.h"
 #include "features/purchases/shop_slot_price.h"
 #include "platform/tasks/one_at_a_time.h"
+#include "ui/guidance/id_updater.h"
 #include "ui/items/item_picture.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/labeled_bars.h"
@@ -16,6 +17,18 @@
 namespace game::shop {
 
 class ShopSlot;
+
+// Gives what a tutorial sells an element id of its own.
+class ShopSlotUIObjectIdUpdater final : public BaseDynamicUIObjectIdUpdater<ShopSlot> {
+ public:
+  void UpdateObjectId(const ShopSlot& slot) override;
+  void Visit(Fields& fields) override;
+
+ private:
+  std::string _tutorialLootboxId = "Lootbox_Infantry_USA_L0";
+  std::string _secondTutorialFirstOfferId = "DO_S2_Shards_MetaTutor_1";
+  std::string _secondTutorialSecondOfferId = "DO_S2_Shards_MetaTutor_2";
+};
 
 using ShopItem = std::shared_ptr<const protomodel::shop::Item>;
 using BuyItem = std::function<Task<>(ShopItem item, Ref<ShopSlot> slot)>;
@@ -47,6 +60,7 @@ class ShopSlot : public Component {
   Ref<purchases::GoodsView> _goods;
   Ref<purchases::ShopSlotPrice> _goodsPrice;
   Ref<UIButton> _button;
+  Ref<ShopSlotUIObjectIdUpdater> _idUpdater;
 
   ShopItem _shopItem;
   std::shared_ptr<const Item> _firstReward;
@@ -92,6 +106,7 @@ class ShopSlotDropPreview final : public Component {
 
  private:
   std::vector<Ref<MetaItemImage>> _items;
+  std::vector<Ref<Image>> _borders;  // in the colours of the units' rarities
   Ref<Label> _moreCount;
 };
 

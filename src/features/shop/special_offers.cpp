@@ -142,6 +142,7 @@ void SpecialOffersShopGroupView::Visit(Fields& fields) {
 
 void SpecialOfferBanner::OnWake() {
   _animatedSlotUpdateTimer.emplace(_updateTime);
+  _animatedSlotDisplayIndex = _offerSlots.size();
   for (const auto& slot : _offerSlots) {
     slot->GetGameObject()->SetActive(false);
     _clicks.push_back(
@@ -151,6 +152,10 @@ void SpecialOfferBanner::OnWake() {
 
 Task<> SpecialOfferBanner::UpdateView() {
   const auto token = _update.Begin(DestroyToken());
+  for (const auto& offer : MetaServer::Profile()->offersCollection.OrEmpty().activeOffers)
+    if (!MetaServer::Config()->TryGetOfferConfig(offer->id))
+      s_log.Error("ActiveOffers contains offer without config {0}. Potentially because of client version downgrade",
+                  offer->id);
   std::vector<OfferPtr> offers;
   for (const auto& [offer, config] : ActiveOffers()) {
     const bool isReady = co_await LoadPictures(config, _assets, token);
@@ -163,7 +168,6 @@ Task<> SpecialOfferBanner::UpdateView() {
 
 Task<> SpecialOfferBanner::UpdateBanners(CancellationToken token) {
   _isFilling = true;
-  _animatedSlotDisplayIndex = _offerSlots.size() - 1;
   std::vector<Task<>> fillings;
   for (std::size_t i = 0; i < _offerSlots.size(); ++i) {
     const auto& slot = _offerSlots[i];

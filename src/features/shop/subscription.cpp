@@ -358,7 +358,8 @@ class SubscriptionPopupActivator final : public Component {
 }  // namespace
 
 Task<> SubscriptionGroupView::OnShow(const ShopModel&) {
-  GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription));
+  GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription) &&
+                             MetaServer::Profile()->subscription);
   return CompletedTask();
 }
 
