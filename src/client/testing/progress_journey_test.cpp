@@ -10,6 +10,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/feature_control.h"
 #include "ui/routes/reward_states.h"
 
 namespace game {
@@ -20,12 +21,22 @@ using protomodel::common::CurrencyId;
 
 std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); }
 
+// The road's fund is on sale once jokers are known. Nothing opens by itself.
+class OpenFeatures final : public Implements<IFeatureControlSystem> {
+ public:
+  void Initialize() override {}
+  InstructionPtr TryGetStateToRun() override { return nullptr; }
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string&) override { return true; }
+};
+
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
   void Open(const std::string& player, const std::string& button, const std::string& window) {
     CountedReveals::s_count = 0;
     Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+             builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
            }});
     Click(button);
     Expect(window);
@@ -39,16 +50,125 @@ class ProgressJourney : public Journey, public ::testing::WithParamInterface<boo
 INSTANTIATE_TEST_SUITE_P(, ProgressJourney, ::testing::Bool(),
                          [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
-TEST_P(ProgressJourney, TheRoadAndTheFundsPayEachRewardOnce) {
+TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
-  Wait(2s);
-  if (Find("GrowthFundPopupView")) Close();  // the road offers a fund now and then
+  EditProfile([](Profile& profile) {
+    profile.leagues.Set().collectedRatingRewards.clear();
+    for (const auto& reward : MetaServer::Config()->ratingRewards)
+      if (reward->points > 50) profile.leagues->collectedRatingRewards.push_back(reward->id);
+  });
+  // The first visit of the day offers the road's fund, and a purchase that is given up leaves the offer open.
+  Expect("GrowthFundPopupView");
+  Click("PurchaseButton", 2);
+  ClickText("Cancel");
+  Click("PurchaseButton", 2);
+  ClickText("Pay");
+  Expect("GloryRoadPanel/GrowthFundBought");
+  Expect("GlobalTab/Notificator");
+  Click("GloryRoadPanel/BtnCollectAllGrowthFundRewards", 2);
+  ExpectReveals(1);
+  Click("GloryRoadPanel/BasicSlot/Card", 2);
+  ExpectReveals(2);
+  ExpectGone("GlobalTab/Notificator");
+  Picture("RoadWithFund");
+  Click("ToRight");  // to the next reward
+  ExpectGone("ToRight");
+
   Click("LeaguesTab");
   CheckScreen();
+  Picture("Leagues");
+  Close();  // to the road again
+  Expect("GloryRoadPanel");
+  Restart();
+  const auto profile = MetaServer::Profile();
+  EXPECT_TRUE(profile->leagues->growthFund->activated);
+  EXPECT_TRUE(IsListed("road_50", profile->leagues->collectedRatingRewards));
+  EXPECT_TRUE(IsListed("road_50", profile->leagues->growthFund->collectedRewards));
+}
+
+TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
+  Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
+  Expect("GrowthFundPopupView");
+  Close();
   Click("NationsTab");
-  Click("NationsFundPanel/BasicSlot/Card", 2);
+  Click("NationsFundPanel/Japan");  // of which the player has no unit
+  Wait(1s);
+  Expect("NationsFundPanel/Title", "USA fund");
+  Click("NationsFundPanel/BuyGrowthFund", 2);
+  ClickText("Pay");
+  Expect("NationsFundPanel/GrowthFundBought");
+  Click("NationsFundPanel/BtnCollectAllGrowthFundRewards", 2);
   ExpectReveals(1);
-  Click("GlobalTab");
+  ExpectGone("NationsFundPanel/Usa/Badge");
+  Picture("NationFund");
+  Restart();
+  const auto fund = MetaServer::Profile()->growthFunds.At("USA").Hold();
+  EXPECT_TRUE(fund->isPremium);
+  EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
+}
+
+// What is taken while the backend refuses stays to be taken; an answer that is lost counts.
+TEST_F(Journey, EveryRewardIsTakenOnceOrNotAtAll) {
+  struct Reward {
+    const char* name;
+    std::vector<const char*> way;  // from the menu
+    const char* button;
+  };
+  const Reward rewards[] = {
+      {"a step of the road", {"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card"},
+      {"a step of a fund", {"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card"},
+      {"all steps of a fund", {"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BtnCollectAllGrowthFundRewards"},
+      {"the daily reward", {"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton"},
+      {"the rear support", {"RearSupportBanner"}, "Buttons/Collect"},
+      {"a quest of the marathon", {"NewbieMarathonButton"}, "QuestViews1/CollectButton"},
+      {"a step of a sprint", {"EventsButton"}, "SprintPage/Card"},
+      {"all steps of a sprint", {"EventsButton"}, "SprintPage/CollectReadyRewards"},
+  };
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  AllowError("ollect");  // what is refused
+  const auto worth = [] { return Coins() + 1000 * MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Tokens); };
+  for (const auto& reward : rewards) {
+    std::int64_t value = 0;
+    for (const auto trouble : {Backend::Trouble::None, Backend::Trouble::Refused, Backend::Trouble::Cut}) {
+      SCOPED_TRACE(Format("{0}, {1}", reward.name, static_cast<int>(trouble)));
+      Expect("MetaMainUIWindow");
+      StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+        profile.leagues.Set().collectedRatingRewards.clear();
+        profile.growthFunds.At("USA")->collectedBasicRewards.clear();
+        profile.dailyRewardsKeeper.Set().generationTimestamp = 0;
+        profile.dailyRewardsKeeper->lastCollectedDay = 0;
+        profile.inventory->hornOfPlenty->refreshed = 0;
+        if (profile.marathon) {
+          profile.marathon->days.At(1)->rewardedQuests.clear();
+          for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
+        }
+        for (auto& event : profile.eventsCollection->activeEvents) {
+          if (event->id != "sprint_victory") continue;
+          event->progress = 14;
+          event->collectedRewards.clear();
+        }
+      });
+      for (const auto* const step : reward.way) Click(step);
+      if (Find("GrowthFundPopupView")) Close();
+      const auto before = worth();
+      Expect(reward.button);
+      StandIn().SetTrouble(trouble);
+      Click(reward.button, 2);
+      Wait(2s);
+      StandIn().SetTrouble(Backend::Trouble::None);
+      if (trouble == Backend::Trouble::Cut) Restart();
+      while (TopWindow() != "MetaMainUIWindow") {
+        Close();
+        Wait(500ms);
+      }
+      const auto gained = worth() - before;
+      if (trouble == Backend::Trouble::None) value = gained;
+      EXPECT_GT(value, 0);
+      EXPECT_EQ(gained, trouble == Backend::Trouble::Refused ? 0 : value);
+    }
+  }
 }
 
 TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
@@ -59,6 +179,9 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Expect("NextIn");
   EXPECT_EQ(MetaServer::Profile()->dailyRewardsKeeper->lastCollectedDay, day + 1);
   Close();
+  Restart(24h);
+  Click("DailyRewardsBanner");
+  Expect("DailyRewardsUIWindow/CollectButton");
 }
 
 TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {

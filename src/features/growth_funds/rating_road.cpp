@@ -6,6 +6,7 @@
 #include <set>
 
 #include "features/growth_funds/fund_panels.h"
+#include "features/growth_funds/leagues_page.h"
 #include "features/growth_funds/providers/growth_fund_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_names.h"
@@ -64,6 +65,7 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
   Ref<TabToggle> NationsTab;
   Ref<TabToggle> SkillsTab;
   Ref<TabToggle> MasteryTab;
+  Ref<TabToggle> LeaguesTab;
 
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -76,9 +78,15 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
     fields("NationsTab", NationsTab);
     fields("SkillsTab", SkillsTab);
     fields("MasteryTab", MasteryTab);
+    fields("LeaguesTab", LeaguesTab);
   }
 
  protected:
+  // The leagues are a page of the road, to which they lead back.
+  void OnBackClick() override {
+    if (LeaguesTab->IsOn()) return _tabGroup->SwitchTab<UIGloryRoadPanel>();
+    LightUIWindow::OnBackClick();
+  }
   Task<> OnBeforeShow() override {
     Opening.Raise();
     return CompletedTask();
@@ -256,6 +264,14 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         .onBuy = [this] { return RunChild(GoTo<IGrowthFundPopupState>(Services, {.isOverRoad = true})); },
         .onTakeAll = [this] { return TakeAllRewards(""); },
     };
+    road.takenTogetherFrom = 3;
+    const auto ready = std::ranges::find_if(config->ratingRewards, [&](const auto& reward) {
+      return reward->points <= profile->ratingTotalMax &&
+             (!IsListed(reward->id, profile->leagues.OrEmpty().collectedRatingRewards) ||
+              (fund.activated && !reward->growthFundReward.empty() && !IsListed(reward->id, fund.collectedRewards)));
+    });
+    if (ready != config->ratingRewards.end())
+      road.firstReadyStep = static_cast<int>(ready - config->ratingRewards.begin());
     if (fund.activated)
       road.readyRewards = static_cast<int>(std::ranges::count_if(config->ratingRewards, [&](const auto& reward) {
         return !reward->growthFundReward.empty() && reward->points <= profile->ratingTotalMax &&
@@ -445,10 +461,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     auto offers = _offers;
     std::ranges::sort(offers, {}, [](const auto& offer) { return offer->Priority(); });
     for (const auto& offer : offers) {
-      auto popup = offer->TryGetStateMachineInstruction();
+      const auto popup = offer->TryGetStateMachineInstruction();
       if (!popup) continue;
       SaveLastShownTime();
-      return RunChild(std::move(popup)).Forget();
+      return End(popup->IgnoreInHistory());  // it may lead to the fund's page, and back to here
     }
   }
 
@@ -489,7 +505,7 @@ InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() 
 void RegisterRatingRoad(ContainerBuilder& builder) {
   ComponentClasses::Register<RatingRewardUIWindow, RoadStep, RoadStepPool, UIGloryRoadPanel, UINationsFundPanel,
                              UISkillsFundPanel, UIMasteryFundPanel, UILeagueInfoPanel, UILeagueInfoItem,
-                             UILeagueInfoItemPool>();
+                             UILeagueInfoItemPool, UIUnitsGroup, UILeagueUnit>();
   RegisterController<RatingRewardState>(builder);
   const std::pair<GrowthFundType, const char*> kinds[] = {
       {GrowthFundType::Nation, FeatureNames::featureGrowthFundNationsEnabled},
