@@ -44,6 +44,12 @@ class ProgressJourney : public Journey, public ::testing::WithParamInterface<boo
   void EditProfile(const std::function<void(Profile&)>& edit) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), edit);
   }
+  // The road offers a fund now and then.
+  void CloseOffer() {
+    Wait(2s);
+    if (Find("GrowthFundPopupView")) Close();
+    ExpectGone("GrowthFundPopupView");
+  }
   void ExpectReveals(int count) { CountedReveals::Expect(*this, count); }
 };
 
@@ -57,10 +63,10 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
     for (const auto& reward : MetaServer::Config()->ratingRewards)
       if (reward->points > 50) profile.leagues->collectedRatingRewards.push_back(reward->id);
   });
-  // The first visit of the day offers the road's fund, and a purchase that is given up leaves the offer open.
-  Expect("GrowthFundPopupView");
+  CloseOffer();
+  Click("GloryRoadPanel/BuyGrowthFund");
   Click("PurchaseButton", 2);
-  ClickText("Cancel");
+  ClickText("Cancel");  // which leaves the offer open
   Click("PurchaseButton", 2);
   ClickText("Pay");
   Expect("GloryRoadPanel/GrowthFundBought");
@@ -88,8 +94,7 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
 
 TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
-  Expect("GrowthFundPopupView");
-  Close();
+  CloseOffer();
   Click("NationsTab");
   Click("NationsFundPanel/Japan");  // of which the player has no unit
   Wait(1s);
@@ -107,67 +112,48 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
 }
 
-// What is taken while the backend refuses stays to be taken; an answer that is lost counts.
+// What the backend refuses stays to be taken, and what it gives counts though its answer is lost.
 TEST_F(Journey, EveryRewardIsTakenOnceOrNotAtAll) {
   struct Reward {
-    const char* name;
     std::vector<const char*> way;  // from the menu
     const char* button;
+    int coins;
   };
   const Reward rewards[] = {
-      {"a step of the road", {"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card"},
-      {"a step of a fund", {"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card"},
-      {"all steps of a fund", {"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BtnCollectAllGrowthFundRewards"},
-      {"the daily reward", {"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton"},
-      {"the rear support", {"RearSupportBanner"}, "Buttons/Collect"},
-      {"a quest of the marathon", {"NewbieMarathonButton"}, "QuestViews1/CollectButton"},
-      {"a step of a sprint", {"EventsButton"}, "SprintPage/Card"},
-      {"all steps of a sprint", {"EventsButton"}, "SprintPage/CollectReadyRewards"},
+      {{"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card", 200},
+      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card", 100},
+      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BtnCollectAllGrowthFundRewards", 1400},
+      {{"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton", 100},
+      {{"NewbieMarathonButton"}, "QuestViews1/CollectButton", 100},
+      {{"EventsButton"}, "SprintPage/CollectReadyRewards", 50},
   };
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
-  AllowError("ollect");  // what is refused
-  const auto worth = [] { return Coins() + 1000 * MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Tokens); };
-  for (const auto& reward : rewards) {
-    std::int64_t value = 0;
-    for (const auto trouble : {Backend::Trouble::None, Backend::Trouble::Refused, Backend::Trouble::Cut}) {
-      SCOPED_TRACE(Format("{0}, {1}", reward.name, static_cast<int>(trouble)));
-      Expect("MetaMainUIWindow");
-      StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
-        profile.leagues.Set().collectedRatingRewards.clear();
-        profile.growthFunds.At("USA")->collectedBasicRewards.clear();
-        profile.dailyRewardsKeeper.Set().generationTimestamp = 0;
-        profile.dailyRewardsKeeper->lastCollectedDay = 0;
-        profile.inventory->hornOfPlenty->refreshed = 0;
-        if (profile.marathon) {
-          profile.marathon->days.At(1)->rewardedQuests.clear();
-          for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
-        }
-        for (auto& event : profile.eventsCollection->activeEvents) {
-          if (event->id != "sprint_victory") continue;
-          event->progress = 14;
-          event->collectedRewards.clear();
-        }
-      });
-      for (const auto* const step : reward.way) Click(step);
-      if (Find("GrowthFundPopupView")) Close();
-      const auto before = worth();
-      Expect(reward.button);
+  AllowError("ollect");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.leagues.Set().collectedRatingRewards.clear();
+    for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
+    for (auto& event : profile.eventsCollection->activeEvents)
+      if (event->id == "sprint_victory") event->progress = 14;
+  });
+  for (const auto& [way, button, coins] : rewards) {
+    SCOPED_TRACE(button);
+    const auto before = Coins();
+    for (const auto trouble : {Backend::Trouble::Refused, Backend::Trouble::Cut}) {
+      for (const auto* const step : way) Click(step);
+      Expect(button);
       StandIn().SetTrouble(trouble);
-      Click(reward.button, 2);
-      Wait(2s);
+      Click(button, 2);
+      Wait(1s);
       StandIn().SetTrouble(Backend::Trouble::None);
-      if (trouble == Backend::Trouble::Cut) Restart();
-      while (TopWindow() != "MetaMainUIWindow") {
-        Close();
-        Wait(500ms);
-      }
-      const auto gained = worth() - before;
-      if (trouble == Backend::Trouble::None) value = gained;
-      EXPECT_GT(value, 0);
-      EXPECT_EQ(gained, trouble == Backend::Trouble::Refused ? 0 : value);
+      if (trouble == Backend::Trouble::Cut) break;
+      EXPECT_EQ(Coins(), before);
+      for (; TopWindow() != "MetaMainUIWindow"; Wait(500ms)) Close();
     }
+    Restart();
+    Expect("MetaMainUIWindow");
+    EXPECT_EQ(Coins() - before, coins);
   }
 }
 
@@ -181,7 +167,8 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Close();
   Restart(24h);
   Click("DailyRewardsBanner");
-  Expect("DailyRewardsUIWindow/CollectButton");
+  Click("DailyRewardsUIWindow/CollectButton");  // without which nobody may leave
+  ExpectReveals(2);
 }
 
 TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {

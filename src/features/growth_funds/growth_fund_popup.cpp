@@ -167,12 +167,13 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
         .profit = TranslateWith("NewGrowthFund/PROFIT_PERCENT_WITH_VALUE", fund.profitPercent),
         .productId = fund.productId,
         .rewards = ItemParser::MergeItems(_rewards->GetReadyToTakePremiumRewards(_payload.growthFundId, true), *config),
-        .hasDetails = !_payload.isOverRoad};
+        .hasDetails = true};
   }
 
   void GoToRoad() {
-    End(_payload.isOverRoad ? StateMachineInstruction::GoBack
-                            : GoTo<IRatingRewardState>(Services, {.growthFundId = _payload.growthFundId}));
+    if (!_payload.onGoToFund) return End(GoTo<IRatingRewardState>(Services, {.growthFundId = _payload.growthFundId}));
+    _payload.onGoToFund();
+    End(StateMachineInstruction::GoBack);
   }
 
   // The purchaser tells the player of failures and of payments that wait.

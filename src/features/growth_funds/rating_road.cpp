@@ -261,7 +261,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         .isBought = fund.activated,
         .canBeBought = IsRoadFundOffered(),
         .productId = config->growthFund.OrEmpty().productId,
-        .onBuy = [this] { return RunChild(GoTo<IGrowthFundPopupState>(Services, {.isOverRoad = true})); },
+        .onBuy = [this] { return OfferFund(""); },
         .onTakeAll = [this] { return TakeAllRewards(""); },
     };
     road.takenTogetherFrom = 3;
@@ -455,17 +455,26 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     if (!s_isRoadFundShown && !MetaServer::Profile()->leagues.OrEmpty().growthFund.OrEmpty().activated) {
       s_isRoadFundShown = true;
       SaveLastShownTime();
-      if (IsRoadFundOffered()) RunChild(GoTo<IGrowthFundPopupState>(Services, {.isOverRoad = true})).Forget();
+      if (IsRoadFundOffered()) OfferFund("").Forget();
       return;
     }
     auto offers = _offers;
     std::ranges::sort(offers, {}, [](const auto& offer) { return offer->Priority(); });
     for (const auto& offer : offers) {
-      const auto popup = offer->TryGetStateMachineInstruction();
-      if (!popup) continue;
+      auto fundId = offer->TryTakeOffer();
+      if (fundId.empty()) continue;
       SaveLastShownTime();
-      return End(popup->IgnoreInHistory());  // it may lead to the fund's page, and back to here
+      return OfferFund(std::move(fundId)).Forget();
     }
+  }
+  // The road's own without an id. The popup may lead to the fund's page.
+  Task<> OfferFund(std::string fundId) {
+    bool leadsOn = false;
+    co_await RunChild(
+        GoTo<IGrowthFundPopupState>(Services, {.growthFundId = fundId, .onGoToFund = [&leadsOn] { leadsOn = true; }}));
+    if (!leadsOn || fundId.empty() || !IsOpen()) co_return;
+    _payload = {.growthFundId = std::move(fundId)};
+    OpenFirstPage();
   }
 
   const std::shared_ptr<ITimeService> _time;
@@ -489,17 +498,22 @@ bool IsRoadFundOffered() {
 }
 
 InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() {
+  auto fundId = TryTakeOffer();
+  return fundId.empty() ? nullptr : GoTo<IGrowthFundPopupState>(_resolver, {.growthFundId = std::move(fundId)});
+}
+
+std::string GrowthFundFeaturePrioritization::TryTakeOffer() {
   const auto now = _time->GetCurrentUtcTime();
-  if (!HasRoute<IIAPPurchaser>(*_resolver)) return nullptr;
-  if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return nullptr;
+  if (!HasRoute<IIAPPurchaser>(*_resolver)) return "";
+  if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return "";
   const auto funds = _funds->GetGrowthFundsByType(_type);
   const auto fund = std::ranges::find_if(funds, [](const OwnedFund& one) {
     return !one.state->isPremium && !s_shownGrowthFundIds.contains(one.config->id);
   });
-  if (fund == funds.end() || _funds->IsFundLocked(std::string(fund->config->id))) return nullptr;
+  if (fund == funds.end() || _funds->IsFundLocked(std::string(fund->config->id))) return "";
   s_shownGrowthFundIds.insert(fund->config->id);
   s_lastOffer = now;
-  return GoTo<IGrowthFundPopupState>(_resolver, {.growthFundId = fund->config->id});
+  return fund->config->id;
 }
 
 void RegisterRatingRoad(ContainerBuilder& builder) {
