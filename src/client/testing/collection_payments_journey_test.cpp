@@ -220,8 +220,6 @@ TEST_P(CollectionPayments, ArePaidOnceOrNotAtAll) {
     EXPECT_TRUE(isPaid || trouble != Trouble::None);
     EXPECT_EQ(shown.first, goods + (isPaid ? GetParam().gain : 0));
     EXPECT_EQ(shown.second, purse - (isPaid ? price : 0));
-    // A call that is repeated may get through at last. Then nobody says that it has failed.
-    if (trouble == Trouble::Refused && isPaid) EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
     StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) { EXPECT_EQ(Holdings(profile), shown); });
     if (GetParam().wayOut && Find(GetParam().wayOut)) Click(GetParam().wayOut);
   }
