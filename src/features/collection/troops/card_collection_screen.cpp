@@ -64,6 +64,7 @@ void CardCollectionScreen::Visit(Fields& fields) {
   fields("_nationInfoButton", _nationInfoButton);
   fields("_inventoryView", _inventoryView);
   fields("_deckSwitcher", _deckSwitcher);
+  fields("_animator", _animator, ".");
   fields("_delayAfterUpdate", _delayAfterUpdate);
   fields("_deselectionSources", _deselectionSources);
 }
@@ -122,6 +123,7 @@ void CardCollectionScreen::UpdateInventory() {
     if (screen) screen->OnSlotStateChanged(previous, state);
   });
   _deckView->UpdateInventory(_skins);
+  _animator->Setup(true);
   for (const auto& [id, card] : config->cards) {
     const auto& skin = _inventory->cards.Get(id).OrEmpty().skin;
     _skins[id] = config->GetAvailableUnitsSkins().Find(skin) ? std::string(skin) : "";
