@@ -13,12 +13,6 @@ Ref<UIWindowCritical> ShownCriticalWindow() {
       [](const UIWindowCritical& window) { return window.Shown().value_or(false); });
 }
 
-void CloseWindow() {
-  if (CloseCriticalWindow()) return;
-  if (const auto window = UIService::TryGetCurrentWindow(); window && window->CanCloseByEsc())
-    window->InvokeBackButton();
-}
-
 template <class T>
 void CallCurrentWindow(void (T::*operation)()) {
   if (ShownCriticalWindow()) return;
@@ -39,10 +33,16 @@ bool CloseCriticalWindow() {
   return true;
 }
 
+void CloseWindowOnTop() {
+  if (CloseCriticalWindow()) return;
+  if (const auto window = UIService::TryGetCurrentWindow(); window && window->CanCloseByEsc())
+    window->InvokeBackButton();
+}
+
 Task<> UIInputController::OnStart(EmptyPayloadType /*payload*/, ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                   CancellationToken /*token*/) {
   auto& keys = *_uiInputActions;
-  _subscriptions.push_back(keys.OnCloseWindow(&CloseWindow));
+  _subscriptions.push_back(keys.OnCloseWindow(&CloseWindowOnTop));
   _subscriptions.push_back(keys.OnSwitchTab.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchTab::SwitchTab); }));
   _subscriptions.push_back(
       keys.OnNextContent.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchContent::ShowNextContent); }));

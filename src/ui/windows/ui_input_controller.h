@@ -34,6 +34,8 @@ class IUIWindowInputCancel : public virtual Object {
 
 // Gives the close key to the critical window that is shown, which may keep it without closing; false if there is none.
 bool CloseCriticalWindow();
+// What the close key does where no screen or popup has a use of its own for it.
+void CloseWindowOnTop();
 
 // Escape closes the window on top, Tab and the arrows are for the current window. A critical window that is shown keeps
 // the keys from all others. Any key hides tooltips. The keys are off until the first tutorials are completed.
