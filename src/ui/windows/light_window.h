@@ -29,7 +29,6 @@ class LightWindow : public UIWindow, public Implements<IUISystem> {
 
  protected:
   void OnBackClick() override { OnCloseClick.Raise(); }
-  bool TakesCloseKey() const override { return false; }
   virtual Type WindowType() const = 0;
 };
 

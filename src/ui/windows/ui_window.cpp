@@ -2,13 +2,11 @@
 
 #include <utility>
 
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/fields.h"
 #include "platform/ui/rect_transform.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/hooks.h"
-#include "ui/windows/ui_input_controller.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -82,14 +80,11 @@ Task<> UIWindow::Show(bool isAnimated) {
     GetGameObject()->SetActive(true);
     co_await RunShow();
   }
-  if (turn != _turn) co_return;
-  _shown = true;
-  TakeCloseKey();
+  if (turn == _turn) _shown = true;
 }
 
 Task<> UIWindow::Hide(bool isAnimated) {
   const auto turn = ++_turn;
-  _closeKey.End();
   if (_animation) {
     co_await _animation->PlayHideAnimation(isAnimated);
     if (turn == _turn) _shown = false;
@@ -122,16 +117,10 @@ Task<> UIWindow::ShowNow() {
 void UIWindow::HideNow() {
   ++_turn;
   _shown = false;
-  _closeKey.End();
   if (_animation)
     _animation->HideNow();
   else
     _canvas->SetEnabled(false);
-}
-
-void UIWindow::TakeCloseKey() {
-  std::shared_ptr<IUIInputActions> keys;
-  if (TakesCloseKey() && GlobalServices::TryGet(keys)) _closeKey = keys->OnCloseWindow(&CloseWindowOnTop);
 }
 
 void UIBlackBackground::SetBackButtonClick(std::function<void()> action) {

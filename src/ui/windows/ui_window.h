@@ -56,8 +56,6 @@ class UIWindow : public Component {
   Ref<Canvas> GetCanvas() const { return _canvas; }
   Ref<UIBackButton> BackButton() const { return _back; }
   void SetSortingOrder(int value);
-  // Otherwise whoever has opened the window listens to the close key.
-  virtual bool TakesCloseKey() const { return CanCloseByEsc(); }
 
   Task<> Show(bool isAnimated);
   Task<> Hide(bool isAnimated);
@@ -77,7 +75,6 @@ class UIWindow : public Component {
   // The end looks without the hooks.
   Task<> ShowNow();
   void HideNow();
-  void TakeCloseKey();
 
   Ref<UIBackButton> _back;
   bool _protectedSortingOrder = false;
@@ -90,7 +87,6 @@ class UIWindow : public Component {
   std::string _source;
   Ref<UIWindowAnimationBase> _animation;
   Ref<Canvas> _canvas;
-  Subscription _closeKey;  // before whoever had it when this window was opened
 };
 
 // Dims what lies under a popup. There is one, which stands behind the uppermost popup.
@@ -103,9 +99,6 @@ class UIBlackBackground final : public UIWindow {
   using UIWindow::Hide;
   using UIWindow::SetSortingOrder;
   using UIWindow::Show;
-
- protected:
-  bool TakesCloseKey() const override { return false; }
 
  private:
   Subscription _onClick;
