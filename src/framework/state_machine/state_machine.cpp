@@ -59,6 +59,8 @@ Task<> StateMachineController::OnStart(StateMachinePayload payload, ResourcesPtr
 }
 
 Task<InstructionPtr> StateMachineController::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  const auto place = s_running.emplace(children.get(), this).first;
+  const Subscription running([place] { s_running.erase(place); });
   // Decorators hold the machine: it lets go of them, and they end as its children.
   for (const auto& runner : std::exchange(_decoratorRunners, {})) runner->Execute(token).Forget();
   while (!_stackedInstructions.empty() && !token.IsCancelled()) co_await Step(children, token);

@@ -301,7 +301,7 @@ TEST_F(StateMachineTest, AMachineOnTopOfAStateEndsBeforeIt) {
     if (isWaiting) Frames(1);
     source.Cancel();
     Frames(5);
-    EXPECT_TRUE(IsCausedByCancellation(run.Error()));
+    EXPECT_TRUE(IsCausedByCancellation(run.Error())) << Outcome(run);
     EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "dispose N", "stop below"));
     machine->Dispose({}).Result();
   }

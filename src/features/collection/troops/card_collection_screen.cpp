@@ -109,6 +109,7 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
 void CardCollectionScreen::UpdateInventory() {
   const auto config = MetaServer::Config();
   _shown = MetaServer::Profile()->inventory.Hold();
+  if (!_shown) _shown = std::make_shared<Inventory>();
   _inventory->cards.Clear();
   for (const auto& [id, card] : _shown->cards)
     if (CardExt::IsCardAvailable(*card, *config)) _inventory->cards[id] = card;
