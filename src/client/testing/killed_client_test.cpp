@@ -27,6 +27,12 @@ constexpr std::int64_t kTokensInAPack = 100;
 
 class KilledClient : public Journey {
  protected:
+  // The process that is killed comes here too, and takes the folder that it is told.
+  KilledClient() {
+    if (!std::getenv(kDataFolder)) setenv(kDataFolder, _folder.emplace().Path().c_str(), /*replace=*/1);
+  }
+  ~KilledClient() override { unsetenv(kDataFolder); }
+
   void Begin() {
     Start({.player = "veteran",
            .services =
@@ -70,12 +76,13 @@ class KilledClient : public Journey {
       }
     }
   }
+
+ private:
+  std::optional<TemporaryFolder> _folder;
 };
 
 TEST_F(KilledClient, IsTheSamePlayerAgainAndHasWhatHeHasPaidFor) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
-  std::optional<TemporaryFolder> folder;  // The process that is killed comes here too, and takes the one it is told.
-  if (!std::getenv(kDataFolder)) setenv(kDataFolder, folder.emplace().Path().c_str(), /*replace=*/1);
   if (!exists(Data() / "client")) {
     Begin();
     ReplaceFile(Data() / "player", Format("{0} {1}", MetaServer::Profile()->Id(), Tokens()));
@@ -98,7 +105,6 @@ TEST_F(KilledClient, IsTheSamePlayerAgainAndHasWhatHeHasPaidFor) {
   Wait(5s);
   EXPECT_LE(Tokens(), before + Noted('a') * kTokensInAPack);
   std::cout << Noted('p') << " packs paid\n";
-  unsetenv(kDataFolder);
 }
 
 }  // namespace

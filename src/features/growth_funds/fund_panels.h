@@ -47,10 +47,11 @@ class GrowFundPanelBase : public TabContent {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override;
+  void OnWake() override { Connect(); }
   void OnDisable() override { _steps.StopScrolling(); }
 
  private:
+  void Connect();
   Task<> Buy();
   Task<> TakeAll();
   Task<> LoadPictures();
@@ -70,6 +71,7 @@ class GrowFundPanelBase : public TabContent {
   float _scrollTimeMax = 0.8f;
 
   PooledScroll<RoadStep> _steps;
+  bool _isConnected = false;
   RoadModel _model;
   LatestLoad _pictures;
   OwnAssets _assets;

@@ -147,10 +147,13 @@ void CardCollectionScreen::Release() {
 
 bool CardCollectionScreen::HasConqueror() const {
   const auto config = MetaServer::Config();
-  return std::ranges::any_of(_inventory->GetCurrentDeckCards(), [&](const auto& id) {
+  const auto isConqueror = [&](const auto& id) {
     const auto& card = config->cards.Get(id);
     return card && IsConqueror(*card);
-  });
+  };
+  // Whoever owns none can't put one in, and isn't kept here.
+  return std::ranges::any_of(_inventory->GetCurrentDeckCards(), isConqueror) ||
+         std::ranges::none_of(_inventory->cards, [&](const auto& owned) { return isConqueror(owned.first); });
 }
 
 void CardCollectionScreen::UpdateWarning() const { SetVisible(_warningNoConqueror, !HasConqueror()); }
