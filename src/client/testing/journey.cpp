@@ -152,10 +152,13 @@ const char* PictureFolder() { return std::getenv("GAME_PICTURE_FOLDER"); }
 struct Journey::Run {
   Options options;
   Subscription phone = options.isPhone ? StandInPhone::Use() : Subscription();
-  TemporaryFolder folder;
+  std::optional<TemporaryFolder> ownFolder;
+  const std::filesystem::path folder = options.data.empty() ? ownFolder.emplace().Path() : options.data;
   std::chrono::seconds clockShift{};
   std::optional<Backend> backend;
-  int grpcPort = 0;  // stays over a restart, because credentials belong to the backend that has issued them
+  // The ports stay over a restart: credentials belong to the backend that has issued them, and a client that runs on
+  // knows no others.
+  int grpcPort = 0, webPort = 0, relayPort = 0;
   std::shared_ptr<ServerSettings> settings;
   CancellationTokenSource end;
   Task<> client;
@@ -190,19 +193,33 @@ void Journey::Restart(std::chrono::seconds later) {
   StartClient();
 }
 
-void Journey::StartClient() {
+void Journey::StartBackend() {
   auto& run = *_run;
-  const auto& folder = run.folder.Path();
+  const auto& folder = run.folder;
   run.backend.emplace(Backend::Options{.players = folder / "players",
                                        .content = ContentWith(run.options.config, folder / "content"),
                                        .grpcPort = run.grpcPort,
+                                       .webPort = run.webPort,
+                                       .relayPort = run.relayPort,
                                        .searchTime = 30ms,
                                        .newPlayers = run.options.player});
   run.grpcPort = run.backend->GrpcPort();
+  run.webPort = run.backend->WebPort();
+  run.relayPort = run.backend->RelayPort();
+}
+
+void Journey::RestartBackend() {
+  _run->backend.reset();
+  StartBackend();
+}
+
+void Journey::StartClient() {
+  auto& run = *_run;
+  StartBackend();
   run.settings = SettingsFor(*run.backend);
 
   Screen::SetSize(run.options.isPhone ? Vector2{2340, 1080} : Vector2{1920, 1080});
-  Application::SetPersistentDataFolder(folder / "client");
+  Application::SetPersistentDataFolder(run.folder / "client");
   PlayerPrefs::Open(Application::PersistentDataFolder() / "preferences.json");
   Assets::UseFolder(Application::ContentFolder());
   run.end = CancellationTokenSource();

@@ -110,6 +110,7 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
 void CardCollectionScreen::UpdateInventory() {
   const auto config = MetaServer::Config();
   _shown = MetaServer::Profile()->inventory.Hold();
+  if (!_shown) _shown = std::make_shared<Inventory>();
   _inventory->cards.Clear();
   for (const auto& [id, card] : _shown->cards)
     if (CardExt::IsCardAvailable(*card, *config)) _inventory->cards[id] = card;
@@ -148,10 +149,13 @@ void CardCollectionScreen::Release() {
 
 bool CardCollectionScreen::HasConqueror() const {
   const auto config = MetaServer::Config();
-  return std::ranges::any_of(_inventory->GetCurrentDeckCards(), [&](const auto& id) {
+  const auto isConqueror = [&](const auto& id) {
     const auto& card = config->cards.Get(id);
     return card && IsConqueror(*card);
-  });
+  };
+  // Whoever owns none can't put one in, and isn't kept here.
+  return std::ranges::any_of(_inventory->GetCurrentDeckCards(), isConqueror) ||
+         std::ranges::none_of(_inventory->cards, [&](const auto& owned) { return isConqueror(owned.first); });
 }
 
 void CardCollectionScreen::UpdateWarning() const { SetVisible(_warningNoConqueror, !HasConqueror()); }
