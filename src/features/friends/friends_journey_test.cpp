@@ -78,6 +78,7 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("FriendsTab");
   Expect("MyFriends/OnlineStatusText", "Online");
   partner = nullptr;
+  Expect("MyFriends/OnlineStatusText", "Seen recently");
 
   Restart();
   OpenTab("FriendsTab");
