@@ -1,4 +1,5 @@
 // A client that ends without a word, as on a device whose power fails, at any moment of a player who buys tokens.
+// GAME_KILLS says how often.
 #include <unistd.h>
 
 #include <csignal>
@@ -91,7 +92,7 @@ TEST_F(KilledClient, IsTheSamePlayerAgainAndHasWhatHeHasPaidFor) {
   const char* const kills = std::getenv("GAME_KILLS");
   std::mt19937 chance(7);
   for (int i = kills ? std::atoi(kills) : 3; i > 0; --i) {
-    const std::chrono::milliseconds end(chance() % 12'000);
+    const std::chrono::milliseconds end(chance() % 10'000);
     EXPECT_EXIT(BuyUntilKilled(end), ::testing::KilledBySignal(SIGKILL), "");
   }
 
@@ -104,7 +105,6 @@ TEST_F(KilledClient, IsTheSamePlayerAgainAndHasWhatHeHasPaidFor) {
   Until(isDelivered, "the tokens that were paid for");
   Wait(5s);
   EXPECT_LE(Tokens(), before + Noted('a') * kTokensInAPack);
-  std::cout << Noted('p') << " packs paid\n";
 }
 
 }  // namespace

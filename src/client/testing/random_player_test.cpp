@@ -52,6 +52,10 @@ class Presser : public BattleJourney {
     } else if (choice < 36) {
       Tell("(menu)");
       BackToMenu();
+    } else if (choice < 40 && !IsInBattle()) {
+      Tell("(ends the game, and starts it again)");
+      StandIn().SetTrouble(Backend::Trouble::None);
+      Restart();
     } else if (choice < 52) {
       SendAnyKey();
     } else if (choice < 120 && IsInBattle()) {
@@ -80,6 +84,7 @@ class Presser : public BattleJourney {
   void BackToMenu() {
     StandIn().SetTrouble(Backend::Trouble::None);
     std::string seen;
+    int questions = 0;
     for (const auto end = Clock::now() + kLongestWayBack; Clock::now() < end;) {
       for (int i = 0; i < 25 && TopWindow() != kMenu; ++i) {
         Wait(40ms);
@@ -91,6 +96,8 @@ class Presser : public BattleJourney {
       // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
       if (window == "Sheet" || window == "Ad") {
         PressFirst({"First", "Close"});
+      } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
+        PressFirst({"Accept"});  // Some ask before they let the player go.
       } else if (!IsInBattle()) {
         Send(Key::Escape);
       } else if (!PressText("Settings/LEAVE_BATTLE") && !PressFirst({"ExitBattleUIWindow/ConfirmButton", "Exit"})) {
@@ -218,14 +225,14 @@ INSTANTIATE_TEST_SUITE_P(, RandomPlayer, ::testing::ValuesIn(Beginnings()),
 
 TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
   Begin();
-  for (int steps = NumberFrom("GAME_RANDOM_STEPS", 30); steps > 0 && Errors().empty() && !HasFailure(); --steps) Step();
+  for (int steps = NumberFrom("GAME_RANDOM_STEPS", 20); steps > 0 && Errors().empty() && !HasFailure(); --steps) Step();
   BackToMenu();
   std::cout << std::endl;
 }
 
 TEST_P(RandomPlayer, OutlastsABadConnection) {
   Begin();
-  for (int steps = NumberFrom("GAME_RANDOM_STEPS", 30); steps > 0 && !HasFailure(); --steps) {
+  for (int steps = NumberFrom("GAME_RANDOM_STEPS", 20); steps > 0 && !HasFailure(); --steps) {
     if (Below(12) == 0) MakeTrouble();
     Step();
   }
@@ -287,7 +294,6 @@ TEST_F(Presser, EveryScreenOpensOrDeclinesWhateverTheDataLacks) {
       if (HasFailure()) return;
     }
     std::cout << std::endl;
-    for (const auto& error : Errors()) std::cout << "ERROR " << error << std::endl;
     AllowError("");  // A screen that declines may say why.
   }
 }

@@ -222,7 +222,8 @@ Task<> BootcampWidget::OnChapterClicked(int index) {
     _chapterInfo->SetupChapterData(data);
     co_await _chapterInfo->Show();
   } catch (...) {
-    s_log.Error(std::current_exception(), "Error while loading chapter info");
+    if (!IsCausedByCancellation(std::current_exception()))  // the player has gone on
+      s_log.Error(std::current_exception(), "Error while loading chapter info");
   }
 }
 
