@@ -99,6 +99,7 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   ShowLeaderboards();
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
+  _window->SetListenedTo(true);
   co_await WaitUntil(&AreWindowsAtRest, token);
   co_await _window->ShowView(token, false);
 
@@ -189,6 +190,7 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
 }
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {
+  if (_window) _window->SetListenedTo(false);
   _subscriptions.clear();
   MetaServer::UnsubscribeListener(this);
   return CompletedTask();
