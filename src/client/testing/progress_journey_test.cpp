@@ -113,7 +113,7 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
 }
 
 // What the backend refuses stays to be taken, and what it gives counts though its answer is lost.
-TEST_F(Journey, EveryRewardIsTakenOnceOrNotAtAll) {
+TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
   struct Reward {
     std::vector<const char*> way;  // from the menu
     const char* button;
@@ -121,16 +121,18 @@ TEST_F(Journey, EveryRewardIsTakenOnceOrNotAtAll) {
   };
   const Reward rewards[] = {
       {{"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card", 200},
-      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card", 100},
-      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BtnCollectAllGrowthFundRewards", 1400},
+      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card", 200},
+      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BtnCollectAllGrowthFundRewards", 1300},
       {{"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton", 100},
       {{"NewbieMarathonButton"}, "QuestViews1/CollectButton", 100},
       {{"EventsButton"}, "SprintPage/CollectReadyRewards", 50},
+      {{"GachaButton"}, "OpenLootbox", -400},
   };
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
   AllowError("ollect");
+  AllowError("SomethingWentWrongController");  // is open when the game ends
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
     profile.leagues.Set().collectedRatingRewards.clear();
     for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;

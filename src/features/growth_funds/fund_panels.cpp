@@ -1,5 +1,7 @@
 #include "features/growth_funds/fund_panels.h"
 
+#include <utility>
+
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
@@ -27,13 +29,16 @@ void GrowFundPanelBase::Visit(Fields& fields) {
   fields("_scrollTimeMax", _scrollTimeMax);
 }
 
-void GrowFundPanelBase::OnWake() {
+// A page is filled while its window is still hidden, and then may never have been awake.
+void GrowFundPanelBase::Connect() {
+  if (std::exchange(_isConnected, true)) return;
   _steps.Connect(_infiniteScroll, _itemPool, [this](int index, RoadStep& item) { item.Show(_model.getStep(index)); });
   _buyGrowthFund->ClickedAsync.Subscribe(this, &GrowFundPanelBase::Buy);
   _btnCollectAllGrowthFundRewards->ClickedAsync.Subscribe(this, &GrowFundPanelBase::TakeAll);
 }
 
 void GrowFundPanelBase::ShowRoad(RoadModel model) {
+  Connect();
   const bool isOther = model.title != _model.title || model.stepCount != _model.stepCount;
   _model = std::move(model);
   _title->SetText(_model.title);

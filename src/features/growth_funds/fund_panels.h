@@ -50,13 +50,14 @@ class GrowFundPanelBase : public TabContent {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override;
+  void OnWake() override { Connect(); }
   void OnDisable() override { _steps.StopScrolling(); }
 
   const RoadModel& Model() const { return _model; }
   const PooledScroll<RoadStep>& Steps() const { return _steps; }
 
  private:
+  void Connect();
   Task<> Buy();
   Task<> TakeAll();
   Task<> LoadPictures();
@@ -76,6 +77,7 @@ class GrowFundPanelBase : public TabContent {
   float _scrollTimeMax = 0.8f;
 
   PooledScroll<RoadStep> _steps;
+  bool _isConnected = false;
   RoadModel _model;
   LatestLoad _pictures;
   OwnAssets _assets;
