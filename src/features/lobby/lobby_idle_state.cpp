@@ -99,7 +99,6 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   ShowLeaderboards();
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
-  _window->SetListenedTo(true);
   co_await WaitUntil(&AreWindowsAtRest, token);
   if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
   co_await _window->ShowView(token, false);
@@ -190,7 +189,6 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
 }
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {
-  if (_window) _window->SetListenedTo(false);
   _subscriptions.clear();
   MetaServer::UnsubscribeListener(this);
   return CompletedTask();

@@ -37,8 +37,6 @@ class RearSupportMenuBanner;
 // profile. A widget whose event nobody listens to when the window is initialized leads nowhere, and is taken out.
 class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
  public:
-  using Needs = Components<Canvas, GraphicRaycaster>;
-
   Event<const OfferWrappedData&> OnShowOfferClick;
   Event<> OnShowSubscriptionClick;
   Event<> OnShowDailyRewardsClick;
@@ -66,8 +64,6 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   // The player's place in the season; none takes the block and the header's button away.
   void ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model);
   void ActivateEventButtonOrangeFlag(bool isActive);
-  // Without anyone who listens it takes no clicks, because they would be lost.
-  void SetListenedTo(bool isListenedTo) { GetComponent<GraphicRaycaster>()->SetEnabled(isListenedTo); }
   void SetBackdropShown(bool isShown) { _backdrop->SetActive(isShown); }  // in place of a scene behind the menu
 
   bool CanCloseByEsc() const override { return false; }
