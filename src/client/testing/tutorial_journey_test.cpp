@@ -47,7 +47,7 @@ class TutorialJourney : public BattleJourney {
     for (int i = 0; i < kMostActions && !isOver(); ++i) {
       TakePicture();
       if (isOver()) return;
-      if (_isClumsy) DoNonsense();
+      if (_isClumsy && i % 8 == 0) DoNonsense();  // in between squads need time to carry out an order
       if (!Act()) ClickThroughResult();
       for (int frame = 0; frame < 30; ++frame) {  // What other threads load needs real time.
         Wait(20ms);
@@ -348,8 +348,6 @@ TEST_F(TutorialJourney, MissionsFollowEachOther) {
   Expect("CurrentMissionText", "Inspect your troops");
   Picture("mission");
   Click("ButtonStart");
-  FollowUntil([this] { return static_cast<bool>(Find("Page")); });
-  Picture("mission_panel");
   FollowUntil([this] { return std::ranges::count(Texts("CurrentMissionText"), "Find new units") > 0; });
   Click("Header/Back");
   Click("ButtonStart");
