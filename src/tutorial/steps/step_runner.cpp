@@ -223,6 +223,7 @@ void TutorialStepRunner::GoOnOrFinish(Step finished) {
     TutorialController::Complete(tutorial->id);
   }
   Forget(finished);
+  TryActivateTutorial();  // the next one, which would otherwise wait until something else happens
 }
 
 void TutorialStepRunner::Forget(Step last) {
