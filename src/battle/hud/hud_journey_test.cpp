@@ -384,6 +384,11 @@ TEST_F(HudJourney, OnAPhoneAFirstTapExplainsAndASecondActs) {
   Hover("RadialMenu");
   ClickAt(Mouse::Position() - Vector2{0, 120});
   ExpectGone("Group1/Count");
+  Use("TroopsList/Card");
+  Use("AddToGroupButton");
+  Picture("HudPhoneAdding");
+  Use("Done/Button");
+  ExpectGone("Done");
 
   Use("Tier2/Available");
   Expect("Tier2/TierTooltip");

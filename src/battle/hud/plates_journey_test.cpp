@@ -35,6 +35,7 @@
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/custom_hit.h"
 
 namespace game {
 namespace {
@@ -195,6 +196,15 @@ TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
   EXPECT_THAT(Commands<simulation::RepairSquad>(), SizeIs(1));
   Close();
   ExpectGone("HealButton");
+
+  const auto leader = Frame().Get<simulation::Squad>(tank)->leader;
+  Stage().Get<simulation::Damageable>(leader)->health = 1000;
+  simulation::CustomHit hit{.victimRef = leader, .initialDamage = 200, .penetration = 500};
+  hit.hitSide = simulation::HitSide::Side;
+  Stage().Set(Stage().Create(), hit);
+  Expect("DamageInfoPanel/PiercedSide");
+  Expect("DamageInfoPanel/Damage");
+  Picture("plates_pierced");
 }
 
 TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {

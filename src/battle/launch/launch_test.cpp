@@ -2,14 +2,15 @@
 
 #include <set>
 
-#include "backend/backend.h"
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud_window.h"
 #include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/game_recording.h"
 #include "battle/contracts/rts_game.h"
 #include "battle/launch/battle_mode_launcher.h"
+#include "battle/launch/bot_profile_creator.h"
 #include "battle/launch/map_launch_settings.h"
+#include "battle/launch/runtime_config_builder.h"
 #include "battle/launch/runtime_config_map_utils.h"
 #include "battle/launch/session_replay_load_controller.h"
 #include "battle/session/battle_unload_tools.h"
@@ -28,10 +29,13 @@
 #include "simulation/flow/globals.h"
 #include "simulation/flow/teams.h"
 #include "simulation/model/map.h"
+#include "simulation/scenario/need.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_states.h"
+
+#include "backend/backend.h"
 
 namespace game::launch {
 namespace {
@@ -207,6 +211,35 @@ TEST_F(LaunchTest, TheMapIsTheChosenOneOrAnOwnedOne) {
       EXPECT_EQ(RuntimeConfigMapUtils::GetAvailablePlayableMap(container, BattleMode::PvpMode1X1).sceneName, expected);
       EXPECT_EQ(!PriorityMapHelper::GetPriorityMap(Mode::PvpMode1X1).empty(), keepsPriority);
     }
+}
+
+TEST_F(LaunchTest, ScriptedBattlesComeBeforeAllOthers) {
+  Start({.player = "veteran", .config = R"({"featureFlags": {"new_tutorial_enabled": {"isEnabled": false}}})"});
+  const auto provider = New<battle::BattleModeProvider>(battle::BattleDescription{
+      .BattleMode = BattleMode::PvpMode1X1,
+      .BattleModeConfig = GlobalServices::Get<RuntimeConfigBuilder>()->GetBattleModeConfig(BattleMode::PvpMode1X1)});
+  auto& completed = MetaServer::Profile()->clientInfo->completedTutorials;
+  const auto all = std::exchange(completed, {});
+  const struct {
+    simulation::TutorialId next;
+    const char* map;  // any where it is empty
+  } cases[] = {{simulation::TutorialId::FirstBattle, "Coastlane_FirstBattle"},
+               {simulation::TutorialId::FTUE2, "Coastlane"},
+               {simulation::TutorialId::ThirdBattle, "Coastlane"},
+               {simulation::TutorialId::FourthBattle, ""},
+               {simulation::TutorialId::FifthBattle, "RiverPort"},
+               {simulation::TutorialId{}, ""}};
+  for (const auto& [next, map] : cases) {
+    const auto build = GlobalServices::Get<RuntimeConfigBuilder>()->BuildRuntimeConfig(provider);
+    Until([&] { return build.IsDone(); });
+    const auto& config = build.Result();
+    const auto scene = battle::SceneNameOf(battle::EngineDB::Assets(), config.Map);
+    EXPECT_EQ(config.currentTutorialId, static_cast<int>(next));
+    EXPECT_EQ(scene, *map ? map : scene);
+    EXPECT_EQ(BotSettingsContainer::IsFTUE, next == cases[0].next || next == cases[1].next);
+    completed.push_back(static_cast<int>(next));
+  }
+  completed = all;
 }
 
 TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {

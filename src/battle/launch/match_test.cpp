@@ -5,12 +5,14 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/contracts/region_latency.h"
+#include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/session_replay_load_controller.h"
 #include "battle/online/relay_access.h"
 #include "battle/plates/ui_squad_shield_item.h"
 #include "client/testing/keep_result.h"
 #include "client/testing/online_journey.h"
 #include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/transform.h"
@@ -249,6 +251,18 @@ TEST_F(MatchTest, EveryRegionIsPinged) {
                static_cast<std::int32_t>(region)) != nullptr;
   };
   Until([&] { return measured(Region::EU) && measured(Region::US) && measured(Region::None); }, "the pings");
+}
+
+TEST_F(MatchTest, ASearchThatFindsNobodyEndsInTheLobby) {
+  StartClient({.player = "veteran", .config = R"({"matchmakingByMode": {"6": {"values": [
+    {"searchTime": {"searchSeconds": 1}, "botsEnabled": false}]}}})"});
+  const auto launch =
+      New<BattleModeLauncher>(BattleMode::RankedMatches)->Start(MetaServer::Profile(), MetaServer::Config());
+  const SomethingWentWrongPayload apology(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent);
+  Expect("UIWidgetPopupSomethingWentWrong", apology.Text);
+  ClickText(apology.ButtonText);
+  Until([&] { return launch.IsDone(); }, "the launch's end");
+  ExpectLobby();
 }
 
 TEST_F(MatchTest, WhoIsSentAwayGoesToTheLobby) {

@@ -89,9 +89,13 @@ Task<WaitForPlayerPreloadStage::Result> WaitForPlayerPreloadStage::Execute() {
   const bool areAllLoaded = co_await StageDeadline(*_provider).WaitUntil([this] {
     return _connector->Room() && CountLoadedPlayers() >= CountActivePlayers(*_connector->Room());
   });
-  if (!_connector->Room()) co_return Result{0, ConnectionIssueType::NotInRoomState};
-  const int loaded = CountLoadedPlayers();
-  if (loaded <= 1) co_return Result{loaded, ConnectionIssueType::LoadedPlayersLessThen2};
+  const int loaded = _connector->Room() ? CountLoadedPlayers() : 0;
+  if (loaded <= 1) {
+    s_log.Information("Disconnected during loaded");
+    co_return Result{
+        loaded, _connector->Room() ? ConnectionIssueType::LoadedPlayersLessThen2 : ConnectionIssueType::NotInRoomState};
+  }
+  if (!areAllLoaded) s_log.Information("Opponent didn't load");
   co_return Result{loaded, areAllLoaded ? ConnectionIssueType::None : ConnectionIssueType::NotAllPlayersLoaded};
 }
 

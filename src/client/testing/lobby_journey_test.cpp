@@ -22,6 +22,7 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
+using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
@@ -131,6 +132,23 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
     objectCounts.push_back(Find(kMenu)->GetTransform()->Root()->GetComponentsInChildren<Transform>(true).size());
   }
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
+}
+
+TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
+  Start({.player = "veteran", .checksScreens = false});
+  Expect(kMenu);
+  std::vector<std::size_t> objectCounts;
+  for (int round = 0; round < 4; ++round) {
+    for (const std::string button : {"BattleButton", "TroopsButton", "ShopButton", "LeaderboardButton", "EventsButton",
+                                     "GachaButton", "BattlePassButton", "RatingRoadButton", "NewbieMarathonButton",
+                                     "RearSupportBanner", "SubscriptionButton", "SettingsButton"}) {
+      // The menu is seen a moment before it listens again.
+      for (; TopWindow() == kMenu; Wait(500ms)) Click(button);
+      for (; TopWindow() != kMenu; Wait(500ms)) Close();
+    }
+    objectCounts.push_back(Scenes::FindComponents<Transform>(true).size());
+  }
+  EXPECT_EQ(objectCounts[1], objectCounts[3]);  // the first round loads what is kept
 }
 
 TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
@@ -254,6 +272,12 @@ TEST_P(LobbyJourney, NewsComeOnceAndStayBehindTheirBanner) {
   Click("CustomPopupBanner");
   Click("NextButton");
   Expect("CustomPopupWindow", "Know your troops");
+  Click("NextButton");
+  Expect("TimerPlate");
+  Wait(1s);
+  EXPECT_THAT(Texts("RewardsListView"), Contains("200"));
+  CheckScreen();
+  Picture("SeasonPage");
 }
 
 TEST_P(LobbyJourney, ASurveyAndAPagePayOnce) {

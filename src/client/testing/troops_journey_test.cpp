@@ -1,18 +1,23 @@
 // The troops: decks, generals and what the backend keeps of them.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <chrono>
+#include <ctime>
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/journey.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
+#include "platform/ui/scroll_view.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 
 namespace game {
@@ -157,8 +162,19 @@ TEST_F(BattleJourney, TheNextBattleRecruitsTheNewCard) {
   Win();
 }
 
-// Sixty frames of the full list. The limit is that of an unoptimised build on a busy machine.
+// Seconds that this thread has worked: waiting for a busy machine doesn't count.
+double OwnWork() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
 TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
+#ifdef __OPTIMIZE__
+  constexpr double kOpening = 0.2, kFrame = 0.008;  // twice what a quiet machine has to keep to
+#else
+  constexpr double kOpening = 1, kFrame = 0.04;
+#endif
   std::string cards;
   for (int i = 0; i < 300; ++i)
     cards +=
@@ -168,12 +184,27 @@ TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
   Start({.player = "veteran", .config = "{\"cards\": {" + cards + "}}"});
   auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
   for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+  Expect(kMenu);
   Wait(2s);
-  Click("TroopsButton");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
+  double opening = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    const auto start = OwnWork();
+    Wait(16ms);
+    opening = std::max(opening, OwnWork() - start);
+  }
+  EXPECT_LT(opening, kOpening);
   Expect("Cards/made_up_0");
-  const auto start = std::chrono::steady_clock::now();
-  Wait(1s);
-  EXPECT_LT(std::chrono::steady_clock::now() - start, 2s);
+  const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
+  const auto start = OwnWork();
+  for (int frame = 1; frame <= 60; ++frame) {
+    list->SetVerticalNormalizedPosition(1 - static_cast<float>(frame) / 60);
+    Wait(16ms);
+  }
+  const auto scrolling = (OwnWork() - start) / 60;
+  EXPECT_LT(scrolling, kFrame);
+  RecordProperty("OpeningMicroseconds", static_cast<int>(opening * 1e6));
+  RecordProperty("ScrollingMicroseconds", static_cast<int>(scrolling * 1e6));
 }
 
 }  // namespace

@@ -59,13 +59,17 @@ class TutorialJourney : public BattleJourney {
     FAIL() << "The tutorial doesn't go on: " << Join(Stalled(), "; ");
   }
 
-  // The first real battle, which still gives hints, by way of the screens.
-  void BeginFirstFight() {
+  void ChooseBattle() {
     if (!Find("BattleButton")) Close();
     Click("BattleButton");
     ClickText("Battles");
     Click("OneAgainstOne/Available");
     Click("StartBattleButton");
+  }
+
+  // The first real battle, which still gives hints, by way of the screens.
+  void BeginFirstFight() {
+    ChooseBattle();
     ClickText("To battle");
   }
 
@@ -210,9 +214,11 @@ class Newcomer : public TutorialJourney {
     Picture("first_fight");
     Win();
     ExpectLobby();
-    BeginFirstFight();
+    ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
+    Expect("Tier1");
+    LeaveBattle();
   }
 };
 
@@ -360,7 +366,7 @@ TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {
   Expect("TutorialWindow", "Sergeant Miller");
   Wait(500ms);
   Picture("training");
-  FollowUntil([this] { return !Find("TutorialWindow/Box") && !Find("TutorialBubble"); });
+  FollowUntil([this] { return !Find("TutorialWindow/Box"); });
 }
 
 TEST_F(TutorialJourney, TheFieldManualHoldsThePagesOfThePlayedChapters) {

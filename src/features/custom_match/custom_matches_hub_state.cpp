@@ -137,20 +137,36 @@ void CustomMatchesHubState::ListenToRelay() {
         _client->CreateRoom(GenerateNewRoomId(usedRooms), {.maxPlayers = CapacityOf(_mode)});
       }),
       client.CreatedRoom.Subscribe([this] { OnCreatedRoom(); }),
-      client.JoinedRoom.Subscribe([this] { ShowRoom(); }),
-      client.CreateRoomFailed.Subscribe(
-          [this](auto code) { FailAndExit(Refusal(Severity::CustomMatchCreateRoomFailed, code)).Forget(); }),
-      client.JoinRoomFailed.Subscribe(
-          [this](auto code) { FailAndExit(Refusal(Severity::CustomMatchJoinRoomFailed, code)).Forget(); }),
+      client.JoinedRoom.Subscribe([this] {
+        s_log.Information("OnJoinedRoom: Successfully joined room {0}", _client->CurrentRoom()->name);
+        ShowRoom();
+      }),
+      client.CreateRoomFailed.Subscribe([this](auto code) {
+        s_log.Error("OnCreateRoomFailed: Failed to create room. Code: {0}, Message: {1}", static_cast<int>(code), code);
+        FailAndExit(Refusal(Severity::CustomMatchCreateRoomFailed, code)).Forget();
+      }),
+      client.JoinRoomFailed.Subscribe([this](auto code) {
+        s_log.Information("OnJoinRoomFailed: Failed to join room. Code: {0}, Message: {1}", static_cast<int>(code),
+                          code);
+        FailAndExit(Refusal(Severity::CustomMatchJoinRoomFailed, code)).Forget();
+      }),
       client.RoomPropertiesUpdated.Subscribe([this](const auto&) { ShowRoom(); }),
       client.PlayerPropertiesUpdated.Subscribe([this](const auto&...) { OnPlayerPropertiesUpdated(); }),
-      client.PlayerEntered.Subscribe([this](const auto&) { _isRosterStale = true; }),
+      client.PlayerEntered.Subscribe([this](const relay::RoomPlayer& member) {
+        s_log.Information("OnPlayerEnteredRoom: Player {0} entered room {1}", member.userId, _roomId);
+        _isRosterStale = true;
+      }),
       client.PlayerLeft.Subscribe([this](const relay::RoomPlayer& member) {
+        s_log.Information("OnPlayerLeftRoom: Player {0} left room {1}", member.userId, _roomId);
         _profiles.erase(member.userId);
         InRoom(&CustomRoom::AbandonReadiness);
         _isRosterStale = true;
       }),
-      client.MasterSwitched.Subscribe([this](const auto&) { OnMasterSwitched(); }),
+      client.MasterSwitched.Subscribe([this](const relay::RoomPlayer& master) {
+        s_log.Information("OnMasterClientSwitched: Master client switched to player {0} in room {1}", master.userId,
+                          _roomId);
+        OnMasterSwitched();
+      }),
   };
   std::ranges::move(subscriptions, std::back_inserter(_subscriptions));
 }

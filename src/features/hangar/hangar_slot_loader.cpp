@@ -161,7 +161,10 @@ void HangarSlotLoader::ReleaseIfUncached(Ref<HangarUnit> model) const {
 
 void HangarSlotLoader::DisablePrevUnit() {
   if (!_lastData || !_hangarSlot) return;
-  if (!_loadedModels.erase(*std::exchange(_lastData, std::nullopt))) return;
+  const auto last = _loadedModels.find(*std::exchange(_lastData, std::nullopt));
+  if (last == _loadedModels.end()) return;
+  // The lobby's models stand elsewhere, and would be loaded once more if they were forgotten.
+  if (last->first.first != Context::Lobby) _loadedModels.erase(last);
   _hangarSlot->RemoveUnit();
   _hangarSlot->SwitchCameraActive(false);
 }

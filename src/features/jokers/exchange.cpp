@@ -18,6 +18,7 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/jokers.h"
+#include "ui/routes/social.h"
 #include "ui/states/register_screen.h"
 #include "ui/windows/ui_service.h"
 
@@ -77,6 +78,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    MuteInvites(true);
     s_log.Warning("{0} before request= {1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(Owned()));
     CancellationTokenSource untilAnswer(token);
     UIWaitingScreen::ShowAfterDelay(kWaitingScreenDelay, untilAnswer.Token());
@@ -105,8 +107,17 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
     co_return StateMachineInstruction::GoBack;
   }
 
+  Task<> OnStop(CancellationToken) override {
+    MuteInvites(false);
+    return CompletedTask();
+  }
+
  private:
   static constexpr bool kIsMastery = kType == JokerType::Mastery;
+
+  static void MuteInvites(bool isMute) {
+    if (const auto muter = FindService<ISocialWidgetsInviteMuter>()) muter->SetIncomingInviteMuteness(isMute);
+  }
 
   static JokerCollection Owned() {
     const auto profile = MetaServer::Profile();
@@ -216,14 +227,14 @@ void JokersExchangeViewController::OnCardItemSelected(const std::string& cardId)
   _selectedCardId = cardId;
   View->CardsListView()->ScrollTo(cardId);
   RefreshMeta();
-  View->AnimateCardChanged();
+  View->AnimateCardChanged(LifecycleCancellationToken());
 }
 
 void JokersExchangeViewController::OnNationClicked(Nation nation) {
   if (_exchange.IsBusy()) return;
   RefreshList(nation, false);
   RefreshMeta();
-  View->AnimateCardChanged();
+  View->AnimateCardChanged(LifecycleCancellationToken());
 }
 
 void JokersExchangeViewController::OnInfoClicked() {
@@ -267,14 +278,19 @@ Task<> JokersExchangeViewController::Exchange() {
     if (!token.IsCancelled()) s_log.Error(std::current_exception(), "Something went wrong at jokers exchange");
   }
   if (token.IsCancelled()) co_return;
-  if (!_queue->TryInitializeNextJoker()) co_return GoBack();
+  if (!_queue->TryInitializeNextJoker()) {
+    co_await View->AnimateHideWindow(token);
+    co_return GoBack();
+  }
   RefreshList(Nation::NoNation, false);
   RefreshMeta();
-  View->AnimateCardChanged();
+  View->AnimateJokerCardIdle();
+  View->AnimateCardChanged(LifecycleCancellationToken());
 }
 
 void RegisterJokerExchange(ContainerBuilder& builder) {
-  ComponentClasses::Register<JokerAnimationCard, JokerCardAnimationPool, ExchangeButtonView, CardsCountWidget>();
+  ComponentClasses::Register<JokerAnimationCard, JokerCardAnimationPool, JokerCardMotion, ExchangeButtonView,
+                             CardsCountWidget>();
   RegisterScreen<IJokersExchangeViewController, JokersExchangeViewController, JokersExchangeUIWindow,
                  IJokersExchangeWindow>(builder);
   builder.Register<JokersExchangeStateOf<JokerType::Shards>>(Lifetime::Transient).As<IJokersExchangeState>();

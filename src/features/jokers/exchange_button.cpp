@@ -10,11 +10,21 @@
 namespace game::jokers {
 namespace {
 
-constexpr float kAnimationSeconds = 0.3f;
-
 float Share(int value, int required) {
   if (required <= 0) return value > 0 ? 1 : 0;
   return std::min(static_cast<float>(value) / static_cast<float>(required), 1.0f);
+}
+
+Tween Fill(Ref<ProgressBar> bar, float from, float to, float seconds) {
+  const auto value = std::make_shared<float>(from);
+  return TweenTo([value] { return *value; },
+                 [value, bar](float share) {
+                   *value = share;
+                   bar->SetValueImmediate(share);
+                 },
+                 to, seconds)
+      .SetTag(bar)
+      .BindTo(bar);
 }
 
 }  // namespace
@@ -44,17 +54,18 @@ void CardsCountWidget::ShowValue(int value) {
   _label->SetText(Format("{0}/{1}", ToBoldWithColor(Format("{0}", value), _valueColor), _max));
 }
 
-void CardsCountWidget::ShowAnimated(int from, int to) {
+void CardsCountWidget::ShowAnimated(int from, int to, float duration, float delay) {
+  if (_max == 0) return;
   _count.Kill();
-  FadeTo(_group, 1, kAnimationSeconds);
+  FadeTo(_group, 1, duration).SetDelay(delay);
   const auto current = std::make_shared<float>(static_cast<float>(from));
   _count = TweenTo([current] { return *current; },
                    [this, current](float value) {
                      *current = value;
                      ShowValue(static_cast<int>(value + 0.5f));
                    },
-                   static_cast<float>(to), kAnimationSeconds);
-  _count.BindTo(Ref(this));
+                   static_cast<float>(to), duration);
+  _count.SetDelay(delay).BindTo(Ref(this));
 }
 
 void CardsCountWidget::Hide() {
@@ -80,6 +91,12 @@ void ExchangeButtonView::Visit(Fields& fields) {
   fields("_bottomProgress", _bottomProgress);
   fields("_maxLevelTooltip", _maxLevelTooltip);
   fields("_maxLevelText", _maxLevelText, "_maxLevelTooltip/");
+  fields("_arrowDuration", _arrowDuration);
+  fields("_arrowWidthPercent", _arrowWidthPercent);
+  fields("_counterDuration", _counterDuration);
+  fields("_counterDelay", _counterDelay);
+  fields("_progressDuration", _progressDuration);
+  fields("_progressDelay", _progressDelay);
 }
 
 void ExchangeButtonView::OnWake() {
@@ -104,27 +121,37 @@ void ExchangeButtonView::Refresh(const ExchangeButtonViewData& viewData) {
 }
 
 void ExchangeButtonView::ResetAnimation() {
-  const auto& progress = _data.Progress;
   Tween::KillAll(_arrow);
+  Tween::KillAll(_arrow->GetTransform());
+  Tween::KillAll(_topProgress);
+  Tween::KillAll(_bottomProgress);
   _arrow->SetAlpha(0);
   _withJokersCount->Hide();
-  _topProgress->SetValueImmediate(Share(progress.Owned, progress.Required));
-  _bottomProgress->SetValueImmediate(Share(progress.Owned, progress.Required));
+  _topProgress->SetValueImmediate(OwnedShare());
+  _bottomProgress->SetValueImmediate(OwnedShare());
 }
 
 void ExchangeButtonView::ShowAnimated() {
-  const auto& progress = _data.Progress;
   ResetAnimation();
-  FadeTo(_arrow, 1, kAnimationSeconds);
-  _withJokersCount->ShowAnimated(progress.Owned, progress.Owned + _data.JokersCount);
-  _bottomProgress->SetValueAnimated(Share(progress.Owned + _data.JokersCount, progress.Required));
+  const auto arrow = _arrow->GetTransform();
+  arrow->SetLocalScale({_arrowWidthPercent, 1, 1});
+  ScaleTo(arrow, 1, _arrowDuration);
+  FadeTo(_arrow, 1, _arrowDuration);
+  const auto owned = _data.Progress.Owned;
+  _withJokersCount->ShowAnimated(owned, owned + _data.JokersCount, _counterDuration, _counterDelay);
+  Fill(_bottomProgress, OwnedShare(), ShareWithJokers(), _progressDuration).SetDelay(_progressDelay);
 }
 
 void ExchangeButtonView::AnimateExchange() {
-  const auto& progress = _data.Progress;
-  FadeTo(_arrow, 0, kAnimationSeconds);
-  _withJokersCount->FadeOut(kAnimationSeconds);
-  _topProgress->SetValueAnimated(Share(progress.Owned + _data.JokersCount, progress.Required));
+  FadeTo(_arrow, 0, _arrowDuration);
+  _withJokersCount->FadeOut(_arrowDuration);
+  Fill(_topProgress, OwnedShare(), ShareWithJokers(), _arrowDuration);
+}
+
+float ExchangeButtonView::OwnedShare() const { return Share(_data.Progress.Owned, _data.Progress.Required); }
+
+float ExchangeButtonView::ShareWithJokers() const {
+  return Share(_data.Progress.Owned + _data.JokersCount, _data.Progress.Required);
 }
 
 void ExchangeButtonView::OnLocked() {

@@ -16,7 +16,7 @@ class CardsCountWidget final : public Component {
  public:
   void Setup(CardKind kind, int value, int max);
   void SetupMax(CardKind kind);  // for a card at its top
-  void ShowAnimated(int from, int to);
+  void ShowAnimated(int from, int to, float duration, float delay);
   void Hide();
   Tween FadeOut(float seconds) { return FadeTo(_group, 0, seconds); }
   void Visit(Fields& fields) override;
@@ -62,6 +62,8 @@ class ExchangeButtonView final : public Component, public Implements<IPointerDow
   void OnExchange() { ExchangeClicked.Raise(); }
   void OnLocked();
   void HideTooltip();
+  float OwnedShare() const;
+  float ShareWithJokers() const;
 
   Ref<Image> _arrow;
   Ref<UIButton> _applyButton;
@@ -72,6 +74,12 @@ class ExchangeButtonView final : public Component, public Implements<IPointerDow
   Ref<ProgressBar> _bottomProgress;  // with the jokers
   Ref<GameObject> _maxLevelTooltip;
   Ref<Label> _maxLevelText;
+  float _arrowDuration = 0.3f;
+  float _arrowWidthPercent = 0.5f;  // the part of its width that the arrow grows from
+  float _counterDuration = 0;
+  float _counterDelay = 0;
+  float _progressDuration = 0;
+  float _progressDelay = 0;
   ExchangeButtonViewData _data;
 };
 

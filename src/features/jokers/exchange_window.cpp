@@ -1,7 +1,6 @@
 #include "features/jokers/exchange_window.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "features/hangar/hangar_slot_loader.h"
 #include "framework/logging/log_manager.h"
@@ -9,9 +8,7 @@
 #include "framework/ui/tween_extensions.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
-#include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
-#include "platform/tasks/frame_loop.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
 
@@ -24,12 +21,7 @@ using hangar::HangarSlotLoader;
 
 const LoggerOf<class JokersExchangeState> s_log;
 
-constexpr int kMostFlyingCards = 5;
-constexpr float kBetweenFlights = 0.2f;
-constexpr float kFlight = 0.4f;
-constexpr float kCardsEntrance = 0.6f;
-constexpr float kMoveCard = 0.7f;
-constexpr float kFadedCard = 0.5f;
+constexpr AnimationId kIsShowing = "isShowing";
 
 std::string NameOf(const std::string& cardId, CardKind kind) {
   if (kind == CardKind::GeneralCard) {
@@ -40,52 +32,7 @@ std::string NameOf(const std::string& cardId, CardKind kind) {
   return look ? Translate(look->nameLocKey) : "";
 }
 
-// Slides in from the left.
-void SlideIn(Ref<RectTransform> rect, float distance, float seconds) {
-  const auto place = rect->AnchoredPosition();
-  rect->SetAnchoredPosition({place.x + distance, place.y});
-  MoveTo(rect, place, seconds).OnKill([rect, place] {
-    if (rect) rect->SetAnchoredPosition(place);
-  });
-}
-
-void FadeIn(Ref<Graphic> graphic, float seconds) {
-  graphic->SetAlpha(0);
-  FadeTo(graphic, 1, seconds);
-}
-
 }  // namespace
-
-void JokerAnimationCard::Visit(Fields& fields) {
-  fields("_rewardCard", _rewardCard, ".");
-  fields("_cardBottomGlow", _cardBottomGlow, "");
-  fields("_flySoundEvent", _flySoundEvent);
-}
-
-void JokerAnimationCard::Initialize(std::shared_ptr<const Item> item) {
-  const auto& colors =
-      VisualConfigProvider::RarityResourcesConfig().GetRaritySettings(VisualConfigUtils::GetRarity(*item)).glowSettings;
-  _rewardCard->Initialize(std::move(item), false, false);
-  if (_cardBottomGlow) _cardBottomGlow->SetColor(colors.borderColor);
-}
-
-// In an arc, getting smaller on its way.
-Task<> JokerAnimationCard::FlyTo(Ref<Transform> target, CancellationToken token) {
-  if (!_flySoundEvent.empty()) Sound::PlayOneShot(_flySoundEvent);
-  const auto transform = GetTransform();
-  const auto from = transform->Position();
-  const auto to = target->Position();
-  const auto height = Length(to - from) / 6;
-  auto flight =
-      TweenTo([] { return 0.0f; },
-              [=](float part) {
-                transform->SetPosition(from + (to - from) * part + Vector3{0, std::sin(part * 3.1416f) * height, 0});
-                transform->SetLocalScale(Vector3(1, 1, 1) * (1 - 0.5f * part));
-              },
-              1, kFlight);
-  flight.SetEase(Ease::InQuad).BindTo(Ref(this));
-  return AsTask(flight, std::move(token));
-}
 
 void JokersExchangeUIWindow::Visit(Fields& fields) {
   UIWindow::Visit(fields);
@@ -94,16 +41,47 @@ void JokersExchangeUIWindow::Visit(Fields& fields) {
   fields("_infoButton", _infoButton);
   fields("_infoArrow", _infoArrow);
   fields("_jokerCard", _jokerCard);
-  fields("_jokerTopGlow", _jokerTopGlow);
+  fields("_jokerMotion", _jokerMotion, "_jokerCard");
   fields("_exchangeButtonView", _exchangeButtonView);
   fields("_cardsListView", _cardsListView);
   fields("_hangarController", _hangarController);
   fields("_generalPortrait", _generalPortrait);
   fields("_background", _background);
   fields("_inputBlocker", _inputBlocker);
+  fields("_animator", _animator, ".");
   fields("_animTarget", _animTarget);
   fields("_cardsParent", _cardsParent);
   fields("_jokersPool", _jokersPool);
+  fields("_scrollFadeItems", _scrollFadeItems);
+  fields("_subtitleOffsetX", _subtitleOffsetX);
+  fields("_subtitleDuration", _subtitleDuration);
+  fields("_subtitleEase", _subtitleEase);
+  fields("_showCardDuration", _showCardDuration);
+  fields("_cardOffsetX", _cardOffsetX);
+  fields("_cardDurationPercent", _cardDurationPercent);
+  fields("_cardDelayPercent", _cardDelayPercent);
+  fields("_cardPositionEase", _cardPositionEase);
+  fields("_generalOffsetX", _generalOffsetX);
+  fields("_generalEaseType", _generalEaseType);
+  fields("_moveCardVisualAnimDuration", _moveCardVisualAnimDuration);
+  fields("_cardAnimCount", _cardAnimCount);
+  fields("_beforeJokersAnimDelay", _beforeJokersAnimDelay);
+  fields("_afterAnimationDelay", _afterAnimationDelay);
+  fields("_scrollFadeFinalAlpha", _scrollFadeFinalAlpha);
+  fields("_scrollFadeDelay", _scrollFadeDelay);
+  fields("_scrollFadeDuration", _scrollFadeDuration);
+}
+
+void JokersExchangeUIWindow::VisitAnimation(AnimationEvents& events) {
+  const auto stage = [&](std::string_view method, AnimationState state, bool isShowing) {
+    events(method, [this, state] { _animationState = state; }, {kIsShowing, isShowing});
+  };
+  stage("ShowCards", AnimationState::Cards, true);
+  stage("ShowGeneral", AnimationState::General, true);
+  stage("ShowSubtitle", AnimationState::Subtitle, true);
+  stage("ShowProgress", AnimationState::Progress, true);
+  stage("Finished", AnimationState::Finished, true);
+  stage("Hidden", AnimationState::Hidden, false);
 }
 
 void JokersExchangeUIWindow::OnAwake() {
@@ -116,6 +94,20 @@ Subscription JokersExchangeUIWindow::BlockInput() {
   return Subscription([this] { SetVisible(_inputBlocker, false); });
 }
 
+detail::PredicateWait JokersExchangeUIWindow::Reached(AnimationState state, CancellationToken token) const {
+  return WaitUntil([this, state] { return _animationState >= state; }, std::move(token));
+}
+
+// Back to its place, from wherever a slide before has left it.
+void JokersExchangeUIWindow::SlideIn(Ref<RectTransform> rect, float offset, float seconds, Ease ease) {
+  Tween::KillAll(rect);
+  const auto place = rect->AnchoredPosition();
+  rect->SetAnchoredPosition({place.x + offset, place.y});
+  MoveTo(rect, place, seconds).SetEase(ease).OnKill([rect, place] {
+    if (rect) rect->SetAnchoredPosition(place);
+  });
+}
+
 void JokersExchangeUIWindow::Refresh(const JokersExchangeWindowData& data) {
   _title->SetText(Translate(data.CardKind == CardKind::GeneralCard ? "Jokers/EXCHANGE_VIEW_TITLE_GENERAL"
                                                                    : "Jokers/EXCHANGE_VIEW_TITLE"));
@@ -126,6 +118,7 @@ void JokersExchangeUIWindow::Refresh(const JokersExchangeWindowData& data) {
                                    name));
   _jokerCard->Initialize(data.JokerItem);
   SetVisible(_jokerCard, true);
+  for (const auto& item : _scrollFadeItems) item->SetAlpha(1);
 }
 
 Task<> JokersExchangeUIWindow::ShowCard(std::string cardId, CardKind kind, CancellationToken token) {
@@ -140,126 +133,147 @@ Task<> JokersExchangeUIWindow::ShowUnit(std::string cardId, CancellationToken lo
   _background->SetActive(false);
   const auto slot =
       co_await _hangarController->LoadHangar(cardId, CameraHorizontalPosition::JokersAnimation, true, true, load);
-  if (load.IsCancelled() || !slot || !slot->Unit()) co_return;
+  if (load.IsCancelled()) co_return;
+  if (!slot || !slot->Unit())
+    co_return s_log.Error("{0} of card={1} hasn't come", slot ? "HangarUnit" : "HangarSlot", cardId);
   co_await _hangarController->ApplyCurrentSkinToCurrentSlot();
   if (load.IsCancelled() || !slot->Unit()) co_return;
   slot->Unit()->SetShowImmediately(true);
   _hangarController->MoveSlotInstant(CameraHorizontalPosition::JokersAnimation);
-  _hangarController->MoveSlotAnimated(CameraHorizontalPosition::UnitInfo, kMoveCard, load).Forget();
+  _hangarController->MoveSlotAnimated(CameraHorizontalPosition::UnitInfo, _moveCardVisualAnimDuration, load).Forget();
 }
 
 Task<> JokersExchangeUIWindow::ShowGeneral(std::string generalId, CancellationToken load) {
   _background->SetActive(true);
   auto* const look = VisualConfigProvider::GeneralResourcesConfig().GetGeneralSettings(generalId);
-  const auto portrait = look ? co_await look->LoadPortrait() : nullptr;
-  if (load.IsCancelled() || !_generalPortrait) co_return;
-  _generalPortrait->SetSprite(portrait);
-  _generalPortrait->SetEnabled(static_cast<bool>(portrait));
-  Tween::KillAll(_generalPortrait->GetRect());
-  SlideIn(_generalPortrait->GetRect(), -300, kMoveCard);
-  FadeIn(_generalPortrait, kMoveCard);
+  _generalPortrait->SetPortrait(look, load).Forget();
+  const auto group = _generalPortrait->GetCanvasGroup();
+  Tween::KillAll(group);
+  group->SetAlpha(0);
+  co_await Reached(AnimationState::General, load);
+  FadeTo(group, 1, _moveCardVisualAnimDuration).SetEase(_generalEaseType);
+  SlideIn(_generalPortrait->GetComponent<RectTransform>(), _generalOffsetX, _moveCardVisualAnimDuration, Ease::OutQuad);
 }
 
 Task<> JokersExchangeUIWindow::AnimateShowWindow(CancellationToken token) {
   const auto blocked = BlockInput();
-  StopJokerCardIdle();
-  co_await AnimateCards(token);
-  AnimateCardChanged();
+  _animationState = AnimationState::None;
+  _jokerMotion->Stop();
+  AnimateCards(token).Forget();
+  AnimateCardChanged(token);
+  _animator->SetBool(kIsShowing, true);
+  co_await Reached(AnimationState::Finished, token);
+  _animator->SetEnabled(false);  // what the window shows is its own now
   AnimateJokerCardIdle();
+}
+
+Task<> JokersExchangeUIWindow::AnimateHideWindow(CancellationToken token) {
+  const auto blocked = BlockInput();
+  _animator->SetEnabled(true);
+  _animator->SetBool(kIsShowing, false);
+  co_await Reached(AnimationState::Hidden, token);
 }
 
 // The cards slide in one after another. Their layout would hold them back meanwhile.
 Task<> JokersExchangeUIWindow::AnimateCards(CancellationToken token) {
+  const auto group = _cardsListView->GetCanvasGroup();
+  group->SetAlpha(0);
+  const Subscription show([group] {
+    if (group) group->SetAlpha(1);
+  });
+  co_await Reached(AnimationState::Cards, token);
+  group->SetAlpha(1);
   const auto& cards = _cardsListView->Cards();
   if (cards.empty()) co_return;
   const auto grid = _cardsListView->Grid();
-  grid->SetEnabled(false);
-  const Subscription layOutAgain([grid] {
-    if (grid) grid->SetEnabled(true);
-  });
-  const auto step = kCardsEntrance / static_cast<float>(cards.size());
+  const auto fitter = _cardsListView->Fitter();
+  const auto layOut = [grid, fitter](bool isOn) {
+    if (grid) grid->SetEnabled(isOn);
+    if (fitter) fitter->SetEnabled(isOn);
+  };
+  layOut(false);
+  const Subscription layOutAgain([layOut] { layOut(true); });
+  const auto count = static_cast<float>(cards.size());
+  const auto step = _showCardDuration / std::max(count - 1, 1.0f) * _cardDelayPercent;
+  const auto seconds = _showCardDuration / count * _cardDurationPercent;
   for (float delay = 0; const auto& card : cards) {
     const auto rect = card->LayoutRect();
     const auto place = rect->AnchoredPosition();
-    rect->SetAnchoredPosition({place.x - 100, place.y});
-    MoveTo(rect, place, 0.2f).SetDelay(delay);
-    if (const auto group = card->FadeGroup()) FadeTo(group, 1, 0.2f).SetDelay(delay);
+    rect->SetAnchoredPosition({place.x + _cardOffsetX, place.y});
+    MoveTo(rect, place, seconds).SetEase(_cardPositionEase).SetDelay(delay);
+    if (const auto cardGroup = card->FadeGroup()) FadeTo(cardGroup, 1, seconds).SetDelay(delay);
     delay += step;
   }
-  co_await DelaySeconds(kCardsEntrance + 0.2f, token);
+  co_await DelaySeconds(_showCardDuration, token);
 }
 
-void JokersExchangeUIWindow::AnimateCardChanged() {
-  Tween::KillAll(_subtitle->GetRect());
-  SlideIn(_subtitle->GetRect(), -80, 0.5f);
-  FadeIn(_subtitle, 0.5f);
+void JokersExchangeUIWindow::AnimateCardChanged(CancellationToken token) {
+  AnimateSubtitle(token).Forget();
+  AnimateCardsProgress(token).Forget();
+}
+
+Task<> JokersExchangeUIWindow::AnimateSubtitle(CancellationToken token) {
+  Tween::KillAll(_subtitle);
+  _subtitle->SetAlpha(0);
+  co_await Reached(AnimationState::Subtitle, token);
+  SlideIn(_subtitle->GetRect(), _subtitleOffsetX, _subtitleDuration, _subtitleEase);
+  FadeTo(_subtitle, 1, _subtitleDuration);
+}
+
+Task<> JokersExchangeUIWindow::AnimateCardsProgress(CancellationToken token) {
+  _exchangeButtonView->ResetAnimation();
+  co_await Reached(AnimationState::Progress, token);
   _exchangeButtonView->ShowAnimated();
 }
 
-// A slow tilt with a pulse of light, again and again.
-void JokersExchangeUIWindow::AnimateJokerCardIdle() {
-  StopJokerCardIdle();
-  const auto card = _jokerCard->GetTransform();
-  Sequence idle;
-  idle.AppendInterval(1)
-      .Append(ScaleTo(card, 1.06f, 1))
-      .Join(FadeTo(_jokerTopGlow, 0.5f, 0.5f))
-      .Append(ScaleTo(card, 1, 1))
-      .Join(FadeTo(_jokerTopGlow, 0, 0.5f))
-      .AppendInterval(2);
-  idle.SetLoops(-1).BindTo(Ref(this));
-  _idle = idle;
-}
-
-void JokersExchangeUIWindow::StopJokerCardIdle() {
-  _idle.Kill();
-  _jokerCard->GetTransform()->SetLocalScale({1, 1, 1});
-  _jokerTopGlow->SetAlpha(0);
+void JokersExchangeUIWindow::AnimateScrollFade() {
+  auto groups = _scrollFadeItems;
+  for (const auto& card : _cardsListView->Cards())
+    if (const auto group = card->FadeGroup(); group && !CardsListView::IsCardSelected(*card)) groups.push_back(group);
+  for (const auto& group : groups) FadeTo(group, _scrollFadeFinalAlpha, _scrollFadeDuration).SetDelay(_scrollFadeDelay);
 }
 
 Task<> JokersExchangeUIWindow::AnimateJokerExchange(JokersExchangeWindowData data, CancellationToken token) {
   const auto blocked = BlockInput();
-  StopJokerCardIdle();
-  for (const auto& card : _cardsListView->Cards())
-    if (const auto group = card->FadeGroup(); group && !CardsListView::IsCardSelected(*card))
-      FadeTo(group, kFadedCard, kBetweenFlights);
-  const auto card = _jokerCard->GetTransform();
-  Sequence swell;
-  swell.Append(ScaleTo(card, 1.15f, 0.2f)).Join(FadeTo(_jokerTopGlow, 1, 0.3f)).Append(ScaleTo(card, 1, 0.3f));
-  swell.Join(FadeTo(_jokerTopGlow, 0.5f, 0.1f));
-  co_await AsTask(swell, token);
+  AnimateScrollFade();
+  co_await _jokerMotion->AnimateWobble(token);
   _exchangeButtonView->AnimateExchange();
   co_await FlyJokers(std::move(data), token);
-  _jokerTopGlow->SetAlpha(0);
+  _jokerMotion->Stop();
 }
 
+// Each landing adds its share to the chosen card, the last one what is left.
 Task<> JokersExchangeUIWindow::FlyJokers(JokersExchangeWindowData data, CancellationToken token) {
   const auto count = static_cast<int>(data.JokerItem->Amount);
-  const int flights = std::min(count, kMostFlyingCards);
+  const int flights = std::min(count, _cardAnimCount);
   if (flights <= 0) co_return;
   const int share = count / flights;
   std::vector<Ref<JokerAnimationCard>> flying;
   const Subscription release([&] {
-    for (const auto& card : flying)
-      if (card) _jokersPool->Release(card);
+    for (const auto& card : flying) {
+      if (!card) continue;
+      card->StopAnimation();
+      _jokersPool->Release(card);
+    }
   });
+  const auto jokers = [&](int amount) {
+    return ItemParser::CreateItem(data.JokerItem->Id, amount, *MetaServer::Config());
+  };
+  _cardsParent->SetPosition(_jokerCard->GetTransform()->Position());
+  _jokerMotion->AnimateGlowFlash(count, _beforeJokersAnimDelay / 2);
   for (int i = 1; i <= flights; ++i) {
-    const int left = i < flights ? count - share * i : 0;
-    const int landing = i < flights ? share : count - share * (flights - 1);
-    const auto item = ItemParser::CreateItem(data.JokerItem->Id, std::max(left, 1), *MetaServer::Config());
+    const int left = count - share * i;
+    const bool isLast = i == flights;
+    const int landing = share + (isLast ? left : 0);
     const auto card = flying.emplace_back(_jokersPool->GetOrCreate(_cardsParent));
-    card->GetTransform()->SetPosition(_jokerCard->GetTransform()->Position());
-    card->Initialize(item);
-    Start(this, [this, card, landing, kind = data.CardKind, token]() -> Task<> {
-      co_await card->FlyTo(_animTarget, token);
-      card->GetGameObject()->SetActive(false);
-      IncreaseSelectedCard(kind, landing);
-    }).Forget();
-    if (left > 0) _jokerCard->Initialize(item);
-    SetVisible(_jokerCard, left > 0);
-    co_await DelaySeconds(kBetweenFlights, token);
+    card->Initialize(jokers(landing), _animTarget);
+    card->PlayAnimation([this, landing, kind = data.CardKind] { IncreaseSelectedCard(kind, landing); }, token);
+    if (isLast) break;
+    _jokerCard->Initialize(jokers(left));
+    co_await DelaySeconds(_beforeJokersAnimDelay, token);
   }
-  co_await DelaySeconds(kFlight, token);
+  SetVisible(_jokerCard, false);
+  co_await DelaySeconds(_afterAnimationDelay, token);
 }
 
 void JokersExchangeUIWindow::IncreaseSelectedCard(CardKind kind, int amount) {

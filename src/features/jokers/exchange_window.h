@@ -6,10 +6,11 @@
 #include <string>
 #include <vector>
 
+#include "features/collection/generals/general_views.h"
 #include "features/hangar/hangar_controller.h"
 #include "features/jokers/exchange_button.h"
-#include "platform/animation/animator.h"
-#include "ui/items/reward_card.h"
+#include "features/jokers/joker_card.h"
+#include "platform/tasks/frame_loop.h"
 #include "ui/windows/light_window.h"
 
 namespace game::jokers {
@@ -31,51 +32,47 @@ class IJokersExchangeWindow : public Implements<IUISystem> {
   // The card's model in the hangar, or the general's portrait. Of calls that overlap the last one counts.
   virtual Task<> ShowCard(std::string cardId, CardKind kind, CancellationToken token) = 0;
   virtual Task<> AnimateShowWindow(CancellationToken token) = 0;
-  virtual void AnimateCardChanged() = 0;
+  virtual Task<> AnimateHideWindow(CancellationToken token) = 0;
+  virtual void AnimateCardChanged(CancellationToken token) = 0;
   virtual Task<> AnimateJokerExchange(JokersExchangeWindowData data, CancellationToken token) = 0;
+  virtual void AnimateJokerCardIdle() = 0;
   virtual void SetInfoArrow(bool isShown) = 0;
 };
 
-// A joker, or a pile of them, which can fly to the card that it turns into.
-class JokerAnimationCard final : public UIBehaviour {
- public:
-  void Initialize(std::shared_ptr<const Item> item);
-  Task<> FlyTo(Ref<Transform> target, CancellationToken token);
-  void Visit(Fields& fields) override;
-
- private:
-  Ref<UIRewardCard> _rewardCard;
-  Ref<Image> _cardBottomGlow;
-  std::string _flySoundEvent;
-};
-
-class JokerCardAnimationPool final : public BaseLocalPool<JokerAnimationCard> {};
-
 class JokersExchangeUIWindow final : public RawLightUIWindow<JokersExchangeUIWindow>,
-                                     public Implements<IJokersExchangeWindow> {
+                                     public Implements<IJokersExchangeWindow, IAnimationListener> {
  public:
   Ref<collection::JokersCardsList> CardsListView() const override { return _cardsListView; }
   Ref<game::jokers::ExchangeButtonView> ExchangeButtonView() const override { return _exchangeButtonView; }
   void Refresh(const JokersExchangeWindowData& data) override;
   Task<> ShowCard(std::string cardId, CardKind kind, CancellationToken token) override;
   Task<> AnimateShowWindow(CancellationToken token) override;
-  void AnimateCardChanged() override;
+  Task<> AnimateHideWindow(CancellationToken token) override;
+  void AnimateCardChanged(CancellationToken token) override;
   Task<> AnimateJokerExchange(JokersExchangeWindowData data, CancellationToken token) override;
+  void AnimateJokerCardIdle() override { _jokerMotion->AnimateIdle(); }
   void SetInfoArrow(bool isShown) override { _infoArrow->SetActive(isShown); }
+  void VisitAnimation(AnimationEvents& events) override;
   void Visit(Fields& fields) override;
 
  protected:
   void OnAwake() override;
 
  private:
+  // How far the window's appearance has come. Whatever waits for a stage goes on at once when it is over.
+  enum class AnimationState : std::uint8_t { None, Cards, General, Subtitle, Progress, Finished, Hidden };
+
   void OnInfo() { InfoButtonClicked.Raise(); }
   void OnExchange() { ExchangeButtonClicked.Raise(); }
   Subscription BlockInput();
+  detail::PredicateWait Reached(AnimationState state, CancellationToken token) const;
+  void SlideIn(Ref<RectTransform> rect, float offset, float seconds, Ease ease);
   Task<> ShowUnit(std::string cardId, CancellationToken load);
   Task<> ShowGeneral(std::string generalId, CancellationToken load);
   Task<> AnimateCards(CancellationToken token);
-  void AnimateJokerCardIdle();
-  void StopJokerCardIdle();
+  Task<> AnimateSubtitle(CancellationToken token);
+  Task<> AnimateCardsProgress(CancellationToken token);
+  void AnimateScrollFade();
   Task<> FlyJokers(JokersExchangeWindowData data, CancellationToken token);
   void IncreaseSelectedCard(CardKind kind, int amount);
 
@@ -84,18 +81,39 @@ class JokersExchangeUIWindow final : public RawLightUIWindow<JokersExchangeUIWin
   Ref<UIButton> _infoButton;
   Ref<GameObject> _infoArrow;
   Ref<JokerAnimationCard> _jokerCard;
-  Ref<Image> _jokerTopGlow;
+  Ref<JokerCardMotion> _jokerMotion;
   Ref<game::jokers::ExchangeButtonView> _exchangeButtonView;
   Ref<collection::JokersCardsList> _cardsListView;
   Ref<hangar::HangarController> _hangarController;
-  Ref<Image> _generalPortrait;
+  Ref<collection::GeneralPortraitWidget> _generalPortrait;
   Ref<GameObject> _background;  // hides the hangar
   Ref<GameObject> _inputBlocker;
+  Ref<Animator> _animator;
   Ref<Transform> _animTarget;
   Ref<Transform> _cardsParent;
   Ref<JokerCardAnimationPool> _jokersPool;
+  std::vector<Ref<CanvasGroup>> _scrollFadeItems;
+
+  float _subtitleOffsetX = -80;
+  float _subtitleDuration = 0.5f;
+  Ease _subtitleEase = Ease::Linear;
+  float _showCardDuration = 0.6f;  // of all cards together
+  float _cardOffsetX = -100;
+  float _cardDurationPercent = 0.3f;
+  float _cardDelayPercent = 0.7f;
+  Ease _cardPositionEase = Ease::Linear;
+  float _generalOffsetX = -300;
+  Ease _generalEaseType = Ease::InCubic;
+  float _moveCardVisualAnimDuration = 0.7f;
+  int _cardAnimCount = 5;
+  float _beforeJokersAnimDelay = 0.2f;  // between two jokers that fly
+  float _afterAnimationDelay = 0.4f;
+  float _scrollFadeFinalAlpha = 0.5f;
+  float _scrollFadeDelay = 0.3f;
+  float _scrollFadeDuration = 0.2f;
+
+  AnimationState _animationState = AnimationState::None;
   LatestLoad _cardLoad;
-  Tween _idle;
 };
 
 }  // namespace game::jokers

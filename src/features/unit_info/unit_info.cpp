@@ -13,6 +13,7 @@ void RegisterUnitInfo(ContainerBuilder& builder) {
                              CustomizationSlotPool, NationExperienceHandler, InfoScreenLockedStateView,
                              MetaVideoCluePopup>();
   AssetTypes::Register<StillClip>();
+  builder.Register<TrainingButtonLockChangedEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<UnitCardUpgrader>(Lifetime::Singleton);
   RegisterUnitInfoState(builder);
   RegisterCustomizationPreview(builder);

@@ -1,6 +1,7 @@
 #include "features/unit_info/unit_info_state.h"
 
 #include "features/growth_funds/growth_fund_progress.h"
+#include "features/hangar/hangar_slot_loader.h"
 #include "features/mastery/mastery_popups.h"
 #include "features/mastery/mastery_progression.h"
 #include "features/skills/management.h"
@@ -112,6 +113,8 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     _window->SetUsedInState(false);
     co_await _window->HideView(token, true);
     _lifetime.Cancel();
+    if (GlobalServices::Get<IFeatureFlags>()->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
+      hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }
 
  private:

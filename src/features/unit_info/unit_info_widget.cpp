@@ -34,6 +34,7 @@ using protomodel::common::CurrencyId;
 const LoggerOf<UIUnitInfoWidget> s_log;
 
 constexpr int kCluesAboveWindow = 10;
+constexpr AnimationId kLevelUp = "LevelUp";
 
 int LeagueIndex(const std::string& leagueId, const Config& config) {
   const auto found = std::ranges::find_if(config.leagues, [&](const auto& league) { return league->id == leagueId; });
@@ -41,6 +42,10 @@ int LeagueIndex(const std::string& leagueId, const Config& config) {
 }
 
 }  // namespace
+
+void LockTrainingButtonBehaviour::Raise(bool isLocked) {
+  UIService::RaiseNew<TrainingButtonLockChangedEvent>([&](auto& event) { event.SetUp(isLocked); });
+}
 
 void UIUnitInfoWidget::Visit(Fields& fields) {
   fields("_itemTitleView", _itemTitleView);
@@ -92,6 +97,8 @@ void UIUnitInfoWidget::OnWake() {
   _cluePopup->GetGameObject()->SetActive(false);
   UIService::Subscribe<mastery::MasteryLevelChangedEvent>(this, &UIUnitInfoWidget::OnMasteryLevelChanged);
   UIService::Subscribe<CardLevelSilentChangedEvent>(this, &UIUnitInfoWidget::OnJokersBought);
+  UIService::Subscribe<TrainingButtonLockChangedEvent>(this, &UIUnitInfoWidget::OnTrainingLockChanged);
+  _trainingProgressBarView->GetComponent<Animator>()->AddBehaviour(kLevelUp, New<LockTrainingButtonBehaviour>());
 }
 
 void UIUnitInfoWidget::OnDestroy() {
@@ -122,6 +129,7 @@ void UIUnitInfoWidget::UpdateMasteryUpgradeButton(MasteryUpgradeButtonsModel mod
 }
 
 void UIUnitInfoWidget::ShowUnitInfo(bool isInitial) {
+  _trainingLocked = false;
   const bool isAvailable = _model.MasteryButtons.ButtonState != MasteryUpgradeButtonsModel::State::NotAvailable;
   SetVisible(_skillsBlock, isAvailable);
   SetVisible(_masteryBlock, isAvailable);
@@ -225,7 +233,7 @@ void UIUnitInfoWidget::UpdateFakeCardState() {
 // Upgrades
 
 void UIUnitInfoWidget::OnTrainingClick() {
-  if (!_isOwned) return;
+  if (!_isOwned || _trainingLocked) return;
   switch (_status.State) {
     case UpgradeCardState::TrainingAvailable: Step(UpgradeAction::SubLevelUpCard); break;
     case UpgradeCardState::LevelUpAvailable: Step(UpgradeAction::LevelUpCard); break;
@@ -256,11 +264,20 @@ void UIUnitInfoWidget::Celebrate(UpgradeAction action) {
   if (action == UpgradeAction::LevelUpCard) {
     _hangarController->PlayLevelUp();
     _audio->PlayLevelUp();
+    LockTraining();
   } else {
     _hangarController->PlayTraining();
     _audio->PlayUpgrade();
   }
   FadeTags();
+}
+
+// Until the animation has ended: the next training is where the level was raised, and a double tap doesn't mean it.
+void UIUnitInfoWidget::LockTraining() {
+  const auto animator = _trainingProgressBarView->GetComponent<Animator>();
+  if (!animator->IsActiveAndEnabled()) return;
+  _trainingLocked = true;
+  animator->SetTrigger(kLevelUp);
 }
 
 // They would stand in the way of the effect.
@@ -395,6 +412,7 @@ void UIUnitInfoWidget::OnShow() {
 }
 
 void UIUnitInfoWidget::OnHide() {
+  _trainingLocked = false;
   _cluePopup->Hide(true);
   _tagsFade.Kill();
   _tagViewGroup->SetAlpha(1);

@@ -31,6 +31,22 @@ class UIButtonWithNumericNotificator;
 
 namespace game::unit_info {
 
+struct TrainingButtonLockChangedEvent final : IUIControllerEvent {
+  bool isLocked = false;
+  void SetUp(bool locked) { isLocked = locked; }
+  void Reset() override { isLocked = false; }
+};
+
+// Goes with an animation during which taps on the buttons for upgrades mean nothing.
+class LockTrainingButtonBehaviour final : public AnimatorBehaviour {
+ public:
+  void OnStateEnter(Animator& /*animator*/) override { Raise(true); }
+  void OnStateExit(Animator& /*animator*/) override { Raise(false); }
+
+ private:
+  static void Raise(bool isLocked);
+};
+
 // Shows the card as it will be once the backend has heard of every tap. What that refuses is taken back with its
 // answer.
 class UIUnitInfoWidget final : public Component {
@@ -68,6 +84,7 @@ class UIUnitInfoWidget final : public Component {
   void OnTrainingClick();
   bool Step(UpgradeAction action);
   void Celebrate(UpgradeAction action);
+  void LockTraining();
   void FadeTags();
   Task<> RefillAndTrain(int price);
   Task<> OfferShards();
@@ -83,6 +100,7 @@ class UIUnitInfoWidget final : public Component {
   void OnNewCluesCountUpdated(int count);
   void OnMasteryLevelChanged(const mastery::MasteryLevelChangedEvent& event);
   void OnJokersBought(const CardLevelSilentChangedEvent& event);
+  void OnTrainingLockChanged(const TrainingButtonLockChangedEvent& event) { _trainingLocked = event.isLocked; }
 
   Ref<ItemTitleView> _itemTitleView;
   Ref<collection::UnitSignsView> _unitSignsView;
@@ -132,6 +150,7 @@ class UIUnitInfoWidget final : public Component {
   bool _isOwned = false;
   collection::UprgadeCardResult _status;
   bool _isUpgradingForJokers = false;
+  bool _trainingLocked = false;
   Tween _tagsFade;
   OwnAssets _assets;
 };

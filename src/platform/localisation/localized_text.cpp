@@ -1,5 +1,6 @@
 #include "platform/localisation/localized_text.h"
 
+#include <unordered_set>
 #include <utility>
 
 #include "platform/localisation/localisation.h"
@@ -12,8 +13,14 @@ void LocalizedText::SetTerm(std::string term) {
   Show();
 }
 
+// Lists have thousands of texts. With a subscription each, every new one would cost more than the one before.
 void LocalizedText::OnEnable() {
-  _onLanguageChange = Localisation::LanguageChanges().Subscribe([this] { Show(); });
+  static auto& s_seen = *new std::unordered_set<const LocalizedText*>();  // outlives whatever is seen
+  static const auto s_onLanguageChange = Localisation::LanguageChanges().Subscribe([] {
+    for (const auto* const text : s_seen) text->Show();
+  });
+  s_seen.insert(this);
+  _onLanguageChange = Subscription([this] { s_seen.erase(this); });
   Show();
 }
 

@@ -79,8 +79,10 @@ bool UITutorialWidget::Show(Ref<TutorialStepData> data, Ref<TutorialStepData> pr
   return isSeen;
 }
 
+// What the last step has shown is still there, behind the window that was closed.
 void UITutorialWidget::SetFinger(Ref<TutorialUIData> data) {
   _step = _showing.Begin(DestroyToken());
+  HideTutorialElements();
   ShowFinger(data).Forget();
 }
 

@@ -1,6 +1,8 @@
 #include "ui/windows/ui_object.h"
 
+#include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "framework/scene/scene_extensions.h"
 #include "platform/core/fields.h"
@@ -11,6 +13,12 @@ namespace game {
 namespace {
 
 std::weak_ptr<IUIObjectDecorator> s_decorator;
+
+// The elements that follow what is asked of their ids.
+std::unordered_set<UIObject*>& Followers() {
+  static auto& s_followers = *new std::unordered_set<UIObject*>();  // outlives every element
+  return s_followers;
+}
 
 // Where there is none on the object itself, the first one below it.
 template <class T>
@@ -46,8 +54,17 @@ void UIObject::Init() {
   FindInteractiveComponents();
   UpdateVisibility();
   UpdateInteraction();
-  UIHideController::HiddenStateChanges().Subscribe(this, &UIObject::UpdateVisibility);
-  UIHideController::InteractiveStateChanges().Subscribe(this, &UIObject::UpdateInteraction);
+
+  // One subscription for all: with thousands of elements, every new one would cost more than the one before.
+  static const auto updateAll = [](void (UIObject::*update)()) {
+    for (const auto& element : std::vector<Ref<UIObject>>(Followers().begin(), Followers().end()))
+      if (element) (element.Get()->*update)();
+  };
+  static const auto s_onHidden =
+      UIHideController::HiddenStateChanges().Subscribe([] { updateAll(&UIObject::UpdateVisibility); });
+  static const auto s_onInteractive =
+      UIHideController::InteractiveStateChanges().Subscribe([] { updateAll(&UIObject::UpdateInteraction); });
+  Followers().insert(this);
 }
 
 void UIObject::FindInteractiveComponents() {
@@ -132,8 +149,7 @@ void UIObject::OnEnable() {
 void UIObject::OnDestroy() {
   if (const auto decorator = s_decorator.lock()) decorator->OnElementDestroyed(_fingerParented);
   UIService::UnsubscribeListener(this);
-  UIHideController::HiddenStateChanges().Unsubscribe(this, &UIObject::UpdateVisibility);
-  UIHideController::InteractiveStateChanges().Unsubscribe(this, &UIObject::UpdateInteraction);
+  Followers().erase(this);
   UIService::RemoveUIElement(this);
 }
 

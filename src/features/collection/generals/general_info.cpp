@@ -129,9 +129,9 @@ class GeneralInfoState final : public BasicViewState<IGeneralInfoUIWindow, Gener
 }  // namespace
 
 void RegisterGenerals(ContainerBuilder& builder) {
-  ComponentClasses::Register<GeneralPortraitWidget, GeneralShardsCounter, GeneralMetaLevelUpGroup, SkillGroupUIElement,
-                             SkillInfoUIElement, SkillGroupViewBase, SkillGroupView, SkillViewBase, SkillViewState,
-                             SkillViewDoubleState, SkillViewUpgradable>();
+  ComponentClasses::Register<GeneralPortraitWidget, TooltipNationLevel, GeneralShardsCounter, GeneralMetaLevelUpGroup,
+                             SkillGroupUIElement, SkillInfoUIElement, SkillGroupViewBase, SkillGroupView, SkillViewBase,
+                             SkillViewState, SkillViewDoubleState, SkillViewUpgradable>();
   builder.Register<OfficerInfoSoundsService>(Lifetime::Singleton).As<IOfficerInfoSoundsService>();
   builder.Register<SkillDescriptions>(Lifetime::Singleton).As<ISkillDescriptions>();
   ComponentClasses::Register<GeneralInfoUIWindow>();

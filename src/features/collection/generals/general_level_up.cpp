@@ -92,6 +92,7 @@ void GeneralMetaLevelUpGroup::Visit(Fields& fields) {
   fields("_nationLevelRequired", _nationLevelRequired);
   fields("_nationExpText", _nationExpText);
   fields("_levelProgress", _levelProgress);
+  fields("_nationTooltip", _nationTooltip);
   fields("_levelUpButton", _levelUpButton);
   fields("_levelUpNoShardsButton", _levelUpNoShardsButton);
   fields("_notEnoughNationButton", _notEnoughNationButton);
@@ -164,6 +165,7 @@ void GeneralMetaLevelUpGroup::ShowNationProgress(protomodel::cards::Nation natio
   _nationLevelRequired->SetText(TranslateWith("UnitInfoScreen/NATION_LEVEL", std::max(level + 1, 2)));
   _nationExpText->SetText(needed > 0 ? Format("{0} / {1}", gained, needed) : "");
   _levelProgress->SetValueImmediate(needed > 0 ? static_cast<float>(gained) / static_cast<float>(needed) : 1);
+  _nationTooltip->Setup(std::max(level, 1), gained, needed);
 }
 
 Task<> GeneralMetaLevelUpGroup::IncreaseLevel() {

@@ -60,6 +60,7 @@ class GeneralMetaLevelUpGroup final : public Component {
   Ref<Label> _nationLevelRequired;
   Ref<Label> _nationExpText;
   Ref<ProgressBar> _levelProgress;
+  Ref<TooltipNationLevel> _nationTooltip;
   Ref<UIButton> _levelUpButton;
   Ref<UIButton> _levelUpNoShardsButton;
   Ref<UIButton> _notEnoughNationButton;

@@ -54,6 +54,19 @@ void GeneralPortraitWidget::Dispose() {
   _portrait->SetSprite(nullptr);
 }
 
+void TooltipNationLevel::Setup(int nationLevel, std::int64_t currentExperience, std::int64_t totalExperience) {
+  _nationLevelText->SetText(TranslateWith(_nationLevelLocale, nationLevel));
+  _nationExpText->SetText(TranslateWith(_nationExpLocale, currentExperience, totalExperience));
+}
+
+void TooltipNationLevel::Visit(Fields& fields) {
+  MetaTooltipBody::Visit(fields);
+  fields("_nationLevelText", _nationLevelText);
+  fields("_nationExpText", _nationExpText);
+  fields("_nationLevelLocale", _nationLevelLocale);
+  fields("_nationExpLocale", _nationExpLocale);
+}
+
 void GeneralShardsCounter::Visit(Fields& fields) {
   fields("_bar", _bar);
   fields("_button", _button, "");

@@ -8,6 +8,7 @@
 #include "platform/audio/sound.h"
 #include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
+#include "ui/items/meta_tooltips.h"
 #include "ui/visual/general_looks.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/labeled_bars.h"
@@ -52,6 +53,19 @@ class GeneralShardsCounter final : public Component {
   Ref<UIButton> _button;
   std::string _generalId;
   Subscription _onProfileChange;
+};
+
+// Explains how far the player's nation has come.
+class TooltipNationLevel final : public MetaTooltipBody {
+ public:
+  void Setup(int nationLevel, std::int64_t currentExperience, std::int64_t totalExperience);
+  void Visit(Fields& fields) override;
+
+ private:
+  Ref<Label> _nationLevelText;
+  Ref<Label> _nationExpText;
+  std::string _nationLevelLocale;
+  std::string _nationExpLocale;
 };
 
 // One line at a time: a new one ends the one before.

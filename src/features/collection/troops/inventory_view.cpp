@@ -1,6 +1,7 @@
 #include "features/collection/troops/inventory_view.h"
 
 #include <algorithm>
+#include <cmath>
 #include <typeindex>
 
 #include "features/collection/cards/cards_list_view.h"
@@ -68,6 +69,20 @@ void InventoryView::Visit(Fields& fields) {
   fields("_layoutGroup", _layoutGroup);
   fields("_cardsContainer", _cardsContainer, "_layoutGroup");
   fields("_scrollHelperTime", _scrollHelperTime);
+}
+
+void InventoryView::OnWake() { _leastGap = _layoutGroup->Spacing().x; }
+
+// The columns share what a row of them leaves of the screen's width.
+void InventoryView::SpreadColumns() {
+  const auto width = _cardsContainer->Size().x;
+  if (std::exchange(_spreadWidth, width) == width) return;
+  const auto& padding = _layoutGroup->GetPadding();
+  const auto room = width - static_cast<float>(padding.Left + padding.Right);
+  const auto cell = _layoutGroup->CellSize().x;
+  const auto columns = std::floor((room + _leastGap) / (cell + _leastGap));
+  const auto gap = columns > 1 ? (room - columns * cell) / (columns - 1) : _leastGap;
+  _layoutGroup->SetSpacing({gap, _layoutGroup->Spacing().y});
 }
 
 void InventoryView::OnEnable() {

@@ -50,10 +50,13 @@ class InventoryView final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
+  void OnWake() override;
   void OnEnable() override;
+  void OnFrame() override { SpreadColumns(); }
   void OnDisable() override;
 
  private:
+  void SpreadColumns();
   void SetCards();
   template <class TSlot>
   void ShowCards(const std::vector<std::string>& ids, const CardSlots& spare);
@@ -66,6 +69,8 @@ class InventoryView final : public Component {
   Ref<ScrollView> _scrollRect;
   Ref<GridLayoutGroup> _layoutGroup;
   float _scrollHelperTime = 0.3f;
+  float _leastGap = 0;  // between two columns
+  float _spreadWidth = 0;
   InventoryPtr _inventory;
   CardSlots _cards;  // in the order in which they are shown
   CardSlot::GoToEvents _onGoToEventsWindow;

@@ -38,6 +38,7 @@ class MetaCardsState final : public Implements<IMetaCardsState> {
     _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
         [this](InstructionPtr instruction) { Leave(instruction->DontAwaitStopAndDispose()); }));
     _window = co_await UIService::PreloadWindow<MetaCardsUIWindow>();
+    co_await NextFrame();  // The window and its cards are made in a frame each.
     _window->SetUsedInState(true);
     _window->SetUp(&_inputActions->ScrollAction(), [state = std::weak_ptr(SharedOf(this))](const std::string& eventId) {
       if (const auto self = state.lock()) self->GoToEvents(eventId);
