@@ -50,8 +50,10 @@ double MegabytesInUse() {
 class Player final : public BattleJourney {
  public:
   explicit Player(bool hasWindow = true) {
-    setenv("GALLIUM_NOOP", "1", 1);
-    Start({.player = "veteran", .checksScreens = false});
+    setenv("GALLIUM_NOOP", "1", 0);
+    Start({.player = "veteran",
+           .services = [this](ContainerBuilder&) { startedAt = Milliseconds(CLOCK_THREAD_CPUTIME_ID); },
+           .checksScreens = false});
     if (!hasWindow) return;
     _window = Window::Open("Benchmark", 1920, 1080);
     _speakers = Speakers::Open();
@@ -59,11 +61,15 @@ class Player final : public BattleJourney {
   }
   ~Player() override { TearDown(); }
 
+  double startedAt = 0;     // when the client last began to put its services together
+  double untilDrawing = 0;  // the part of the last frame
+
   // As the program runs it. Returns how long the main thread has worked.
   double Frame() {
     const auto before = Milliseconds(CLOCK_THREAD_CPUTIME_ID);
     if (_window) _window->HandleEvents();
     FrameLoop::RunFrame(kFrame);
+    untilDrawing = Milliseconds(CLOCK_THREAD_CPUTIME_ID) - before;
     if (_window)
       _window->Draw();
     else
@@ -104,6 +110,17 @@ class Player final : public BattleJourney {
   std::unique_ptr<Window> _window;
 };
 
+// Until the main menu is there.
+void SecondStart(benchmark::State& state) {
+  Player player(false);
+  for (auto _ : state) {
+    player.Restart();
+    player.Expect(kMenu);
+    state.SetIterationTime((Milliseconds(CLOCK_THREAD_CPUTIME_ID) - player.startedAt) / 1e3);
+  }
+}
+BENCHMARK(SecondStart)->Iterations(3)->UseManualTime()->Unit(benchmark::kMillisecond);
+
 // From the click until the new screen is seen, and the longest frame until it has come to rest.
 void OpenScreen(benchmark::State& state, const char* button) {
   Player player;
@@ -120,7 +137,7 @@ void OpenScreen(benchmark::State& state, const char* button) {
       if (!untilSeen && player.TopWindow() != kMenu) untilSeen = work;
     }
     state.SetIterationTime(*untilSeen / 1e3);
-    state.counters[state.iterations() ? "longest_frame_later" : "longest_frame"] = longest;
+    state.counters["longest_frame"] = longest;
     player.Close();
     player.Expect(kMenu);
   }
@@ -134,22 +151,25 @@ BENCHMARK_CAPTURE(OpenScreen, Settings, "SettingsButton")
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(OpenScreen, Battle, "BattleButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 
+// The idle driver takes new memory for whatever it is given, which is a good part of the drawing.
 void FullBattleFrame(benchmark::State& state) {
   Player player;
   player.FillBattle();
   for (int i = 0; i < 200; ++i, Player::HealAll()) player.Frame();
-  std::vector<double> frames;
+  std::vector<double> frames, undrawn;
   double units = 0;
   for (auto _ : state) {
     frames.push_back(player.Frame());
+    undrawn.push_back(player.untilDrawing);
     state.SetIterationTime(frames.back() / 1e3);
     units += Player::HealAll();
   }
-  std::ranges::sort(frames);
-  state.counters["99_of_100"] = frames[frames.size() * 99 / 100];
-  state.counters["longest"] = frames.back();
+  for (const auto& [name, all] : {std::pair("", &frames), {"_without_drawing", &undrawn}}) {
+    std::ranges::sort(*all);
+    state.counters[std::string("half") + name] = (*all)[all->size() / 2];
+    state.counters[std::string("99_of_100") + name] = (*all)[all->size() * 99 / 100];
+  }
   state.counters["units"] = {units, benchmark::Counter::kAvgIterations};
-  state.counters["MB"] = MegabytesInUse();
 }
 BENCHMARK(FullBattleFrame)->Iterations(1000)->UseManualTime()->Unit(benchmark::kMillisecond);
 

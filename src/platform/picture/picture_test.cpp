@@ -236,6 +236,12 @@ TEST_F(PictureTest, WhatStandsStillIsNotDrawnAgain) {
     Frame();
     return window->Draw();
   };
+  // The display's own news about the window may come late.
+  const auto comesToRest = [&] {
+    int still = 0;
+    for (int i = 0; i < 200 && still < 3; ++i) still = isDrawn() ? 0 : still + 1;
+    return still == 3;
+  };
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"the beginning", [] {}},
       {"a colour of the interface", [&] { tile->SetColor({1, 0, 0}); }},
@@ -252,9 +258,7 @@ TEST_F(PictureTest, WhatStandsStillIsNotDrawnAgain) {
   for (const auto& [what, change] : changes) {
     change();
     EXPECT_TRUE(isDrawn()) << what;
-    for (int i = 0; i < 20 && isDrawn(); ++i) {
-    }
-    EXPECT_FALSE(isDrawn()) << what;
+    EXPECT_TRUE(comesToRest()) << what;
   }
 }
 
