@@ -34,23 +34,6 @@ Player ReadAccount(const std::filesystem::path& file) {
 
 std::int64_t Now() { return protomodel::DeviceNow(); }
 
-protomodel::player::ProfilePreview Preview(const Profile& profile) {
-  protomodel::player::ProfilePreview preview;
-  preview.id = profile.Id();
-  preview.name = profile.Name();
-  preview.icon = profile.Icon();
-  preview.frame = profile.Frame();
-  preview.tag = profile.Tag();
-  preview.simVersion = profile.SimVersion();
-  preview.modified = profile.Modified();
-  preview.rating = profile.RatingTotalCurrent();
-  preview.nationRating = profile.rating.Get(profile.SelectedNation());
-  const auto& presets = profile.inventory.OrEmpty().deckSet.OrEmpty().byNation.Get(profile.SelectedNation()).OrEmpty();
-  preview.deck = presets.byIndex.Get(presets.selectedIndex).OrEmpty();
-  preview.subsActive = profile.GetSubscriptionStatus(Now(), true);
-  return preview;
-}
-
 Players::Players(std::filesystem::path folder) : _folder(std::move(folder)) {
   create_directories(_folder);
   for (const auto& entry : std::filesystem::directory_iterator(_folder)) {

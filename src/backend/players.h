@@ -9,6 +9,7 @@
 #include <string>
 
 #include "meta/rules/messages.h"
+#include "meta/rules/profile_preview.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
@@ -17,10 +18,10 @@
 
 namespace game {
 
-// What other players see.
-protomodel::player::ProfilePreview Preview(const Profile& profile);
-
 std::int64_t Now();  // Unix milliseconds
+
+// What other players see.
+inline protomodel::player::ProfilePreview Preview(const Profile& profile) { return PreviewOf(profile, Now()); }
 
 struct Player {
   std::string id;

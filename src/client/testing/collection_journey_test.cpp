@@ -109,6 +109,71 @@ TEST_P(CollectionJourney, EveryScreenLeadsOnToTheNextAndBack) {
   ExpectGone("NationInfoView");
 }
 
+// He has few cards, no place for a skill, and no points. Somebody without any cards still finds his way.
+TEST_P(CollectionJourney, ANewcomersScreensLeadOnToo) {
+  Start({.player = "recruit", .isPhone = GetParam()});
+  const auto look = [&](const std::string& name) {
+    Wait(1200ms);
+    CheckScreen();
+    Picture("Newcomer" + name);
+  };
+  Click("TroopsButton");
+  look("Troops");
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/TrainButton");
+  Expect("UnitInfoUIWindow");
+  Click("InfoTab");
+  look("Unit");
+  Click("Skills/ManageButton");
+  Expect("SkillManagementView");
+  look("Skills");
+  Close();
+  ExpectGone("SkillManagementView");
+  Click("Skills/InfoButton");
+  look("SkillRules");
+  Close();
+  Click("Mastery/MasteryInfoButton");
+  look("MasteryInfo");
+  Close();
+  Click("MasteryTab");
+  look("Mastery");
+  Click("TableButton");
+  Expect("MasteryProgressionView");
+  look("MasteryTable");
+  Close();
+  ExpectGone("MasteryProgressionView");
+  Close();
+  Expect("MetaCardsUIWindow");
+  Click("GeneralCard/AtRest");
+  Click("GeneralCard/InfoButton");
+  Expect("GeneralInfoUIWindow");
+  look("General");
+  Close();
+  Expect("MetaCardsUIWindow");
+  Click("Nations/Germany");
+  Click("NationInfoButton");
+  Expect("NationInfoView");
+  look("Nation");
+  Close();
+  ExpectGone("NationInfoView");
+  Close();
+  Expect("MetaMainUIWindow");
+
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    profile.inventory->cards.Clear();
+    profile.inventory->generals.Clear();
+    profile.currencies.Clear();
+  });
+  Restart();
+  Click("TroopsButton");
+  look("NoTroops");
+  Click("NationInfoButton");
+  Expect("NationInfoView");
+  look("NationWithoutCards");
+  Close();
+  ExpectGone("NationInfoView");
+}
+
 double FirstNumber(const std::string& text) { return std::stod(text.substr(text.find_first_of("0123456789"))); }
 
 // The general's own skills begin at level 3, and would come on top.

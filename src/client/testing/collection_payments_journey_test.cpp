@@ -3,9 +3,12 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "features/jokers/exchange.h"
 #include "framework/locators/global_services.h"
+#include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/cards/general.proto.h"
+#include "protomodel/cards/joker.proto.h"
 #include "protomodel/common/common.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -23,13 +26,19 @@ constexpr auto kCard = "usa_infantry";
 constexpr auto kDressedCard = "usa_tank";
 constexpr auto kGeneral = "usa_general_scout";
 
+enum class From : std::uint8_t { Unit, Troops, Jokers, MasteryJokers };
+
 struct Payment {
   const char* name;
-  std::vector<std::string> way;  // to the button, from the unit's screen or the troops; with a colon it is a text
+  std::vector<std::string> way;  // to the button, from the screen; with a colon it is a text
   const char* button;
   std::int64_t (*goods)(const Profile& profile);
   std::int64_t (*purse)(const Profile& profile);  // what the price is taken from
-  const char* card = kCard;                       // whose screen it is; without one the troops
+  From from = From::Unit;
+  const char* card = kCard;  // whose screen it is
+  int gain = 1;              // from two clicks in one frame
+  void (*prepare)(Profile&) = nullptr;
+  const char* wayOut = nullptr;  // of a screen that the close key doesn't end
 };
 
 protomodel::cards::Card CardIn(const Profile& profile, const char* id = kCard) {
@@ -37,6 +46,28 @@ protomodel::cards::Card CardIn(const Profile& profile, const char* id = kCard) {
 }
 auto SkillIn(const Profile& profile) { return CardIn(profile).skillBySlot.Get(0).OrEmpty(); }
 std::int64_t SkillPoints(const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::SkillPoints); }
+std::int64_t Tokens(const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::Tokens); }
+std::int64_t Coins(const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::Coins); }
+std::int64_t Sum(const protomodel::cards::JokerCollection& jokers) {
+  std::int64_t sum = 0;
+  for (const auto& [rarity, count] : jokers.byRarity) sum += count;
+  return sum;
+}
+
+void EditCard(Profile& profile, const char* id, const std::function<void(protomodel::cards::Card&)>& edit) {
+  auto card = CardIn(profile, id);
+  edit(card);
+  profile.inventory->cards.Set(id, card);
+}
+void GiveSkill(Profile& profile) {
+  EditCard(profile, kCard, [](auto& card) {
+    protomodel::skill::Skill skill;
+    skill.id = "unit_drill";
+    skill.level = 1;
+    skill.rarity = 1;
+    card.skillBySlot.Set(0, skill);
+  });
+}
 
 const Payment kPayments[] = {
     {.name = "Mastery",
@@ -49,43 +80,117 @@ const Payment kPayments[] = {
      .button = "BuyButton",
      .goods =
          [](const Profile& profile) { return static_cast<std::int64_t>(!CardIn(profile, kDressedCard).skin.empty()); },
-     .purse = [](const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::Tokens); },
+     .purse = &Tokens,
      .card = kDressedCard},
+    {.name = "Training",
+     .button = "TrainButton",
+     .goods = [](const Profile& profile) -> std::int64_t { return CardIn(profile, kDressedCard).subLevel; },
+     .purse = &Coins,
+     .card = kDressedCard,
+     .gain = 2},
     {.name = "General",
      .way = {"GeneralCard/AtRest", "GeneralCard/UpgradeButton"},
      .button = "Available/LevelUp",
      .goods = [](const Profile& profile) -> std::int64_t { return profile.inventory->generals.At(kGeneral)->level; },
      .purse = [](const Profile& profile) -> std::int64_t { return profile.inventory->generals.At(kGeneral)->shards; },
-     .card = nullptr},
+     .from = From::Troops},
     {.name = "Skill",
      .way = {"Skills/ManageButton", "SkillViews1/Choose", "TriggersDropdown/DropdownButton", ":While retreating",
              "ItemsScrollView/BuyButton"},
      .button = "ConfirmPopupUIWindow/AcceptGreen",
      .goods = [](const Profile& profile) { return static_cast<std::int64_t>(!SkillIn(profile).id.empty()); },
      .purse = &SkillPoints},
+    {.name = "Spin",
+     .way = {"Skills/ManageButton", "SkillViews1/Choose"},
+     .button = "SpinButton",
+     .goods = [](const Profile& profile) { return static_cast<std::int64_t>(!SkillIn(profile).id.empty()); },
+     .purse = &SkillPoints,
+     .wayOut = "NewSkillView/Pick"},
+    {.name = "SkillLevel",
+     .way = {"Skills/ManageButton"},
+     .button = "SkillViews1/UpgradeLevelButton",
+     .goods = [](const Profile& profile) -> std::int64_t { return SkillIn(profile).level; },
+     .purse = &SkillPoints,
+     .gain = 2,
+     .prepare = &GiveSkill},
+    {.name = "SkillRarity",
+     .way = {"Skills/ManageButton", "SkillViews1/UpgradeRarityButton"},
+     .button = "CurrentRaritySkillView/UpgradeRarityButton",
+     .goods = [](const Profile& profile) -> std::int64_t { return SkillIn(profile).rarity; },
+     .purse = &SkillPoints,
+     .prepare = &GiveSkill},
+    {.name = "Jokers",
+     .way = {":Carrier"},
+     .button = "ApplyButton",
+     .goods = [](const Profile& profile) -> std::int64_t { return CardIn(profile, "usa_carrier").shards; },
+     .purse = [](const Profile& profile) { return Sum(profile.inventory->jokers.OrEmpty()); },
+     .from = From::Jokers,
+     .gain = 10},
+    {.name = "MasteryJokers",
+     .way = {":Scout"},
+     .button = "ApplyButton",
+     .goods = [](const Profile& profile) -> std::int64_t {
+       return profile.inventory->GetMasteryPoints("usa_scout_car");
+     },
+     .purse = [](const Profile& profile) { return Sum(profile.inventory->masteryJokers.OrEmpty()); },
+     .from = From::MasteryJokers,
+     .gain = 20},
+    {.name = "JokerOffer",
+     .way = {"Deck/UnitCardSlot7/AtRest", "Deck/UpgradeButton"},
+     .button = "JokersOfferPopup/YesButton",
+     .goods =
+         [](const Profile& profile) {
+           const auto card = CardIn(profile, "usa_artillery");
+           return static_cast<std::int64_t>(card.level > 3 || card.shards > 12);
+         },
+     .purse = &Tokens,
+     .from = From::Troops,
+     .prepare =
+         [](Profile& profile) {
+           EditCard(profile, "usa_artillery", [](auto& card) {
+             card.subLevel = 2;
+             card.shards = 12;
+           });
+         }},
 };
 
 class CollectionPayments : public Journey, public ::testing::WithParamInterface<Payment> {
  protected:
   void GoToButton() {
+    const auto& payment = GetParam();
     Start({.player = "veteran"});
     Expect("MetaMainUIWindow");
-    if (!GetParam().card) {
-      Click("TroopsButton");
-    } else {
-      Wait(600ms);  // The menu is seen a moment before its state hears requests.
-      GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, GetParam().card, false, "");
-      Expect("UnitInfoUIWindow");
+    if (payment.prepare) {
+      protomodel::player::inventory::Inventory prepared;
+      StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+        payment.prepare(profile);
+        prepared = *profile.inventory;
+      });
+      Until([&] { return *MetaServer::Profile()->inventory == prepared; }, "the new profile");
     }
-    for (const auto& step : GetParam().way) step.front() == ':' ? ClickText(step.substr(1)) : Click(step);
-    Expect(GetParam().button);
+    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    const auto services = GlobalServices::Get<Resolver>();
+    const auto run = [&](InstructionPtr state) {
+      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(state)).Forget();
+    };
+    switch (payment.from) {
+      case From::Unit:
+        GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, payment.card, false, "");
+        Expect("UnitInfoUIWindow");
+        break;
+      case From::Troops: Click("TroopsButton"); break;
+      case From::Jokers: run(GoTo<jokers::IJokersExchangeState>(services)); break;
+      case From::MasteryJokers: run(GoTo<jokers::IMasteryJokersExchangeState>(services)); break;
+    }
+    for (const auto& step : payment.way) step.front() == ':' ? ClickText(step.substr(1)) : Click(step);
+    Expect(payment.button);
   }
 
-  // The calls need real time to reach the backend.
+  // Taps on cards and skills are sent together after a rest, and some calls are repeated. They need real time.
   void LetCallsThrough() {
-    for (int i = 0; i < 100; ++i) {
-      Wait(20ms);
-      std::this_thread::sleep_for(5ms);
+    for (int i = 0; i < 200; ++i) {
+      Wait(40ms);
+      std::this_thread::sleep_for(4ms);
     }
   }
 
@@ -98,6 +203,7 @@ INSTANTIATE_TEST_SUITE_P(, CollectionPayments, ::testing::ValuesIn(kPayments),
                          [](const auto& run) { return std::string(run.param.name); });
 
 TEST_P(CollectionPayments, ArePaidOnceOrNotAtAll) {
+  std::int64_t price = 0;
   for (const auto trouble : {Trouble::None, Trouble::Refused, Trouble::Cut}) {
     SCOPED_TRACE(static_cast<int>(trouble));
     GoToButton();
@@ -109,11 +215,13 @@ TEST_P(CollectionPayments, ArePaidOnceOrNotAtAll) {
     StandIn().SetTrouble(Trouble::None);
     LetCallsThrough();
     const auto shown = Holdings(*MetaServer::Profile());
-    if (trouble == Trouble::None) EXPECT_EQ(shown.first, goods + 1);
-    EXPECT_LE(shown.first, goods + 1);
-    const bool isPaid = shown.second < purse;
-    EXPECT_EQ(isPaid, shown.first > goods);
+    if (trouble == Trouble::None) price = purse - shown.second;
+    const bool isPaid = shown.second != purse;
+    EXPECT_TRUE(isPaid || trouble != Trouble::None);
+    EXPECT_EQ(shown.first, goods + (isPaid ? GetParam().gain : 0));
+    EXPECT_EQ(shown.second, purse - (isPaid ? price : 0));
     StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) { EXPECT_EQ(Holdings(profile), shown); });
+    if (GetParam().wayOut && Find(GetParam().wayOut)) Click(GetParam().wayOut);
   }
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <mutex>
 #include <set>
 #include <thread>
 
@@ -11,14 +10,13 @@
 #include "features/lobby/feature_control/feature_control_system.h"
 #include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
-#include "framework/logging/log_manager.h"
+#include "framework/testing/test_log.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/device/stand_in_phone.h"
 #include "platform/graphics/texture.h"
 #include "platform/input/mouse.h"
-#include "platform/logging/console.h"
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
 #include "platform/screen_check/screen_check.h"
@@ -43,55 +41,6 @@ constexpr auto kFrame = 40ms;
 constexpr auto kLongestStep = 30s;  // of real time, on a machine that may be busy
 constexpr int kChecksOfAScreen = 6;
 constexpr auto kMainMenu = "MetaMainUIWindow";
-
-// Keeps the whole log, and its errors apart. The backend's thread writes to it too.
-class JourneyLog final : public Implements<ILogManager, ILogger, IConsoleHandler> {
- public:
-  // There is one for the whole program, because loggers keep the target that they got first.
-  static JourneyLog& Install() {
-    static const auto log = New<JourneyLog>();
-    LogManager::SetImplementation(log);
-    Console::SetHandler(log);
-    return *log;
-  }
-
-  std::string Text() const {
-    const std::lock_guard lock(_mutex);
-    return _text;
-  }
-  std::vector<std::string> Errors() const {
-    const std::lock_guard lock(_mutex);
-    return _errors;
-  }
-  void Clear() {
-    const std::lock_guard lock(_mutex);
-    _text.clear();
-    _errors.clear();
-  }
-
-  std::shared_ptr<ILogger> GetLogger(const std::string&) override { return SharedOf(this); }
-  std::string GetLogs(std::int64_t) override { return {}; }
-  std::string GetBackupLogs(std::int64_t) override { return {}; }
-  bool IsEnabled(LogLevel) const override { return true; }
-  void Log(LogLevel level, const std::string& message, const std::exception_ptr& error) override {
-    Add(error ? message + " " + Describe(error) : message, level >= LogLevel::Error);
-  }
-  void LogFormat(ConsoleMessageType type, std::string_view format, std::span<const FormatArgument> values) override {
-    Add(FormatSpan(format, values), type != ConsoleMessageType::Log && type != ConsoleMessageType::Warning);
-  }
-  void LogException(const std::exception_ptr& error) override { Add(Describe(error), true); }
-
- private:
-  void Add(const std::string& line, bool isError) {
-    const std::lock_guard lock(_mutex);
-    _text += (isError ? "ERROR " : "") + line + "\n";
-    if (isError) _errors.push_back(line);
-  }
-
-  mutable std::mutex _mutex;
-  std::string _text;
-  std::vector<std::string> _errors;
-};
 
 // Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
 // threads that read files and answer calls, so that the client's timeouts don't run out on a busy machine.
@@ -152,10 +101,13 @@ const char* PictureFolder() { return std::getenv("GAME_PICTURE_FOLDER"); }
 struct Journey::Run {
   Options options;
   Subscription phone = options.isPhone ? StandInPhone::Use() : Subscription();
-  TemporaryFolder folder;
+  std::optional<TemporaryFolder> ownFolder;
+  const std::filesystem::path folder = options.data.empty() ? ownFolder.emplace().Path() : options.data;
   std::chrono::seconds clockShift{};
   std::optional<Backend> backend;
-  int grpcPort = 0;  // stays over a restart, because credentials belong to the backend that has issued them
+  // The ports stay over a restart: credentials belong to the backend that has issued them, and a client that runs on
+  // knows no others.
+  int grpcPort = 0, webPort = 0, relayPort = 0;
   std::shared_ptr<ServerSettings> settings;
   CancellationTokenSource end;
   Task<> client;
@@ -175,7 +127,7 @@ void Journey::TearDown() { End(); }
 
 void Journey::Start(Options options) {
   End();
-  JourneyLog::Install().Clear();
+  TestLog::Install().Clear();
   _run = std::make_unique<Run>(std::move(options));
   if (PictureFolder()) _run->window = Window::OpenHidden();
   StartClient();
@@ -190,19 +142,33 @@ void Journey::Restart(std::chrono::seconds later) {
   StartClient();
 }
 
-void Journey::StartClient() {
+void Journey::StartBackend() {
   auto& run = *_run;
-  const auto& folder = run.folder.Path();
+  const auto& folder = run.folder;
   run.backend.emplace(Backend::Options{.players = folder / "players",
                                        .content = ContentWith(run.options.config, folder / "content"),
                                        .grpcPort = run.grpcPort,
+                                       .webPort = run.webPort,
+                                       .relayPort = run.relayPort,
                                        .searchTime = 30ms,
                                        .newPlayers = run.options.player});
   run.grpcPort = run.backend->GrpcPort();
+  run.webPort = run.backend->WebPort();
+  run.relayPort = run.backend->RelayPort();
+}
+
+void Journey::RestartBackend() {
+  _run->backend.reset();
+  StartBackend();
+}
+
+void Journey::StartClient() {
+  auto& run = *_run;
+  StartBackend();
   run.settings = SettingsFor(*run.backend);
 
   Screen::SetSize(run.options.isPhone ? Vector2{2340, 1080} : Vector2{1920, 1080});
-  Application::SetPersistentDataFolder(folder / "client");
+  Application::SetPersistentDataFolder(run.folder / "client");
   PlayerPrefs::Open(Application::PersistentDataFolder() / "preferences.json");
   Assets::UseFolder(Application::ContentFolder());
   run.end = CancellationTokenSource();
@@ -394,10 +360,10 @@ void Journey::Picture(const std::string& name) {
 
 void Journey::AllowError(const std::string& part) { _run->allowedErrors.push_back(part); }
 
-std::string Journey::Log() const { return JourneyLog::Install().Text(); }
+std::string Journey::Log() const { return TestLog::Install().Text(); }
 
 std::vector<std::string> Journey::Errors() const {
-  auto errors = JourneyLog::Install().Errors();
+  auto errors = TestLog::Install().Errors();
   for (const auto& part : _run->allowedErrors)
     std::erase_if(errors, [&](const auto& error) { return error.find(part) != error.npos; });
   return errors;

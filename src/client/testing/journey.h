@@ -21,6 +21,7 @@
 
 #include <chrono>
 #include <cstdint>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <string>
@@ -47,7 +48,8 @@ class Journey : public ::testing::Test {
     bool hasPopups = false;                           // otherwise the lobby offers none by itself
     bool answersFirstQuestions = true;  // the terms, for example; otherwise Start doesn't wait for the first screen
     bool checksScreens = true;
-    bool endsInMenu = true;  // whether the close key has to lead there at the end
+    bool endsInMenu = true;      // whether the close key has to lead there at the end
+    std::filesystem::path data;  // an earlier run's, with which it goes on; otherwise the player is a new one
   };
 
   Journey();
@@ -88,7 +90,9 @@ class Journey : public ::testing::Test {
   std::vector<std::string> Errors() const;  // the lines of the log that will fail the test
   const std::vector<std::string>& OpenedLinks() const;
 
-  Backend& StandIn();                      // for SetTrouble and SendEvent
+  Backend& StandIn();  // for SetTrouble and SendEvent
+  // While the client runs, which loses its connection.
+  void RestartBackend();
   const ServerSettings& Settings() const;  // with which a TestClient reaches it as a second player
 
  protected:
@@ -97,6 +101,7 @@ class Journey : public ::testing::Test {
  private:
   struct Run;
 
+  void StartBackend();
   void StartClient();
   void StopClient();
   void End();

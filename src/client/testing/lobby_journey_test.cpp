@@ -3,7 +3,8 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
-#include "framework/controllers_tree/controller_registration.h"
+#include "client/testing/rewards.h"
+#include "client/testing/visited.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
@@ -33,30 +34,6 @@ constexpr auto kPollAtLogin = R"("polls": {"first_poll": {
   "rewardTitle": "Polls/REWARD", "buttonGo": "Polls/GO", "link": "Polls/FIRST_LINK",
   "conditions": {"lifeTime": {"startTime": -1, "endTime": -1}, "leagueRange": {"max": 4}}}})";
 
-std::vector<std::string> s_visits;
-
-// Stands for another feature's screen, which the player leaves at once.
-template <class TState>
-class Visited final : public Implements<TState> {
- public:
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    s_visits.push_back(Type::Of<TState>().Name());
-    co_await NextFrame(token);
-    co_return StateMachineInstruction::GoBack;
-  }
-};
-
-template <class... TStates>
-void RegisterVisited(ContainerBuilder& builder) {
-  (RegisterController<Visited<TStates>>(builder), ...);
-}
-
-// The reveal has journeys of its own.
-class NoReveal final : public Implements<IRewardStateResolver> {
- public:
-  InstructionPtr Show(const GainedRewards&) override { return StateMachineInstruction::None; }
-};
-
 std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Coins); }
 std::int64_t Tokens() { return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens); }
 
@@ -69,7 +46,7 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
       RegisterVisited<IBattleManagerState, IBattlePassWindowState, IBuySubscriptionState, IDailyRewardState,
                       IInGameEventsState, IMetaCardsState, INewbieMarathonState, IRatingRewardState, IRearSupportState,
                       ISettingsState, IShopState>(builder);
-      builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+      builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
     };
     Start(std::move(options));
   }

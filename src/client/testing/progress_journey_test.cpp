@@ -10,6 +10,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/feature_control.h"
 #include "ui/routes/reward_states.h"
 
 namespace game {
@@ -20,12 +21,22 @@ using protomodel::common::CurrencyId;
 
 std::int64_t Coins() { return MetaServer::Profile()->GetCurrencyAmount(CurrencyId::Coins); }
 
+// The road's fund is on sale once jokers are known. Nothing opens by itself.
+class OpenFeatures final : public Implements<IFeatureControlSystem> {
+ public:
+  void Initialize() override {}
+  InstructionPtr TryGetStateToRun() override { return nullptr; }
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string&) override { return true; }
+};
+
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
   void Open(const std::string& player, const std::string& button, const std::string& window) {
     CountedReveals::s_count = 0;
     Start({.player = player, .isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
              builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+             builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
            }});
     Click(button);
     Expect(window);
@@ -33,22 +44,119 @@ class ProgressJourney : public Journey, public ::testing::WithParamInterface<boo
   void EditProfile(const std::function<void(Profile&)>& edit) {
     StandIn().EditProfile(MetaServer::Profile()->Id(), edit);
   }
+  // The road offers a fund now and then.
+  void CloseOffer() {
+    Wait(2s);
+    if (Find("GrowthFundPopupView")) Close();
+    ExpectGone("GrowthFundPopupView");
+  }
   void ExpectReveals(int count) { CountedReveals::Expect(*this, count); }
 };
 
 INSTANTIATE_TEST_SUITE_P(, ProgressJourney, ::testing::Bool(),
                          [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
-TEST_P(ProgressJourney, TheRoadAndTheFundsPayEachRewardOnce) {
+TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
-  Wait(2s);
-  if (Find("GrowthFundPopupView")) Close();  // the road offers a fund now and then
+  EditProfile([](Profile& profile) {
+    profile.leagues.Set().collectedRatingRewards.clear();
+    for (const auto& reward : MetaServer::Config()->ratingRewards)
+      if (reward->points > 50) profile.leagues->collectedRatingRewards.push_back(reward->id);
+  });
+  CloseOffer();
+  Click("GloryRoadPanel/BuyGrowthFund");
+  Click("PurchaseButton", 2);
+  ClickText("Cancel");  // which leaves the offer open
+  Click("PurchaseButton", 2);
+  ClickText("Pay");
+  Expect("GloryRoadPanel/GrowthFundBought");
+  Expect("GlobalTab/Notificator");
+  Click("GloryRoadPanel/BtnCollectAllGrowthFundRewards", 2);
+  ExpectReveals(1);
+  Click("GloryRoadPanel/BasicSlot/Card", 2);
+  ExpectReveals(2);
+  ExpectGone("GlobalTab/Notificator");
+  Picture("RoadWithFund");
+  Click("ToRight");  // to the next reward
+  ExpectGone("ToRight");
+
   Click("LeaguesTab");
   CheckScreen();
+  Picture("Leagues");
+  Close();  // to the road again
+  Expect("GloryRoadPanel");
+  Restart();
+  const auto profile = MetaServer::Profile();
+  EXPECT_TRUE(profile->leagues->growthFund->activated);
+  EXPECT_TRUE(IsListed("road_50", profile->leagues->collectedRatingRewards));
+  EXPECT_TRUE(IsListed("road_50", profile->leagues->growthFund->collectedRewards));
+}
+
+TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
+  Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
+  CloseOffer();
   Click("NationsTab");
-  Click("NationsFundPanel/BasicSlot/Card", 2);
+  Click("NationsFundPanel/Japan");  // of which the player has no unit
+  Wait(1s);
+  Expect("NationsFundPanel/Title", "USA fund");
+  Click("NationsFundPanel/BuyGrowthFund", 2);
+  ClickText("Pay");
+  Expect("NationsFundPanel/GrowthFundBought");
+  Click("NationsFundPanel/BtnCollectAllGrowthFundRewards", 2);
   ExpectReveals(1);
-  Click("GlobalTab");
+  ExpectGone("NationsFundPanel/Usa/Badge");
+  Picture("NationFund");
+  Restart();
+  const auto fund = MetaServer::Profile()->growthFunds.At("USA").Hold();
+  EXPECT_TRUE(fund->isPremium);
+  EXPECT_EQ(fund->collectedBasicRewards.size(), fund->collectedPremiumRewards.size());
+}
+
+// What the backend refuses stays to be taken, and what it gives counts though its answer is lost.
+TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
+  struct Reward {
+    std::vector<const char*> way;  // from the menu
+    const char* button;
+    int coins;
+  };
+  const Reward rewards[] = {
+      {{"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card", 200},
+      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card", 200},
+      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BtnCollectAllGrowthFundRewards", 1300},
+      {{"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton", 100},
+      {{"NewbieMarathonButton"}, "QuestViews1/CollectButton", 100},
+      {{"EventsButton"}, "SprintPage/CollectReadyRewards", 50},
+      {{"GachaButton"}, "OpenLootbox", -400},
+  };
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  AllowError("ollect");
+  AllowError("SomethingWentWrongController");  // is open when the game ends
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    profile.leagues.Set().collectedRatingRewards.clear();
+    for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
+    for (auto& event : profile.eventsCollection->activeEvents)
+      if (event->id == "sprint_victory") event->progress = 14;
+  });
+  for (const auto& [way, button, coins] : rewards) {
+    SCOPED_TRACE(button);
+    const auto before = Coins();
+    for (const auto trouble : {Backend::Trouble::Refused, Backend::Trouble::Cut}) {
+      for (const auto* const step : way) Click(step);
+      Expect(button);
+      StandIn().SetTrouble(trouble);
+      Click(button, 2);
+      Wait(1s);
+      StandIn().SetTrouble(Backend::Trouble::None);
+      if (trouble == Backend::Trouble::Cut) break;
+      EXPECT_EQ(Coins(), before);
+      for (; TopWindow() != "MetaMainUIWindow"; Wait(500ms)) Close();
+    }
+    Restart();
+    Expect("MetaMainUIWindow");
+    EXPECT_EQ(Coins() - before, coins);
+  }
 }
 
 TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
@@ -59,6 +167,10 @@ TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {
   Expect("NextIn");
   EXPECT_EQ(MetaServer::Profile()->dailyRewardsKeeper->lastCollectedDay, day + 1);
   Close();
+  Restart(24h);
+  Click("DailyRewardsBanner");
+  Click("DailyRewardsUIWindow/CollectButton");  // without which nobody may leave
+  ExpectReveals(2);
 }
 
 TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {

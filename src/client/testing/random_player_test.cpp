@@ -1,26 +1,34 @@
-// Somebody who presses whatever can be pressed, for a developer who looks for crashes and dead ends. He plays only when
-// GAME_RANDOM_SEED is set, and for GAME_RANDOM_STEPS steps. He prints his steps while he goes on, so that they are
-// known after a crash too.
+// Somebody who presses whatever can be pressed and sends any key, in the menus and in battles. A short game is always
+// played. For a long one a developer sets GAME_RANDOM_SEED, and GAME_RANDOM_STEPS. The steps are printed while it goes
+// on, so that they are known after a crash too.
 #include <cstdlib>
 #include <iostream>
 #include <map>
 #include <random>
+#include <set>
 #include <thread>
 
-#include "client/testing/journey.h"
+#include "backend/backend.h"
+#include "client/testing/battle_journey.h"
 #include "client/testing/seen_objects.h"
+#include "framework/locators/battle_services.h"
+#include "meta/server/meta_server.h"
 #include "platform/input/mouse.h"
+#include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/screen.h"
+#include "protomodel/all_messages.h"
+#include "protomodel/runtime/json.h"
 
 namespace game {
 namespace {
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-
-// Battles have journeys of their own.
-constexpr std::string_view kNeverPressed[] = {"StartBattleButton", "ReadyButton"};
+constexpr auto kLongestWayBack = 90s;  // of real time, because battles are loaded on it
 
 int NumberFrom(const char* variable, int otherwise) {
   const char* const value = std::getenv(variable);
@@ -32,72 +40,146 @@ struct Beginning {
   bool isPhone = false;
 };
 
-class RandomPlayer : public Journey, public ::testing::WithParamInterface<Beginning> {
+// Presses without looking whether anything comes of it.
+class Presser : public BattleJourney {
  protected:
   void Step() {
     Wait(Below(10) * 40ms);
-    if (Below(8) == 0) {
+    const int choice = Below(240);
+    if (choice < 28) {
       Tell("(close)");
-      Close();
-    } else if (Below(30) == 0) {
+      Send(Key::Escape);
+    } else if (choice < 36) {
       Tell("(menu)");
       BackToMenu();
+    } else if (choice < 52) {
+      SendAnyKey();
+    } else if (choice < 120 && IsInBattle()) {
+      PressAnywhere();
     } else {
       PressAnything();
     }
   }
 
+  // Whatever happens to the connection, the player goes on pressing.
+  void MakeTrouble() {
+    using enum Backend::Trouble;
+    if (Below(5) == 0) {
+      Tell("(the backend starts again)");
+      RestartBackend();
+    } else {
+      static constexpr std::pair<Backend::Trouble, const char*> kTroubles[] = {
+          {None, "well"}, {Late, "late"}, {Silent, "silent"}, {Cut, "cut"}, {Refused, "refused"}};
+      const auto& [trouble, name] = kTroubles[Below(std::size(kTroubles))];
+      Tell(std::string("(") + name + ")");
+      StandIn().SetTrouble(trouble);
+    }
+  }
+
   // Some screens can't be closed, but lead on: a reward that waits to be collected, for example.
   void BackToMenu() {
-    for (int screens = 0; screens < 40; ++screens) {
+    StandIn().SetTrouble(Backend::Trouble::None);
+    std::string seen;
+    for (const auto end = Clock::now() + kLongestWayBack; Clock::now() < end;) {
       for (int i = 0; i < 25 && TopWindow() != kMenu; ++i) {
         Wait(40ms);
         std::this_thread::sleep_for(4ms);  // for the backend's answers
       }
       const auto window = TopWindow();
       if (window == kMenu) return;
+      seen += " " + window;
       // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
       if (window == "Sheet" || window == "Ad") {
         PressFirst({"First", "Close"});
-      } else {
-        Close();
+      } else if (!IsInBattle()) {
+        Send(Key::Escape);
+      } else if (!PressText("Settings/LEAVE_BATTLE") && !PressFirst({"ExitBattleUIWindow/ConfirmButton", "Exit"})) {
+        PressFirst({"ContinueButton", "ExitButton"});
       }
       Wait(400ms);
-      if (TopWindow() == window)
-        PressFirst({"CollectButton", "SkipButton", "FinalButton", "InvisibleBackgroundButton"});
+      if (TopWindow() == window &&
+          !PressFirst({"CollectButton", "SkipButton", "FinalButton", "InvisibleBackgroundButton"}) && seen.size() > 400)
+        PressAnything();
     }
-    FAIL() << "There is no way back to the main menu from " << TopWindow();
+    for (const auto& window : SeenWindows())
+      for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;
+    FAIL() << "There is no way back to the main menu:" << seen;
   }
 
- private:
-  using Journey::Press;
-  static void Press(Vector2 point) {
-    Mouse::Move(point);
-    Mouse::Press();
-    Mouse::Release();
+  // After whatever went wrong both sides agree again.
+  void ExpectWhatTheBackendHolds() {
+    std::string held;
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [&](const Profile& profile) { held = protomodel::ToJson(*profile.inventory); });
+    EXPECT_EQ(protomodel::ToJson(*MetaServer::Profile()->inventory), held);
   }
 
-  void PressFirst(std::initializer_list<const char*> names) {
-    for (const auto* const name : names) {
-      const auto button = Find(name);
-      if (const auto point = button ? FreePointOf(button) : std::nullopt) return Press(*point);
-    }
-  }
+  int Below(std::size_t end) { return static_cast<int>(_chance() % end); }
 
-  int Below(int end) { return static_cast<int>(_chance() % static_cast<unsigned>(end)); }
+  static bool IsInBattle() { return BattleServices::GetBattleCancellationToken().CanBeCancelled(); }
+
+  bool PressFirst(std::initializer_list<const char*> names) const {
+    for (const auto* const name : names)
+      if (PressAnyOf(SeenObjects(name))) return true;
+    return false;
+  }
 
   static void Tell(const std::string& step) { std::cout << step << " > " << std::flush; }
+
+ private:
+  static void Click(Vector2 point, PointerButton button = PointerButton::Primary) {
+    Mouse::Move(point);
+    Mouse::Press(button);
+    Mouse::Release(button);
+  }
+
+  static bool PressText(std::string_view term) { return PressAnyOf(SeenObjectsWithText(Translate(term))); }
+  static bool PressAnyOf(const std::vector<Ref<GameObject>>& objects) {
+    for (const auto& object : objects) {
+      auto point = FreePointOf(object);
+      if (!point) {
+        ScrollTo(object);
+        point = FreePointOf(object);
+      }
+      if (!point) continue;
+      Click(*point);
+      return true;
+    }
+    return false;
+  }
+
+  // Unlike a journey's key it doesn't wait until the screen is at rest.
+  void Send(Key key) {
+    Keyboard::Press(key);
+    Wait(40ms);
+    Keyboard::Release(key);
+  }
+
+  void SendAnyKey() {
+    const auto key = static_cast<Key>(4 + Below(static_cast<std::size_t>(Key::NumpadPeriod) - 3));
+    const auto held = Below(4) == 0 ? Key::LeftCtrl : Key::None;
+    Tell("key " + std::to_string(static_cast<int>(key)));
+    if (held != Key::None) Keyboard::Press(held);
+    Send(key);
+    if (held != Key::None) Keyboard::Release(held);
+  }
+
+  void PressAnywhere() {
+    Tell("(ground)");
+    const auto size = Screen::Size();
+    const Vector2 point{size.x * static_cast<float>(Below(100)) / 100, size.y * static_cast<float>(Below(100)) / 100};
+    Click(point, Below(2) == 0 ? PointerButton::Primary : PointerButton::Secondary);
+  }
 
   // Prefers what has been pressed less often, so that long lists don't keep the player from the rest.
   void PressAnything() {
     for (int attempt = 0; attempt < 20; ++attempt) {
       const auto controls = SeenControls();
       if (controls.empty()) return;
-      const auto any = [&] { return controls[static_cast<std::size_t>(Below(static_cast<int>(controls.size())))]; };
+      const auto any = [&] { return controls[Below(controls.size())]; };
       const auto one = any();
       const auto other = any();
       const auto control = _presses[one->Name()] <= _presses[other->Name()] ? one : other;
-      if (std::ranges::count(kNeverPressed, control->Name()) > 0) continue;
       auto point = FreePointOf(control);
       if (!point) {
         ScrollTo(control);
@@ -107,7 +189,7 @@ class RandomPlayer : public Journey, public ::testing::WithParamInterface<Beginn
       if (!point) continue;
       ++_presses[control->Name()];
       Tell(TopWindow() + "/" + control->Name());
-      for (int times = Below(6) == 0 ? 2 : 1; times > 0; --times) Press(*point);
+      for (int times = Below(6) == 0 ? 2 : 1; times > 0; --times) Click(*point);
       Wait(40ms);
       return;
     }
@@ -117,19 +199,97 @@ class RandomPlayer : public Journey, public ::testing::WithParamInterface<Beginn
   std::map<std::string, int> _presses;
 };
 
-INSTANTIATE_TEST_SUITE_P(, RandomPlayer,
-                         ::testing::Values(Beginning{"recruit"}, Beginning{"climber", true}, Beginning{"veteran"},
-                                           Beginning{"returning", true}, Beginning{"recruit", true},
-                                           Beginning{"climber"}, Beginning{"veteran", true}, Beginning{"returning"}),
+class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginning> {
+ protected:
+  void Begin() {
+    Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
+    AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
+  }
+};
+
+std::vector<Beginning> Beginnings() {
+  if (!std::getenv("GAME_RANDOM_SEED")) return {{"veteran"}, {"climber", true}};
+  return {{"recruit"},       {"climber", true}, {"veteran"},       {"returning", true},
+          {"recruit", true}, {"climber"},       {"veteran", true}, {"returning"}};
+}
+
+INSTANTIATE_TEST_SUITE_P(, RandomPlayer, ::testing::ValuesIn(Beginnings()),
                          [](const auto& run) { return run.param.player + (run.param.isPhone ? "Phone" : "Desktop"); });
 
 TEST_P(RandomPlayer, AlwaysFindsTheWayBackToTheMenu) {
-  if (!std::getenv("GAME_RANDOM_SEED")) GTEST_SKIP() << "GAME_RANDOM_SEED says which game to play.";
-  Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
-  AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
-  for (int steps = NumberFrom("GAME_RANDOM_STEPS", 40); steps > 0 && Errors().empty() && !HasFailure(); --steps) Step();
+  Begin();
+  for (int steps = NumberFrom("GAME_RANDOM_STEPS", 30); steps > 0 && Errors().empty() && !HasFailure(); --steps) Step();
   BackToMenu();
   std::cout << std::endl;
+}
+
+TEST_P(RandomPlayer, OutlastsABadConnection) {
+  Begin();
+  for (int steps = NumberFrom("GAME_RANDOM_STEPS", 30); steps > 0 && !HasFailure(); --steps) {
+    if (Below(12) == 0) MakeTrouble();
+    Step();
+  }
+  BackToMenu();
+  ExpectWhatTheBackendHolds();
+  std::cout << std::endl;
+  for (const auto& error : Errors()) std::cout << "ERROR " << error << std::endl;
+  AllowError("");  // of calls that have failed
+  Restart();
+  ExpectWhatTheBackendHolds();
+}
+
+// Empties every part of the message, but for those that say who and when.
+template <class M>
+void Hollow(M& message) {
+  M::VisitFields([&](int, std::string_view name, auto field) {
+    if (name != "info" && name != "id") message.*field = std::remove_cvref_t<decltype(message.*field)>();
+  });
+}
+
+template <class K, class T>
+void AddUnknown(protomodel::Map<K, protomodel::Part<T>>& entries) {
+  if constexpr (std::is_same_v<K, std::string>) {
+    if (entries.empty()) return;
+    auto copy = entries.begin()->second;
+    if constexpr (requires { copy->id = ""; }) copy->id = "from_tomorrow";
+    entries.Set("from_tomorrow", std::move(copy));
+  }
+}
+void AddUnknown(auto&) {}
+
+// As a newer backend would send it: each map has one more entry, of whose id the client has never heard.
+template <class M>
+void AddUnknownIds(M& message) {
+  M::VisitFields([&](int, std::string_view, auto field) { AddUnknown(message.*field); });
+}
+
+TEST_F(Presser, EveryScreenOpensOrDeclinesWhateverTheDataLacks) {
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"ids without a look",
+       [] {
+         AddUnknownIds(*MetaServer::Config());
+         AddUnknownIds(*MetaServer::Profile()->inventory);
+       }},
+      {"a hollow profile", [] { Hollow(*MetaServer::Profile()); }},
+      {"an empty configuration", [] { Hollow(*MetaServer::Config()); }},
+  };
+  for (const auto& [name, damage] : cases) {
+    SCOPED_TRACE(name);
+    Start({.player = "veteran", .checksScreens = false, .endsInMenu = false});
+    BackToMenu();
+    std::set<std::string> buttons;
+    for (const auto& control : SeenControls()) buttons.insert(control->Name());
+    damage();
+    for (const auto& button : buttons) {
+      Tell(button);
+      if (PressFirst({button.c_str()})) Wait(1s);
+      BackToMenu();
+      if (HasFailure()) return;
+    }
+    std::cout << std::endl;
+    for (const auto& error : Errors()) std::cout << "ERROR " << error << std::endl;
+    AllowError("");  // A screen that declines may say why.
+  }
 }
 
 }  // namespace

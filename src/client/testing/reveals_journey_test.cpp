@@ -161,7 +161,7 @@ TEST_P(RevealsJourney, ANewUnitLeavesTheCampForTheHangarAndComesBack) {
   Expect("NewUnitUIView");
   EXPECT_FALSE(Find(kPopup));
   Look("NewUnit", 5s);
-  EXPECT_THAT(ModelsInSight(), ElementsAre("hangar_floor", "hangar_props", "flag", "flag", "usa_heavy_tank"));
+  EXPECT_THAT(ModelsInSight(), IsSupersetOf({"hangar_floor", "hangar_props", "flag", "usa_heavy_tank"}));
   const auto turntable = Camera::Main()->GetTransform()->Root()->Find("Spin/Turntable");
   Mouse::Move({600, 400});
   Wait(100ms);

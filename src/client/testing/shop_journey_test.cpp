@@ -41,12 +41,6 @@ std::size_t PendingPurchases() {
   return MetaServer::Profile()->clientInfo.OrEmpty().pendingPurchasesByProductId.size();
 }
 
-// Where only the money counts.
-class NoReveal final : public Implements<IRewardStateResolver> {
- public:
-  InstructionPtr Show(const GainedRewards&) override { return StateMachineInstruction::None; }
-};
-
 class ShopJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
   void StartInShop(Options options) {
@@ -101,7 +95,7 @@ TEST_P(ShopJourney, TheTokensComeOnceHoweverThePurchaseBreaks) {
       {.name = "ended, and paid later", .answer = "Pay later", .isEnded = true},
   };
   StartInShop({.services = [](ContainerBuilder& builder) {
-    builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+    builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
   }});
   AllowError("Unable to buy item");
   for (const auto& [name, answer, trouble, lasts, isEnded, isPaid] : breaks) {
@@ -160,7 +154,7 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
       {"a level of the pass", {"BattlePassButton", "BuyNextLevelButton"}, "BattlePassBuyLevelPopup/Button", "CostText"},
   };
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
-           builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
   for (const auto& sale : sales) {
     for (const auto trouble : {Trouble::None, Trouble::Refused, Trouble::Cut}) {

@@ -34,12 +34,15 @@ class SkillsJourney : public Journey, public ::testing::WithParamInterface<bool>
     Expect("SkillManagementView");
   }
 
-  void BuySkill(const std::string& slot, const std::string& trigger) {
+  void ConfirmSkill(const std::string& slot, const std::string& trigger) {
     Click(slot + "/Choose");
     Click("TriggersDropdown/DropdownButton");
     ClickText(trigger);
     Click("ItemsScrollView/BuyButton", 2);
     Click("ConfirmPopupUIWindow/AcceptGreen");
+  }
+  void BuySkill(const std::string& slot, const std::string& trigger) {
+    ConfirmSkill(slot, trigger);
     ExpectGone("AvailableSkillsView");
   }
 
@@ -119,6 +122,21 @@ TEST_P(SkillsJourney, WhatTheBackendRefusesIsntShownAsDone) {
   Expect("SkillViews1/BigLevelText", "Level 1/5");
   StandIn().SetTrouble(Backend::Trouble::None);
   EXPECT_EQ(Points(), points);
+}
+
+// The purchase is asked for again and again for some seconds. Only after that is it given up, and the player told.
+TEST_P(SkillsJourney, APurchaseOutlastsAShortRefusal) {
+  StartInMenu();
+  const auto points = Points();
+  OpenSkills("usa_infantry");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  ConfirmSkill("SkillViews1", "While retreating");
+  Wait(1500ms);
+  StandIn().SetTrouble(Backend::Trouble::None);
+  ExpectGone("AvailableSkillsView");
+  EXPECT_FALSE(Find("UIWidgetPopupSomethingWentWrong"));
+  EXPECT_EQ(SkillOf("usa_infantry", 0).id, "unit_fast_retreat");
+  EXPECT_EQ(Points(), points - 50);
 }
 
 }  // namespace

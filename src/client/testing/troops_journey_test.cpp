@@ -89,6 +89,8 @@ TEST_P(TroopsJourney, AGeneralRisesAsFarAsHisNation) {
   Expect("LevelText", "5");
   Expect("NotEnoughNation", "Needs nation level 6");
   CheckScreen();
+  Click("NotEnoughNation/Lines");
+  Expect("NationTooltip/NationLevelText", "Current level: 5");
   Restart();
   const auto& general = *MetaServer::Profile()->inventory->generals.At("usa_general_scout");
   EXPECT_EQ(std::pair(general.level, general.shards), std::pair(5, 5));

@@ -118,7 +118,8 @@ Task<InstructionPtr> CustomMatchesHubState::Execute(ResourcesPtr, ChildrenPtr, C
   _client->Connect();
   PollSession().Forget();
   KeepRosterShown().Forget();
-  return WithCancellation(_result.Task(), std::move(token));
+  const Subscription end([this] { _running.Cancel(); });  // Its popups end before it is stopped.
+  co_return co_await WithCancellation(_result.Task(), std::move(token));
 }
 
 Task<> CustomMatchesHubState::OnStop(CancellationToken token) {

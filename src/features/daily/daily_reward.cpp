@@ -59,11 +59,10 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
     for (; ViewOf(day); ++day) SetVisible(ViewOf(day), false);
   }
 
-  // The player can only leave once today's reward has been taken.
-  void SetCurrentRewardIsReady() { ShowPanel(true, false, false); }
-  void SetWaitingForNextReward() { ShowPanel(false, true, false); }
-  void SetFullyCollectedState() { ShowPanel(false, false, true); }
-  void AllowToClose() { _closeButton->SetActive(true); }
+  // The player can only leave once today's reward has been taken, unless that has failed.
+  void SetCurrentRewardIsReady(bool hasFailed) { ShowPanel(true, false, false, hasFailed); }
+  void SetWaitingForNextReward() { ShowPanel(false, true, false, true); }
+  void SetFullyCollectedState() { ShowPanel(false, false, true, true); }
   void SetTimerValue(TimeSpan left) { _timer->SetText(GetLocalizedHoursMinutesTime(left)); }
 
   bool CanCloseByEsc() const override { return _closeButton->IsActive(); }
@@ -84,9 +83,9 @@ class DailyRewardsUIWindow final : public LightUIWindow<DailyRewardsUIWindow> {
   Ref<DailyRewardView> ViewOf(int day) const {
     return day >= 1 && day <= std::ssize(_dailyRewards) ? _dailyRewards[static_cast<std::size_t>(day) - 1] : nullptr;
   }
-  void ShowPanel(bool isReady, bool isWaiting, bool isOver) {
+  void ShowPanel(bool isReady, bool isWaiting, bool isOver, bool canClose) {
     SetVisible(_collectButton, isReady);
-    _closeButton->SetActive(!isReady);
+    _closeButton->SetActive(canClose);
     _nextIn->SetActive(isWaiting);
     _allRewardsAvailable->SetActive(isOver);
   }
@@ -150,7 +149,7 @@ class DailyRewardState
                                                                   : RewardStates::Available);
     if (last >= std::ssize(config->dailyRewardByDays)) return Window->SetFullyCollectedState();
     Window->SetTimerValue(left);
-    isWaiting ? Window->SetWaitingForNextReward() : Window->SetCurrentRewardIsReady();
+    isWaiting ? Window->SetWaitingForNextReward() : Window->SetCurrentRewardIsReady(_hasFailed);
   }
 
   Task<> CollectAsync() {
@@ -159,16 +158,17 @@ class DailyRewardState
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto [isCollected, items] = co_await MetaServer::CollectDailyReward();
     waiting.Dispose();
+    _hasFailed = !isCollected;
     if (isCollected) {
       UpdateState();
       co_return co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
     }
     co_await RunSomethingWentWrong(Services->Resolve<ILegacyControllerRunner>(),
                                    SomethingWentWrongPayload(SomethingWentWrongSeverity::CollectDailyRewardFailed));
-    Window->AllowToClose();
   }
 
   OneAtATime _collecting;
+  bool _hasFailed = false;
   Subscription _refresh;
 };
 

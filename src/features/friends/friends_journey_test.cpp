@@ -78,6 +78,7 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("FriendsTab");
   Expect("MyFriends/OnlineStatusText", "Online");
   partner = nullptr;
+  Expect("MyFriends/OnlineStatusText", "Seen recently");
 
   Restart();
   OpenTab("FriendsTab");
@@ -184,10 +185,25 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Click("Apply");
   Expect("Apply/SelectedState");
   const std::string icon = MetaServer::Profile()->Icon();
+  Click("SelectPortraitUIWindow/Back");
 
+  // A refused change costs nothing, and one whose answer is lost its price.
+  const auto left = Tokens();
+  Click("ChangeNameButton");
+  Click("InputField");
+  Type("I");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("ConfirmAvailableMoney", 2);
+  Expect("PopupChangeNickname", "That didn't work. Please try again.");
+  EXPECT_EQ(Tokens(), left);
+  StandIn().SetTrouble(Backend::Trouble::Cut);
+  Click("ConfirmAvailableMoney", 2);
+  Wait(1s);
+  StandIn().SetTrouble(Backend::Trouble::None);
   Restart();
+  EXPECT_EQ(Tokens(), left - MetaServer::Config()->nicknameSettings->nameChangePrice);
   const auto seen = Partner(Settings()).Ask(calls::FindPlayerProfileById, OwnId())->profile;
-  EXPECT_EQ(seen->Name(), "ScipioII");
+  EXPECT_EQ(seen->Name(), "ScipioIII");
   EXPECT_EQ(seen->Icon(), icon);
 }
 

@@ -28,7 +28,7 @@ void WarningPopup::OnAwake() {
 Task<> WarningPopup::OnBeforeShow() {
   _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
   const auto shown = std::ranges::find(_items, s_warningPopupType, &Item::type);
-  for (const auto& item : _items) SetVisible(item.reference, &item == &*shown);
+  for (const auto& item : _items) SetVisible(item.reference, item.type == s_warningPopupType);
   if (shown == _items.end()) {
     s_log.Error("Can't find element of {0} in the table", s_warningPopupType);
     return CompletedTask();

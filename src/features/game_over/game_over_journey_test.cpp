@@ -287,6 +287,7 @@ TEST_F(GameOverJourney, AnOfferForTheMostValuableUnitAppearsWhenThePlayerGetsIt)
   s_opened.clear();
   Start(
       {.player = "veteran", .services = [](ContainerBuilder& builder) { RegisterController<VisitedOffer>(builder); }});
+  AllowError("ActiveOffers contains offer without config");  // They are made up below.
   // A battle this short has no most valuable unit of its own.
   const auto chooseUnit = GlobalServices::Get<IGameOverObserver>()->OnGameOver.Subscribe([](const MatchData& match) {
     auto& byPlayer = const_cast<MatchData&>(match).matchStatistics.matchStatistics->unitsStatisticsByPlayer;

@@ -1,5 +1,7 @@
 #include "features/growth_funds/fund_panels.h"
 
+#include <utility>
+
 #include "framework/assets/asset_provider.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
@@ -7,10 +9,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
-#include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/tooltip_extensions.h"
-#include "ui/visual/visual_config.h"
 
 namespace game::growth_funds {
 
@@ -30,13 +29,16 @@ void GrowFundPanelBase::Visit(Fields& fields) {
   fields("_scrollTimeMax", _scrollTimeMax);
 }
 
-void GrowFundPanelBase::OnWake() {
+// A page is filled while its window is still hidden, and then may never have been awake.
+void GrowFundPanelBase::Connect() {
+  if (std::exchange(_isConnected, true)) return;
   _steps.Connect(_infiniteScroll, _itemPool, [this](int index, RoadStep& item) { item.Show(_model.getStep(index)); });
   _buyGrowthFund->ClickedAsync.Subscribe(this, &GrowFundPanelBase::Buy);
   _btnCollectAllGrowthFundRewards->ClickedAsync.Subscribe(this, &GrowFundPanelBase::TakeAll);
 }
 
 void GrowFundPanelBase::ShowRoad(RoadModel model) {
+  Connect();
   const bool isOther = model.title != _model.title || model.stepCount != _model.stepCount;
   _model = std::move(model);
   _title->SetText(_model.title);
@@ -45,7 +47,7 @@ void GrowFundPanelBase::ShowRoad(RoadModel model) {
   _price->Show(_model.productId);
   SetVisible(_buyGrowthFund, !_model.isBought && _model.canBeBought);
   SetVisible(_growthFundBought, _model.isBought);
-  SetVisible(_btnCollectAllGrowthFundRewards, _model.readyRewards >= 2);
+  SetVisible(_btnCollectAllGrowthFundRewards, _model.readyRewards >= _model.takenTogetherFrom);
   _labelCollectAllRewards->SetText(TranslateWith("NewGrowthFund/COLLECT_ALL_BUTTON", _model.readyRewards));
   if (!isOther) return _steps.Refresh();
   _steps.Show(_model.stepCount, _model.currentStep);
@@ -68,6 +70,35 @@ Task<> GrowFundPanelBase::Buy() {
 
 Task<> GrowFundPanelBase::TakeAll() {
   if (const auto takeAll = _model.onTakeAll) co_await takeAll();
+}
+
+void UIGloryRoadPanel::Visit(Fields& fields) {
+  GrowFundPanelBase::Visit(fields);
+  fields("_toLeft", _toLeft);
+  fields("_rewardOnLeft", _rewardOnLeft, "_toLeft/");
+  fields("_toRight", _toRight);
+  fields("_rewardOnRight", _rewardOnRight, "_toRight/");
+}
+
+void UIGloryRoadPanel::OnWake() {
+  GrowFundPanelBase::OnWake();
+  _toLeft->Clicked.Subscribe(this, &UIGloryRoadPanel::GoLeft);
+  _toRight->Clicked.Subscribe(this, &UIGloryRoadPanel::GoRight);
+}
+
+void UIGloryRoadPanel::OnFrame() {
+  const auto& road = Model();
+  const auto show = [&](const Ref<UIButton>& button, const Ref<GameObject>& reward, auto isThere) {
+    const bool hasReward = road.firstReadyStep && isThere(*road.firstReadyStep);
+    SetVisible(reward, hasReward);
+    SetVisible(button, hasReward || (road.stepCount > 0 && isThere(road.currentStep)));
+  };
+  show(_toLeft, _rewardOnLeft, [this](int step) { return Steps().IsBefore(step); });
+  show(_toRight, _rewardOnRight, [this](int step) { return Steps().IsBehind(step); });
+}
+
+void UIGloryRoadPanel::GoTo(const Ref<GameObject>& reward) {
+  ScrollToStep(reward->IsActive() ? Model().firstReadyStep.value_or(0) : Model().currentStep);
 }
 
 void UINationsFundPanel::Visit(Fields& fields) {
@@ -96,67 +127,6 @@ void UINationsFundPanel::ShowTabs(Nation selected, const std::function<NationTab
 void UINationsFundPanel::OnToggle(Ref<UIToggleButton> button) {
   const auto nation = GrowthFundRewardExt::TryGetNationFromFundId(button->Param());
   if (nation && !button->IsLocked()) NationChanged.Raise(*nation);
-}
-
-void UILeagueInfoItem::Visit(Fields& fields) {
-  fields("_canvasGroup", _canvasGroup, ".");
-  fields("_currentLeagueGraphics", _currentLeagueGraphics);
-  fields("_header", _header);
-  fields("_iconImage", _iconImage);
-  fields("_nameText", _nameText);
-  fields("_valueGroup", _valueGroup);
-  fields("_valueLabel", _valueLabel, "_valueGroup/");
-  fields("_units", _units);
-  fields("_alphaLocked", _alphaLocked);
-}
-
-void UILeagueInfoItem::Show(int league, int rating) {
-  const auto config = MetaServer::Config();
-  const auto profile = MetaServer::Profile();
-  const auto& leagueConfig = *config->leagues[static_cast<std::size_t>(league)];
-  _leagueId = leagueConfig.id;
-  _canvasGroup->SetAlpha(rating < leagueConfig.points ? _alphaLocked : 1);
-  _currentLeagueGraphics->SetActive(config->GetLeagueIndex(rating) == league);
-  SetVisible(_valueGroup, leagueConfig.points > 0);
-  SetText(_valueLabel, leagueConfig.points);
-  if (auto* const look = VisualConfigProvider::LeagueResourcesConfig().TryGet(_leagueId)) {
-    _nameText->SetText(Translate(look->NameLoc));
-    _iconImage->SetSprite(look->LoadIcon());
-  }
-
-  const auto& cards = leagueConfig.cardIds;
-  for (std::size_t i = 0; i < _units.size(); ++i) {
-    const bool isUsed = i < cards.size() && config->cards.Find(cards[i]);
-    SetVisible(_units[i], isUsed);
-    if (!isUsed) continue;
-    _units[i]->Initialize(std::make_shared<CardShardItem>(cards[i], 1), true, false);
-    _units[i]->TryUpdateText(
-        Translate(profile->IsCardInInventory(cards[i]) ? "NewGrowthFund/OWNED" : "NewGrowthFund/NOT_OWNED"));
-  }
-}
-
-void UILeagueInfoItem::Explain() {
-  TooltipExtensions::Show<LeagueInfoTooltip>(LeagueInfoTooltipValues{_leagueId}, _header->GetTransform()->Position());
-}
-
-void UILeagueInfoPanel::Visit(Fields& fields) {
-  fields("_infiniteScroll", _infiniteScroll);
-  fields("_itemPool", _itemPool);
-}
-
-void UILeagueInfoPanel::OnWake() {
-  _leagues.Connect(_infiniteScroll, _itemPool, [](int index, UILeagueInfoItem& item) {
-    item.Show(index, MetaServer::Profile()->RatingTotalCurrent());
-  });
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
-    if (IsActiveAndEnabled()) _leagues.Refresh();
-  });
-}
-
-void UILeagueInfoPanel::Show() {
-  const auto config = MetaServer::Config();
-  _leagues.Show(static_cast<int>(config->leagues.size()),
-                std::max(config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent()), 0));
 }
 
 }  // namespace game::growth_funds

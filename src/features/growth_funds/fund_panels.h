@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -31,7 +32,9 @@ struct RoadModel {
   bool isBought = false;
   bool canBeBought = true;
   std::string productId;
-  int readyRewards = 0;  // from two on they can be taken together
+  int readyRewards = 0;
+  int takenTogetherFrom = 2;          // so many of them
+  std::optional<int> firstReadyStep;  // with a reward to take
   std::function<Task<>()> onBuy;
   std::function<Task<>()> onTakeAll;
 };
@@ -47,10 +50,14 @@ class GrowFundPanelBase : public TabContent {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override;
+  void OnWake() override { Connect(); }
   void OnDisable() override { _steps.StopScrolling(); }
 
+  const RoadModel& Model() const { return _model; }
+  const PooledScroll<RoadStep>& Steps() const { return _steps; }
+
  private:
+  void Connect();
   Task<> Buy();
   Task<> TakeAll();
   Task<> LoadPictures();
@@ -70,12 +77,32 @@ class GrowFundPanelBase : public TabContent {
   float _scrollTimeMax = 0.8f;
 
   PooledScroll<RoadStep> _steps;
+  bool _isConnected = false;
   RoadModel _model;
   LatestLoad _pictures;
   OwnAssets _assets;
 };
 
-class UIGloryRoadPanel final : public GrowFundPanelBase {};
+// With ways back to where something waits for the player, or else to where he is.
+class UIGloryRoadPanel final : public GrowFundPanelBase {
+ public:
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnWake() override;
+  void OnFrame() override;
+
+ private:
+  void GoLeft() { GoTo(_rewardOnLeft); }
+  void GoRight() { GoTo(_rewardOnRight); }
+  void GoTo(const Ref<GameObject>& reward);
+
+  Ref<UIButton> _toLeft;
+  Ref<GameObject> _rewardOnLeft;
+  Ref<UIButton> _toRight;
+  Ref<GameObject> _rewardOnRight;
+};
+
 class UIMasteryFundPanel final : public GrowFundPanelBase {};
 class UISkillsFundPanel final : public GrowFundPanelBase {};
 
@@ -103,46 +130,6 @@ class UINationsFundPanel final : public GrowFundPanelBase {
 
   Ref<ToggleController> _toggleController;
   Ref<UIButton> _nationInfo;
-};
-
-// A league with what it takes to be in it, and the units that come with it.
-class UILeagueInfoItem final : public Component {
- public:
-  void Show(int league, int rating);
-  void Visit(Fields& fields) override;
-
- protected:
-  void OnWake() override { _header->Clicked.Subscribe(this, &UILeagueInfoItem::Explain); }
-
- private:
-  void Explain();
-
-  Ref<CanvasGroup> _canvasGroup;
-  Ref<GameObject> _currentLeagueGraphics;
-  Ref<UIButton> _header;
-  Ref<Image> _iconImage;
-  Ref<Label> _nameText;
-  Ref<GameObject> _valueGroup;
-  Ref<Label> _valueLabel;
-  std::vector<Ref<UIRewardCard>> _units;
-  float _alphaLocked = 0.55f;
-  std::string _leagueId;
-};
-
-class UILeagueInfoItemPool final : public BaseLocalPool<UILeagueInfoItem> {};
-
-class UILeagueInfoPanel final : public TabContent {
- public:
-  void Show() override;
-  void Visit(Fields& fields) override;
-
- protected:
-  void OnWake() override;
-
- private:
-  Ref<InfiniteScrollRect> _infiniteScroll;
-  Ref<UILeagueInfoItemPool> _itemPool;
-  PooledScroll<UILeagueInfoItem> _leagues;
 };
 
 }  // namespace game::growth_funds

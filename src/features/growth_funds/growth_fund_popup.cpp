@@ -131,19 +131,34 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
     Window->SetModel(model);
     Listen(Window->OnGoToDetails, [this] { GoToRoad(); });
     _onPurchase = Window->OnPurchase.Subscribe([this] { return Purchase(); });
+    MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
+      if (!_purchase.IsBusy() && IsBought()) GoToRoad();  // a payment has settled late
+    });
     ZellAnalytics::ShowWindow("GrowthFundPopupView", _payload.growthFundId, "uiWindow");
     return CompletedTask();
   }
-  void OnLeaving() override { _onPurchase.End(); }
+  void OnLeaving() override {
+    _onPurchase.End();
+    MetaServer::UnsubscribeListener(this);
+  }
+
+  bool IsBought() const {
+    const auto profile = MetaServer::Profile();
+    return _payload.growthFundId.empty() ? profile->leagues.OrEmpty().growthFund.OrEmpty().activated
+                                         : profile->growthFunds.Get(_payload.growthFundId).OrEmpty().isPremium;
+  }
 
   GrowthFundPopupModel MakeModel() const {
     const auto config = MetaServer::Config();
-    if (_payload.growthFundId.empty())
+    if (_payload.growthFundId.empty()) {
+      const int bonus = config->growthFund.OrEmpty().discount;
       return {.title = Translate("NewGrowthFund/ROAD_FUND_TITLE"),
               .description = Translate("NewGrowthFund/ROAD_FUND_DESC"),
               .banner = "Art/CoinPile.svg",
+              .profit = bonus > 0 ? TranslateWith("NewGrowthFund/ROAD_FUND_BONUS", bonus) : "",
               .productId = config->growthFund.OrEmpty().productId,
               .rewards = RoadRewards()};
+    }
     const auto& fund = config->growthFunds.Get(_payload.growthFundId).OrEmpty();
     return {
         .title = Translate(fund.titleLoc),
@@ -152,12 +167,13 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
         .profit = TranslateWith("NewGrowthFund/PROFIT_PERCENT_WITH_VALUE", fund.profitPercent),
         .productId = fund.productId,
         .rewards = ItemParser::MergeItems(_rewards->GetReadyToTakePremiumRewards(_payload.growthFundId, true), *config),
-        .hasDetails = !_payload.isOverRoad};
+        .hasDetails = true};
   }
 
   void GoToRoad() {
-    End(_payload.isOverRoad ? StateMachineInstruction::GoBack
-                            : GoTo<IRatingRewardState>(Services, {.growthFundId = _payload.growthFundId}));
+    if (!_payload.onGoToFund) return End(GoTo<IRatingRewardState>(Services, {.growthFundId = _payload.growthFundId}));
+    _payload.onGoToFund();
+    End(StateMachineInstruction::GoBack);
   }
 
   // The purchaser tells the player of failures and of payments that wait.
@@ -172,6 +188,8 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
                                    : std::string(GrowthFundItem::GrowthFundPrefix) + _payload.growthFundId;
     const auto response =
         co_await Services->Resolve<IIAPPurchaser>()->Purchase({.ItemId = itemId}, _productId, UntilStop());
+    // The road's own fund has no page that tells more: the popup waits for another try.
+    if (_payload.growthFundId.empty() && response.Result != PurchaseResult::Success) co_return;
     if (response.Result == PurchaseResult::Canceled)
       End(StateMachineInstruction::GoBack);
     else

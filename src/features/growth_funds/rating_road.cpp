@@ -6,6 +6,7 @@
 #include <set>
 
 #include "features/growth_funds/fund_panels.h"
+#include "features/growth_funds/leagues_page.h"
 #include "features/growth_funds/providers/growth_fund_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_names.h"
@@ -64,6 +65,7 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
   Ref<TabToggle> NationsTab;
   Ref<TabToggle> SkillsTab;
   Ref<TabToggle> MasteryTab;
+  Ref<TabToggle> LeaguesTab;
 
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
@@ -76,9 +78,15 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
     fields("NationsTab", NationsTab);
     fields("SkillsTab", SkillsTab);
     fields("MasteryTab", MasteryTab);
+    fields("LeaguesTab", LeaguesTab);
   }
 
  protected:
+  // The leagues are a page of the road, to which they lead back.
+  void OnBackClick() override {
+    if (LeaguesTab->IsOn()) return _tabGroup->SwitchTab<UIGloryRoadPanel>();
+    LightUIWindow::OnBackClick();
+  }
   Task<> OnBeforeShow() override {
     Opening.Raise();
     return CompletedTask();
@@ -253,9 +261,17 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         .isBought = fund.activated,
         .canBeBought = IsRoadFundOffered(),
         .productId = config->growthFund.OrEmpty().productId,
-        .onBuy = [this] { return RunChild(GoTo<IGrowthFundPopupState>(Services, {.isOverRoad = true})); },
+        .onBuy = [this] { return OfferFund(""); },
         .onTakeAll = [this] { return TakeAllRewards(""); },
     };
+    road.takenTogetherFrom = 3;
+    const auto ready = std::ranges::find_if(config->ratingRewards, [&](const auto& reward) {
+      return reward->points <= profile->ratingTotalMax &&
+             (!IsListed(reward->id, profile->leagues.OrEmpty().collectedRatingRewards) ||
+              (fund.activated && !reward->growthFundReward.empty() && !IsListed(reward->id, fund.collectedRewards)));
+    });
+    if (ready != config->ratingRewards.end())
+      road.firstReadyStep = static_cast<int>(ready - config->ratingRewards.begin());
     if (fund.activated)
       road.readyRewards = static_cast<int>(std::ranges::count_if(config->ratingRewards, [&](const auto& reward) {
         return !reward->growthFundReward.empty() && reward->points <= profile->ratingTotalMax &&
@@ -439,17 +455,26 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     if (!s_isRoadFundShown && !MetaServer::Profile()->leagues.OrEmpty().growthFund.OrEmpty().activated) {
       s_isRoadFundShown = true;
       SaveLastShownTime();
-      if (IsRoadFundOffered()) RunChild(GoTo<IGrowthFundPopupState>(Services, {.isOverRoad = true})).Forget();
+      if (IsRoadFundOffered()) OfferFund("").Forget();
       return;
     }
     auto offers = _offers;
     std::ranges::sort(offers, {}, [](const auto& offer) { return offer->Priority(); });
     for (const auto& offer : offers) {
-      auto popup = offer->TryGetStateMachineInstruction();
-      if (!popup) continue;
+      auto fundId = offer->TryTakeOffer();
+      if (fundId.empty()) continue;
       SaveLastShownTime();
-      return RunChild(std::move(popup)).Forget();
+      return OfferFund(std::move(fundId)).Forget();
     }
+  }
+  // The road's own without an id. The popup may lead to the fund's page.
+  Task<> OfferFund(std::string fundId) {
+    bool leadsOn = false;
+    co_await RunChild(
+        GoTo<IGrowthFundPopupState>(Services, {.growthFundId = fundId, .onGoToFund = [&leadsOn] { leadsOn = true; }}));
+    if (!leadsOn || fundId.empty() || !IsOpen()) co_return;
+    _payload = {.growthFundId = std::move(fundId)};
+    OpenFirstPage();
   }
 
   const std::shared_ptr<ITimeService> _time;
@@ -473,23 +498,28 @@ bool IsRoadFundOffered() {
 }
 
 InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() {
+  auto fundId = TryTakeOffer();
+  return fundId.empty() ? nullptr : GoTo<IGrowthFundPopupState>(_resolver, {.growthFundId = std::move(fundId)});
+}
+
+std::string GrowthFundFeaturePrioritization::TryTakeOffer() {
   const auto now = _time->GetCurrentUtcTime();
-  if (!HasRoute<IIAPPurchaser>(*_resolver)) return nullptr;
-  if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return nullptr;
+  if (!HasRoute<IIAPPurchaser>(*_resolver)) return "";
+  if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return "";
   const auto funds = _funds->GetGrowthFundsByType(_type);
   const auto fund = std::ranges::find_if(funds, [](const OwnedFund& one) {
     return !one.state->isPremium && !s_shownGrowthFundIds.contains(one.config->id);
   });
-  if (fund == funds.end() || _funds->IsFundLocked(std::string(fund->config->id))) return nullptr;
+  if (fund == funds.end() || _funds->IsFundLocked(std::string(fund->config->id))) return "";
   s_shownGrowthFundIds.insert(fund->config->id);
   s_lastOffer = now;
-  return GoTo<IGrowthFundPopupState>(_resolver, {.growthFundId = fund->config->id});
+  return fund->config->id;
 }
 
 void RegisterRatingRoad(ContainerBuilder& builder) {
   ComponentClasses::Register<RatingRewardUIWindow, RoadStep, RoadStepPool, UIGloryRoadPanel, UINationsFundPanel,
                              UISkillsFundPanel, UIMasteryFundPanel, UILeagueInfoPanel, UILeagueInfoItem,
-                             UILeagueInfoItemPool>();
+                             UILeagueInfoItemPool, UIUnitsGroup, UILeagueUnit>();
   RegisterController<RatingRewardState>(builder);
   const std::pair<GrowthFundType, const char*> kinds[] = {
       {GrowthFundType::Nation, FeatureNames::featureGrowthFundNationsEnabled},

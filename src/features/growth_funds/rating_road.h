@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "framework/state_machine/state_machine.h"
@@ -18,7 +19,8 @@ class IGrowthFundProvider;
 // The popup that sells a fund. Without an id it is the rating road's own.
 struct GrowthFundPopupPayload {
   std::string growthFundId;
-  bool isOverRoad = false;  // opened from the road's window, to which the player comes back by himself
+  // Of the road's window when the popup opens over it; otherwise the popup leads there by itself.
+  std::function<void()> onGoToFund;
 };
 class IGrowthFundPopupState : public Implements<IStateController<GrowthFundPopupPayload>> {};
 
@@ -37,6 +39,7 @@ class GrowthFundFeaturePrioritization final : public Implements<IPrioritizingFea
   std::string FeatureName() const override { return _featureName; }
   bool IgnoreInHistory() const override { return true; }
   InstructionPtr TryGetStateMachineInstruction() override;
+  std::string TryTakeOffer();  // the fund's id; empty for none
 
  private:
   const std::shared_ptr<Resolver> _resolver;

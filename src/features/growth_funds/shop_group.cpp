@@ -36,7 +36,7 @@ struct GrowthFundShopSlotModel {
   bool PremiumActivated = false;
   int RewardsAmount = 0;  // waiting to be taken
   std::int64_t CurrentProgress = 0;
-  std::int64_t TargetProgress = 0;
+  std::int64_t TargetProgress = 0;  // none when all steps are reached
 };
 
 GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profile& profile) {
@@ -99,11 +99,12 @@ class GrowthFundShopSlot final : public Component {
     const float progress = static_cast<float>(_model.CurrentProgress);
     _title->SetText(_model.Title);
     _premiumActivated->SetActive(_model.PremiumActivated);
-    _sliderForeground->SetFillAmount(_model.TargetProgress > 0
-                                         ? std::clamp(progress / static_cast<float>(_model.TargetProgress), 0.f, 1.f)
-                                         : static_cast<float>(progress > 0));
+    _sliderForeground->SetFillAmount(
+        _model.TargetProgress > 0 ? std::clamp(progress / static_cast<float>(_model.TargetProgress), 0.f, 1.f) : 1);
     _sliderForeground->SetColor(hasRewards ? _hasRewardsColor : _noRewardsColor);
-    _progressText->SetText(TranslateWith(_progressFormatTerm, _model.CurrentProgress, _model.TargetProgress));
+    _progressText->SetText(_model.TargetProgress > 0
+                               ? TranslateWith(_progressFormatTerm, _model.CurrentProgress, _model.TargetProgress)
+                               : Translate("Battlepass/MAX_LEVEL"));
     for (const auto& text : _rewardAmountTexts) text->SetText(TranslateWith(_rewardsFormatTerm, _model.RewardsAmount));
     const Ref<UIButton> shown =
         hasRewards ? _model.PremiumActivated ? _premiumCollectRewardButton : _nonPremiumCollectRewardButton

@@ -100,11 +100,11 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
+  if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
   co_await _window->ShowView(token, false);
 
   NeedEventSender::SendNeedEvent(simulation::NeedType::LobbyLoaded, NeedParam());
   UpdateOnlineStatus().Forget();
-  if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
   co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
 }
 

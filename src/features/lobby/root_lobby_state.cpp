@@ -1,5 +1,6 @@
 #include "features/lobby/root_lobby_state.h"
 
+#include "features/collection/troops/meta_cards_window.h"
 #include "features/events/draw/draw_featured_items.h"
 #include "features/events/leaderboards/leaderboard_statuses.h"
 #include "features/lobby/main_menu/meta_main_ui_window.h"
@@ -96,6 +97,8 @@ Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, Chil
 
   if (_hangar) _hangar->PrewarmHangarScene().Forget();
   LoadAudioBanksAsync(token).Forget();
+  // The largest of the windows that the menu leads to would hold up a frame later.
+  UIService::PreloadWindowWithoutInstantiating<collection::MetaCardsUIWindow>(token).Forget();
   EnableSocialFriendsNotificationsToShowByEvents();
   if ((co_await _tutorials->GetNewTutorialRunStatus()).IsMetaEnabled) co_await _tutorials->LoadMetaTutorial();
 }

@@ -158,6 +158,20 @@ constexpr auto kFeatureFlag = "feature_codeLink_enabled";
 constexpr std::chrono::minutes kNewAccountAge{2};
 constexpr std::chrono::minutes kCodeLinkLifetime{15};
 
+// A state whose window has nothing to be filled with before it is seen.
+template <class TView>
+class QuestionState : public BasicViewState<TView> {
+ public:
+  using Payload = EmptyPayloadType;
+  using BasicViewState<TView>::BasicViewState;
+
+ protected:
+  Task<> SetInitialViewState(Ref<TView>, CancellationToken) override { return CompletedTask(); }
+  void UnsubscribeOnInput(Ref<TView>) override { _answers.clear(); }
+
+  std::vector<Subscription> _answers;
+};
+
 class GenerateNewCodeLinkState final : public BasicViewState<IGenerateCodeLinkView> {
  public:
   using Payload = EmptyPayloadType;
@@ -184,28 +198,19 @@ class GenerateNewCodeLinkState final : public BasicViewState<IGenerateCodeLinkVi
   }
 };
 
-class SignInWithCodeLinkState final : public BasicViewState<ICodeLinkInputView> {
+class SignInWithCodeLinkState final : public QuestionState<ICodeLinkInputView> {
  public:
-  using Payload = EmptyPayloadType;
-  using BasicViewState::BasicViewState;
+  using QuestionState::QuestionState;
 
- protected:
-  using Window = Ref<ICodeLinkInputView>;
-
-  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override {
-    view->OnInputCode.Subscribe(this, &SignInWithCodeLinkState::OnInputCode);
-  }
-  void UnsubscribeOnInput(Window view) override {
-    view->OnInputCode.Unsubscribe(this, &SignInWithCodeLinkState::OnInputCode);
+ private:
+  void SubscribeOnInput(Ref<ICodeLinkInputView> view) override {
+    _answers.push_back(
+        view->OnInputCode.Subscribe([this](const std::string& code) { TryLoginWithCode(code).Forget(); }));
   }
   Task<> ShowView(CancellationToken token) override {
     co_await View->ShowView(std::move(token), true);
     View->ActivateInputField();
   }
-
- private:
-  void OnInputCode(const std::string& code) { TryLoginWithCode(code).Forget(); }
 
   // The code itself stays out of the log.
   Task<> TryLoginWithCode(std::string code) {
@@ -228,48 +233,27 @@ class SignInWithCodeLinkState final : public BasicViewState<ICodeLinkInputView> 
   OneAtATime _login;
 };
 
-class SuggestToPlayMobileState final : public BasicViewState<ISuggestInstallMobileView> {
+class SuggestToPlayMobileState final : public QuestionState<ISuggestInstallMobileView> {
  public:
-  using Payload = EmptyPayloadType;
-  using BasicViewState::BasicViewState;
-
- protected:
-  using Window = Ref<ISuggestInstallMobileView>;
-
-  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override {
-    view->OnContinueClick.Subscribe(this, &SuggestToPlayMobileState::Continue);
-  }
-  void UnsubscribeOnInput(Window view) override {
-    view->OnContinueClick.Unsubscribe(this, &SuggestToPlayMobileState::Continue);
-  }
+  using QuestionState::QuestionState;
 
  private:
-  void Continue() { CompletionSource.TrySetResult(StateMachineInstruction::Exit); }
+  void SubscribeOnInput(Ref<ISuggestInstallMobileView> view) override {
+    _answers.push_back(
+        view->OnContinueClick.Subscribe([this] { CompletionSource.TrySetResult(StateMachineInstruction::Exit); }));
+  }
 };
 
-class FirstTimeStandaloneAuthState final : public BasicViewState<IOldOrNewUserView> {
+class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserView> {
  public:
-  using Payload = EmptyPayloadType;
-  using BasicViewState::BasicViewState;
-
- protected:
-  using Window = Ref<IOldOrNewUserView>;
-
-  Task<> SetInitialViewState(Window, CancellationToken) override { return CompletedTask(); }
-  void SubscribeOnInput(Window view) override {
-    view->OnOldUser.Subscribe(this, &FirstTimeStandaloneAuthState::EnterCode);
-    view->OnNewUser.Subscribe(this, &FirstTimeStandaloneAuthState::SuggestMobile);
-  }
-  void UnsubscribeOnInput(Window view) override {
-    view->OnOldUser.Unsubscribe(this, &FirstTimeStandaloneAuthState::EnterCode);
-    view->OnNewUser.Unsubscribe(this, &FirstTimeStandaloneAuthState::SuggestMobile);
-  }
-  void OnCloseButtonPressed() override {}  // it wants an answer
+  using QuestionState::QuestionState;
 
  private:
-  void EnterCode() { Go<SignInWithCodeLinkState>(); }
-  void SuggestMobile() { Go<SuggestToPlayMobileState>(); }
+  void SubscribeOnInput(Ref<IOldOrNewUserView> view) override {
+    _answers.push_back(view->OnOldUser.Subscribe([this] { Go<SignInWithCodeLinkState>(); }));
+    _answers.push_back(view->OnNewUser.Subscribe([this] { Go<SuggestToPlayMobileState>(); }));
+  }
+  void OnCloseButtonPressed() override {}  // it wants an answer
 
   template <class TState>
   void Go() {

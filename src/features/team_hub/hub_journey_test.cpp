@@ -7,6 +7,8 @@
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/battle_profile_holder.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/rewards.h"
+#include "client/testing/visited.h"
 #include "features/team_hub/custom_match/custom_match_views.h"
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/assets/view_loader.h"
@@ -43,25 +45,6 @@ using ::testing::ElementsAre;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 
-std::vector<std::string> s_visits;
-
-// Stands for another feature's screen, which the player leaves at once.
-template <class TState>
-class Visited final : public Implements<TState> {
- public:
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    s_visits.push_back(Type::Of<TState>().Name());
-    co_await NextFrame(token);
-    co_return StateMachineInstruction::GoBack;
-  }
-};
-
-// The reveal has journeys of its own.
-class NoReveal final : public Implements<IRewardStateResolver> {
- public:
-  InstructionPtr Show(const GainedRewards&) override { return StateMachineInstruction::None; }
-};
-
 class Friends final : public Implements<IFriendsListCacher, ISocialInvitations, ISocialWindows> {
  public:
   RecommendedPlayer recommended;
@@ -91,10 +74,8 @@ class HubJourney : public BattleJourney {
   void StartInMenu(Options options) {
     s_visits.clear();
     options.services = [](ContainerBuilder& builder) {
-      RegisterController<Visited<IMetaCardsState>>(builder);
-      RegisterController<Visited<IRatingRewardState>>(builder);
-      RegisterController<Visited<IShopState>>(builder);
-      builder.Register<NoReveal>(Lifetime::Singleton).AsImplementedInterfaces();
+      RegisterVisited<IMetaCardsState, IRatingRewardState, IShopState>(builder);
+      builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
       builder.Register<Friends>(Lifetime::Singleton).AsSelf().AsImplementedInterfaces();
     };
     Start(std::move(options));

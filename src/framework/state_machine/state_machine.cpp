@@ -2,13 +2,36 @@
 
 #include <algorithm>
 #include <any>
+#include <map>
 #include <utility>
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "platform/tasks/combine.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game {
+namespace {
+
+// The machines that are executing, by the handle of their children.
+std::map<const IControllerChildren*, StateMachineController*> s_running;
+
+// A state may run a machine on top of itself. When the state ends first, because the whole client does for example,
+// that machine has to end before the state is stopped: a controller that executes can't be.
+Task<> EndMachinesOnTop(RunnerPtr runner) {
+  for (const auto& child : runner->GetControllerChildren()->GetChildrenRunners()) {
+    const auto found = s_running.find(child->GetControllerChildren().get());
+    if (found == s_running.end()) continue;
+    const auto machine = SharedOf(found->second);
+    try {
+      machine->ChangeActiveState(StateMachineInstruction::Exit);
+    } catch (const ControllerException&) {  // It is between two states, and finds the instruction there.
+    }
+    co_await WaitUntil([child] { return child->Status() != ControllerStatus::Executing; });
+  }
+}
+
+}  // namespace
 
 InstructionPtr DefaultStateMachineErrorHandler::ProcessException(const std::exception_ptr& exception) {
   if (!IsCausedByCancellation(exception)) std::rethrow_exception(exception);
@@ -36,6 +59,8 @@ Task<> StateMachineController::OnStart(StateMachinePayload payload, ResourcesPtr
 }
 
 Task<InstructionPtr> StateMachineController::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  const auto place = s_running.emplace(children.get(), this).first;
+  const Subscription running([place] { s_running.erase(place); });
   // Decorators hold the machine: it lets go of them, and they end as its children.
   for (const auto& runner : std::exchange(_decoratorRunners, {})) runner->Execute(token).Forget();
   while (!_stackedInstructions.empty() && !token.IsCancelled()) co_await Step(children, token);
@@ -92,6 +117,7 @@ Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr 
   const auto runner = instruction->NextStateFactory()(children);
   const auto result = RunToResult(instruction, runner, executeToken);
   co_await result.Ended();
+  co_await EndMachinesOnTop(runner);
   const auto error = result.Error();
   AddResultStateAsNext(instruction, error ? _errorHandler->ProcessException(error) : result.Result());
   running.End();

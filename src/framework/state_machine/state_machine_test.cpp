@@ -9,6 +9,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
+#include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/frames.h"
 
@@ -270,6 +271,40 @@ TEST_F(StateMachineTest, CancellationEndsEveryLevelAndReleasesIt) {
   EXPECT_TRUE(IsCausedByCancellation(run.Error()));
   EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "dispose N"));
   machine->Dispose({}).Result();
+}
+
+// A state that runs a machine on top of itself, as popups do, and is itself given up at once.
+class Covered final : public Implements<IStateController<>> {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    const auto machine = children->Create<StateMachineController>([] { return New<StateMachineController>(); });
+    RunToDispose(machine, StateMachinePayload(Instruction("N")), {}).Forget();
+    return WithCancellation(_result.Task(), std::move(token));
+  }
+  Task<> OnStop(CancellationToken) override {
+    s_log.emplace_back("stop below");
+    return CompletedTask();
+  }
+
+ private:
+  TaskCompletionSource<InstructionPtr> _result;
+};
+
+TEST_F(StateMachineTest, AMachineOnTopOfAStateEndsBeforeIt) {
+  for (const bool isWaiting : {true, false}) {
+    const auto machine = Machine();
+    CancellationTokenSource source;
+    auto payload = Begin("A", {isWaiting ? "wait" : "B", "wait"});
+    payload.Instruction = StateMachineInstruction::GoTo<Covered>([] { return New<Covered>(); }, {});
+    payload.ErrorHandler = New<RethrowStateMachineErrorHandler>();
+    const auto run = game::Run(machine, payload, source.Token());
+    if (isWaiting) Frames(1);
+    source.Cancel();
+    Frames(5);
+    EXPECT_TRUE(IsCausedByCancellation(run.Error())) << Outcome(run);
+    EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "dispose N", "stop below"));
+    machine->Dispose({}).Result();
+  }
 }
 
 // A state that others know by its contract, made anew by the container for every run.

@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/errors.h"
@@ -16,9 +17,10 @@
 
 namespace game {
 
-// Keeps all that is logged in the program, in place of printing it.
+// Keeps all that is logged in the program, by any thread, in place of printing it.
 class TestLog final : public Implements<ILogManager, ILogger, IConsoleHandler> {
  public:
+  // There is one for the whole program, because loggers keep the target that they got first.
   static TestLog& Install() {
     static const auto log = New<TestLog>();
     LogManager::SetImplementation(log);
@@ -30,30 +32,38 @@ class TestLog final : public Implements<ILogManager, ILogger, IConsoleHandler> {
     const std::lock_guard lock(_mutex);
     return _text;
   }
+  std::vector<std::string> Errors() const {
+    const std::lock_guard lock(_mutex);
+    return _errors;
+  }
   void Clear() {
     const std::lock_guard lock(_mutex);
     _text.clear();
+    _errors.clear();
   }
 
   std::shared_ptr<ILogger> GetLogger(const std::string&) override { return SharedOf(this); }
   std::string GetLogs(std::int64_t) override { return {}; }
   std::string GetBackupLogs(std::int64_t) override { return {}; }
   bool IsEnabled(LogLevel) const override { return true; }
-  void Log(LogLevel, const std::string& message, const std::exception_ptr& exception) override {
-    Add(exception ? message + " " + Describe(exception) : message);
+  void Log(LogLevel level, const std::string& message, const std::exception_ptr& error) override {
+    Add(error ? message + " " + Describe(error) : message, level >= LogLevel::Error);
   }
-  void LogFormat(ConsoleMessageType, std::string_view format, std::span<const FormatArgument> arguments) override {
-    Add(FormatSpan(format, arguments));
+  void LogFormat(ConsoleMessageType type, std::string_view format, std::span<const FormatArgument> arguments) override {
+    Add(FormatSpan(format, arguments), type != ConsoleMessageType::Log && type != ConsoleMessageType::Warning);
   }
-  void LogException(const std::exception_ptr& exception) override { Add(Describe(exception)); }
+  void LogException(const std::exception_ptr& error) override { Add(Describe(error), true); }
 
  private:
-  void Add(const std::string& line) {
+  void Add(const std::string& line, bool isError) {
     const std::lock_guard lock(_mutex);
-    if (_text.size() < 1 << 20) _text += line + "\n";
+    _text += (isError ? "ERROR " : "") + line + "\n";
+    if (isError) _errors.push_back(line);
   }
+
   mutable std::mutex _mutex;
   std::string _text;
+  std::vector<std::string> _errors;
 };
 
 }  // namespace game

@@ -116,7 +116,7 @@ TEST(OrdersTest, SquadsArriveWhereverTheyAreSent) {
     Ground ground(map);
     std::vector<EntityRef> squads;
     for (const auto* const kind : {"infantry", "machine_gun", "anti_tank_gun", "scout_car", "tank", "repair_truck"})
-      squads.push_back(ground.Spawn(kind, {std::ssize(squads) * 8 - 20, 0, -50}));
+      squads.push_back(ground.Spawn(kind, {std::ssize(squads) * 8 - 20, 0, -40}));
     std::vector<FPVector3> places = {{-40, 0, 3}, {-30, 0, -6}, {-22, 0, -20}, {-44, 0, -20}};
     for (Random random(11); places.size() < 24;) {
       const FP x = random.Next(-70, 70);

@@ -8,6 +8,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -133,11 +134,16 @@ Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, 
 
 Task<EmptyPayloadType> SomethingWentWrongController::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                                              CancellationToken token) {
+  // The popup belongs to no screen. One that opens below it meanwhile listens to the key too, and gives it back here.
+  UIService::Subscribe<OnWindowOpened>(this, [this](const OnWindowOpened&) {
+    _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseClick(); });
+  });
   co_await WithCancellation(_closeCompletionSource.Task(), std::move(token));
   co_return EmptyPayloadType();
 }
 
 Task<> SomethingWentWrongController::OnStop(CancellationToken token) {
+  UIService::UnsubscribeListener(this);
   _onCloseWindow.End();
   _view->OnCloseBtn.Unsubscribe(this, &SomethingWentWrongController::OnCloseClick);
   return _view->HideView(std::move(token), true);

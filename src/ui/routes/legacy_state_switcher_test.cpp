@@ -15,7 +15,7 @@
 namespace game {
 namespace {
 
-using ::testing::HasSubstr;
+using ::testing::ElementsAre;
 
 std::string s_heard;
 
@@ -146,7 +146,8 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
     go();
     EXPECT_EQ(std::exchange(s_heard, {}), expected);
   }
-  EXPECT_THAT(log.Text(), HasSubstr("Failed to find offer config for action: unknown\nOffer expired is not active"));
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("Failed to find offer config for action: unknown", "Offer expired is not active"));
   services->Dispose();
 }
 

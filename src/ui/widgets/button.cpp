@@ -65,8 +65,9 @@ Task<> UIButton::RunClick(const AsyncEvent<>* clicked) {
   _isClickProcessing = true;
   try {
     co_await clicked->Raise();
-  } catch (...) {
-    s_log.Write(LogLevel::Critical, nullptr, "{0} {1}", ClassNameOf(*this), Describe(std::current_exception()));
+  } catch (...) {  // Whoever leaves a screen may cancel what the click has begun.
+    if (const auto error = std::current_exception(); !IsCausedByCancellation(error))
+      s_log.Write(LogLevel::Critical, nullptr, "{0} {1}", ClassNameOf(*this), Describe(error));
   }
   _isClickProcessing = false;
 }

@@ -124,6 +124,13 @@ void TabGroup::Open(const Tab& tab, TabParameters parameters) {
   if (tab.Toggle()->IsLocked()) return s_log.Warning("Tab '{0}' is locked", tab.Toggle()->Name());
   _isOpened = true;
   _showParamsBuffer = std::move(parameters);
+  // In a window that is hidden the toggles don't switch each other off.
+  if (!IsActiveAndEnabled())
+    for (const auto& other : _tabs)
+      if (&other != &tab) {
+        other.Toggle()->SetValueNoCallback(false);
+        SetVisible(other.Content(), false);
+      }
   if (tab.Toggle()->IsOn())
     ShowContent(tab);
   else

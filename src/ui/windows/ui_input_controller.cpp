@@ -1,8 +1,12 @@
 #include "ui/windows/ui_input_controller.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "services/guidance/tutorial_controller.h"
 #include "ui/tooltips/tooltips.h"
 #include "ui/windows/critical_service.h"
+#include "ui/windows/light_window.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -49,6 +53,8 @@ Task<> UIInputController::OnStart(EmptyPayloadType /*payload*/, ResourcesPtr /*r
   _subscriptions.push_back(
       keys.OnPrevContent.Subscribe([] { CallCurrentWindow(&IUIWindowInputSwitchContent::ShowPrevContent); }));
   _subscriptions.push_back(keys.OnHideTooltip.Subscribe([this] { _tooltipSystem->HideTooltips(); }));
+  UIService::Subscribe<OnWindowOpened>(this, &UIInputController::OnOpened);
+  UIService::Subscribe<OnWindowClosed>(this, &UIInputController::OnClosed);
   NeedEventSender::Subscribe(this);
   TryEnableUIInputActions(keys);
   return CompletedTask();
@@ -56,9 +62,23 @@ Task<> UIInputController::OnStart(EmptyPayloadType /*payload*/, ResourcesPtr /*r
 
 Task<> UIInputController::OnStop(CancellationToken /*token*/) {
   NeedEventSender::Unsubscribe(this);
+  UIService::UnsubscribeListener(this);
+  _openWindows.clear();
   _subscriptions.clear();
   _uiInputActions->Disable();
   return CompletedTask();
+}
+
+// Windows that only show leave the key to those who decide what they mean.
+void UIInputController::OnOpened(const OnWindowOpened& event) {
+  std::erase_if(_openWindows, [](const OpenWindow& one) { return !one.window; });  // destroyed, and so never closed
+  if (event.window && event.window->CanCloseByEsc() && !event.window->As<IUISystem>())
+    _openWindows.push_back({event.windowType, event.window, _uiInputActions->OnCloseWindow(&CloseWindow)});
+}
+
+void UIInputController::OnClosed(const OnWindowClosed& event) {
+  const auto last = std::ranges::find(_openWindows.rbegin(), _openWindows.rend(), event.windowType, &OpenWindow::type);
+  if (last != _openWindows.rend()) _openWindows.erase(std::next(last).base());
 }
 
 void UIInputController::CheckNeedEvent(simulation::NeedType type, const NeedParam* /*param*/) {

@@ -8,6 +8,7 @@
 #include "framework/controllers_tree/controller.h"
 #include "meta/needs/need_event_sender.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/windows/ui_events.h"
 
 namespace game {
 
@@ -35,9 +36,9 @@ class IUIWindowInputCancel : public virtual Object {
 // Gives the close key to the critical window that is shown, which may keep it without closing; false if there is none.
 bool CloseCriticalWindow();
 
-// Escape closes the window on top, Tab and the arrows are for the current window. A critical window that is shown keeps
-// the keys from all others. Any key hides tooltips. The keys are off until the first tutorials are completed.
-// Runs as long as the application.
+// Escape closes the window on top, and a window that opens above a screen takes the key from it. Tab and the arrows are
+// for the current window. A critical window that is shown keeps the keys from all others. Any key hides tooltips. The
+// keys are off until the first tutorials are completed. Runs as long as the application.
 class UIInputController final : public Implements<ISimpleController, INeedEventHandler> {
  public:
   UIInputController(std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ITooltipSystem> tooltipSystem)
@@ -52,9 +53,19 @@ class UIInputController final : public Implements<ISimpleController, INeedEventH
   void CheckNeedEvent(simulation::NeedType type, const NeedParam* param) override;
 
  private:
+  struct OpenWindow {
+    Type type;
+    Ref<UIWindow> window;
+    Subscription closeKey;
+  };
+
+  void OnOpened(const OnWindowOpened& event);
+  void OnClosed(const OnWindowClosed& event);
+
   const std::shared_ptr<IUIInputActions> _uiInputActions;
   const std::shared_ptr<ITooltipSystem> _tooltipSystem;
   std::vector<Subscription> _subscriptions;
+  std::vector<OpenWindow> _openWindows;
 };
 
 // Switches the keys of menus on, unless the player is still in the first tutorials.

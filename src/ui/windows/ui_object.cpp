@@ -1,6 +1,6 @@
 #include "ui/windows/ui_object.h"
 
-#include <unordered_set>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -15,9 +15,16 @@ namespace {
 std::weak_ptr<IUIObjectDecorator> s_decorator;
 
 // The elements that follow what is asked of their ids.
-std::unordered_set<UIObject*>& Followers() {
-  static auto& s_followers = *new std::unordered_set<UIObject*>();  // outlives every element
+std::set<Ref<UIObject>>& Followers() {
+  static auto& s_followers = *new std::set<Ref<UIObject>>();  // outlives every element
   return s_followers;
+}
+
+// Elements that never woke up leave without a word.
+void UpdateFollowers(void (UIObject::*update)()) {
+  std::erase_if(Followers(), [](const auto& element) { return !element; });
+  for (const auto& element : std::vector(Followers().begin(), Followers().end()))
+    if (element) (element.Get()->*update)();
 }
 
 // Where there is none on the object itself, the first one below it.
@@ -56,14 +63,10 @@ void UIObject::Init() {
   UpdateInteraction();
 
   // One subscription for all: with thousands of elements, every new one would cost more than the one before.
-  static const auto updateAll = [](void (UIObject::*update)()) {
-    for (const auto& element : std::vector<Ref<UIObject>>(Followers().begin(), Followers().end()))
-      if (element) (element.Get()->*update)();
-  };
   static const auto s_onHidden =
-      UIHideController::HiddenStateChanges().Subscribe([] { updateAll(&UIObject::UpdateVisibility); });
+      UIHideController::HiddenStateChanges().Subscribe([] { UpdateFollowers(&UIObject::UpdateVisibility); });
   static const auto s_onInteractive =
-      UIHideController::InteractiveStateChanges().Subscribe([] { updateAll(&UIObject::UpdateInteraction); });
+      UIHideController::InteractiveStateChanges().Subscribe([] { UpdateFollowers(&UIObject::UpdateInteraction); });
   Followers().insert(this);
 }
 

@@ -602,8 +602,10 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
     for (int i = 0; i < 20; ++i) FrameLoop::RunFrame(20ms);
     return UIService::GetCurrentWindowType().Name();
   };
-  for (const auto type : {Type::Of<Home>(), Type::Of<Troops>(), Type::Of<Offer>()})
-    Finish(UIService::OpenWindow(type, false));
+  int closings = 0;
+  for (const auto type : {Type::Of<Home>(), Type::Of<Troops>()}) Finish(UIService::OpenWindow(type, false));
+  const auto screen = keys->OnCloseWindow([&] { ++closings; });
+  Finish(UIService::OpenWindow(Type::Of<Offer>(), false));
   EXPECT_EQ(press(Key::Escape), "Offer");  // no tutorial is completed
   keys->Enable();
   Finish(alarm->Show(false));
@@ -612,6 +614,9 @@ TEST_F(UIServiceTest, KeysAreForTheWindowOnTop) {
   EXPECT_EQ(press(Key::Escape), "Offer");
   EXPECT_EQ(alarm->Shown(), false);
   EXPECT_EQ(press(Key::Escape), "Troops");
+  EXPECT_EQ(closings, 0);
+  press(Key::Escape);
+  EXPECT_EQ(closings, 1);
   s_calls.clear();
   press(Key::Tab);
   press(Key::RightArrow);  // it has no pages

@@ -11,6 +11,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/prototype.h"
+#include "platform/tasks/combine.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -66,14 +67,16 @@ void NationInfoBuildingParameter::Visit(Fields& fields) {
   fields("_value", _value);
 }
 
-void NationInfoBuildingParameter::SetUp(UnitParameter parameter, double value) {
+Task<> NationInfoBuildingParameter::SetUp(UnitParameter parameter, double value) {
   auto* const look = VisualConfigProvider::UnitParameterVisualConfig().TryGetConfig(parameter);
-  if (!look)
-    return s_log.Error("Parameter [{0}] is misconfigured in config [{1}]", parameter, "UnitParameterVisualConfig");
+  if (!look) {
+    s_log.Error("Parameter [{0}] is misconfigured in config [{1}]", parameter, "UnitParameterVisualConfig");
+    return CompletedTask();
+  }
   _title->SetText(Translate(look->nameLocKey));
   const double step = value < 10 ? 100 : 1;  // Decimals only where they say something.
   _value->SetText(value > 0 ? FormatOrEmpty(look->stringFormat, std::round(value * step) / step) : "0");
-  LoadIcon(parameter).Forget();
+  return LoadIcon(parameter);
 }
 
 Task<> NationInfoBuildingParameter::LoadIcon(UnitParameter parameter) {
@@ -94,31 +97,44 @@ void NationInfoBuildingGroup::Visit(Fields& fields) {
   fields("_parameters", _parameters);
 }
 
-void NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type) {
+Task<> NationInfoBuildingGroup::Initialize(Nation nation, ConstructionType type) {
   auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(nation, type);
-  if (!look) return s_log.Error("Unable to find visual settings for building: {0}, {1}", nation, type);
+  if (!look) {
+    s_log.Error("Unable to find visual settings for building: {0}, {1}", nation, type);
+    return CompletedTask();
+  }
   const bool isHeadquarters = type == ConstructionType::Headquarters;
-  Show(*look, MetaServer::Profile()->LevelByNation(nation),
-       isHeadquarters ? kHeadquartersParameters : kBuildingParameters);
   SetVisible(_supplyCost, !isHeadquarters);
+  return Show(*look, MetaServer::Profile()->LevelByNation(nation),
+              isHeadquarters ? kHeadquartersParameters : kBuildingParameters);
 }
 
-void NationInfoBuildingGroup::Initialize(Nation nation, const std::string& cardId) {
+Task<> NationInfoBuildingGroup::Initialize(Nation nation, const std::string& cardId) {
   auto* const look = VisualConfigProvider::BuildingResourcesConfig().TryGetResource(cardId);
-  if (!look) return s_log.Error("Unable to find visual settings for building: {0}", cardId);
+  if (!look) {
+    s_log.Error("Unable to find visual settings for building: {0}", cardId);
+    return CompletedTask();
+  }
   const auto profile = MetaServer::Profile();
   const bool hasOwnLevel = GlobalServices::Get<IFeatureFlags>()->IsActive("building_cards_meta");
-  Show(*look,
-       hasOwnLevel ? profile->inventory.OrEmpty().cards.Get(cardId).OrEmpty().level : profile->LevelByNation(nation),
-       kBuildingParameters);
+  return Show(
+      *look,
+      hasOwnLevel ? profile->inventory.OrEmpty().cards.Get(cardId).OrEmpty().level : profile->LevelByNation(nation),
+      kBuildingParameters);
 }
 
-void NationInfoBuildingGroup::Show(BuildingResource& look, int level, const std::vector<UnitParameter>& parameters) {
+Task<> NationInfoBuildingGroup::Show(BuildingResource& look, int level, const std::vector<UnitParameter>& parameters) {
   _name->SetText(Translate(look.nameLocKey));
   _callSign->SetText(Translate(look.shieldNameLocKey));
   SetText(_level, std::max(level, 1));
-  LoadIcon(&look).Forget();
+  std::vector<Task<>> pictures;
+  pictures.push_back(LoadIcon(&look));
+  ShowFigures(look, level, parameters, pictures);
+  return WhenAll(std::move(pictures));
+}
 
+void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int level,
+                                          const std::vector<UnitParameter>& parameters, std::vector<Task<>>& pictures) {
   const auto& assets = GlobalServices::Get<IBattleFacts>()->Assets();
   const auto* const building = assets.Find(look.BuildingDataRef());
   if (!building) return s_log.Error("{0} is empty for building: {1}", "BuildingDataRef", look.nameLocKey);
@@ -132,7 +148,7 @@ void NationInfoBuildingGroup::Show(BuildingResource& look, int level, const std:
   for (const auto parameter : parameters)
     if (const auto value = UnitStatsUtils::GetValue(values, parameter); value != 0 && row < _parameters.size()) {
       SetVisible(_parameters[row], true);
-      _parameters[row++]->SetUp(parameter, value);
+      pictures.push_back(_parameters[row++]->SetUp(parameter, value));
     }
   for (; row < _parameters.size(); ++row) SetVisible(_parameters[row], false);
 }

@@ -23,7 +23,7 @@ namespace game::collection {
 
 class NationInfoBuildingParameter final : public Component {
  public:
-  void SetUp(protomodel::mastery::UnitParameter parameter, double value);
+  Task<> SetUp(protomodel::mastery::UnitParameter parameter, double value);
   void Visit(Fields& fields) override;
 
  private:
@@ -39,12 +39,15 @@ class NationInfoBuildingGroup final : public Component {
  public:
   using Nation = protomodel::cards::Nation;
 
-  void Initialize(Nation nation, simulation::ConstructionType type);  // the headquarters, and what defends it
-  void Initialize(Nation nation, const std::string& cardId);
+  // The tasks end when the pictures are there.
+  Task<> Initialize(Nation nation, simulation::ConstructionType type);  // the headquarters, and what defends it
+  Task<> Initialize(Nation nation, const std::string& cardId);
   void Visit(Fields& fields) override;
 
  private:
-  void Show(BuildingResource& look, int level, const std::vector<protomodel::mastery::UnitParameter>& parameters);
+  Task<> Show(BuildingResource& look, int level, const std::vector<protomodel::mastery::UnitParameter>& parameters);
+  void ShowFigures(const BuildingResource& look, int level,
+                   const std::vector<protomodel::mastery::UnitParameter>& parameters, std::vector<Task<>>& pictures);
   Task<> LoadIcon(BuildingResource* look);
 
   Ref<Label> _name;

@@ -16,6 +16,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/template.h"
+#include "platform/tasks/combine.h"
 #include "protomodel/cards/deck.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -73,7 +74,7 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
         TranslateWith("Nations/INFO_DESCRIPTION", experience.cardSubLevelUpExp, experience.cardLevelUpExp));
     ShowExperience(nation);
     ShowNextRewards(nation);
-    ShowBuildings(nation);
+    ShowBuildings(nation).Forget();
     _nationInfoButton->Init(std::move(buttonModel));
   }
 
@@ -90,6 +91,8 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
     fields("_nextLevelRewardsGroup", _nextLevelRewardsGroup);
     fields("_nextLevelRewards", _nextLevelRewards);
     fields("_buildingContainer", _buildingContainer);
+    fields("_buildingsFadeGroup", _buildingsFadeGroup, "_buildingContainer");
+    fields("_buildingsFadeGroupFadeTimeSeconds", _buildingsFadeGroupFadeTimeSeconds);
     fields("_buildingGroup", _buildingGroup, "_buildingContainer/");
   }
 
@@ -127,15 +130,25 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
     }
   }
 
-  void ShowBuildings(Nation nation) {
+  // The buildings appear together, when all their pictures are there.
+  Task<> ShowBuildings(Nation nation) {
+    const auto load = _buildingsLoad.Begin(DestroyToken());
+    Tween::KillAll(_buildingsFadeGroup);
+    _buildingsFadeGroup->SetAlpha(0);
     const auto cards = BuildingsInDeck(nation);
     if (_groups.empty()) _groups.push_back(_buildingGroup);
     while (_groups.size() < cards.size() + 2)
       _groups.push_back(Instantiate(_buildingGroup, _buildingContainer->GetTransform()));
-    _groups[0]->Initialize(nation, ConstructionType::Headquarters);
-    _groups[1]->Initialize(nation, ConstructionType::HQFortification);
-    for (std::size_t i = 0; i < cards.size(); ++i) _groups[i + 2]->Initialize(nation, cards[i]);
     for (std::size_t i = 0; i < _groups.size(); ++i) SetVisible(_groups[i], i < cards.size() + 2);
+    std::vector<Task<>> pictures;
+    pictures.push_back(_groups[0]->Initialize(nation, ConstructionType::Headquarters));
+    pictures.push_back(_groups[1]->Initialize(nation, ConstructionType::HQFortification));
+    for (std::size_t i = 0; i < cards.size(); ++i) pictures.push_back(_groups[i + 2]->Initialize(nation, cards[i]));
+    const auto all = WhenAll(std::move(pictures));
+    co_await all.Ended();
+    if (load.IsCancelled()) co_return;
+    FadeTo(_buildingsFadeGroup, 1, _buildingsFadeGroupFadeTimeSeconds);
+    co_await all;  // A picture that is missing is told, but hides nothing.
   }
 
   Ref<Image> _generalAvatar;
@@ -149,9 +162,12 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
   Ref<GameObject> _nextLevelRewardsGroup;
   std::vector<Ref<UIRewardCard>> _nextLevelRewards;
   Ref<RectTransform> _buildingContainer;
+  Ref<CanvasGroup> _buildingsFadeGroup;
+  float _buildingsFadeGroupFadeTimeSeconds = 0.5f;
   Ref<NationInfoBuildingGroup> _buildingGroup;  // the first of the groups
   std::vector<Ref<NationInfoBuildingGroup>> _groups;
   LatestLoad _avatarLoad;
+  LatestLoad _buildingsLoad;
 };
 
 class NationInfoState final : public BasicViewState<INationInfoView, Nation>, public virtual INationInfoState {

@@ -64,6 +64,7 @@ void CardCollectionScreen::Visit(Fields& fields) {
   fields("_nationInfoButton", _nationInfoButton);
   fields("_inventoryView", _inventoryView);
   fields("_deckSwitcher", _deckSwitcher);
+  fields("_animator", _animator, ".");
   fields("_delayAfterUpdate", _delayAfterUpdate);
   fields("_deselectionSources", _deselectionSources);
 }
@@ -109,6 +110,7 @@ void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
 void CardCollectionScreen::UpdateInventory() {
   const auto config = MetaServer::Config();
   _shown = MetaServer::Profile()->inventory.Hold();
+  if (!_shown) _shown = std::make_shared<Inventory>();
   _inventory->cards.Clear();
   for (const auto& [id, card] : _shown->cards)
     if (CardExt::IsCardAvailable(*card, *config)) _inventory->cards[id] = card;
@@ -122,6 +124,7 @@ void CardCollectionScreen::UpdateInventory() {
     if (screen) screen->OnSlotStateChanged(previous, state);
   });
   _deckView->UpdateInventory(_skins);
+  _animator->Setup(true);
   for (const auto& [id, card] : config->cards) {
     const auto& skin = _inventory->cards.Get(id).OrEmpty().skin;
     _skins[id] = config->GetAvailableUnitsSkins().Find(skin) ? std::string(skin) : "";
@@ -146,10 +149,13 @@ void CardCollectionScreen::Release() {
 
 bool CardCollectionScreen::HasConqueror() const {
   const auto config = MetaServer::Config();
-  return std::ranges::any_of(_inventory->GetCurrentDeckCards(), [&](const auto& id) {
+  const auto isConqueror = [&](const auto& id) {
     const auto& card = config->cards.Get(id);
     return card && IsConqueror(*card);
-  });
+  };
+  // Whoever owns none can't put one in, and isn't kept here.
+  return std::ranges::any_of(_inventory->GetCurrentDeckCards(), isConqueror) ||
+         std::ranges::none_of(_inventory->cards, [&](const auto& owned) { return isConqueror(owned.first); });
 }
 
 void CardCollectionScreen::UpdateWarning() const { SetVisible(_warningNoConqueror, !HasConqueror()); }

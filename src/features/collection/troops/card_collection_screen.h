@@ -10,6 +10,7 @@
 #include "features/collection/troops/deck_view.h"
 #include "features/collection/troops/inventory_view.h"
 #include "features/collection/troops/nation_switcher.h"
+#include "ui/effects/popup_tween_animation.h"
 #include "ui/widgets/pointer_events.h"
 
 namespace game {
@@ -73,6 +74,7 @@ class CardCollectionScreen final : public Component {
   Ref<NationInfoButtonView> _nationInfoButton;
   Ref<InventoryView> _inventoryView;
   Ref<DeckSwitcher> _deckSwitcher;
+  Ref<UIElementsFadeInAnimator> _animator;
   int _delayAfterUpdate = 500;                          // milliseconds, before the deck is shown in its order
   std::vector<Ref<PointerEvents>> _deselectionSources;  // a touch there, or a drag, leaves no card selected
 

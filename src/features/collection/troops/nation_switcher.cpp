@@ -42,7 +42,7 @@ void NationSwitch::OnClick() {
 }
 
 bool NationSwitch::TrySwitchDeck() {
-  if (_isLocked) return false;
+  if (_isLocked || !_inventory) return false;
   _inventory->SetSelectedNation(_nation);
   UIService::RaiseNew<NationSwitchedEvent>([this](auto& event) { event.SetUp(_nation); });
   return true;

@@ -7,6 +7,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "ui/items/tooltip_extensions.h"
 #include "ui/popups/waiting_screen.h"
 
 namespace game::events {
@@ -15,6 +16,11 @@ namespace {
 const LoggerOf<SelectFeaturedUnitViewController> s_log;
 
 }  // namespace
+
+void DrawUnitCardSlot::OnWake() {
+  _card->OnClickCommon.Subscribe(this, &DrawUnitCardSlot::Click);
+  _infoButton->Clicked.Subscribe(this, &DrawUnitCardSlot::Explain);
+}
 
 void DrawUnitCardSlot::Init(const ItemModel& model) {
   _unitId = model.UnitId;
@@ -31,9 +37,14 @@ Task<> DrawUnitCardSlot::Click() {
   return CompletedTask();
 }
 
+void DrawUnitCardSlot::Explain() {
+  if (const auto& item = _card->GetItem()) TooltipExtensions::ShowTooltip(*item, GetTransform()->Position(), {});
+}
+
 void DrawUnitCardSlot::Visit(Fields& fields) {
   fields("_card", _card);
   fields("_selectedState", _selectedState);
+  fields("_infoButton", _infoButton, "_selectedState/");
   fields("_inUseState", _inUseState);
 }
 

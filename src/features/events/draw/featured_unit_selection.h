@@ -37,13 +37,15 @@ class DrawUnitCardSlot final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override { _card->OnClickCommon.Subscribe(this, &DrawUnitCardSlot::Click); }
+  void OnWake() override;
 
  private:
   Task<> Click();
+  void Explain();
 
   Ref<UIRewardCard> _card;
   Ref<GameObject> _selectedState;
+  Ref<UIButton> _infoButton;
   Ref<GameObject> _inUseState;
   std::string _unitId;
 };

@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
+#include "meta/rules/profile_preview.h"
 #include "protomodel/clock.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/events/sprint.proto.h"
@@ -22,17 +23,7 @@ LeaderboardMember OwnMember(const LeaderboardStatus& status, const Profile& prof
   LeaderboardMember member;
   member.place = status.playerPlace;
   member.points = status.playerPoints;
-  auto& preview = member.preview.Set();
-  preview.id = profile.Id();
-  preview.name = profile.Name();
-  preview.icon = profile.Icon();
-  preview.frame = profile.Frame();
-  preview.tag = profile.Tag();
-  preview.rating = profile.RatingTotalCurrent();
-  preview.nationRating = profile.rating.Get(profile.SelectedNation());
-  preview.modified = profile.Modified();
-  preview.simVersion = profile.SimVersion();
-  preview.subsActive = profile.GetSubscriptionStatus(protomodel::SynchronizedNow(), true);
+  member.preview = PreviewOf(profile, protomodel::SynchronizedNow());
   return member;
 }
 

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+#include "protomodel/player/profile.h"
+#include "protomodel/player/profile_preview.h"
+
+namespace game {
+
+// What others are shown of a player.
+protomodel::player::ProfilePreview PreviewOf(const protomodel::player::Profile& profile, std::int64_t now);
+
+}  // namespace game
