@@ -21,6 +21,8 @@
 #include "platform/ui/slider.h"
 #include "platform/ui/toggle.h"
 #include "platform/ui/ui_classes.h"
+#include "platform/world/camera.h"
+#include "platform/world/mesh_renderer.h"
 
 namespace game {
 
@@ -213,6 +215,50 @@ TEST_F(PictureTest, MaterialsDecideHowThingsLook) {
     };
     expect(16, step.left);
     expect(48, step.right);
+  }
+}
+
+TEST_F(PictureTest, WhatStandsStillIsNotDrawnAgain) {
+  const auto window = Window::Open("Still", 320, 200);
+  ASSERT_TRUE(window);
+  const auto tile = GameObject::Create("canvas")->AddComponent<Canvas>()->GetGameObject()->AddComponent<Tile>();
+  const auto camera = GameObject::Create("camera")->AddComponent<Camera>();
+  const auto box = GameObject::Create("box")->AddComponent<MeshRenderer>();
+  Geometry square;
+  square.AddQuad({{-1, -1, 9}}, {{-1, 1, 9}}, {{1, 1, 9}}, {{1, -1, 9}});
+  const auto mesh = New<Mesh>("square", square);
+  box->SetMesh(mesh.get());
+  const auto material = New<Material>("Lit");
+  box->SetSharedMaterial(material.get());
+
+  const auto isDrawn = [&] {
+    window->HandleEvents();
+    Frame();
+    return window->Draw();
+  };
+  // The display's own news about the window may come late.
+  const auto comesToRest = [&] {
+    int still = 0;
+    for (int i = 0; i < 200 && still < 3; ++i) still = isDrawn() ? 0 : still + 1;
+    return still == 3;
+  };
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"the beginning", [] {}},
+      {"a colour of the interface", [&] { tile->SetColor({1, 0, 0}); }},
+      {"pixels of the interface", [&] { std::ranges::fill(tile->picture->Edit(), Color32{200, 0, 0}); }},
+      {"the camera", [&] { camera->FieldOfView = 40; }},
+      {"a thing in the world", [&] { box->GetTransform()->SetLocalPosition({0.5f, 0, 0}); }},
+      {"an uncovered window",
+       [] {
+         SDL_Event event{.type = SDL_WINDOWEVENT};
+         event.window.event = SDL_WINDOWEVENT_EXPOSED;
+         SDL_PushEvent(&event);
+       }},
+  };
+  for (const auto& [what, change] : changes) {
+    change();
+    EXPECT_TRUE(isDrawn()) << what;
+    EXPECT_TRUE(comesToRest()) << what;
   }
 }
 

@@ -6,6 +6,7 @@
 #include "platform/core/errors.h"
 #include "platform/logging/console.h"
 #include "platform/picture/card.h"
+#include "platform/picture/fingerprint.h"
 #include "platform/picture/shaders.h"
 #include "platform/picture/world_renderer.h"
 #include "platform/ui/picture.h"
@@ -30,6 +31,11 @@ auto Translated(Function function) {
 bool IsSeen(const Material* material) {
   static const PropertyId kColorMask("_ColorMask");
   return !material || !material->Values().contains(kColorMask) || material->Get<int>(kColorMask) != 0;
+}
+
+bool MovesByItself(const Material& material) {
+  static const PropertyId kVelocity("_Velocity");
+  return material.HasKeyword("ANIM_LAYER") && material.Get<float>(kVelocity) != 0;
 }
 
 }  // namespace
@@ -100,11 +106,27 @@ void Renderer::SetVSync(bool hasVSync) {
   Translated([&] { _window->setVSyncEnabled(hasVSync); });
 }
 
-void Renderer::Draw() {
+bool Renderer::Draw() {
+  const auto fingerprint = TakeFingerprint();
+  if (std::exchange(_fingerprint, fingerprint) == fingerprint && fingerprint != 0) return false;
   Translated([&] {
     Draw(*_window);
     _window->swapBuffers();
   });
+  return true;
+}
+
+std::size_t Renderer::TakeFingerprint() {
+  if (_version != UIPicture::Version()) return 0;
+  Fingerprint frame;
+  frame.Add(_version);
+  for (const auto& range : UIPicture::Ranges()) {
+    const auto* const material = range.material.Get();
+    if (material && MovesByItself(*material)) return 0;
+    frame.AddTexture(range.texture.Get());
+    frame.AddMaterial(material);
+  }
+  return _world->AddTo(frame) ? frame.Value() : 0;
 }
 
 std::shared_ptr<Texture> Renderer::Capture() {

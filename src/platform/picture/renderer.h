@@ -23,9 +23,11 @@ class Renderer {
 
   void Resize(int width, int height);
   void SetVSync(bool hasVSync);
-  void Draw();                         // and waits for the screen
-  std::shared_ptr<Texture> Capture();  // of the screen's size, as of the frame that was made last
-  int WorldDrawCount() const;          // of that frame
+  // Draws and waits for the screen, unless that shows the same already. Returns whether it has.
+  bool Draw();
+  void DrawAnew() { _fingerprint = 0; }  // the next time, because the window has lost what it showed
+  std::shared_ptr<Texture> Capture();    // of the screen's size, as of the frame that was made last
+  int WorldDrawCount() const;            // of that frame
 
  private:
   // A texture on the card, for as long as this lives.
@@ -42,6 +44,7 @@ class Renderer {
     std::uint32_t version = 0;
   };
 
+  std::size_t TakeFingerprint();  // 0 for a frame that has to be drawn in any case
   void Draw(Ogre::RenderTarget& target);
   void UploadVertices();
   Ogre::TexturePtr Upload(Texture& texture);
@@ -58,7 +61,8 @@ class Renderer {
   std::unique_ptr<Ogre::VertexData> _vertices;
   std::unique_ptr<Ogre::IndexData> _indices;
   std::size_t _capacity = 0;
-  std::uint64_t _version = 0;  // of the interface's picture
+  std::uint64_t _version = 0;    // of the interface's picture
+  std::size_t _fingerprint = 0;  // of the frame on the screen
   std::unordered_map<InstanceId, Copy> _copies;
   std::unordered_map<std::string, Ogre::MaterialPtr> _looks;  // by shader and keywords
   std::unique_ptr<WorldRenderer> _world;

@@ -138,6 +138,8 @@ constexpr auto kHeightKey = "ScreenHeight";
 constexpr auto kModeKey = "ScreenMode";
 constexpr auto kVSyncKey = "VSync";
 
+constexpr auto kUndrawnFrame = Clock::duration(1s) / 60;
+
 DisplaySettings LoadDisplay() {
   const int mode = PlayerPrefs::GetInt(kModeKey, static_cast<int>(FullScreenMode::Windowed));
   return {PlayerPrefs::GetInt(kWidthKey), PlayerPrefs::GetInt(kHeightKey),
@@ -256,6 +258,7 @@ void Window::Handle(const SDL_Event& event) {
 }
 
 void Window::HandleChange(int change) {
+  _renderer->DrawAnew();
   const auto focus = [](bool hasFocus) {
     Application::Focuses().Raise(hasFocus);
     Scenes::TellFocus(hasFocus);
@@ -308,10 +311,13 @@ void Window::FollowDisplay() {
     SDL_SetWindowSize(window, settings.width, settings.height);
 }
 
-void Window::Draw() {
-  if (!(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED))) _renderer->Draw();
-  std::this_thread::sleep_until(_drawn + ShortestFrame());  // where no screen sets the pace
+bool Window::Draw() {
+  const bool isSeen = !(SDL_GetWindowFlags(_window.get()) & (SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED));
+  const bool isDrawn = isSeen && _renderer->Draw();
+  const auto shortest = isDrawn ? ShortestFrame() : std::max(ShortestFrame(), kUndrawnFrame);
+  std::this_thread::sleep_until(_drawn + shortest);  // where no screen sets the pace
   _drawn = Clock::now();
+  return isDrawn;
 }
 
 // Without a target frame rate it is a little less than the screen's frame.

@@ -36,8 +36,8 @@ class Window {
 
   // False once the player has closed it.
   bool HandleEvents();
-  // Shows the frame, and waits until it is time for the next one.
-  void Draw();
+  // Shows the frame, and waits until it is time for the next one. Returns false when there was nothing new to draw.
+  bool Draw();
 
  private:
   Window(const std::string& title, int width, int height, bool isHidden);

@@ -148,6 +148,41 @@ bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target) {
   return true;
 }
 
+bool WorldRenderer::AddTo(Fingerprint& frame) {
+  if (!RenderPass::All().empty()) return false;
+  const auto main = Camera::Main();
+  for (const auto* const camera : Camera::All()) {
+    if (!camera->TargetTexture() && main.Get() != camera) continue;
+    _picture.Compose(*camera, camera->TargetTexture() ? WorldQuality::High : WorldSettings::Quality());
+    frame.AddTexture(camera->TargetTexture().Get());
+    frame.Add(camera->Projection() * camera->WorldToCamera());
+    frame.Add(camera->Background);
+    frame.Add(_picture.Quality());
+    frame.Add(_picture.Sun());
+    frame.Add(_picture.SunColor());
+    frame.Add(_picture.Vertices());
+    frame.AddTexture(_picture.GetFog().texture.Get());
+    frame.Add(_picture.GetFog().strength);
+    for (const auto& batch : _picture.Batches()) {
+      if (std::ranges::any_of(batch.instances, [](const auto& one) { return one.look.tint.a > 0; })) return false;
+      frame.Add(batch.mesh.Id());
+      frame.Add(batch.mesh->Version());
+      frame.Add(batch.instances);
+    }
+    for (const auto& surface : _picture.Surfaces()) {
+      if (MovesByItself(ProgramOf(surface.material->Shader()))) return false;
+      frame.Add(surface.mesh->GetInstanceId());
+      frame.Add(surface.mesh->Version());
+      frame.AddMaterial(surface.material);
+      frame.Add(surface.place);
+      frame.Add(surface.tint);
+      frame.Add(surface.renderer->Number(kProgress, -1));
+      frame.Add(surface.renderer->Number(kGlow, 0));
+    }
+  }
+  return true;
+}
+
 void WorldRenderer::Capture(const Camera& camera) {
   auto& texture = *camera.TargetTexture();
   DrawTexture(camera).GetTexture()->getBuffer()->blitToMemory(

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "platform/picture/card_meshes.h"
+#include "platform/picture/fingerprint.h"
 #include "platform/picture/world_shaders.h"
 #include "platform/world/render_pass.h"
 
@@ -27,6 +28,8 @@ class WorldRenderer {
   // Draws the cameras that have a texture, then the main camera into the target. Returns false when there is no main
   // camera and the target is left alone.
   bool DrawFrame(Ogre::RenderTarget& target);
+  // Adds all that DrawFrame would show. Returns false when that moves by itself.
+  bool AddTo(Fingerprint& frame);
   void Capture(const Camera& camera);
   Ogre::TexturePtr DrawnInto(const Texture& texture) const;  // null unless a camera has drawn into it
 

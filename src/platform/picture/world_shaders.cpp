@@ -346,4 +346,9 @@ WorldProgram ProgramOf(std::string_view shader) {
   return WorldProgram::Unlit;
 }
 
+bool MovesByItself(WorldProgram program) {
+  return program == WorldProgram::Water || program == WorldProgram::Clouds || program == WorldProgram::Rain ||
+         program == WorldProgram::Snow;
+}
+
 }  // namespace game

@@ -32,5 +32,7 @@ struct WorldSources {
 
 // The program for a material that isn't lit.
 WorldProgram ProgramOf(std::string_view shader);
+// Whether time alone changes what it draws.
+bool MovesByItself(WorldProgram program);
 
 }  // namespace game

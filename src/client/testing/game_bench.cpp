@@ -1,0 +1,206 @@
+// What the whole game takes of the machine. Times are those that the main thread works, so that a busy machine changes
+// little; the graphics driver takes the pictures and does nothing with them.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+#include <optional>
+#include <thread>
+#include <vector>
+
+#include "battle/views/view_helpers.h"
+#include "client/testing/battle_journey.h"
+#include "platform/core/format.h"
+#include "platform/input/mouse.h"
+#include "platform/lockstep/transform.h"
+#include "platform/picture/window.h"
+#include "platform/speakers/speakers.h"
+#include "platform/tasks/frame_loop.h"
+#include "simulation/combat/damageable.h"
+#include "simulation/squads/map_points.h"
+#include "simulation/squads/recruitment.h"
+#include "simulation/squads/unit.h"
+#include "ui/windows/ui_service.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+constexpr std::chrono::nanoseconds kFrame = std::chrono::nanoseconds(1s) / 60;
+constexpr int kUnits = 300;
+constexpr int kPlayers = 4;
+constexpr const char* kSquads[] = {"usa_infantry", "germany_infantry", "usa_infantry", "germany_infantry",
+                                   "germany_tank"};
+
+double Milliseconds(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
+double MegabytesInUse() {
+  const auto heap = mallinfo2();
+  return static_cast<double>(heap.uordblks + heap.hblkhd) / 1e6;
+}
+
+class Player final : public BattleJourney {
+ public:
+  explicit Player(bool hasWindow = true) {
+    setenv("GALLIUM_NOOP", "1", 0);
+    Start({.player = "veteran",
+           .services = [this](ContainerBuilder&) { startedAt = Milliseconds(CLOCK_THREAD_CPUTIME_ID); },
+           .checksScreens = false});
+    if (!hasWindow) return;
+    _window = Window::Open("Benchmark", 1920, 1080);
+    _speakers = Speakers::Open();
+    while (TopWindow() != kMenu) Frame();
+  }
+  ~Player() override { TearDown(); }
+
+  double startedAt = 0;     // when the client last began to put its services together
+  double untilDrawing = 0;  // the part of the last frame
+
+  // As the program runs it. Returns how long the main thread has worked.
+  double Frame() {
+    const auto before = Milliseconds(CLOCK_THREAD_CPUTIME_ID);
+    if (_window) _window->HandleEvents();
+    FrameLoop::RunFrame(kFrame);
+    untilDrawing = Milliseconds(CLOCK_THREAD_CPUTIME_ID) - before;
+    if (_window)
+      _window->Draw();
+    else
+      std::this_thread::sleep_for(1ms);
+    return Milliseconds(CLOCK_THREAD_CPUTIME_ID) - before;
+  }
+
+  // Four armies that fight on and on. Bots can't count more than so many squads, so the player gets the rest.
+  void FillBattle() {
+    constexpr int kSquadsOfBots = 14;
+    StartBattle(battle::BattleMode::PvpMode2X2, "ThreeBridges");
+    Until([] { return views::IsInBattleState(BattleJourney::Frame()); }, "the fight");
+    for (int i = 0; HealAll() < kUnits; ++i) {
+      const lockstep::PlayerRef player(i < kSquadsOfBots * kPlayers ? i % kPlayers : 0);
+      const auto spawn = simulation::TryGetSpawnPoint(Stage(), player, simulation::SpawnPointType::DefaultSoldier);
+      const auto place = Stage().Get<lockstep::Transform3D>(spawn)->position;
+      simulation::InstantiateUnitSquad(
+          Stage(), {lockstep::AssetIdOf(Format("Battle/Units/{0}/Squad", kSquads[i / kPlayers % std::size(kSquads)]))},
+          {.player = player, .position = place, .destination = place});
+    }
+  }
+
+  // Wounds close at once. Returns the number of units.
+  static int HealAll() {
+    int count = 0;
+    for (const auto [entity, unit, damageable] : Stage().Filter<simulation::Unit, simulation::Damageable>()) {
+      if (!simulation::IsAlive(damageable)) continue;
+      damageable.health = simulation::MaxHealth(damageable);
+      ++count;
+    }
+    return count;
+  }
+
+ private:
+  void TestBody() override {}
+
+  std::shared_ptr<Speakers> _speakers;
+  std::unique_ptr<Window> _window;
+};
+
+// Until the main menu is there.
+void SecondStart(benchmark::State& state) {
+  Player player(false);
+  for (auto _ : state) {
+    player.Restart();
+    player.Expect(kMenu);
+    state.SetIterationTime((Milliseconds(CLOCK_THREAD_CPUTIME_ID) - player.startedAt) / 1e3);
+  }
+}
+BENCHMARK(SecondStart)->Iterations(3)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// From the click until the new screen is seen, and the longest frame until it has come to rest.
+void OpenScreen(benchmark::State& state, const char* button) {
+  Player player;
+  for (auto _ : state) {
+    player.Hover(button);
+    Mouse::Press();
+    Mouse::Release();
+    double work = 0, longest = 0;
+    std::optional<double> untilSeen;
+    while (!untilSeen || UIService::IsBusy()) {
+      const auto frame = player.Frame();
+      work += frame;
+      longest = std::max(longest, frame);
+      if (!untilSeen && player.TopWindow() != kMenu) untilSeen = work;
+    }
+    state.SetIterationTime(*untilSeen / 1e3);
+    state.counters["longest_frame"] = longest;
+    player.Close();
+    player.Expect(kMenu);
+  }
+}
+BENCHMARK_CAPTURE(OpenScreen, Troops, "TroopsButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OpenScreen, Shop, "ShopButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OpenScreen, Pass, "BattlePassButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OpenScreen, Settings, "SettingsButton")
+    ->Iterations(1)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(OpenScreen, Battle, "BattleButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// The idle driver takes new memory for whatever it is given, which is a good part of the drawing.
+void FullBattleFrame(benchmark::State& state) {
+  Player player;
+  player.FillBattle();
+  for (int i = 0; i < 200; ++i, Player::HealAll()) player.Frame();
+  std::vector<double> frames, undrawn;
+  double units = 0;
+  for (auto _ : state) {
+    frames.push_back(player.Frame());
+    undrawn.push_back(player.untilDrawing);
+    state.SetIterationTime(frames.back() / 1e3);
+    units += Player::HealAll();
+  }
+  for (const auto& [name, all] : {std::pair("", &frames), {"_without_drawing", &undrawn}}) {
+    std::ranges::sort(*all);
+    state.counters[std::string("half") + name] = (*all)[all->size() / 2];
+    state.counters[std::string("99_of_100") + name] = (*all)[all->size() * 99 / 100];
+  }
+  state.counters["units"] = {units, benchmark::Counter::kAvgIterations};
+}
+BENCHMARK(FullBattleFrame)->Iterations(1000)->UseManualTime()->Unit(benchmark::kMillisecond);
+
+// Without a window, and so without the driver; the stand-in for the backend is in it.
+void MemoryOfBattles(benchmark::State& state) {
+  Player player(false);
+  int battles = 0;
+  for (auto _ : state) {
+    player.FillBattle();
+    for (int i = 0; i < 300; ++i, Player::HealAll()) player.Frame();
+    state.counters["MB_in_battle"] = MegabytesInUse();
+    player.LeaveBattle();
+    for (int i = 0; i < 60; ++i) player.Frame();
+    if (++battles == 2) state.counters["MB_after_2"] = MegabytesInUse();
+    state.counters["MB_after_all"] = MegabytesInUse();
+  }
+}
+BENCHMARK(MemoryOfBattles)->Iterations(20)->Unit(benchmark::kSecond);
+
+// The part of a core that the whole process takes.
+void StillScreen(benchmark::State& state) {
+  Player player;
+  player.Click("SettingsButton");
+  for (int i = 0; i < 120; ++i) player.Frame();
+  const auto begin = Milliseconds(CLOCK_MONOTONIC);
+  const auto work = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
+  for (auto _ : state) player.Frame();
+  state.counters["percent_of_a_core"] =
+      100 * (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - work) / (Milliseconds(CLOCK_MONOTONIC) - begin);
+}
+BENCHMARK(StillScreen)->Iterations(300)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace game
