@@ -148,6 +148,8 @@ TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
       StandIn().SetTrouble(trouble);
       Click(button, 2);
       Wait(1s);
+      // A call that is refused is repeated for a while, and would still go through.
+      if (trouble == Backend::Trouble::Refused) ExpectGone("UIWaitingServerWidget");
       StandIn().SetTrouble(Backend::Trouble::None);
       if (trouble == Backend::Trouble::Cut) break;
       EXPECT_EQ(Coins(), before);
