@@ -43,13 +43,14 @@ class TutorialJourney : public BattleJourney {
   // Does what is asked for: taps on what a character says and where the finger is, and looks around. What else is to be
   // done the screens say by their buttons. Says which node keeps it waiting when nothing goes on.
   void FollowUntil(const std::function<bool()>& isOver) {
-    constexpr int kMostActions = 500;
+    constexpr int kMostActions = 200;
     for (int i = 0; i < kMostActions && !isOver(); ++i) {
       TakePicture();
       if (isOver()) return;
       if (_isClumsy && i % 8 == 0) DoNonsense();  // in between squads need time to carry out an order
       if (!Act()) ClickThroughResult();
-      for (int frame = 0; frame < 30; ++frame) {  // What other threads load needs real time.
+      // A person lets his soldiers fight before the next order, and what other threads load needs real time.
+      for (int frame = 0; frame < 90; ++frame) {
         Wait(20ms);
         std::this_thread::sleep_for(1ms);
       }
