@@ -41,8 +41,7 @@ class TutorialContent : public Journey {
 
   void FindElements() {
     for (const auto& address : Assets::Keys())
-      if (exists(Application::ContentFolder() / (address + ".json")))
-        Take(ReadContent(address));
+      if (exists(Application::ContentFolder() / (address + ".json"))) Take(ReadContent(address));
     for (const auto& entry : std::filesystem::directory_iterator(Application::ContentFolder() / "Theme"))
       Take(Json::parse(ReadFile(entry.path())));
   }

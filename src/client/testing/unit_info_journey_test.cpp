@@ -68,7 +68,7 @@ TEST_P(UnitInfoJourney, QuickTapsRaiseACardByExactlySoManySteps) {
   Click("TrainButton", 2);
   Expect("Upgrade/LevelUpButton");
   EXPECT_EQ(CardOf("usa_tank"), before);  // The backend hears of all taps together.
-  Click("LevelUpButton", 2);  // The second tap doesn't buy the training that comes next.
+  Click("LevelUpButton", 2);              // The second tap doesn't buy the training that comes next.
   Expect("Upgrade/Level", std::to_string(before.level + 1));
   Wait(500ms);
   Click("TrainButton");

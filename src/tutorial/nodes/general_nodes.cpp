@@ -279,8 +279,8 @@ void SendMetaTutorialFinished() { GraphEvents::Raise("MetaTutorialFinishedEvent"
 
 void RegisterGeneralNodes() {
   ClassesOf<Node>::Register<DebugLogFast, DestroyFastNode, SetActiveFastNode, GetPositionFast, HasFeatureFlagNode,
-                            IsNewTutorialEnabled, IsPCNode, IsTutorialCompleted, HasCardInDeck, IsShopGroupSelected, HasCheckpoint,
-                            SaveCheckpoint, TranslationTerm, SplitOutputNode, AddMissionNode>();
+                            IsNewTutorialEnabled, IsPCNode, IsTutorialCompleted, HasCardInDeck, IsShopGroupSelected,
+                            HasCheckpoint, SaveCheckpoint, TranslationTerm, SplitOutputNode, AddMissionNode>();
   ClassesOf<Node>::RegisterAs<IsMetaTutorialCompleted>("Meta.IsTutorialCompleted");
   ClassesOf<Node>::RegisterAs<Does<&StartMission>>("StartMissionNode");
   ClassesOf<Node>::RegisterAs<Does<&FinishMission>>("FinishMissionNode");
