@@ -162,7 +162,8 @@ Task<> GrpcClient::CompleteLogin(CancellationToken connection) {
   co_await config.Ended();
   if (connection.IsCancelled()) co_return;
   if (const auto error = config.Error()) {
-    s_log.Error(error, "The login's configuration can't be completed");
+    if (!IsCausedByCancellation(error))  // as it is when the client ends meanwhile
+      s_log.Error(error, "The login's configuration can't be completed");
     BreakConnection(Code::Close, "There is no configuration", MessageOf(error));
     co_return;
   }

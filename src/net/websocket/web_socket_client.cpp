@@ -173,7 +173,8 @@ Task<LoginResult> WebSocketClient::Authenticate() {
   co_await config.Ended();
   const bool isCurrent = IsAuthenticated() && attempt == _attempts;
   if (const auto error = config.Error()) {
-    s_log.Error(error, "The login's configuration can't be completed");
+    if (!IsCausedByCancellation(error))  // as it is when the client ends meanwhile
+      s_log.Error(error, "The login's configuration can't be completed");
     if (isCurrent) Fail();
   }
   if (config.Error() || !isCurrent) co_return LoginResult::Failure(ServerException(Error(Code::Close, config.Error())));
