@@ -38,7 +38,8 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kFrame = 40ms;
-constexpr auto kLongestStep = 30s;  // of real time, on a machine that may be busy
+// Of real time, on a machine that may be busy. With sanitizers everything takes several times as long.
+constexpr auto kLongestStep = __has_feature(address_sanitizer) ? 120s : 30s;
 constexpr int kChecksOfAScreen = 6;
 constexpr auto kMainMenu = "MetaMainUIWindow";
 
