@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include <ctime>
-#include <thread>
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
@@ -200,6 +199,8 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Click("ConfirmAvailableMoney", 2);
   Wait(1s);
   StandIn().SetTrouble(Backend::Trouble::None);
+  // The line may be cut by another answer before the call was sent: it is sent once more then.
+  Until([] { return MetaServer::Profile()->Name() == "ScipioIII"; }, "the new name");
   Restart();
   EXPECT_EQ(Tokens(), left - MetaServer::Config()->nicknameSettings->nameChangePrice);
   const auto seen = Partner(Settings()).Ask(calls::FindPlayerProfileById, OwnId())->profile;
