@@ -1,6 +1,7 @@
 #include "backend/ranked_tickets.h"
 
 #include "backend/rewards.h"
+#include "protomodel/clock.h"
 
 namespace game {
 namespace {
@@ -10,10 +11,7 @@ using protomodel::requests::BattleMode;
 
 constexpr CurrencyId kTickets[] = {CurrencyId::StandardTickets, CurrencyId::SpecialTickets};
 
-std::int64_t Today() {
-  constexpr std::int64_t kDay = 24 * 60 * 60 * 1000;
-  return Now() / kDay;
-}
+std::int64_t Today() { return Now() / protomodel::kDay; }
 
 }  // namespace
 

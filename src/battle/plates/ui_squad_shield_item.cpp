@@ -6,7 +6,6 @@
 #include "battle/input/input_controller.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/plate_indicators.h"
-#include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_cover_panel_item.h"
 #include "battle/plates/ui_squad_effect_status_updater.h"
 #include "battle/views/deployment_looks.h"
@@ -280,18 +279,18 @@ void UISquadShieldsPanel::OnWake() {
 // The effects stand a little above a plate, and the details hang below it.
 void UISquadShieldsPanel::OnLateFrame() {
   constexpr float kHeightWithDetails = 1.35f;
-  std::vector<Ref<UISquadShieldItem>> plates;
-  std::vector<SpacedPlate> places;
+  _spaced.clear();
+  _places.clear();
   for (const auto& [view, shield] : _activeShields) {
     if (!shield.plate->StandsAlone()) continue;
     const auto corners = shield.plate->GetRect()->WorldCorners();
     const auto size = corners[2] - corners[0];
     const float shift = shield.plate->Shift();
-    plates.push_back(shield.plate);
-    places.push_back({{corners[0].x, corners[0].y - shift, size.x, size.y * kHeightWithDetails}, shift});
+    _spaced.push_back(shield.plate);
+    _places.push_back({{corners[0].x, corners[0].y - shift, size.x, size.y * kHeightWithDetails}, shift});
   }
-  MoveApart(places, GameTime::Delta());
-  for (std::size_t i = 0; i < plates.size(); ++i) plates[i]->SetShift(places[i].shift);
+  MoveApart(_places, GameTime::Delta());
+  for (std::size_t i = 0; i < _spaced.size(); ++i) _spaced[i]->SetShift(_places[i].shift);
 }
 
 void UISquadShieldsPanel::OnEntityViewCreated(Session& game, SquadView& view) {

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/plates/plate_spacing.h"
 #include "battle/plates/selectable_shield_item.h"
 #include "battle/plates/shields_panel.h"
 #include "battle/views/squad_view.h"
@@ -162,6 +163,10 @@ class UISquadShieldsPanel final : public ShieldsPanel<UISquadShieldItem> {
   PoolsByOwner<UISquadShieldItemPool> _pools;
   Ref<UICoverShieldsPanel> _coverShields;
   Ref<UIBuffEffectIconSlotPool> _shieldsBuffEffectIconSlotPool;
+
+  // Room for lists that every frame needs: the plates that move apart, and their places.
+  std::vector<Ref<UISquadShieldItem>> _spaced;
+  std::vector<SpacedPlate> _places;
 };
 
 }  // namespace game::plates

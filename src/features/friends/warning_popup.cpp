@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::friends {
@@ -26,7 +24,6 @@ void WarningPopup::OnAwake() {
 }
 
 Task<> WarningPopup::OnBeforeShow() {
-  _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
   const auto shown = std::ranges::find(_items, s_warningPopupType, &Item::type);
   for (const auto& item : _items) SetVisible(item.reference, item.type == s_warningPopupType);
   if (shown == _items.end()) {

@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <vector>
 
-#include "platform/core/event.h"
 #include "ui/routes/social.h"
 #include "ui/windows/ui_window.h"
 
@@ -22,7 +21,6 @@ class WarningPopup final : public UIWindow {
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
-  void OnBeforeHide() override { _onCloseWindow.End(); }
 
  private:
   enum class Color : std::uint8_t { Green, Red };
@@ -39,7 +37,6 @@ class WarningPopup final : public UIWindow {
   Ref<GameObject> _redBackground;
   std::vector<Item> _items;
   Ref<UIButton> _acceptButton;
-  Subscription _onCloseWindow;  // the window below has the key too
 };
 
 }  // namespace game::friends

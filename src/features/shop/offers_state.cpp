@@ -71,7 +71,7 @@ class OffersState : public Implements<IOffersState> {
     Subscription unfade;
     if (_isScene) {
       co_await UIFadeScreen::Instance()->Show().Ended();
-      unfade = Subscription([] { UIFadeScreen::Instance()->Hide().Forget(); });
+      unfade = UIFadeScreen::HideAtEnd();
       _window->Unload(_payload.UnloadModel).Forget();
     }
     if (_payload.CallBeforeHideOfferView) _payload.CallBeforeHideOfferView();
