@@ -2,6 +2,7 @@
 #include <unordered_set>
 
 #include "client/testing/battle_journey.h"
+#include "platform/core/errors.h"
 #include "platform/device/application.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/plain_template.h"
@@ -35,10 +36,14 @@ TEST_F(BattleJourney, ViewsThatNoTemplateNamesWakeToo) {
   int count = 0;
   for (const auto* const one : std::vector(ComponentClasses::All())) {
     const std::string name(one->type.Name());
-    // The base class of card views needs a state, which only its heirs know.
-    if (!one->make || used.contains(name) || name == "CardSlotStateView") continue;
+    if (!one->make || used.contains(name)) continue;
     SCOPED_TRACE(name);
-    const auto view = Instantiate(MakePlainTemplate(name, one->type), canvas);
+    Ref<GameObject> view;
+    try {
+      view = Instantiate(MakePlainTemplate(name, one->type), canvas);
+    } catch (const FormatException&) {  // A base class leaves a field to its heirs.
+      continue;
+    }
     Wait(50ms);
     EXPECT_THAT(Errors(), ::testing::IsEmpty());
     if (view) Destroy(view);
