@@ -72,7 +72,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
                  CancellationToken token) override {
     _resources = resources;
     _children = children;
-    _token = token;
+    _running = CancellationTokenSource(token);
     resources->Attach(_assetProvider);
     for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
       _subscriptions.push_back(
@@ -91,8 +91,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   }
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    _token = token;
-    return WithCancellation(_stateResult.Task(), std::move(token));
+    const Subscription end([this] { _running.Cancel(); });  // What was chosen on top of it ends before it is stopped.
+    co_return co_await WithCancellation(_stateResult.Task(), std::move(token));
   }
 
   Task<> OnStop(CancellationToken token) override {
@@ -151,8 +151,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     // A client without custom matches has only training to offer there.
     const auto choice =
         mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
-            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _token)
-            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _token);
+            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _running.Token())
+            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _running.Token());
     Leave(co_await choice);
   }
 
@@ -185,7 +185,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   Ref<BattlesManagerUIWindow> _window;
   std::weak_ptr<IControllerResources> _resources;
   std::weak_ptr<IControllerChildren> _children;
-  CancellationToken _token;
+  CancellationTokenSource _running;
   std::vector<Subscription> _subscriptions;
   OneAtATime _choice;
   bool _hasStopped = false;
