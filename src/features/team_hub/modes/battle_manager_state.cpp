@@ -14,7 +14,7 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
-#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/controllers_tree/end_children.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
@@ -90,9 +90,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     OfferToAnnounceRankedMatches();
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    const Subscription end([this] { _running.Cancel(); });  // What was chosen on top of it ends before it is stopped.
-    co_return co_await WithCancellation(_stateResult.Task(), std::move(token));
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    return EndChildrenAfter(WithCancellation(_stateResult.Task(), std::move(token)), std::move(children), &_running);
   }
 
   Task<> OnStop(CancellationToken token) override {
