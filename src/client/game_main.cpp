@@ -42,6 +42,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr Clock::duration kFrameDuration = Clock::duration(1s) / 60;
 constexpr Clock::duration kLoadingFrame = 1ms;  // what is loaded goes on from frame to frame
+constexpr int kLoadingPerPicture = 4;           // so many times as long as drawing takes
 constexpr auto kLongestGoodbye = 3s;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -134,8 +135,10 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
     const bool isLoading = IsLoading();
     const bool isSeen = window && !end.IsCancelled();  // A slow picture would use up the time for the last save.
     if (isSeen && (!isLoading || now >= nextPicture)) {
+      const auto begin = Clock::now();
       window->Draw();
-      nextPicture = Clock::now() + 2 * kFrameDuration;
+      const auto end = Clock::now();
+      nextPicture = end + kLoadingPerPicture * (end - begin);
     } else {
       std::this_thread::sleep_until(now + (isLoading ? kLoadingFrame : kFrameDuration));
     }
