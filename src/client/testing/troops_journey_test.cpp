@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <ctime>
 
 #include "backend/backend.h"
@@ -173,40 +174,53 @@ double OwnWork() {
 
 TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
 #ifdef __OPTIMIZE__
-  constexpr double kOpening = 0.2, kFrame = 0.008;  // twice what a quiet machine has to keep to
+  constexpr double kFrame = 0.1, kScrolling = 0.008;  // twice what a quiet machine has to keep to
 #else
-  constexpr double kOpening = 1, kFrame = 0.04;
+  constexpr double kFrame = 1, kScrolling = 0.04;
 #endif
+  const auto slowestFrame = [this](int frames) {
+    double slowest = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+      const auto start = OwnWork();
+      Wait(16ms);
+      slowest = std::max(slowest, OwnWork() - start);
+    }
+    return slowest;
+  };
   std::string cards;
   for (int i = 0; i < 300; ++i)
     cards +=
         Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
       "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})",
                i ? "," : "", i);
-  Start({.player = "veteran", .config = "{\"cards\": {" + cards + "}}"});
-  auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
-  for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
-  Expect(kMenu);
-  Wait(2s);
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
-  double opening = 0;
-  for (int frame = 0; frame < 120; ++frame) {
+  for (const bool isLong : {false, true}) {
+    SCOPED_TRACE(isLong);
+    Start({.player = "veteran", .config = isLong ? "{\"cards\": {" + cards + "}}" : ""});
+    auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
+    for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+    Expect(kMenu);
+    Wait(2s);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
+    const auto opening = slowestFrame(120);
+    EXPECT_LT(opening, kFrame);
+    Expect(kTroops);
+    const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
     const auto start = OwnWork();
-    Wait(16ms);
-    opening = std::max(opening, OwnWork() - start);
+    for (int frame = 1; frame <= 60; ++frame) {
+      list->SetVerticalNormalizedPosition(1 - static_cast<float>(frame) / 60);
+      Wait(16ms);
+    }
+    const auto scrolling = (OwnWork() - start) / 60;
+    EXPECT_LT(scrolling, kScrolling);
+    Close();
+    Until([this] { return TopWindow() == kMenu; }, kMenu);
+    Wait(2s);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
+    const auto again = slowestFrame(120);
+    EXPECT_LT(again, kFrame);
+    std::printf("%d cards more: opening %.1f ms, scrolling %.1f ms, opening again %.1f ms\n", isLong ? 300 : 0,
+                opening * 1e3, scrolling * 1e3, again * 1e3);
   }
-  EXPECT_LT(opening, kOpening);
-  Expect("Cards/made_up_0");
-  const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
-  const auto start = OwnWork();
-  for (int frame = 1; frame <= 60; ++frame) {
-    list->SetVerticalNormalizedPosition(1 - static_cast<float>(frame) / 60);
-    Wait(16ms);
-  }
-  const auto scrolling = (OwnWork() - start) / 60;
-  EXPECT_LT(scrolling, kFrame);
-  RecordProperty("OpeningMicroseconds", static_cast<int>(opening * 1e6));
-  RecordProperty("ScrollingMicroseconds", static_cast<int>(scrolling * 1e6));
 }
 
 }  // namespace
