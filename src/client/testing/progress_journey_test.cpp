@@ -207,6 +207,7 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
         profile.growthFunds.At("USA")->isPremium = false;
         sprintOf(profile).isPremium = false;
         profile.inventory->hornOfPlenty->refreshed = 0;
+        profile.inventory->hornOfPlenty->leagueIdx = 0;
         profile.customization->avatars->selected = "avatar_soldier";
       });
       Until([&, result = result] {
