@@ -88,6 +88,11 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Restart();
   OpenTab("FriendsTab");
   Click("MyFriends/OpenProfileButton");
+  Click("ReportButton");
+  Click("PopupPlayerReport/Cheating");
+  Picture("Report");
+  Click("PopupPlayerReport/SendButtonActive");
+  Expect("ReportButtonUnavailable");
   Click("RemoveFromFriends");
   ClickText("Remove friend");
   ExpectNotice("You aren't friends any more.");
