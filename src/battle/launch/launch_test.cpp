@@ -237,7 +237,7 @@ TEST_F(LaunchTest, ScriptedBattlesComeBeforeAllOthers) {
     const auto scene = battle::SceneNameOf(battle::EngineDB::Assets(), config.Map);
     EXPECT_EQ(config.currentTutorialId, static_cast<int>(next));
     EXPECT_EQ(scene, *map ? map : scene);
-    EXPECT_EQ(BotSettingsContainer::IsFTUE, next == cases[0].next || next == cases[1].next);
+    EXPECT_EQ(BotSettingsContainer::IsFTUE, next != simulation::TutorialId{});
     completed.push_back(static_cast<int>(next));
   }
   completed = all;
