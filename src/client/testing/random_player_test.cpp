@@ -99,6 +99,8 @@ class Presser : public BattleJourney {
       // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
       if (window == "Sheet" || window == "Ad") {
         PressFirst({"First", "Close"});
+      } else if (window.starts_with("TooltipSystem")) {
+        Click({1, 1});
       } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
         PressFirst({"Accept"});  // Some ask before they let the player go.
       } else if (!IsInBattle()) {
@@ -234,7 +236,8 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
  protected:
   void Begin() {
     Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
-    AllowError("Unknown Skill Type: InstantResources");             // Its description has no values to fill in.
+    AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
+    AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
     AllowError("Try to open ShopState while ShopState is active");  // Two clicks in one frame: the first counts.
   }
 };

@@ -5,7 +5,7 @@
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
-#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/controllers_tree/end_children.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
@@ -175,17 +175,15 @@ void LobbyIdleState::ListenToWindow() {
       [this](const CustomPopupConfigPtr& config) { Leave(GoTo<ICustomPopupState>(_resolver, {config})); }));
 }
 
-Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  co_await WaitUntil(&AreWindowsAtRest, token);
-  // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
-  if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
-    if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
-  const auto next = WithCancellation(_stateResult.Task(), token);
-  co_await next.Ended();
-  // The question is this state's child, which can't be taken down while it is still opening.
-  _untilLeft.Cancel();
-  if (_closingQuestion) co_await _closingQuestion.Ended();
-  co_return co_await next;
+Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  const auto choice = Start(this, [this, token]() -> Task<InstructionPtr> {
+    co_await WaitUntil(&AreWindowsAtRest, token);
+    // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
+    if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
+      if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
+    co_return co_await WithCancellation(_stateResult.Task(), token);
+  });
+  return EndChildrenAfter(choice, std::move(children), &_untilLeft);
 }
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {
@@ -209,7 +207,7 @@ void LobbyIdleState::OnBattleClick() {
 
 void LobbyIdleState::AskToCloseGame() {
   const bool isOpen = _closingQuestion && !_closingQuestion.IsDone();
-  if (isOpen || _stateResult.Status() != TaskStatus::Pending) return;
+  if (isOpen || _untilLeft.IsCancelled() || _stateResult.Status() != TaskStatus::Pending) return;
   _closingQuestion =
       RunToDispose(Create<ConfirmationState>(_children.lock(), _resolver),
                    {.TitleText = Translate("Steam/EXIT_GAME_HEADER"),
