@@ -28,7 +28,8 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kLongestWayBack = 90s;  // of real time, because battles are loaded on it
+// Of real time, because battles are loaded on it.
+constexpr auto kLongestWayBack = __has_feature(address_sanitizer) ? 300s : 90s;
 
 int NumberFrom(const char* variable, int otherwise) {
   const char* const value = std::getenv(variable);
@@ -45,7 +46,7 @@ class Presser : public BattleJourney {
  protected:
   void Step() {
     // Now and then he watches for a while.
-    Wait(Below(5) == 0 ? Below(16) * 1s : Below(10) * 40ms);
+    Wait(Below(5) == 0 ? Below(30) * 1s : Below(10) * 40ms);
     const int choice = Below(240);
     if (choice < 28) {
       Tell("(close)");
@@ -106,7 +107,7 @@ class Presser : public BattleJourney {
       } else if (!IsInBattle()) {
         Send(Key::Escape);
       } else if (!PressText("Settings/LEAVE_BATTLE") && !PressFirst({"ExitBattleUIWindow/ConfirmButton", "Exit"})) {
-        PressFirst({"ContinueButton", "ExitButton"});
+        PressFirst({"ContinueButton", "ExitButton", "Back"});
       }
       Wait(400ms);
       if (TopWindow() == window &&
