@@ -28,7 +28,8 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kLongestWayBack = 90s;  // of real time, because battles are loaded on it
+// Of real time, because battles are loaded on it.
+constexpr auto kLongestWayBack = __has_feature(address_sanitizer) ? 300s : 90s;
 
 int NumberFrom(const char* variable, int otherwise) {
   const char* const value = std::getenv(variable);
@@ -45,7 +46,7 @@ class Presser : public BattleJourney {
  protected:
   void Step() {
     // Now and then he watches for a while.
-    Wait(Below(5) == 0 ? Below(16) * 1s : Below(10) * 40ms);
+    Wait(Below(5) == 0 ? Below(30) * 1s : Below(10) * 40ms);
     const int choice = Below(240);
     if (choice < 28) {
       Tell("(close)");
@@ -99,12 +100,14 @@ class Presser : public BattleJourney {
       // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
       if (window == "Sheet" || window == "Ad") {
         PressFirst({"First", "Close"});
+      } else if (window.starts_with("TooltipSystem")) {
+        Click({1, 1});
       } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
         PressFirst({"Accept"});  // Some ask before they let the player go.
       } else if (!IsInBattle()) {
         Send(Key::Escape);
       } else if (!PressText("Settings/LEAVE_BATTLE") && !PressFirst({"ExitBattleUIWindow/ConfirmButton", "Exit"})) {
-        PressFirst({"ContinueButton", "ExitButton"});
+        PressFirst({"ContinueButton", "ExitButton", "Back"});
       }
       Wait(400ms);
       if (TopWindow() == window &&
@@ -234,7 +237,8 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
  protected:
   void Begin() {
     Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
-    AllowError("Unknown Skill Type: InstantResources");             // Its description has no values to fill in.
+    AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
+    AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
     AllowError("Try to open ShopState while ShopState is active");  // Two clicks in one frame: the first counts.
   }
 };

@@ -10,9 +10,11 @@ using namespace std::chrono_literals;
 
 constexpr auto kLongestEnd = 5s;
 
-bool IsAtWork(const RunnerPtr& child) {
-  const auto status = child->Status();
-  return status == ControllerStatus::Starting || status == ControllerStatus::Executing;
+// One in the midst of its end is left to whoever ends it.
+bool IsBusy(const RunnerPtr& child) {
+  using enum ControllerStatus;
+  static constexpr auto kBusy = {Initializing, Starting, Executing, Stopping, Disposing};
+  return std::ranges::count(kBusy, child->Status()) > 0;
 }
 
 }  // namespace
@@ -21,7 +23,7 @@ Task<> EndChildren(ChildrenPtr children, CancellationTokenSource* running) {
   running->Cancel();
   const auto latest = GameTime::RealSinceStart() + kLongestEnd;
   co_await WaitUntil([&] {
-    return std::ranges::none_of(children->GetChildrenRunners(), &IsAtWork) || GameTime::RealSinceStart() > latest;
+    return std::ranges::none_of(children->GetChildrenRunners(), &IsBusy) || GameTime::RealSinceStart() > latest;
   });
 }
 
