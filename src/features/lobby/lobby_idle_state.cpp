@@ -5,7 +5,7 @@
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
-#include "framework/controllers_tree/end_children.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
@@ -176,8 +176,13 @@ void LobbyIdleState::ListenToWindow() {
       [this](const CustomPopupConfigPtr& config) { Leave(GoTo<ICustomPopupState>(_resolver, {config})); }));
 }
 
-Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
-  return EndChildrenAfter(ChooseNext(std::move(token)), std::move(children), &_untilLeft);
+Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  const auto next = ChooseNext(std::move(token));
+  co_await next.Ended();
+  // The question is this state's child, which can't be taken down while it is still opening.
+  _untilLeft.Cancel();
+  if (_closingQuestion) co_await _closingQuestion.Ended();
+  co_return co_await next;
 }
 
 Task<InstructionPtr> LobbyIdleState::ChooseNext(CancellationToken token) {

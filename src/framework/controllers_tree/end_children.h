@@ -1,6 +1,8 @@
 // A controller that has its result while others still run on top of it can't be stopped before they are:
 //
 //   co_return co_await EndChildrenAfter(WithCancellation(_result.Task(), token), children, &_running);
+//
+// It isn't for a controller with sub-controllers: they are its children too, and run until its result is there.
 #pragma once
 
 #include "framework/controllers_tree/controllers_tree.h"
