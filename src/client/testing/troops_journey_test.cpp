@@ -165,6 +165,35 @@ TEST_F(BattleJourney, TheNextBattleRecruitsTheNewCard) {
   Win();
 }
 
+constexpr int kManyCards = 300;
+
+std::string ManyCards() {
+  std::string cards;
+  for (int i = 0; i < kManyCards; ++i)
+    cards +=
+        Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
+      "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})",
+               i ? "," : "", i);
+  return "{\"cards\": {" + cards + "}}";
+}
+void GiveLooks() {
+  auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
+  for (int i = 0; i < kManyCards; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+}
+
+// Though its cards are made over several frames.
+TEST_F(Journey, ALongListIsSortedAndScrolledAtOnce) {
+  Start({.player = "veteran", .config = ManyCards()});
+  GiveLooks();
+  Click("TroopsButton");
+  Click("SortButton");
+  Expect("Cards/usa_tank/InDeck");
+  Expect("Collection/Cards")->GetComponent<ScrollView>()->SetVerticalNormalizedPosition(0);
+  Wait(48ms);
+  Picture("EndOfALongList");
+  EXPECT_TRUE(Find(Format("Cards/made_up_{0}/LockedImage", kManyCards - 1)));
+}
+
 // Seconds that this thread has worked: waiting for a busy machine doesn't count.
 double OwnWork() {
   timespec time{};
@@ -187,17 +216,10 @@ TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
     }
     return slowest;
   };
-  std::string cards;
-  for (int i = 0; i < 300; ++i)
-    cards +=
-        Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
-      "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})",
-               i ? "," : "", i);
   for (const bool isLong : {false, true}) {
     SCOPED_TRACE(isLong);
-    Start({.player = "veteran", .config = isLong ? "{\"cards\": {" + cards + "}}" : ""});
-    auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
-    for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+    Start({.player = "veteran", .config = isLong ? ManyCards() : ""});
+    GiveLooks();
     Expect(kMenu);
     Wait(2s);
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
@@ -218,7 +240,7 @@ TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
     const auto again = slowestFrame(120);
     EXPECT_LT(again, kFrame);
-    std::printf("%d cards more: opening %.1f ms, scrolling %.1f ms, opening again %.1f ms\n", isLong ? 300 : 0,
+    std::printf("%d cards more: opening %.1f ms, scrolling %.1f ms, opening again %.1f ms\n", isLong ? kManyCards : 0,
                 opening * 1e3, scrolling * 1e3, again * 1e3);
   }
 }
