@@ -8,6 +8,7 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/game_object.h"
+#include "platform/ui/selectable.h"
 #include "protomodel/cards/joker.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -175,6 +176,7 @@ TEST_P(JokersJourney, AFinishedCardTakesNoJokers) {
   Run(GoTo<jokers::IJokersExchangeViewController>(GlobalServices::Get<Resolver>(),
                                                   {jokers::JokerType::Shards, {target}}));
   Expect(kExchange);
+  EXPECT_FALSE(Expect("Tabs/Germany")->GetComponent<Button>()->IsInteractable());  // it would lead to an empty list
   ClickText("Rifles");
   Wait(1s);
   Click("LockedButton");

@@ -163,13 +163,36 @@ TEST_F(BattleJourney, TheNextBattleRecruitsTheNewCard) {
   Win();
 }
 
-TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
+constexpr int kManyCards = 300;
+
+std::string ManyCards() {
   std::string cards;
-  for (int i = 0; i < 300; ++i)
+  for (int i = 0; i < kManyCards; ++i)
     cards +=
         Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
       "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})",
                i ? "," : "", i);
+  return "{\"cards\": {" + cards + "}}";
+}
+void GiveLooks() {
+  auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
+  for (int i = 0; i < kManyCards; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+}
+
+// Though its cards are made over several frames.
+TEST_F(Journey, ALongListIsSortedAndScrolledAtOnce) {
+  Start({.player = "veteran", .config = ManyCards()});
+  GiveLooks();
+  Click("TroopsButton");
+  Click("SortButton");
+  Expect("Cards/usa_tank/InDeck");
+  Expect("Collection/Cards")->GetComponent<ScrollView>()->SetVerticalNormalizedPosition(0);
+  Wait(48ms);
+  Picture("EndOfALongList");
+  EXPECT_TRUE(Find(Format("Cards/made_up_{0}/LockedImage", kManyCards - 1)));
+}
+
+TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
   const auto open = [this](const std::string& what) {
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
     Milliseconds slowest{};
@@ -179,9 +202,8 @@ TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
   };
   for (const bool isLong : {false, true}) {
     SCOPED_TRACE(isLong);
-    Start({.player = "veteran", .config = isLong ? "{\"cards\": {" + cards + "}}" : ""});
-    auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
-    for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+    Start({.player = "veteran", .config = isLong ? ManyCards() : ""});
+    GiveLooks();
     Expect(kMenu);
     Wait(2s);
     open(isLong ? "opening 300 cards more" : "opening the troops");

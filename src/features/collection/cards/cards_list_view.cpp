@@ -154,11 +154,18 @@ void JokersCardsList::OnTabClicked(Ref<UIToggleButton> tab) {
 }
 
 void JokersCardsList::RefreshToggles(Nation selectedNation, const std::vector<Nation>& possibleNations) {
-  for (const auto& tab : _toggleController->Buttons()) tab->SetUnavailable();
-  for (const auto nation : possibleNations)
-    if (const auto tab = _toggles.find(nation); tab != _toggles.end()) tab->second->Toggle(nation == selectedNation);
-  if (const auto all = _toggles.find(Nation::NoNation); all != _toggles.end())
-    all->second->Toggle(selectedNation == Nation::NoNation);
+  for (const auto& tab : _toggleController->Buttons()) {
+    tab->SetUnavailable();
+    tab->GetComponent<Button>()->SetInteractable(false);
+  }
+  const auto open = [&](Nation nation) {
+    const auto tab = _toggles.find(nation);
+    if (tab == _toggles.end()) return;
+    tab->second->Toggle(nation == selectedNation);
+    tab->second->GetComponent<Button>()->SetInteractable(true);
+  };
+  std::ranges::for_each(possibleNations, open);
+  open(Nation::NoNation);
 }
 
 Ref<CardSlot> JokersCardsList::GetOrCreate(CardKind cardKind, Ref<Transform> container) {
