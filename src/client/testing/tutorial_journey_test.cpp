@@ -390,6 +390,13 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   Expect("BattleButton");
 }
 
+TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {
+  Start({.hasPopups = true, .checksScreens = false, .endsInMenu = false});
+  MetaServer::ModifyClientInfo([](auto& info) { info.completedTutorials.clear(); });
+  Restart();
+  FollowUntil(&IsLobbyKnown);
+}
+
 TEST_F(TutorialJourney, MissionsFollowEachOther) {
   Start();
   const auto load = GlobalServices::Get<INewTutorialFacade>()->LoadMissionController(0);
