@@ -272,6 +272,8 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   StartInShop({.player = "veteran"});
   Picture("ShopOfAVeteran");
   Click("SubscriptionTab");
+  Wait(1s);
+  Picture("Plans");
   Click("Subscription/TrialButton", 2);
   TakeAll();
   Expect("Subscription/ActiveState");
