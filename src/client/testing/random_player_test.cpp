@@ -44,7 +44,8 @@ struct Beginning {
 class Presser : public BattleJourney {
  protected:
   void Step() {
-    Wait(Below(10) * 40ms);
+    // Now and then he watches for a while.
+    Wait(Below(5) == 0 ? Below(16) * 1s : Below(10) * 40ms);
     const int choice = Below(240);
     if (choice < 28) {
       Tell("(close)");
@@ -56,9 +57,11 @@ class Presser : public BattleJourney {
       Tell("(ends the game, and starts it again)");
       StandIn().SetTrouble(Backend::Trouble::None);
       Restart();
-    } else if (choice < 52) {
+    } else if (choice < 48 && !IsInBattle()) {
+      GoToBattle();
+    } else if (choice < 60) {
       SendAnyKey();
-    } else if (choice < 120 && IsInBattle()) {
+    } else if (choice < 128 && IsInBattle()) {
       PressAnywhere();
     } else {
       PressAnything();
@@ -133,6 +136,13 @@ class Presser : public BattleJourney {
 
   static void Tell(const std::string& step) { std::cout << step << " > " << std::flush; }
 
+  void TearDown() override {
+    BattleJourney::TearDown();
+    const auto seconds = [](auto time) { return std::chrono::round<std::chrono::seconds>(time).count(); };
+    std::cout << "Game time: " << seconds(_inMenus) << " s in menus, " << seconds(_inBattles) << " s in battles"
+              << std::endl;
+  }
+
  private:
   static void Click(Vector2 point, PointerButton button = PointerButton::Primary) {
     Mouse::Move(point);
@@ -171,6 +181,17 @@ class Presser : public BattleJourney {
     if (held != Key::None) Keyboard::Release(held);
   }
 
+  // Chance alone would seldom take this way.
+  void GoToBattle() {
+    Tell("(to battle)");
+    BackToMenu();
+    for (const auto* const name : {"BattleButton", "Available", "StartBattleButton"}) {
+      auto buttons = SeenObjects(name);
+      std::ranges::shuffle(buttons, _chance);
+      if (PressAnyOf(buttons)) Wait(2s);
+    }
+  }
+
   void PressAnywhere() {
     Tell("(ground)");
     const auto size = Screen::Size();
@@ -204,13 +225,17 @@ class Presser : public BattleJourney {
 
   std::mt19937 _chance{static_cast<unsigned>(NumberFrom("GAME_RANDOM_SEED", 1))};
   std::map<std::string, int> _presses;
+  GameTime::Duration _inMenus{}, _inBattles{};
+  const Subscription _clock = FrameLoop::AddListener(
+      FramePhase::Last, [this] { (IsInBattle() ? _inBattles : _inMenus) += GameTime::RealFrameDuration(); });
 };
 
 class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginning> {
  protected:
   void Begin() {
     Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
-    AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
+    AllowError("Unknown Skill Type: InstantResources");             // Its description has no values to fill in.
+    AllowError("Try to open ShopState while ShopState is active");  // Two clicks in one frame: the first counts.
   }
 };
 

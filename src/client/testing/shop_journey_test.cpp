@@ -352,6 +352,10 @@ TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   Expect("OfferSceneUIWindow");
   Wait(2s);
   Picture("OfferScene");
+  Click("ShowClueButton");
+  Wait(1s);
+  Picture("OfferSceneClue");
+  Click("Clues/CloseButton");
   Click("NextReward");
   Wait(1s);
   Picture("OfferSceneNext");

@@ -6,6 +6,7 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
@@ -17,6 +18,7 @@
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "services/integrations/web_pages.h"
 #include "ui/input/ui_input_actions.h"
@@ -51,7 +53,10 @@ AdvertisedPopup HasNewCustomPopups() {
   return watched;
 }
 
+// A newcomer who is being shown around isn't interrupted.
 bool TutorialAllowsPopups() {
+  std::shared_ptr<INewTutorialFacade> guide;
+  if (GlobalServices::TryGet(guide) && guide->IsMetaTutorialInProgress()) return false;
   if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
   const auto step = TutorialController::Instance()->CurrentTutorialStep;
   return !step || step->allowPopupsInOffer;
