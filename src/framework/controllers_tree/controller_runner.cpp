@@ -1,6 +1,7 @@
 #include "framework/controllers_tree/controller_runner.h"
 
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 #include "platform/core/format.h"
@@ -19,7 +20,9 @@ void RaiseIfAny(const std::exception_ptr& error) {
 
 RunnerPtr ControllerChildren::Create(const ControllerType& type, ControllerFactory factory) {
   if (!factory) throw ControllerException("Factory of " + type.controller.FullName() + " is null");
-  std::erase_if(_childRunners, [](const RunnerPtr& child) { return child->Status() == Disposed; });
+  // A state machine that runs for hours has thousands of them. Those that are disposed go from time to time.
+  if (_childRunners.size() >= 16 && std::has_single_bit(_childRunners.size()))
+    std::erase_if(_childRunners, [](const RunnerPtr& child) { return child->Status() == Disposed; });
   auto runner = _controllerSettings->GetRunner(_parentRunner.lock(), type, factory);
   _childRunners.push_back(runner);
   return runner;
