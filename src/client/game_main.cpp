@@ -41,6 +41,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr Clock::duration kFrameDuration = Clock::duration(1s) / 60;
+constexpr Clock::duration kLoadingFrame = 1ms;  // what is loaded goes on from frame to frame
 constexpr auto kLongestGoodbye = 3s;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -106,12 +107,11 @@ void ChooseDataFolder(const Options& options) {
 }
 
 std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, const LocalBackend& local) {
-  auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
+  const auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
   if (address)
     settings->SelectStandIn(address->host, address->port);
   else if (local.port != LocalBackend::kUsualPort)
     settings->SelectStandIn("127.0.0.1", local.port);
-  if (!address && settings->Server() == ServerType::Local) EnsureLocalBackend(local);
   return settings;
 }
 
@@ -120,6 +120,7 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
   MemoryWatch memory;
   auto last = Clock::now();
   auto latestEnd = Clock::time_point::max();
+  Clock::time_point nextPicture;
   while (!client.IsDone() && last < latestEnd) {
     if (window && !window->HandleEvents()) s_isAskedToEnd = 1;
     if ((s_isAskedToEnd || Application::IsQuitRequested()) && !end.IsCancelled()) {
@@ -130,10 +131,14 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
     memory.OnFrame();
     const auto now = Clock::now();
     FrameLoop::RunFrame(now - std::exchange(last, now));
-    if (window && !end.IsCancelled())  // A slow picture would use up the time for the last save.
+    const bool isLoading = IsLoading();
+    const bool isSeen = window && !end.IsCancelled();  // A slow picture would use up the time for the last save.
+    if (isSeen && (!isLoading || now >= nextPicture)) {
       window->Draw();
-    else
-      std::this_thread::sleep_until(now + kFrameDuration);
+      nextPicture = Clock::now() + 2 * kFrameDuration;
+    } else {
+      std::this_thread::sleep_until(now + (isLoading ? kLoadingFrame : kFrameDuration));
+    }
   }
 }
 
@@ -145,12 +150,17 @@ int Main(const Options& options) {
   Console::SetHandler(New<Terminal>());
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
   const auto backend = FindBackend(options.backend, localBackend);
+  const bool isLocal = !options.backend && backend->Server() == ServerType::Local;
+  const auto backendStart = isLocal ? EnsureLocalBackend(localBackend) : FromResult(true);
   Application::SetExamplePages(StandInUrl(*backend, "/page/"));
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
   const bool hasNobody = !window && backend->Server() == ServerType::Local;
-  const auto client = RunClient(backend, end.Token(), hasNobody ? &login::RegisterFirstAnswers : nullptr);
+  const auto client = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
+    services.RegisterInstance(New<BackendStart>(backendStart));
+    if (hasNobody) login::RegisterFirstAnswers(services);
+  });
   RunFrames(client, end, window.get());
   FrameLoop::Shutdown();
 

@@ -94,13 +94,8 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
   ListenToWindow();
-  TroopsButtonModel troops;
-  if (HasRoute<IMetaCardsState>(*_resolver))
-    troops.OnClick = [self = std::weak_ptr(SharedOf(this))] {
-      if (const auto state = self.lock()) state->Leave(GoTo<IMetaCardsState>(state->_resolver));
-    };
-  if (const auto skills = FindService<ISkillTutorialProvider>()) troops.ShowTutorial = skills->CanStartTutorial();
-  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, std::move(troops));
+  const auto skills = FindService<ISkillTutorialProvider>();
+  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, skills && skills->CanStartTutorial());
   ShowLeaderboards();
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
@@ -167,6 +162,7 @@ void LobbyIdleState::ListenToWindow() {
   Route<IRatingRewardState>(window.OnOpenRatingRewardWindowClick, {.canShowGrowthFundPopup = true});
   Route<ISettingsState>(window.OpenSettingsClick, {SettingsMode::Meta});
   Route<IRearSupportState>(window.OnOpenRearSupportClick);
+  Route<IMetaCardsState>(window.OnTroopsClick);
   Route<IBattleManagerState>(window.GoToBootcampClick,
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
   if (HasRoute<IBattleManagerState>(*_resolver))
@@ -183,6 +179,7 @@ void LobbyIdleState::ListenToWindow() {
 Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   const auto choice = Start(this, [this, token]() -> Task<InstructionPtr> {
     co_await WaitUntil(&AreWindowsAtRest, token);
+    _window->RepeatMissedClick();
     // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
     if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
       if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));

@@ -139,6 +139,10 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
   if (model.empty()) co_return;
   const bool isSkin = reward->As<UnitSkinItem>();
   const auto type = isSkin ? HangarModelType::Unit : VisualConfigUtils::ResolveHangarItemType(*reward);
+  if (type == HangarModelType::General || type == HangarModelType::Map) {  // They have no models.
+    if (const auto stage = HangarSlotLoader::Instance()->Slot()) stage->RemoveUnit();
+    co_return;
+  }
   const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(model, CameraHorizontalPosition::Offer,
                                                                             type, false, true, token);
   if (token.IsCancelled()) co_return;
