@@ -5,7 +5,7 @@
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
-#include "framework/controllers_tree/end_children.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
@@ -176,7 +176,7 @@ void LobbyIdleState::ListenToWindow() {
       [this](const CustomPopupConfigPtr& config) { Leave(GoTo<ICustomPopupState>(_resolver, {config})); }));
 }
 
-Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
   const auto choice = Start(this, [this, token]() -> Task<InstructionPtr> {
     co_await WaitUntil(&AreWindowsAtRest, token);
     _window->RepeatMissedClick();
@@ -185,7 +185,11 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr children,
       if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
     co_return co_await WithCancellation(_stateResult.Task(), token);
   });
-  return EndChildrenAfter(choice, std::move(children), &_untilLeft);
+  co_await choice.Ended();
+  // The question is this state's child, which can't be taken down while it is still opening.
+  _untilLeft.Cancel();
+  if (_closingQuestion) co_await _closingQuestion.Ended();
+  co_return co_await choice;
 }
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {

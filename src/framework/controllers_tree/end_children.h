@@ -1,6 +1,8 @@
 // A controller that has its result while others still run on top of it can't be stopped before they are:
 //
 //   co_return co_await EndChildrenAfter(WithCancellation(_result.Task(), token), children, &_running);
+//
+// Not for a controller with sub-controllers: they run on until it has given its result.
 #pragma once
 
 #include "framework/controllers_tree/controllers_tree.h"
