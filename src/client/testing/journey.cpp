@@ -218,10 +218,11 @@ void Journey::End() {
 }
 
 void Journey::Until(const std::function<bool()>& isSo, const std::string& what) {
-  // A journey that has an error in its log has failed anyway, and gets less patience.
+  // A step that brings an error has failed anyway, and gets less patience.
+  const auto earlierErrors = Errors().size();
   for (const auto end = Clock::now() + kLongestStep; Clock::now() < end;) {
     if (RunUntil(isSo, 3s)) return;
-    if (!Errors().empty()) break;
+    if (Errors().size() > earlierErrors) break;
   }
   constexpr std::size_t kEndOfLog = 2500;
   const auto log = Log();

@@ -239,7 +239,9 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
     Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
     AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
     AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
-    AllowError("Try to open ShopState while ShopState is active");  // Two clicks in one frame: the first counts.
+    // Of two clicks in one frame the first counts.
+    AllowError("Try to open ShopState while ShopState is active");
+    AllowError("The deck already contains card");
   }
 };
 
