@@ -1,6 +1,7 @@
 // A player commands through the HUD, by pointer and keys alone. What he has ordered is read from the recording.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <random>
 #include <vector>
@@ -327,10 +328,12 @@ TEST_F(HudJourney, RandomInputAndInterruptionsLeaveTheBattlePlayable) {
     return Vector2{Screen::Size().x * static_cast<float>(below(100)) / 100,
                    Screen::Size().y * static_cast<float>(below(100)) / 100};
   };
-  for (const bool isPhone : {false, true}) {
-    Fight(isPhone);
+  constexpr int kStepsOfBattle = 250;  // Somebody would win a long one.
+  const int allSteps = numberFrom("GAME_RANDOM_STEPS", 400);
+  for (int done = 0; done < allSteps; done += kStepsOfBattle) {
+    Fight(done / kStepsOfBattle % 2 == 1);
     const auto hud = TopWindow();
-    for (int steps = numberFrom("GAME_RANDOM_STEPS", 200); steps > 0; --steps) {
+    for (int steps = std::min(allSteps - done, kStepsOfBattle); steps > 0; --steps) {
       Own().supply = 5000;
       Own().battlePoints = 100;
       const int choice = below(20);
