@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <csignal>
 #include <thread>
 
@@ -69,6 +70,13 @@ struct Report {
     fields("isDefeat", isDefeat);
   }
 };
+
+// Whoever hears of the end first may miss the last ticks.
+void ExpectSameBattle(const Report& own, const Report& other) {
+  const auto common = std::min(own.checksums.size(), other.checksums.size());
+  EXPECT_LE(std::max(own.checksums.size(), other.checksums.size()), common + 1);
+  EXPECT_TRUE(std::equal(own.checksums.begin(), own.checksums.begin() + common, other.checksums.begin()));
+}
 
 // This program once more, as a second client with data of its own.
 class GuestProcess {
@@ -207,17 +215,16 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
     // For long enough that a bot takes over.
     Cable::IsPulled = true;
     LiveUntil([end = Clock::now() + 12s] { return Clock::now() > end; }, "time to pass");
-    EXPECT_FALSE(SessionRunner::Default());
-    EXPECT_TRUE(Find(kReconnectWindow));
+    LiveUntil([this] { return !SessionRunner::Default() && Find(kReconnectWindow); }, "the loss of the connection");
     Cable::IsPulled = false;
     LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 490; }, "the return");
-    EXPECT_FALSE(Find(kReconnectWindow));
+    LiveUntil([this] { return !Find(kReconnectWindow); }, "the window to go");
     Lose();
   });
 
   const auto other = GuestsReport();
   EXPECT_GE(own.checksums.size(), 8u);
-  EXPECT_EQ(own.checksums, other.checksums);
+  ExpectSameBattle(own, other);
   EXPECT_TRUE(own.isDefeat);
   EXPECT_FALSE(other.isDefeat);
   EXPECT_LT(own.ratingChange, 0);
@@ -267,7 +274,7 @@ TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
     LetGuestSurrender();
   });
   const auto other = GuestsReport();
-  EXPECT_EQ(own.checksums, other.checksums);
+  ExpectSameBattle(own, other);
   EXPECT_FALSE(own.isDefeat);
   EXPECT_TRUE(other.isDefeat);
   EXPECT_EQ(own.ratingChange, 0);

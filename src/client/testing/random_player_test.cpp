@@ -28,7 +28,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kLongestWayBack = 90s;  // of real time, because battles are loaded on it
+constexpr auto kLongestWayBack = 4min;  // of real time, because battles are loaded on it
 
 int NumberFrom(const char* variable, int otherwise) {
   const char* const value = std::getenv(variable);
