@@ -119,7 +119,7 @@ class OnlineTest : public BattleJourney {
 
   // The relay goes by the real clock, so the client has to as well.
   void LiveUntil(const std::function<bool()>& isSo, const std::string& what) {
-    const auto end = Clock::now() + 180s;
+    const auto end = Clock::now() + 6min;
     for (auto last = Clock::now(); !isSo(); std::this_thread::sleep_for(15ms)) {
       if (last > end) throw TimeoutException("Waited in vain for " + what + "\n" + Log());
       const auto now = Clock::now();

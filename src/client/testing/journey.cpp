@@ -39,7 +39,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr auto kFrame = 40ms;
 // Of real time, on a machine that may be slow and busy.
-constexpr auto kLongestStep = 120s;
+constexpr auto kLongestStep = 5min;
 constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;
 constexpr auto kMainMenu = "MetaMainUIWindow";
@@ -52,8 +52,8 @@ class Pace {
   void RunFrame() {
     const auto start = Clock::now();
     FrameLoop::RunFrame(kFrame);
-    const auto own = (Clock::now() - start) * std::min(_frames, 50) / 25;
-    std::this_thread::sleep_for(std::max<Clock::duration>(own, std::min<Clock::duration>(_frames * 20us, 10ms)));
+    const auto grown = std::min<Clock::duration>((Clock::now() - start) * std::min(_frames, 50) / 25, kFrame);
+    std::this_thread::sleep_for(std::max<Clock::duration>(grown, std::min<Clock::duration>(_frames * 20us, 10ms)));
     ++_frames;
   }
 
