@@ -209,6 +209,7 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
   InviteGuest(BattleMode::PvpMode1X1);
 
   const auto own = Fight(BattleMode::PvpMode1X1, [this] {
+    LiveUntil([] { return Frame().Number() > 60; }, "the players' arrival");
     BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
     LiveUntil([] { return Frame().Number() > 130; }, "the first seconds");
 

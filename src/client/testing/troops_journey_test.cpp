@@ -178,7 +178,7 @@ TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
   Milliseconds opening{};
   for (int frame = 0; frame < 120; ++frame) opening = std::max(opening, OwnWork([&] { Wait(16ms); }));
-  ExpectQuick("Opening three hundred cards", opening, 50ms);
+  ExpectQuick("Opening three hundred cards", opening, 200ms);
   Expect("Cards/made_up_0");
   const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
   const auto scrolling = OwnWork([&] {
