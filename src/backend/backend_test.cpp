@@ -62,10 +62,12 @@ namespace {
 using ::testing::HasSubstr;
 using ::testing::Not;
 
+constexpr int kCallTimeoutInSeconds = 150;
+
 // Runs frames until it is so or the limit is reached. Game time goes faster than the clock at first, so that the
 // client's timeouts pass quickly. It slows down while the wait lasts: on a busy machine they would otherwise always
 // pass before the backend has answered.
-bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::minutes(2)) {
+bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::minutes(5)) {
   using namespace std::chrono_literals;
   using Clock = std::chrono::steady_clock;
   for (const auto start = Clock::now(); !isSo() && Clock::now() < start + limit;) {
@@ -73,6 +75,11 @@ bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit 
     std::this_thread::sleep_for(std::clamp<Clock::duration>((Clock::now() - start) / 1000, 1ms, 100ms));
   }
   return isSo();
+}
+
+// The client gives a call up that stays without an answer. That it takes its time needn't be waited for.
+void PassCallTimeout() {
+  for (int i = 0; i <= kCallTimeoutInSeconds; ++i) FrameLoop::RunFrame(std::chrono::seconds(1));
 }
 
 template <class T>
@@ -299,8 +306,8 @@ class BackendTest : public ::testing::Test {
       const auto settings = Format(
           R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_retryDelaySeconds": 0.1, "_savePeriodSeconds": 0.1,
                "_localGrpcUrl": "127.0.0.1:{1}", "_localUrl": "ws://127.0.0.1:{2}",
-               "_connection": {{"useGrpc": {3}, "callTimeoutInSeconds": 150, "connectionTimeoutInSeconds": 150}}}})",
-          configPort, backend.GrpcPort(), backend.WebPort(), isFirst ? "true" : "false");
+               "_connection": {{"useGrpc": {3}, "callTimeoutInSeconds": {4}, "connectionTimeoutInSeconds": {4}}}}})",
+          configPort, backend.GrpcPort(), backend.WebPort(), isFirst ? "true" : "false", kCallTimeoutInSeconds);
       RegisterServiceManager(builder, std::make_shared<ServerSettings>(FromJson<ServerSettings>(settings)));
       RegisterCachedConfig(builder);
       RegisterMetaServer(builder);
@@ -828,16 +835,17 @@ TEST_F(BackendTest, AMatchBeginsOnceThroughEveryTrouble) {
   Backend backend({.players = folder.Path() / "players"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
   int begun = MetaServer::Profile()->gameInfo->battlesStarted;
-  const auto begin = [&](const std::function<void(bool)>& setTrouble) {
+  const auto begin = [&](const std::function<void(bool)>& setTrouble, bool isAnswerLost = false) {
     setTrouble(true);
     const auto match = MetaServer::BeginMatch({}, {});
     EXPECT_FALSE(WaitFor([&] { return match.IsDone(); }, std::chrono::milliseconds(300))) << begun;
     setTrouble(false);
+    if (isAnswerLost) PassCallTimeout();
     EXPECT_TRUE(Finish(match));
     EXPECT_EQ(MetaServer::Profile()->gameInfo->battlesStarted, ++begun);
   };
   for (const auto trouble : {Trouble::Late, Trouble::Silent, Trouble::Cut, Trouble::Refused})
-    begin([&](bool isOn) { backend.SetTrouble(isOn ? trouble : Trouble::None); });
+    begin([&](bool isOn) { backend.SetTrouble(isOn ? trouble : Trouble::None); }, trouble == Trouble::Silent);
   begin([&](bool isOn) { backend.SetStatus({.mode = isOn ? ServerStatus::Mode::Maintenance : ServerStatus().mode}); });
 
   rpc::UpdateEvent update;
@@ -861,6 +869,7 @@ TEST_F(BackendTest, NoEditIsLost) {
     MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.shopVisitsTotal = ++visits; });
     WaitFor([] { return false; }, std::chrono::milliseconds(100));
     backend.SetTrouble(Trouble::None);
+    if (trouble == Trouble::Silent) PassCallTimeout();
     EXPECT_TRUE(WaitFor([&] { return saved() == visits; })) << ToString(trouble);
     // Signed in again before the next trouble, which would leave the login waiting for its time limit.
     EXPECT_TRUE(WaitFor([] { return static_cast<bool>(Finish(MetaServer::GetProfile())); })) << ToString(trouble);

@@ -76,6 +76,13 @@ struct Report {
   }
 };
 
+// Whoever hears of the end first may miss the last ticks.
+void ExpectSameBattle(const Report& own, const Report& other) {
+  const auto common = std::min(own.checksums.size(), other.checksums.size());
+  EXPECT_LE(std::max(own.checksums.size(), other.checksums.size()), common + 1);
+  EXPECT_TRUE(std::equal(own.checksums.begin(), own.checksums.begin() + common, other.checksums.begin()));
+}
+
 // This program once more, as another client with data of its own. The two talk through files.
 class Guest {
  public:
@@ -128,7 +135,7 @@ class OnlineTest : public BattleJourney {
 
   // The relay goes by the real clock, so the client has to as well.
   void LiveUntil(const std::function<bool()>& isSo, const std::string& what) {
-    const auto end = Clock::now() + 180s;
+    const auto end = Clock::now() + 6min;
     for (auto last = Clock::now(); !isSo(); std::this_thread::sleep_for(15ms)) {
       if (last > end) throw TimeoutException("Waited in vain for " + what + "\n" + Log());
       const auto now = Clock::now();
@@ -214,23 +221,23 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
   const auto& guest = InviteGuest(BattleMode::PvpMode1X1);
 
   const auto own = Fight(BattleMode::PvpMode1X1, [this] {
+    LiveUntil([] { return Frame().Number() > 60; }, "the players' arrival");
     BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
     LiveUntil([] { return Frame().Number() > 130; }, "the first seconds");
 
     // For long enough that a bot takes over.
     Cable::IsPulled = true;
     LiveUntil([end = Clock::now() + 12s] { return Clock::now() > end; }, "time to pass");
-    EXPECT_FALSE(SessionRunner::Default());
-    EXPECT_TRUE(Find(kReconnectWindow));
+    LiveUntil([this] { return !SessionRunner::Default() && Find(kReconnectWindow); }, "the loss of the connection");
     Cable::IsPulled = false;
     LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 490; }, "the return");
-    EXPECT_FALSE(Find(kReconnectWindow));
+    LiveUntil([this] { return !Find(kReconnectWindow); }, "the window to go");
     Lose();
   });
 
   const auto other = ReportOf(guest);
   EXPECT_GE(own.checksums.size(), 8u);
-  EXPECT_EQ(own.checksums, other.checksums);
+  ExpectSameBattle(own, other);
   EXPECT_TRUE(own.isDefeat);
   EXPECT_FALSE(other.isDefeat);
   EXPECT_LT(own.ratingChange, 0);
@@ -325,7 +332,7 @@ TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
     guest.Surrender();
   });
   const auto other = ReportOf(guest);
-  EXPECT_EQ(own.checksums, other.checksums);
+  ExpectSameBattle(own, other);
   EXPECT_FALSE(own.isDefeat);
   EXPECT_TRUE(other.isDefeat);
   EXPECT_EQ(own.ratingChange, 0);

@@ -39,20 +39,31 @@ using Clock = std::chrono::steady_clock;
 
 constexpr auto kFrame = 40ms;
 // Of real time, on a machine that may be slow and busy.
-constexpr auto kLongestStep = 120s;
+constexpr auto kLongestStep = 5min;
 constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;
 constexpr auto kMainMenu = "MetaMainUIWindow";
 
 // Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
-// threads that read files and answer calls, so that the client's timeouts don't run out on a busy machine.
-bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit) {
-  const auto end = Clock::now() + limit;
-  for (int frame = 0; !isSo(); ++frame) {
-    if (Clock::now() > end) return false;
+// threads that read files and answer calls, so that the client's timeouts don't run out on a busy machine. There frames
+// take long themselves, and the pauses grow with them.
+class Pace {
+ public:
+  void RunFrame() {
+    const auto start = Clock::now();
     FrameLoop::RunFrame(kFrame);
-    std::this_thread::sleep_for(std::min<std::chrono::microseconds>(frame * 20us, 10ms));
+    const auto grown = std::min<Clock::duration>((Clock::now() - start) * std::min(_frames, 50) / 25, kFrame);
+    std::this_thread::sleep_for(std::max<Clock::duration>(grown, std::min<Clock::duration>(_frames * 20us, 10ms)));
+    ++_frames;
   }
+
+ private:
+  int _frames = 0;
+};
+
+bool RunUntil(const std::function<bool()>& isSo, Clock::duration limit, Pace& pace) {
+  for (const auto end = Clock::now() + limit; !isSo(); pace.RunFrame())
+    if (Clock::now() > end) return false;
   return true;
 }
 
@@ -207,8 +218,11 @@ void Journey::End() {
   if (!_run) return;
   if (_run->options.endsInMenu && !HasFailure()) {
     constexpr int kMostScreens = 8;
-    for (int i = 0; i < kMostScreens && !RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms); ++i)
+    for (int i = 0; i < kMostScreens; ++i) {
+      Pace pace;
+      if (RunUntil([&] { return TopWindow() == kMainMenu; }, i * 300ms + 100ms, pace)) break;
       Close();
+    }
     EXPECT_EQ(TopWindow(), kMainMenu) << "The close key doesn't lead to the main menu.";
   }
   StopClient();
@@ -220,8 +234,9 @@ void Journey::End() {
 void Journey::Until(const std::function<bool()>& isSo, const std::string& what) {
   // A step that brings an error has failed anyway, and gets less patience.
   const auto earlierErrors = Errors().size();
+  Pace pace;
   for (const auto end = Clock::now() + kLongestStep; Clock::now() < end;) {
-    if (RunUntil(isSo, 3s)) return;
+    if (RunUntil(isSo, 3s, pace)) return;
     if (Errors().size() > earlierErrors) break;
   }
   constexpr std::size_t kEndOfLog = 2500;

@@ -28,8 +28,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-// Of real time, because battles are loaded on it.
-constexpr auto kLongestWayBack = __has_feature(address_sanitizer) ? 300s : 90s;
+constexpr auto kLongestWayBack = 5min;  // of real time, because battles are loaded on it
 
 int NumberFrom(const char* variable, int otherwise) {
   const char* const value = std::getenv(variable);
