@@ -97,7 +97,7 @@ endfunction()
 # Programs that play whole battles or journeys run in shards side by side: client.0, client.1, ...
 function(add_test_shards top)
   set(shards 0)
-  if(top MATCHES "^(client|battle_(hud|input|launch|views)|features_(game_over|team_hub)|tools.*)$")
+  if(top MATCHES "^(client|battle_(hud|input|launch|views)|features_(friends|game_over|team_hub)|tools.*)$")
     set(shards 0 1 2 3 4 5)
   endif()
   if(top STREQUAL client)

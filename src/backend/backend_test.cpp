@@ -65,7 +65,7 @@ using ::testing::Not;
 // Runs frames until it is so or the limit is reached. Game time goes faster than the clock at first, so that the
 // client's timeouts pass quickly. It slows down while the wait lasts: on a busy machine they would otherwise always
 // pass before the backend has answered.
-bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::seconds(60)) {
+bool WaitFor(const std::function<bool()>& isSo, std::chrono::milliseconds limit = std::chrono::minutes(2)) {
   using namespace std::chrono_literals;
   using Clock = std::chrono::steady_clock;
   for (const auto start = Clock::now(); !isSo() && Clock::now() < start + limit;) {

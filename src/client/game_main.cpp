@@ -41,7 +41,9 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr Clock::duration kFrameDuration = Clock::duration(1s) / 60;
-constexpr Clock::duration kLoadingFrame = 1ms;  // what is loaded goes on from frame to frame
+constexpr Clock::duration kLoadingFrame = 1ms;
+constexpr int kLoadingPerPicture = 4;  // so many times as long as drawing takes
+constexpr auto kLongestLoading = 8s;   // Then it is the player who is waited for, or the network.
 constexpr auto kLongestGoodbye = 3s;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -115,12 +117,34 @@ std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& addres
   return settings;
 }
 
+// While the client loads, frames follow each other at once, and pictures leave them most of the time.
+class Pace {
+ public:
+  // Draws it in the window, if there is one, or waits for the next frame.
+  void EndFrame(Clock::time_point begin, Window* window) {
+    if (!IsLoading()) _loadingSince = begin;
+    const bool isLoading = begin > _loadingSince && begin - _loadingSince < kLongestLoading;
+    if (window && (!isLoading || begin >= _nextPicture)) {
+      const auto before = Clock::now();
+      window->Draw();
+      const auto after = Clock::now();
+      _nextPicture = after + kLoadingPerPicture * (after - before);
+    } else {
+      std::this_thread::sleep_until(begin + (isLoading ? kLoadingFrame : kFrameDuration));
+    }
+  }
+
+ private:
+  Clock::time_point _loadingSince = Clock::now();
+  Clock::time_point _nextPicture;
+};
+
 // Runs frames until the client has ended, and not for much longer once it is asked to.
 void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* window) {
   MemoryWatch memory;
+  Pace pace;
   auto last = Clock::now();
   auto latestEnd = Clock::time_point::max();
-  Clock::time_point nextPicture;
   while (!client.IsDone() && last < latestEnd) {
     if (window && !window->HandleEvents()) s_isAskedToEnd = 1;
     if ((s_isAskedToEnd || Application::IsQuitRequested()) && !end.IsCancelled()) {
@@ -131,14 +155,7 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
     memory.OnFrame();
     const auto now = Clock::now();
     FrameLoop::RunFrame(now - std::exchange(last, now));
-    const bool isLoading = IsLoading();
-    const bool isSeen = window && !end.IsCancelled();  // A slow picture would use up the time for the last save.
-    if (isSeen && (!isLoading || now >= nextPicture)) {
-      window->Draw();
-      nextPicture = Clock::now() + 2 * kFrameDuration;
-    } else {
-      std::this_thread::sleep_until(now + (isLoading ? kLoadingFrame : kFrameDuration));
-    }
+    pace.EndFrame(now, end.IsCancelled() ? nullptr : window);  // A picture would use up the time for the last save.
   }
 }
 

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <thread>
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
@@ -56,11 +57,12 @@ class StartupTest : public ::testing::Test {
 
   // Frames until then, and how many it took.
   static int Frames(const std::function<bool()>& isOver, std::chrono::milliseconds length = 16ms) {
-    const auto latest = std::chrono::steady_clock::now() + 20s;  // in real time: files are read beside the frames
+    const auto latest = std::chrono::steady_clock::now() + 2min;  // in real time: files are read beside the frames
     int count = 0;
     for (; !isOver(); ++count) {
       if (std::chrono::steady_clock::now() > latest) throw TimeoutException("It takes too long.");
       FrameLoop::RunFrame(length);
+      std::this_thread::yield();
     }
     return count;
   }

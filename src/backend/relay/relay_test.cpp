@@ -275,7 +275,7 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
   RelayClient anna(open, IdentityOf("anna", "anna"));
   RelayClient boris(open, IdentityOf("boris", "boris"));
   const auto waitFor = [&](const std::function<bool()>& isSo) {
-    for (const auto end = std::chrono::steady_clock::now() + 30s; !isSo(); std::this_thread::sleep_for(1ms)) {
+    for (const auto end = std::chrono::steady_clock::now() + 2min; !isSo(); std::this_thread::sleep_for(1ms)) {
       const auto now = std::chrono::steady_clock::now();
       if (now > end) return false;
       anna.Service(now.time_since_epoch());

@@ -1,11 +1,11 @@
 // Events: draws, supply drops, sprints and their leaderboards.
 #include <gmock/gmock.h>
 
-#include <ctime>
 #include <thread>
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/own_work.h"
 #include "client/testing/rewards.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
@@ -207,26 +207,15 @@ TEST_P(EventsJourney, AThousandPlacesOpenAndScrollAtOnce) {
     profile->name = "<size=200><color=red>" + std::to_string(place);
     model.Places.push_back({place, 100'000 - place, profile, place == 501});
   }
-  // The time of this thread alone: others may be busy.
-  const auto measure = [](const std::function<void()>& work) {
-    const auto now = [] {
-      timespec time{};
-      clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-      return 1e3 * static_cast<double>(time.tv_sec) + 1e-6 * static_cast<double>(time.tv_nsec);
-    };
-    const auto start = now();
-    work();
-    return now() - start;
-  };
-  const auto open = [&] {
+  const auto opening = OwnWork([&] {
     list->Init(std::move(model), {}, false);
     Wait(120ms);
-  };
-  EXPECT_LT(measure(open), 100);
+  });
+  ExpectQuick("Opening a thousand places", opening, 20ms);
   Expect("LeaderboardView", "<size=200><color=red>501");
   Picture("ThousandPlaces");
   Click("GoToTopButton");
-  EXPECT_LT(measure([&] { Wait(960ms); }) / 24, 4);
+  ExpectQuick("A frame of the way to their top", OwnWork([&] { Wait(960ms); }) / 24, 1ms);
   Expect("LeaderboardView", "<size=200><color=red>1");
 }
 

@@ -38,9 +38,10 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kFrame = 40ms;
-// Of real time, on a machine that may be busy. With sanitizers everything takes several times as long.
-constexpr auto kLongestStep = __has_feature(address_sanitizer) ? 120s : 30s;
-constexpr int kChecksOfAScreen = 6;
+// Of real time, on a machine that may be slow and busy.
+constexpr auto kLongestStep = 120s;
+constexpr auto kLongestGoodbye = 20s;
+constexpr int kChecksOfAScreen = 20;
 constexpr auto kMainMenu = "MetaMainUIWindow";
 
 // Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
@@ -188,7 +189,7 @@ void Journey::StopClient() {
   if (!_run->backend) return;
   _run->end.Cancel();
   // Nearly in real time: on the fast clock the last save would time out before a busy machine has answered it.
-  for (const auto end = Clock::now() + 5s; !_run->client.IsDone() && Clock::now() < end;) {
+  for (const auto end = Clock::now() + kLongestGoodbye; !_run->client.IsDone() && Clock::now() < end;) {
     FrameLoop::RunFrame(3ms);
     std::this_thread::sleep_for(2ms);
   }

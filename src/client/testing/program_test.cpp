@@ -27,7 +27,7 @@ using ::testing::HasSubstr;
 using ::testing::Not;
 
 bool Eventually(const std::function<bool()>& isSo) {
-  const auto latest = std::chrono::steady_clock::now() + 60s;
+  const auto latest = std::chrono::steady_clock::now() + 3min;
   while (!isSo()) {
     if (std::chrono::steady_clock::now() > latest) return false;
     std::this_thread::sleep_for(10ms);

@@ -4,12 +4,14 @@
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "telemetry/attribution/attribution_sdk.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/reward_states.h"
 
@@ -207,6 +209,7 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
         profile.growthFunds.At("USA")->isPremium = false;
         sprintOf(profile).isPremium = false;
         profile.inventory->hornOfPlenty->refreshed = 0;
+        profile.inventory->hornOfPlenty->leagueIdx = 0;
         profile.customization->avatars->selected = "avatar_soldier";
       });
       Until([&, result = result] {
@@ -238,6 +241,52 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
       });
     }
   }
+}
+
+TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  Expect("MetaMainUIWindow");
+  EditProfile([](Profile& profile) { ++profile.inventory->progress->levelByNation[protomodel::cards::Nation::USA]; });
+  Expect("NationLevelUpUIWindow/CurrentLevelText", "6");
+  Click("GoToRewardsButton");
+  Expect("NationsFundPanel/Title", "USA fund");
+}
+
+// The lobby shows this reward and nothing else.
+class OnlyLinkReward final : public Implements<IFeatureControlSystem> {
+ public:
+  explicit OnlyLinkReward(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+  void Initialize() override {}
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string&) override { return true; }
+  InstructionPtr TryGetStateToRun() override {
+    for (const auto& feature : _resolver->ResolveAll<IPrioritizingFeature>())
+      if (feature->FeatureName() == "DeepLink") return feature->TryGetStateMachineInstruction();
+    return nullptr;
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+TEST_P(ProgressJourney, WhoCameByALinkGetsItsRewardOnce) {
+  Start({.isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+           builder.Register<OnlyLinkReward>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  Expect("MetaMainUIWindow");
+  const auto coins = Coins();
+  const auto sdk = GlobalServices::Get<Resolver>()->Resolve<IAttributionSdk>();
+  for (int i = 0; i < 2; ++i)
+    sdk->DeepLinkReceived.Raise(R"({"status": "FOUND", "deep_link_value": "install_reward", "is_deferred": true})");
+  Until([&] { return Coins() > coins; }, "the reward");
+  const auto paid = Coins();
+  Click("ShopButton");
+  Close();  // to the lobby, which tells of it
+  Expect("DeepLinkRewardWindow");
+  Picture("Link");
+  Click("Continue");
+  ExpectGone("DeepLinkRewardWindow");
+  EXPECT_EQ(Coins(), paid);
 }
 
 TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {

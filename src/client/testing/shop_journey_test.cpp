@@ -282,9 +282,9 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   TakeAll();
   EXPECT_EQ(end() - endOfTrial, std::chrono::milliseconds(7 * 24h).count());
   Restart();
-  Click("ShopButton");
-  Click("SubscriptionTab");
-  Expect("Subscription/ActiveState");
+  Click("SubscriptionButton");
+  Expect("SubscriptionPopup/ActiveState");
+  Picture("Subscribed");
 }
 
 TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {

@@ -2,12 +2,11 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <chrono>
-#include <ctime>
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/journey.h"
+#include "client/testing/own_work.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/id_hash.h"
@@ -164,49 +163,41 @@ TEST_F(BattleJourney, TheNextBattleRecruitsTheNewCard) {
   Win();
 }
 
-// Seconds that this thread has worked: waiting for a busy machine doesn't count.
-double OwnWork() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
-}
-
 TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
-#ifdef __OPTIMIZE__
-  constexpr double kOpening = 0.2, kFrame = 0.008;  // twice what a quiet machine has to keep to
-#else
-  constexpr double kOpening = 1, kFrame = 0.04;
-#endif
   std::string cards;
   for (int i = 0; i < 300; ++i)
     cards +=
         Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
       "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})",
                i ? "," : "", i);
-  Start({.player = "veteran", .config = "{\"cards\": {" + cards + "}}"});
-  auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
-  for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
-  Expect(kMenu);
-  Wait(2s);
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
-  double opening = 0;
-  for (int frame = 0; frame < 120; ++frame) {
-    const auto start = OwnWork();
-    Wait(16ms);
-    opening = std::max(opening, OwnWork() - start);
+  const auto open = [this](const std::string& what) {
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
+    Milliseconds slowest{};
+    for (int frame = 0; frame < 120; ++frame) slowest = std::max(slowest, OwnWork([&] { Wait(16ms); }));
+    ExpectQuick("The slowest frame of " + what, slowest, 50ms);
+    Expect(kTroops);
+  };
+  for (const bool isLong : {false, true}) {
+    SCOPED_TRACE(isLong);
+    Start({.player = "veteran", .config = isLong ? "{\"cards\": {" + cards + "}}" : ""});
+    auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
+    for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+    Expect(kMenu);
+    Wait(2s);
+    open(isLong ? "opening 300 cards more" : "opening the troops");
+    const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
+    const auto scrolling = OwnWork([&] {
+      for (int frame = 1; frame <= 60; ++frame) {
+        list->SetVerticalNormalizedPosition(1 - static_cast<float>(frame) / 60);
+        Wait(16ms);
+      }
+    });
+    ExpectQuick("A frame of scrolling through them", scrolling / 60, 2ms);
+    Close();
+    Until([this] { return TopWindow() == kMenu; }, kMenu);
+    Wait(2s);
+    open("opening them again");
   }
-  EXPECT_LT(opening, kOpening);
-  Expect("Cards/made_up_0");
-  const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
-  const auto start = OwnWork();
-  for (int frame = 1; frame <= 60; ++frame) {
-    list->SetVerticalNormalizedPosition(1 - static_cast<float>(frame) / 60);
-    Wait(16ms);
-  }
-  const auto scrolling = (OwnWork() - start) / 60;
-  EXPECT_LT(scrolling, kFrame);
-  RecordProperty("OpeningMicroseconds", static_cast<int>(opening * 1e6));
-  RecordProperty("ScrollingMicroseconds", static_cast<int>(scrolling * 1e6));
 }
 
 }  // namespace

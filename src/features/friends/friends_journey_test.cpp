@@ -1,15 +1,19 @@
 // Friends, profiles and invitations, with a second player at the same backend.
 #include <gmock/gmock.h>
 
-#include <ctime>
+#include <regex>
+#include <thread>
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/own_work.h"
 #include "features/friends/friends_list_cacher.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
+#include "platform/storage/files.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/social.h"
@@ -50,6 +54,8 @@ class FriendsJourney : public Journey, public ::testing::WithParamInterface<bool
     Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
     ExpectGone("Invitation");
   }
+
+  const TemporaryFolder _data;
 };
 
 INSTANTIATE_TEST_SUITE_P(, FriendsJourney, ::testing::Bool(), [](auto run) { return run.param ? "Phone" : "Desktop"; });
@@ -82,6 +88,11 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Restart();
   OpenTab("FriendsTab");
   Click("MyFriends/OpenProfileButton");
+  Click("ReportButton");
+  Click("PopupPlayerReport/Cheating");
+  Picture("Report");
+  Click("PopupPlayerReport/SendButtonActive");
+  Expect("ReportButtonUnavailable");
   Click("RemoveFromFriends");
   ClickText("Remove friend");
   ExpectNotice("You aren't friends any more.");
@@ -205,27 +216,26 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   EXPECT_EQ(seen->Icon(), icon);
 }
 
-double ThreadMilliseconds() {
-  timespec now{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
-  return static_cast<double>(now.tv_sec) * 1e3 + static_cast<double>(now.tv_nsec) / 1e6;
-}
-
 TEST_P(FriendsJourney, ManyFriendsDontHoldThePictureUp) {
-  StartInMenu({.checksScreens = false});
-  std::vector<std::string> ids;
-  while (ids.size() < 200) ids.push_back(Partner(Settings()).Id);
+  StartInMenu({.checksScreens = false, .data = _data.Path()});
+  // Copies of one account, which the backend reads when it starts again.
+  const auto partner = Partner(Settings()).Id;
+  const auto account = ReadFile(_data.Path() / "players" / (partner + ".json"));
   StandIn().EditProfile(OwnId(), [&](Profile& profile) {
-    for (const auto& id : ids) profile.gameInfo.Set().friends[id].Set().id = id;
+    for (int i = 100; i < 300; ++i) {
+      const auto id = Format("friend{0}", i);
+      ReplaceFile(_data.Path() / "players" / (id + ".json"), std::regex_replace(account, std::regex(partner), id));
+      profile.gameInfo.Set().friends[id].Set().id = id;
+    }
   });
   Restart();
   const auto slowestFrame = [](int frames, const std::function<void(int)>& before) {
-    double slowest = 0;
+    Milliseconds slowest{};
     for (int i = 0; i < frames; ++i) {
-      const auto start = ThreadMilliseconds();
-      before(i);
-      FrameLoop::RunFrame(16ms);
-      slowest = std::max(slowest, ThreadMilliseconds() - start);
+      slowest = std::max(slowest, OwnWork([&] {
+                           before(i);
+                           FrameLoop::RunFrame(16ms);
+                         }));
       std::this_thread::sleep_for(2ms);
     }
     return slowest;
@@ -233,13 +243,12 @@ TEST_P(FriendsJourney, ManyFriendsDontHoldThePictureUp) {
   const auto opening = slowestFrame(200, [](int i) {
     if (i == 0) GlobalServices::Get<ISocialWindows>()->OpenFriendsHub().Forget();
   });
-  Wait(2s);
+  ExpectQuick("Opening two hundred friends", opening, 30ms);
+  const auto list = Expect("FriendsPage")->GetComponent<ScrollView>();
+  Until([&] { return list->Content()->Size().y > 10 * list->Viewport()->Size().y; }, "the whole list");
   Picture("ManyFriends");
-  const auto list = Find("FriendsPage")->GetComponent<ScrollView>();
   const auto scrolling = slowestFrame(100, [&](int i) { list->SetVerticalNormalizedPosition(1 - i / 100.0f); });
-  std::printf("Opening %.1f ms, scrolling %.1f ms\n", opening, scrolling);
-  EXPECT_LT(opening, 300);  // These leave room for the build with sanitizers.
-  EXPECT_LT(scrolling, 12);
+  ExpectQuick("Scrolling through them", scrolling, 3ms);
 }
 
 TEST_P(FriendsJourney, WhatOthersWriteIsPlainText) {

@@ -100,8 +100,8 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
-  if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
   co_await _window->ShowView(token, false);
+  if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
 
   NeedEventSender::SendNeedEvent(simulation::NeedType::LobbyLoaded, NeedParam());
   UpdateOnlineStatus().Forget();
@@ -177,19 +177,21 @@ void LobbyIdleState::ListenToWindow() {
 }
 
 Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  const auto choice = Start(this, [this, token]() -> Task<InstructionPtr> {
-    co_await WaitUntil(&AreWindowsAtRest, token);
-    _window->RepeatMissedClick();
-    // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
-    if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
-      if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
-    co_return co_await WithCancellation(_stateResult.Task(), token);
-  });
-  co_await choice.Ended();
+  const auto next = ChooseNext(std::move(token));
+  co_await next.Ended();
   // The question is this state's child, which can't be taken down while it is still opening.
   _untilLeft.Cancel();
   if (_closingQuestion) co_await _closingQuestion.Ended();
-  co_return co_await choice;
+  co_return co_await next;
+}
+
+Task<InstructionPtr> LobbyIdleState::ChooseNext(CancellationToken token) {
+  co_await WaitUntil(&AreWindowsAtRest, token);
+  _window->RepeatMissedClick();
+  // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
+  if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
+    if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
+  co_return co_await WithCancellation(_stateResult.Task(), token);
 }
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {

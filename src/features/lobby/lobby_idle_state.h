@@ -40,6 +40,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   // Lets a click lead to the state, if this client has it.
   template <class TState>
   void Route(Event<>& click, typename TState::Payload payload = {});
+  Task<InstructionPtr> ChooseNext(CancellationToken token);
   void Leave(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }
   void OnBattleClick();
   void AskToCloseGame();

@@ -2,7 +2,7 @@
 //
 //   co_return co_await EndChildrenAfter(WithCancellation(_result.Task(), token), children, &_running);
 //
-// Not for a controller with sub-controllers: they run on until it has given its result.
+// It isn't for a controller with sub-controllers: they are its children too, and run until its result is there.
 #pragma once
 
 #include "framework/controllers_tree/controllers_tree.h"

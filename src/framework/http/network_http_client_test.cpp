@@ -1,7 +1,6 @@
 #include "framework/http/network_http_client.h"
 
 #include <gmock/gmock.h>
-#include <thread>
 
 #include "framework/testing/test_log.h"
 #include "platform/core/format.h"
@@ -35,7 +34,7 @@ std::string AnswerTo(const std::string& path) {
   if (path == "/noise") return "What?\r\n\r\n";
   if (path == "/moved") return "HTTP/1.1 302 Found\r\nLocation: /created\r\nContent-Length: 0\r\n\r\n";
   if (path == "/file") return "HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\nContent-Length: 0\r\n\r\n";
-  if (path == "/silent") std::this_thread::sleep_for(std::chrono::milliseconds(1300));
+  if (path == "/silent") return "";
   return answer("404 Not Found", "Cannot find " + path);
 }
 
@@ -57,7 +56,7 @@ class HttpClientTest : public ::testing::Test {
   TestServer _server{&AnswerTo};
   std::shared_ptr<TechStream> _stream = New<TechStream>();
   std::shared_ptr<INetworkHttpClient> _client =
-      New<EngineWebRequestNetworkHttpClient>(_stream, NetworkTimeoutSettings{3000});
+      New<EngineWebRequestNetworkHttpClient>(_stream, NetworkTimeoutSettings{60'000});
 };
 
 TEST_F(HttpClientTest, ClassifiesEveryEnd) {

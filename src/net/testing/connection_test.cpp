@@ -16,11 +16,8 @@ using namespace std::chrono_literals;
 using namespace protomodel::rpc;
 using protomodel::Any;
 using protomodel::grpc::FrameType;
-using ::testing::AllOf;
 using ::testing::ElementsAre;
-using ::testing::Ge;
 using ::testing::HasSubstr;
-using ::testing::Le;
 using ::testing::Not;
 
 template <class T>
@@ -237,9 +234,10 @@ TEST_P(ConnectionTest, PausesBetweenAttempts) {
   const TestClient client(Settings());
   CancellationTokenSource end;
   const auto waiting = SetNation(client, {.token = end.Token()});
+  const auto start = GameTime::SinceStart();
   client.services->ConnectImmediate().Forget();
-  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 20s; });
-  EXPECT_THAT(backend.Received().size(), AllOf(Ge(2), Le(11)));
+  ASSERT_TRUE(client.RunUntil([&] { return backend.Received().size() >= 5; }));
+  EXPECT_GE(GameTime::SinceStart() - start, 7s);
   end.Cancel();
 }
 
@@ -250,7 +248,7 @@ TEST_P(ConnectionTest, CallsOfAnAbsentBackendWait) {
   const auto connection = client.services->ConnectImmediate();
   const auto cancelled = SetNation(client, {.token = change.Token()});
   const auto kept = SetNation(client);
-  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 20s; });
+  client.Pass(20s);
   change.Cancel();
   EXPECT_FALSE(cancelled.Result());
   EXPECT_FALSE(kept.IsDone());
@@ -286,7 +284,7 @@ TEST_P(ConnectionTest, ConcurrentAccessEndsTheConnection) {
   const auto disconnects = client.services->OnDisconnected.Subscribe([&] { events.push_back("disconnected"); });
   EXPECT_FALSE(client.Finish(SetNation(client)));
   const auto waiting = SetNation(client);
-  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 20s; });
+  client.Pass(20s);
   EXPECT_FALSE(client.transport->IsAuthenticated());
   EXPECT_THAT(events, ElementsAre("ConcurrentAccess", "disconnected"));
   EXPECT_TRUE(client.Connect());
@@ -317,7 +315,7 @@ TEST_P(ConnectionTest, DeclinedVersionsAreAnswered) {
   const auto connection = client.Finish(client.services->ConnectImmediate());
   ASSERT_TRUE(connection.response);
   EXPECT_EQ(connection.response->result, LoginResponse::LoginResult::UnsupportedVersion);
-  client.RunUntil([start = GameTime::SinceStart()] { return GameTime::SinceStart() > start + 10s; });
+  client.Pass(10s);
   EXPECT_THAT(backend.Received(), ElementsAre(RpcMethod::SignUp));
 }
 

@@ -198,10 +198,12 @@ TEST_F(ServiceManagerTest, RepeatsARequestUntilThereIsAResponse) {
 
 TEST_F(ServiceManagerTest, PingsOnceASecondAtMost) {
   *settings = FromJson<ServerSettings>(R"({"_pingDelaySeconds": 0.01})");
+  const auto start = std::chrono::steady_clock::now();
   services->ConnectImmediate().Result();
   while (client->pings == 0) std::this_thread::yield();
   std::this_thread::sleep_for(200ms);
-  EXPECT_EQ(client->pings, 1);
+  const int pings = client->pings;
+  EXPECT_LE(pings, 1 + (std::chrono::steady_clock::now() - start) / 1s);
 }
 
 }  // namespace

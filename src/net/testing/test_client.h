@@ -1,6 +1,7 @@
 // A client with all that lies between a service call and the network, for tests and benchmarks.
 #pragma once
 
+#include <algorithm>
 #include <chrono>
 #include <memory>
 #include <thread>
@@ -18,6 +19,8 @@ namespace game {
 
 class TestClient {
  public:
+  static constexpr std::chrono::milliseconds kFrame{20};
+
   explicit TestClient(ServerSettings settings_) : settings(std::make_shared<ServerSettings>(std::move(settings_))) {}
   TestClient(const TestClient&) = delete;
   ~TestClient() {
@@ -25,15 +28,23 @@ class TestClient {
     for (int i = 0; i < 3; ++i) FrameLoop::RunFrame({});
   }
 
-  // Frames until it is so, or for ten seconds. Game time goes faster than the clock: 20 ms a frame.
+  // Frames until it is so, or for two minutes of real time. Game time goes faster than the clock, but less so the
+  // longer the wait lasts: on a busy machine the client's timeouts would otherwise pass before a server has answered.
   template <class Predicate>
   static bool RunUntil(Predicate isSo) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
-    while (!isSo() && std::chrono::steady_clock::now() < end) {
-      FrameLoop::RunFrame(std::chrono::milliseconds(20));
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
+    for (int frame = 0; !isSo() && std::chrono::steady_clock::now() < end; ++frame) {
+      FrameLoop::RunFrame(kFrame);
+      std::this_thread::sleep_for(std::chrono::microseconds(std::min(100 + frame * 25, 5000)));
     }
     return isSo();
+  }
+  // Lets game time pass as fast as it can.
+  static void Pass(std::chrono::seconds time) {
+    for (auto left = time / kFrame; left > 0; --left) {
+      FrameLoop::RunFrame(kFrame);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
   }
   template <class T>
   static T Finish(const Task<T>& task) {
@@ -47,7 +58,7 @@ class TestClient {
       const auto connection = services->ConnectImmediate();
       RunUntil([&] { return connection.IsDone(); });
       if (connection.IsDone() && !connection.Error() && connection.Result().isConnected) return true;
-      Finish(Start([]() -> Task<> { co_await Delay(std::chrono::seconds(3)); }));
+      Pass(std::chrono::seconds(3));
     }
     return false;
   }

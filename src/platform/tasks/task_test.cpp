@@ -237,12 +237,8 @@ TEST_F(TaskTest, WaitsEndInTheOrderOfPhasesAndThenOfTheirBeginning) {
 TEST_F(TaskTest, OtherThreadsPostTheirResults) {
   const auto id = RunInBackground([] { return std::this_thread::get_id(); });
   const auto failed = RunInBackground([] { throw FormatException("bad file"); });
-  for (int i = 0; i < 1000 && !(id.IsDone() && failed.IsDone()); ++i) {
-    std::this_thread::sleep_for(1ms);
-    Frames(1);
-  }
-  EXPECT_NE(id.Result(), std::this_thread::get_id());
-  EXPECT_THROW(failed.Result(), FormatException);
+  EXPECT_NE(Finish(id), std::this_thread::get_id());
+  EXPECT_THROW(Finish(failed), FormatException);
 
   int sum = 0;
   std::thread other([&] {

@@ -47,6 +47,7 @@ class TestServer {
       Read(client);
       const auto path = lastRequest.find('/');
       Write(client, _answer(lastRequest.substr(path, lastRequest.find(' ', path) - path)));
+      if (lastRequest.find("/silent") != std::string::npos) WaitForEnd(client);
       if (lastRequest.find("/endless") != std::string::npos)
         while (Write(client, std::string(1 << 20, ' '))) {
         }
@@ -63,6 +64,11 @@ class TestServer {
       const auto end = lastRequest.find("\r\n\r\n");
       const auto length = lastRequest.find("Content-Length: ");
       if (end != std::string::npos) wanted = end + 4 + (length < end ? std::stoul(lastRequest.substr(length + 16)) : 0);
+    }
+  }
+
+  static void WaitForEnd(int client) {
+    for (char byte; recv(client, &byte, 1, 0) > 0;) {
     }
   }
 

@@ -141,7 +141,7 @@ TEST_F(SignInTest, WhoeverPlaysElsewhereStaysOutUntilHeWantsBackIn) {
   other.credentials->values = _credentials->values;
   ASSERT_TRUE(other.Connect());
   EXPECT_TRUE(TestClient::RunUntil(&IsShown<ConcurrentAccessPopup>));
-  TestClient::Finish(Start([]() -> Task<> { co_await Delay(std::chrono::seconds(20)); }));
+  TestClient::Pass(std::chrono::seconds(20));
   EXPECT_TRUE(MetaServer::Instance()->Services()->IsDisconnected());
   EXPECT_TRUE(other.services->IsAuthenticated());
 

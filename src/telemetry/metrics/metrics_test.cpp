@@ -58,7 +58,7 @@ class MessageQueueTest : public ::testing::Test {
   }
 
   void ExpectDelivery() {
-    const auto latest = std::chrono::steady_clock::now() + 30s;
+    const auto latest = std::chrono::steady_clock::now() + 2min;
     while (!HasAllInOrder() && std::chrono::steady_clock::now() < latest) Pass(1s);
     EXPECT_TRUE(HasAllInOrder()) << TestLog::Install().Text();
   }

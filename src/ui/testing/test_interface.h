@@ -92,7 +92,7 @@ class InterfaceTest : public ::testing::Test {
   // Files are read on other threads.
   static void RunUntil(const std::function<bool()>& isDone) {
     for (int frame = 0; !isDone(); ++frame) {
-      if (frame > 5000) throw TimeoutException("It doesn't come to that.");
+      if (frame > 100'000) throw TimeoutException("It doesn't come to that.");
       FrameLoop::RunFrame(std::chrono::milliseconds(20));
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

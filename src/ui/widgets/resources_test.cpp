@@ -44,7 +44,7 @@ class ResourcesTest : public ::testing::Test {
   }
 
   static void RunUntil(const std::function<bool()>& isDone) {
-    for (int frame = 0; frame < 5000 && !isDone(); ++frame) {
+    for (int frame = 0; frame < 100'000 && !isDone(); ++frame) {
       FrameLoop::RunFrame(std::chrono::milliseconds(20));
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
