@@ -159,11 +159,16 @@ Answers Backend::MakeAnswers() {
   return answers;
 }
 
-void Backend::SetTrouble(Trouble trouble) {
+void Backend::SetTrouble(Trouble trouble, std::optional<RpcMethod> method) {
   const std::lock_guard lock(_mutex);
   _trouble = trouble;
+  _troubledMethod = method;
   if (trouble == Trouble::None)
     for (const auto& [client, frame] : std::exchange(_late, {})) client->Send(frame);
+}
+
+Backend::Trouble Backend::TroubleOf(RpcMethod method) const {
+  return _troubledMethod.value_or(method) == method ? _trouble : Trouble::None;
 }
 
 void Backend::SendEvent(const std::string& playerId, RpcMethod method, const Any& event) {
@@ -201,7 +206,7 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
 }
 
 void Backend::Reply(const ClientConnection& client, const Frame& frame) {
-  switch (_trouble) {
+  switch (TroubleOf(frame.method)) {
     case Trouble::Late: _late.emplace_back(client, frame); break;
     case Trouble::Silent: break;
     case Trouble::Cut: client->Cut(); break;
@@ -213,7 +218,8 @@ Any Backend::Answer(const ClientConnection& client, RpcMethod method, std::strin
   const auto status = _web.Status();
   if (status.mode == ServerStatus::Mode::Maintenance)
     throw RefusalException(RpcErrorType::Maintenance, "The backend is in maintenance.", status.maintenanceEnds);
-  if (_trouble == Trouble::Refused) throw RefusalException(RpcErrorType::Technical, "The backend is in trouble.");
+  if (TroubleOf(method) == Trouble::Refused)
+    throw RefusalException(RpcErrorType::Technical, "The backend is in trouble.");
 
   switch (method) {
     case RpcMethod::SignUp: {

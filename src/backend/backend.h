@@ -47,7 +47,8 @@ class Backend final {
 
   // For tests, and from any thread. In maintenance every call is refused.
   void SetStatus(ServerStatus status) { _web.SetStatus(status); }
-  // What becomes of all calls, logins among them, until Trouble::None. All but refused ones are carried out.
+  // What becomes of all calls, logins among them, or of one method's, until Trouble::None. All but refused ones are
+  // carried out.
   enum class Trouble : std::uint8_t {
     None,
     Late,  // until then
@@ -55,7 +56,7 @@ class Backend final {
     Cut,  // the connection ends in place of an answer
     Refused
   };
-  void SetTrouble(Trouble trouble);
+  void SetTrouble(Trouble trouble, std::optional<RpcMethod> method = {});
   void SetLongestSearch(std::chrono::milliseconds time);
   bool IsSearching(const std::string& playerId);
   // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
@@ -71,6 +72,7 @@ class Backend final {
   void OnAdWatched(const std::string& playerId, const std::string& itemId);
 
   void Receive(const ClientConnection& client, protomodel::grpc::Frame frame);
+  Trouble TroubleOf(RpcMethod method) const;
   void RunMatchmaker(const std::stop_token& stop);
   void Forget(const ClientConnection& client);
   void Reply(const ClientConnection& client, const protomodel::grpc::Frame& frame);
@@ -96,6 +98,7 @@ class Backend final {
   std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>>
       _events;  // follow the answer to the call that has raised them
   Trouble _trouble = Trouble::None;
+  std::optional<RpcMethod> _troubledMethod;  // or all
   std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;
   const Answers _answers;

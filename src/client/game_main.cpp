@@ -41,6 +41,9 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr Clock::duration kFrameDuration = Clock::duration(1s) / 60;
+constexpr Clock::duration kLoadingFrame = 1ms;
+constexpr int kLoadingPerPicture = 4;  // so many times as long as drawing takes
+constexpr auto kLongestLoading = 8s;   // Then it is the player who is waited for, or the network.
 constexpr auto kLongestGoodbye = 3s;
 
 volatile std::sig_atomic_t s_isAskedToEnd = 0;
@@ -106,18 +109,40 @@ void ChooseDataFolder(const Options& options) {
 }
 
 std::shared_ptr<ServerSettings> FindBackend(const std::optional<Address>& address, const LocalBackend& local) {
-  auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
+  const auto settings = ServerSettings::Load(Application::ContentFolder() / "NetworkServerSettings.json");
   if (address)
     settings->SelectStandIn(address->host, address->port);
   else if (local.port != LocalBackend::kUsualPort)
     settings->SelectStandIn("127.0.0.1", local.port);
-  if (!address && settings->Server() == ServerType::Local) EnsureLocalBackend(local);
   return settings;
 }
+
+// While the client loads, frames follow each other at once, and pictures leave them most of the time.
+class Pace {
+ public:
+  // Draws it in the window, if there is one, or waits for the next frame.
+  void EndFrame(Clock::time_point begin, Window* window) {
+    if (!IsLoading()) _loadingSince = begin;
+    const bool isLoading = begin > _loadingSince && begin - _loadingSince < kLongestLoading;
+    if (window && (!isLoading || begin >= _nextPicture)) {
+      const auto before = Clock::now();
+      window->Draw();
+      const auto after = Clock::now();
+      _nextPicture = after + kLoadingPerPicture * (after - before);
+    } else {
+      std::this_thread::sleep_until(begin + (isLoading ? kLoadingFrame : kFrameDuration));
+    }
+  }
+
+ private:
+  Clock::time_point _loadingSince = Clock::now();
+  Clock::time_point _nextPicture;
+};
 
 // Runs frames until the client has ended, and not for much longer once it is asked to.
 void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* window) {
   MemoryWatch memory;
+  Pace pace;
   auto last = Clock::now();
   auto latestEnd = Clock::time_point::max();
   while (!client.IsDone() && last < latestEnd) {
@@ -130,10 +155,7 @@ void RunFrames(const Task<>& client, CancellationTokenSource& end, Window* windo
     memory.OnFrame();
     const auto now = Clock::now();
     FrameLoop::RunFrame(now - std::exchange(last, now));
-    if (window && !end.IsCancelled())  // A slow picture would use up the time for the last save.
-      window->Draw();
-    else
-      std::this_thread::sleep_until(now + kFrameDuration);
+    pace.EndFrame(now, end.IsCancelled() ? nullptr : window);  // A picture would use up the time for the last save.
   }
 }
 
@@ -145,12 +167,17 @@ int Main(const Options& options) {
   Console::SetHandler(New<Terminal>());
   LogManager::SetImplementation(New<FileLogManager>(New<CrashReporter>(Application::PersistentDataFolder())));
   const auto backend = FindBackend(options.backend, localBackend);
+  const bool isLocal = !options.backend && backend->Server() == ServerType::Local;
+  const auto backendStart = isLocal ? EnsureLocalBackend(localBackend) : FromResult(true);
   Application::SetExamplePages(StandInUrl(*backend, "/page/"));
   const auto window = options.isHeadless ? nullptr : Window::Open(Application::ProductName(), 1280, 720);
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
   const bool hasNobody = !window && backend->Server() == ServerType::Local;
-  const auto client = RunClient(backend, end.Token(), hasNobody ? &login::RegisterFirstAnswers : nullptr);
+  const auto client = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
+    services.RegisterInstance(New<BackendStart>(backendStart));
+    if (hasNobody) login::RegisterFirstAnswers(services);
+  });
   RunFrames(client, end, window.get());
   FrameLoop::Shutdown();
 

@@ -54,6 +54,8 @@ pid_t StartBackend(const std::string& program, const std::string& file, const Lo
   posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
   posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, file.c_str(), O_WRONLY | O_APPEND, 0);
   posix_spawn_file_actions_adddup2(&files, STDOUT_FILENO, STDERR_FILENO);
+  // Other threads open pipes meanwhile, whose readers would wait for the backend's end.
+  posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
   posix_spawnattr_t attributes;
   posix_spawnattr_init(&attributes);
   posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
@@ -94,7 +96,8 @@ bool Revive(const std::string& file, const LocalBackend& backend) {
 }
 
 // The pause doubles while the backend won't start, so that the log isn't flooded.
-Task<> KeepAlive(std::string file, LocalBackend backend) {
+Task<> KeepAlive(std::string file, LocalBackend backend, Task<bool> start) {
+  co_await start.Ended();
   for (auto pause = kWatchPeriod;;) {
     co_await Delay(pause);
     const bool isThere = co_await RunInBackground([file, backend] { return Revive(file, backend); });
@@ -121,15 +124,16 @@ std::filesystem::path FolderOfStartingPlayer(const std::string& name) {
   return Application::PersistentDataFolder() / "Players" / name;
 }
 
-void EnsureLocalBackend(const LocalBackend& backend) {
+Task<bool> EnsureLocalBackend(const LocalBackend& backend) {
   const auto name = "game_backend_" + std::to_string(getuid()) + "_" + std::to_string(backend.port) + ".log";
   const auto file = std::filesystem::temp_directory_path() / name;
   // Never closed: the system gives the lock back when this process ends. A backend that is about to end has it alone.
   const int lock = open(file.c_str(), O_RDONLY | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
   while (flock(lock, LOCK_SH) != 0 && errno == EINTR) {
   }
-  Revive(file, backend);
-  KeepAlive(file, backend).Forget();
+  auto start = RunInBackground([file, backend] { return Revive(file, backend); });
+  KeepAlive(file, backend, start).Forget();
+  return start;
 }
 
 }  // namespace game

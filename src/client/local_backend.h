@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/tasks/task.h"
+
 namespace game {
 
 struct LocalBackend {
@@ -21,7 +23,8 @@ struct LocalBackend {
 std::filesystem::path FolderOfStartingPlayer(const std::string& name);
 
 // Has a stand-in backend run on this machine: starts the one beside this program whenever nobody answers at the port.
-// It ends with the last client that has called this, however that ends.
-void EnsureLocalBackend(const LocalBackend& backend);
+// It ends with the last client that has called this, however that ends. The task ends when it answers, and is false
+// when none can be started.
+Task<bool> EnsureLocalBackend(const LocalBackend& backend);
 
 }  // namespace game

@@ -26,6 +26,7 @@
 #include "startup/connection.h"
 #include "startup/watermark.h"
 #include "ui/items/item_classes.h"
+#include "ui/popups/loading_screen.h"
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
 #include "ui/windows/service_starter.h"
@@ -82,6 +83,15 @@ Task<> Init::Run(std::shared_ptr<ServerSettings> backend, CancellationToken end,
   funnel->StartStage(LoadingFunnelStage::BuildContainer);
   const auto services = _starter->Build(backend, more);
   co_await RunStartup(services, {_audioInitializer, _introView, _uiServiceCritical}, funnel, std::move(end));
+}
+
+bool IsLoading() {
+  if (!UIServiceCritical::Initialized()) return true;
+  const auto isLoadingScreen = [](const UIWindowCritical& window) {
+    return dynamic_cast<const LoadingScreenMainUIWindowCritical*>(&window) != nullptr;
+  };
+  const auto screen = UIServiceCritical::FindTopWindow(isLoadingScreen);
+  return !screen || screen->Shown().value_or(true);
 }
 
 Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more) {

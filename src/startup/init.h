@@ -25,4 +25,7 @@ void RegisterClientClasses();
 // Opens the first scene and runs the client in it, until the token is cancelled or the game ends by itself.
 Task<> RunClient(std::shared_ptr<ServerSettings> backend, CancellationToken end, MoreServices more = {});
 
+// Whether the player waits for the client to start, or for another scene.
+bool IsLoading();
+
 }  // namespace game

@@ -55,7 +55,7 @@ Task<> IntroView::GiveUpLate() {
 Task<> IntroView::HideView() {
   if (_soundInstance) _soundInstance->Stop();
   _skipButton->GetGameObject()->SetActive(false);
-  co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
+  if (_videoPlayer->HasClip()) co_await AsTask(FadeTo(_canvasGroup, 0, kFadeSeconds), DestroyToken());
   _videoPlayer->Stop();
   GetGameObject()->SetActive(false);
 }

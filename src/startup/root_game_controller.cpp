@@ -27,6 +27,35 @@ void RunForever(const ChildrenPtr& children, const std::shared_ptr<Resolver>& re
   (Run(Create<Controllers>(children, resolver), {}, {}).Forget(), ...);
 }
 
+// Nothing leads back from the lobby, so the machine need not remember the battles before it, nor their results.
+class ForgetBattles final : public Implements<IStateMachineDecorator, IStateMachineHooks> {
+ public:
+  Task<> OnStart(std::shared_ptr<IStateMachineInternalApi> machine, ResourcesPtr, ChildrenPtr,
+                 CancellationToken) override {
+    _machine = machine;
+    machine->AddHooks(SharedOf<IStateMachineHooks>(this));
+    return CompletedTask();
+  }
+  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
+    return FromResult(EmptyPayloadType());
+  }
+  Task<> OnBeforeStart(RunnerPtr) override {
+    const auto machine = _machine.lock();
+    if (machine && machine->GetCurrentInstruction()->GetTypeOfState() == Type::Of<IRootLobbyState>()) {
+      auto& history = machine->GetStateMachineInstructionsInStack();
+      history.erase(history.begin(), history.end() - 1);
+    }
+    return CompletedTask();
+  }
+
+ private:
+  std::weak_ptr<IStateMachineInternalApi> _machine;
+};
+
+std::vector<RunnerOf<IStateMachineDecorator>> Decorators(const ChildrenPtr& children) {
+  return {children->Create<IStateMachineDecorator>([] { return New<ForgetBattles>(); })};
+}
+
 // Otherwise it would be fought on, unseen.
 Task<> EndBattle() {
   std::shared_ptr<battle::IBattleModeProvider> battle;
@@ -59,7 +88,7 @@ Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesP
 Task<> RootGameController::StartMachine(InstructionPtr first, ChildrenPtr children, CancellationToken token) {
   _stateMachineRunner = Create<StateMachineController>(children, _objectResolver);
   co_await (*_stateMachineRunner)->Initialize(token);
-  co_await _stateMachineRunner->Start(StateMachinePayload(first), token);
+  co_await _stateMachineRunner->Start(StateMachinePayload(first, &Decorators), token);
 }
 
 // A state that fails doesn't end the game: the player is told, and begins again in the lobby.

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "battle/content/engine_db.h"
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
@@ -37,6 +38,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/background.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/runtime/json.h"
 #include "services/ads/ads_mediation_manager.h"
@@ -137,6 +139,8 @@ class StartupSequence final : public Object {
   Task<> StartNicknameChecks();
   Task<> ConfigureVibration();
   Task<> ShareFunnel();
+  Task<> ReadBattleContent();
+  Task<> ConfigureBattles();
   Task<> ReportOvertime();
   Task<> LoadMasterBanks();
   Task<> BeginIntro();
@@ -152,6 +156,7 @@ class StartupSequence final : public Object {
   Task<> CountPlayTime();
   Task<> ResetDevelopmentSettings();
   Task<> ShowLoadingBar();
+  Task<> AwaitBackend();
   Task<> ConnectToServer();
   Task<> PreloadRemoteAssets();
   Task<> InitializeWindows();
@@ -175,6 +180,7 @@ class StartupSequence final : public Object {
   int _loadingScreenOrder = 0;
   const std::shared_ptr<float> _progress = std::make_shared<float>();  // the loading bar's
   Task<> _art;
+  Task<> _battleContent;
   bool _isPreloading = false;
 
   bool _isLobby = true;
@@ -191,7 +197,8 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"technical metrics", &S::Await<&IAnalyticTechStream::Initialize>},
         {"crash reports and detection of hangs", &S::Use<&StartCrashReports>},
         {"loading stages", &S::ShareFunnel},
-        {"pings of the regions", &S::Use<&online::PingRegions>}}},
+        {"pings of the regions", &S::Use<&online::PingRegions>},
+        {"battle content", &S::ReadBattleContent}}},
       {BeforeAuth, {{"reports of long starts", &S::ReportOvertime}}},
       {AssetProviderInit, {{"assets", &S::Await<&IAssetProvider::Initialize>}}},
       {AudioInitialization,
@@ -211,7 +218,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"notification configuration", &S::Await<&battle::INotificationConfigLoader::Initialize>},
         {"fonts", &S::Call<&IUpdateFontsOnLanguageChangeFacade::Initialize>}}},
       {LoadingScreenMainUIInit, {{"loading screen", &S::SpawnLoadingScreen}, {"end of the intro", &S::EndIntro}}},
-      {RuntimeConfigBuilderInit, {{"battle configuration", &S::Call<&launch::RuntimeConfigBuilder::Initialize>}}},
+      {RuntimeConfigBuilderInit, {{"battle configuration", &S::ConfigureBattles}}},
       {DelayedAppearingTargetDisplayInit, {{"drop targets", &S::Use<&views::LoadLandingMarkers>}}},
       {LanguageFallbackFontAssetResolver},
       {MetaServerInitialize,
@@ -248,7 +255,9 @@ const std::vector<Stage>& StartupSequence::Stages() {
       {AppTrackingInit},
       {RequestAdvertisingId},
       {NotEnoughRamPopup, {{"memory warning", [](S&) { return NotEnoughRAMPopup::ShowWidget(); }}}},
-      {SocialAuthentication, {{"accounts of other companies", &S::Use<&login::SignInToSocialNetworks>}}},
+      {SocialAuthentication,
+       {{"start of the backend", &S::AwaitBackend},
+        {"accounts of other companies", &S::Use<&login::SignInToSocialNetworks>}}},
       {ConnectToServer,
        {{"progress", &S::ShowLoadingBar},
         {"accounts to log in with", &S::Use<&login::OfferSocialNetworks>},
@@ -400,6 +409,17 @@ Task<> StartupSequence::ShareFunnel() {
   return CompletedTask();
 }
 
+// On another thread, because it takes a while and is wanted only later.
+Task<> StartupSequence::ReadBattleContent() {
+  _battleContent = RunInBackground([] { battle::EngineDB::Assets(); });
+  return CompletedTask();
+}
+
+Task<> StartupSequence::ConfigureBattles() {
+  co_await _battleContent;
+  co_await Call<&launch::RuntimeConfigBuilder::Initialize>();
+}
+
 Task<> StartupSequence::ReportOvertime() {
   SendLoadingOvertime(_services->Resolve<IAnalyticTechStream>(), _services->Resolve<ILoadingStage>(), _loading.Token())
       .Forget();
@@ -506,6 +526,10 @@ Task<> StartupSequence::ResetDevelopmentSettings() {
 Task<> StartupSequence::ShowLoadingBar() {
   _loadingScreen->Logic()->SetProgressVisualsVisibility(true);
   return CompletedTask();
+}
+
+Task<> StartupSequence::AwaitBackend() {
+  for (const auto& start : _services->ResolveAll<BackendStart>()) co_await start->End.Ended();
 }
 
 // A team that the last session has left behind doesn't follow the player into this one.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <utility>
 
 #include "platform/core/container.h"
 #include "startup/audio_initializer.h"
@@ -15,6 +16,13 @@ struct FirstScene {
   Ref<AudioInitializer> audio;
   Ref<IntroView> intro;
   Ref<UIServiceCritical> criticalWindows;
+};
+
+// Registered where the backend starts together with the client. The client connects only afterwards.
+class BackendStart final : public Object {
+ public:
+  explicit BackendStart(Task<bool> end) : End(std::move(end)) {}
+  const Task<bool> End;
 };
 
 // Goes step by step from the first scene into the game; the source file begins with the list of steps. Ends with the

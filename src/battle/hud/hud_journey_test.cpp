@@ -1,8 +1,13 @@
 // A player commands through the HUD, by pointer and keys alone. What he has ordered is read from the recording.
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+#include <random>
+#include <vector>
+
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
+#include "battle/contracts/team_signals.h"
 #include "battle/hud/battle_blur_screenshot.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/plain_tier_up_button.h"
@@ -13,6 +18,7 @@
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
 #include "client/testing/battle_journey.h"
+#include "framework/locators/battle_services.h"
 #include "platform/core/id_hash.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
@@ -21,16 +27,20 @@
 #include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
+#include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "simulation/combat/commands.h"
 #include "simulation/covers/commands.h"
 #include "simulation/economy/commands.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/commands.h"
+#include "simulation/flow/players.h"
 #include "simulation/skills/commands.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruiter.h"
 #include "simulation/squads/recruitment.h"
+#include "simulation/squads/squad.h"
+#include "simulation/squads/squad_orders.h"
 #include "ui/widgets/button.h"
 
 namespace game {
@@ -38,6 +48,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using namespace simulation;
+using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using ::testing::SizeIs;
 
@@ -288,6 +299,84 @@ TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {
   Wait(kMoment);
   EXPECT_THAT(Commands<RecruitSquadCommand>(), SizeIs(1));
   EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(1));
+}
+
+TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
+  for (const bool isPhone : {false, true}) {
+    Fight(isPhone, battle::BattleMode::PvpMode2X2);
+    std::vector<SignalType> signals;
+    const auto listening = BattleServices::Get<battle::ITeamSignalizationService>()->OnSignalReceived.Subscribe(
+        [&](const auto& signal, auto) { signals.push_back(signal.signalType); });
+    Hover("Signals/AttackSignal");
+    Pull(Middle() + Vector2{0, 150});
+    LetGo();
+    EXPECT_THAT(signals, ElementsAre(SignalType::Attack));
+    LeaveBattle();
+  }
+}
+
+// GAME_RANDOM_SEED and GAME_RANDOM_STEPS make it another one, and longer.
+TEST_F(HudJourney, RandomInputAndInterruptionsLeaveTheBattlePlayable) {
+  const auto numberFrom = [](const char* variable, int otherwise) {
+    const char* const value = std::getenv(variable);
+    return value ? std::atoi(value) : otherwise;
+  };
+  std::mt19937 chance(static_cast<unsigned>(numberFrom("GAME_RANDOM_SEED", 1)));
+  const auto below = [&](int end) { return static_cast<int>(chance() % static_cast<unsigned>(end)); };
+  const auto anywhere = [&] {
+    return Vector2{Screen::Size().x * static_cast<float>(below(100)) / 100,
+                   Screen::Size().y * static_cast<float>(below(100)) / 100};
+  };
+  for (const bool isPhone : {false, true}) {
+    Fight(isPhone);
+    const auto hud = TopWindow();
+    for (int steps = numberFrom("GAME_RANDOM_STEPS", 200); steps > 0; --steps) {
+      Own().supply = 5000;
+      Own().battlePoints = 100;
+      const int choice = below(20);
+      if (choice == 0) {
+        Game().Restore(Game().Snapshot());
+      } else if (choice < 8) {
+        const auto key = static_cast<Key>(4 + below(static_cast<int>(Key::NumpadPeriod) - 3));
+        const bool hasControl = below(4) == 0;
+        if (hasControl) Keyboard::Press(Key::LeftCtrl);
+        Keyboard::Press(key);
+        Wait(below(3) * 40ms);
+        Keyboard::Release(key);
+        if (hasControl) Keyboard::Release(Key::LeftCtrl);
+      } else {
+        const auto button = static_cast<PointerButton>(below(3));
+        Mouse::Move(anywhere());
+        Mouse::Press(button);
+        if (below(3) == 0) {
+          Wait(40ms);
+          Mouse::Move(anywhere());
+        }
+        Wait(below(3) * 40ms);
+        Mouse::Release(button);
+      }
+      Wait(40ms);
+      // The menu would let the player surrender.
+      for (int i = 0; i < 10 && TopWindow() != hud; ++i) {
+        Keyboard::Press(Key::Escape);
+        Wait(40ms);
+        Keyboard::Release(Key::Escape);
+        Wait(kMoment);
+      }
+    }
+    ASSERT_EQ(TopWindow(), hud);
+    Own().supply = 5000;
+    for (const auto [entity, squad, owner] : Stage().Filter<Squad, PlayerComponent>())  // makes room for another one
+      if (owner.value == Player()) Disband(Stage(), entity);
+    const auto before = Commands<RecruitSquadCommand>().size();
+    Until(
+        [&] {
+          Use("usa_infantry/Card");
+          return Commands<RecruitSquadCommand>().size() > before;
+        },
+        "a recruit");
+    LeaveBattle();
+  }
 }
 
 // No variant of the HUD has these.

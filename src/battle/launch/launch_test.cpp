@@ -24,6 +24,7 @@
 #include "platform/core/id_hash.h"
 #include "platform/lockstep/math/floating.h"
 #include "platform/scene/scenes.h"
+#include "platform/testing/test_allocations.h"
 #include "protomodel/all_messages.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/globals.h"
@@ -236,7 +237,7 @@ TEST_F(LaunchTest, ScriptedBattlesComeBeforeAllOthers) {
     const auto scene = battle::SceneNameOf(battle::EngineDB::Assets(), config.Map);
     EXPECT_EQ(config.currentTutorialId, static_cast<int>(next));
     EXPECT_EQ(scene, *map ? map : scene);
-    EXPECT_EQ(BotSettingsContainer::IsFTUE, next == cases[0].next || next == cases[1].next);
+    EXPECT_EQ(BotSettingsContainer::IsFTUE, next != simulation::TutorialId{});
     completed.push_back(static_cast<int>(next));
   }
   completed = all;
@@ -254,7 +255,10 @@ TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
   });
   const auto unloads = Assets::BundleEvents().Unloaded.Subscribe([&](const std::string& file) { files.erase(file); });
   std::optional<std::tuple<std::set<std::string>, std::size_t, std::size_t>> afterFirstRound;
-  for (std::size_t i = 0; i < 20; ++i) {
+  const auto* const wanted = std::getenv("GAME_BATTLES");
+  const auto count = std::max(wanted ? std::stoul(wanted) : 0, 20ul);
+  std::int64_t allocations = 0;  // that were left after the second round
+  for (std::size_t i = 0; i < count; ++i) {
     const auto mode = kModes[i % std::size(kModes)];
     SCOPED_TRACE(Format("battle {0}, {1}", i, mode));
     StartBattle(mode, "");
@@ -271,7 +275,10 @@ TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
     for (const auto& service : services) EXPECT_TRUE(service.expired());
     const std::tuple left{files, Scenes::FindComponents<Transform>(true).size(), Scenes::All().size()};
     if (i + 1 >= std::size(kModes)) EXPECT_EQ(left, afterFirstRound = afterFirstRound.value_or(left));
+    if (i + 1 == 2 * std::size(kModes)) allocations = s_liveAllocations;
   }
+  // Each battle makes hundreds of subscriptions, controllers and statistics. The rest is the stand-in's and the log's.
+  EXPECT_LT(s_liveAllocations - allocations, 60 * static_cast<std::int64_t>(count - 2 * std::size(kModes)));
 }
 
 TEST_F(LaunchTest, ALaunchThatFailsOrIsCancelledAnywhereLeadsBackToTheLobby) {

@@ -5,12 +5,17 @@
 
 #include <algorithm>
 #include <csignal>
+#include <list>
+#include <map>
+#include <set>
 #include <thread>
 
 #include "backend/backend.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/launch/battle_mode_launcher.h"
+#include "battle/online/battle_room.h"
 #include "battle/online/relay_access.h"
+#include "battle/online/session_realtime_connector.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/keep_result.h"
 #include "net/settings/server_settings.h"
@@ -78,29 +83,40 @@ void ExpectSameBattle(const Report& own, const Report& other) {
   EXPECT_TRUE(std::equal(own.checksums.begin(), own.checksums.begin() + common, other.checksums.begin()));
 }
 
-// This program once more, as a second client with data of its own.
-class GuestProcess {
+// This program once more, as another client with data of its own. The two talk through files.
+class Guest {
  public:
-  explicit GuestProcess(const std::filesystem::path& folder) {
-    setenv("GAME_GUEST_FOLDER", folder.c_str(), 1);
+  Guest(const ServerSettings& settings, BattleMode mode, const std::string& room) {
+    ReplaceFile(_notes.Path() / "room", room);
+    ReplaceFile(_notes.Path() / "settings", ToJson(settings));
+    ReplaceFile(_notes.Path() / "mode", ToString(mode));
+    setenv("GAME_GUEST_FOLDER", _notes.Path().c_str(), 1);
     for (const char* const name : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
       unsetenv(name);  // The guest's one test would fall to another shard.
     const char* arguments[] = {"guest", "--gtest_filter=OnlineTest.DISABLED_Guest", "--gtest_also_run_disabled_tests",
                                "--gtest_brief=1", nullptr};
-    if (posix_spawn(&_id, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
-      throw InvalidOperationException("The second client can't be started.");
+    if (posix_spawn(&_process, "/proc/self/exe", nullptr, nullptr, const_cast<char**>(arguments), environ) != 0)
+      throw InvalidOperationException("Another client can't be started.");
   }
-  GuestProcess(const GuestProcess&) = delete;
+  Guest(const Guest&) = delete;
   // It gets a moment to remove its data.
-  ~GuestProcess() {
+  ~Guest() {
     for (const auto end = Clock::now() + 8s; Clock::now() < end; std::this_thread::sleep_for(50ms))
-      if (waitpid(_id, nullptr, WNOHANG) != 0) return;
-    kill(_id, SIGKILL);
-    waitpid(_id, nullptr, 0);
+      if (waitpid(_process, nullptr, WNOHANG) != 0) return;
+    Kill();
+    waitpid(_process, nullptr, 0);
   }
 
+  bool IsReady() const { return exists(_notes.Path() / "ready"); }
+  std::string Id() const { return ReadFile(_notes.Path() / "ready"); }  // his player's
+  void Surrender() const { ReplaceFile(_notes.Path() / "surrender", ""); }
+  void Kill() const { kill(_process, SIGKILL); }
+  bool HasReport() const { return exists(_notes.Path() / "report"); }
+  Report GetReport() const { return FromJson<Report>(ReadFile(_notes.Path() / "report")); }
+
  private:
-  pid_t _id = 0;
+  const TemporaryFolder _notes;
+  pid_t _process = 0;
 };
 
 class OnlineTest : public BattleJourney {
@@ -172,29 +188,25 @@ class OnlineTest : public BattleJourney {
     return report;
   }
 
-  void InviteGuest(BattleMode mode, const std::string& room = {}) {
-    ReplaceFile(_notes.Path() / "room", room);
-    ReplaceFile(_notes.Path() / "settings", ToJson(Settings()));
-    ReplaceFile(_notes.Path() / "mode", ToString(mode));
-    _guest.emplace(_notes.Path());
-    LiveUntil([this] { return exists(_notes.Path() / "ready"); }, "the second client");
+  Guest& InviteGuest(BattleMode mode, const std::string& room = {}) {
+    auto& guest = _guests.emplace_back(Settings(), mode, room);
+    LiveUntil([&] { return guest.IsReady(); }, "another client");
+    return guest;
   }
-  void LetGuestSurrender() { ReplaceFile(_notes.Path() / "surrender", ""); }
-  Report GuestsReport() {
-    LiveUntil([this] { return exists(_notes.Path() / "report"); }, "the second client's report");
-    return FromJson<Report>(ReadFile(_notes.Path() / "report"));
+  Report ReportOf(const Guest& guest) {
+    LiveUntil([&] { return guest.HasReport(); }, "another client's report");
+    return guest.GetReport();
   }
 
  private:
-  const TemporaryFolder _notes;  // The two clients talk through it.
-  std::optional<GuestProcess> _guest;
+  std::list<Guest> _guests;
 };
 
-// The second client of the next tests.
+// The other clients of the next tests.
 TEST_F(OnlineTest, DISABLED_Guest) {
   const std::filesystem::path folder = std::getenv("GAME_GUEST_FOLDER");
   StartClient(ServerSettings::Load(folder / "settings"));
-  ReplaceFile(folder / "ready", "");
+  ReplaceFile(folder / "ready", MetaServer::Profile()->Id());
   const auto mode = ParseEnum<BattleMode>(ReadFile(folder / "mode")).value();
   if (const auto room = ReadFile(folder / "room"); !room.empty()) JoinRoom(room);
   const auto report = Fight(mode, [&] {
@@ -206,7 +218,7 @@ TEST_F(OnlineTest, DISABLED_Guest) {
 
 TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
   StartClient();
-  InviteGuest(BattleMode::PvpMode1X1);
+  const auto& guest = InviteGuest(BattleMode::PvpMode1X1);
 
   const auto own = Fight(BattleMode::PvpMode1X1, [this] {
     LiveUntil([] { return Frame().Number() > 60; }, "the players' arrival");
@@ -223,7 +235,7 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
     Lose();
   });
 
-  const auto other = GuestsReport();
+  const auto other = ReportOf(guest);
   EXPECT_GE(own.checksums.size(), 8u);
   ExpectSameBattle(own, other);
   EXPECT_TRUE(own.isDefeat);
@@ -237,7 +249,7 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
 TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   StartClient();
   StandIn().SetLongestSearch(4s);
-  InviteGuest(BattleMode::PvpMode2X2);
+  const auto& guest = InviteGuest(BattleMode::PvpMode2X2);
   Search(BattleMode::PvpMode2X2);
   ASSERT_TRUE(Game().IsOnline()) << Log();
   LiveUntil([] { return Frame().Number() > 120; }, "the first seconds");
@@ -254,27 +266,72 @@ TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   ExpectLobby();
   ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
 
-  LetGuestSurrender();
-  const auto ally = GuestsReport();
+  guest.Surrender();
+  const auto ally = ReportOf(guest);
   EXPECT_EQ(ally.checksums.at(2), checksum);
   EXPECT_EQ(ally.signals, 1);
+}
+
+TEST_F(OnlineTest, FourClientsFightOneBattleAndOneOfThemIsKilled) {
+  StartClient();
+  std::map<std::string, const Guest*> guests;  // by their players' ids
+  while (guests.size() < 3) {
+    const auto& guest = InviteGuest(BattleMode::PvpMode2X2);
+    guests[guest.Id()] = &guest;
+  }
+  std::string killed;
+  std::set<std::string> losers;
+  const auto own = Fight(BattleMode::PvpMode2X2, [&] {
+    LiveUntil([] { return Frame().Number() > 130; }, "the first seconds");
+    const auto connector = BattleServices::Get<online::SessionRealtimeConnector>();
+    const auto room = *connector->Room();
+    ASSERT_EQ(room.players.size(), 4u);
+
+    // The room's master, unless that is this client.
+    const auto master = guests.find(room.players.at(room.master).userId);
+    killed = (master == guests.end() ? guests.begin() : master)->first;
+    guests.at(killed)->Kill();
+    const auto isGone = [&](const auto& entry) { return entry.second.userId == killed && entry.second.isInactive; };
+    LiveUntil([&] { return std::ranges::any_of(connector->Room()->players, isGone); }, "the relay's notice");
+    LiveUntil([] { return Frame().Number() > 310; }, "the others to fight on");
+
+    for (const auto& [actor, player] : room.players)
+      if (online::PlayerExtensions::GetPlayerTeam(room, player.userId) !=
+          online::PlayerExtensions::GetPlayerTeam(room, killed))
+        losers.insert(player.userId);
+    for (const auto& [id, guest] : guests)
+      if (losers.contains(id)) guest->Surrender();
+    if (losers.contains(MetaServer::Profile()->Id())) Lose();
+  });
+
+  EXPECT_EQ(losers.size(), 2u);
+  EXPECT_EQ(own.isDefeat, losers.contains(MetaServer::Profile()->Id()));
+  for (const auto& [id, guest] : guests) {
+    if (id == killed) continue;
+    const auto other = ReportOf(*guest);
+    EXPECT_EQ(other.isDefeat, losers.contains(id));
+    const auto common = std::min(own.checksums.size(), other.checksums.size());  // Who surrenders sees no more of it.
+    EXPECT_GE(common, 4u);
+    EXPECT_TRUE(std::equal(own.checksums.begin(), own.checksums.begin() + static_cast<std::ptrdiff_t>(common),
+                           other.checksums.begin()));
+  }
 }
 
 TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
   StartClient();
   OpenCustomMatches("OneVsOneButton");
   Expect("CopyRoomId");
-  InviteGuest(BattleMode::CustomMatch1X1, Texts("RoomIdText").at(0));
+  const auto& guest = InviteGuest(BattleMode::CustomMatch1X1, Texts("RoomIdText").at(0));
   LiveUntil([this] { return Find("NextStepButton") != nullptr; }, "a full room");
   Click("NextStepButton");
-  const auto own = Fight(BattleMode::CustomMatch1X1, [this] {
+  const auto own = Fight(BattleMode::CustomMatch1X1, [&] {
     Cable::IsPulled = true;
     LiveUntil([] { return !SessionRunner::Default(); }, "the loss of the connection");
     Cable::IsPulled = false;
     LiveUntil([] { return SessionRunner::Default() && Frame().Number() > 190; }, "the return");
-    LetGuestSurrender();
+    guest.Surrender();
   });
-  const auto other = GuestsReport();
+  const auto other = ReportOf(guest);
   ExpectSameBattle(own, other);
   EXPECT_FALSE(own.isDefeat);
   EXPECT_TRUE(other.isDefeat);

@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <ctime>
 #include <optional>
@@ -18,6 +19,7 @@
 #include "platform/picture/window.h"
 #include "platform/speakers/speakers.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/picture.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/squads/map_points.h"
 #include "simulation/squads/recruitment.h"
@@ -92,6 +94,18 @@ class Player final : public BattleJourney {
     }
   }
 
+  // The player selects all that he has and takes hold of the ground.
+  void BeginDragging() {
+    Click("Select/Available", 2);
+    Mouse::Move({960, 240});
+    Mouse::Press(PointerButton::Middle);
+  }
+  // The camera follows the pointer around.
+  static void Drag(int frame) {
+    const auto angle = static_cast<float>(frame) / 40;
+    Mouse::Move({960 + 300 * std::sin(angle), 340 - 100 * std::cos(angle)});
+  }
+
   // Wounds close at once. Returns the number of units.
   static int HealAll() {
     int count = 0;
@@ -156,9 +170,11 @@ void FullBattleFrame(benchmark::State& state) {
   Player player;
   player.FillBattle();
   for (int i = 0; i < 200; ++i, Player::HealAll()) player.Frame();
+  player.BeginDragging();
   std::vector<double> frames, undrawn;
   double units = 0;
   for (auto _ : state) {
+    Player::Drag(static_cast<int>(frames.size()));
     frames.push_back(player.Frame());
     undrawn.push_back(player.untilDrawing);
     state.SetIterationTime(frames.back() / 1e3);
@@ -170,6 +186,7 @@ void FullBattleFrame(benchmark::State& state) {
     state.counters[std::string("99_of_100") + name] = (*all)[all->size() * 99 / 100];
   }
   state.counters["units"] = {units, benchmark::Counter::kAvgIterations};
+  state.counters["quads"] = static_cast<double>(UIPicture::Vertices().size()) / 4;
 }
 BENCHMARK(FullBattleFrame)->Iterations(1000)->UseManualTime()->Unit(benchmark::kMillisecond);
 

@@ -3,9 +3,13 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "features/jokers/exchange.h"
+#include "framework/locators/global_services.h"
+#include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/game_object.h"
 #include "protomodel/cards/joker.proto.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 
@@ -14,6 +18,7 @@ namespace {
 
 using namespace std::chrono_literals;
 using protomodel::cards::Rarity;
+using Profile = protomodel::player::Profile;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kExchange = "JokersExchangeUIWindow";
@@ -32,6 +37,15 @@ class JokersJourney : public Journey, public ::testing::WithParamInterface<bool>
            .config = R"({"features": {)" + entries + "}}",
            .hasPopups = true});
     Expect(kExchange);
+  }
+
+  void StartInMenu() {
+    Start({.player = "veteran", .isPhone = GetParam()});
+    Expect(kMenu);
+    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+  }
+  static void Run(InstructionPtr state) {
+    GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(state)).Forget();
   }
 
   static const protomodel::player::inventory::Inventory& Inventory() { return *MetaServer::Profile()->inventory; }
@@ -78,19 +92,98 @@ TEST_P(JokersJourney, MasteryJokersBecomePointsAndAFailureLeavesAWayOut) {
   ExpectGone(kExchange);
 }
 
-TEST_P(JokersJourney, JokersThatNoCardNeedsBecomeANewOne) {
-  StartWith("jokers");
-  Close();
-  ExpectGone(kExchange);
-  const auto cards = Inventory().cards.size();
-  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
-    profile.inventory->jokers->byRarity.Clear();
-    profile.inventory->jokers->byRarity.Set(Rarity::Legendary, 10);
-  });
-  Restart();
-  Click("JokersConvertedPopup/CloseButton");
-  Until([this] { return TopWindow() == kMenu; }, kMenu);
-  EXPECT_EQ(Inventory().cards.size(), cards + 1);
+struct UselessJokers {
+  const char* name;
+  void (*prepare)(Profile&);
+  const char* explanation;  // none: nothing is there to be explained
+  std::int64_t (*gain)(const Profile&);
+  std::int64_t amount;
+  bool isMastery = false;
+};
+
+void FinishCommonCards(Profile& profile) {
+  for (const auto& [id, config] : MetaServer::Config()->cards) {
+    if (config->rarity != Rarity::Common) continue;
+    auto card = profile.inventory->cards.Get(id).OrEmpty();
+    card.id = id;
+    card.level = 10;
+    card.masteryLevel = 5;
+    profile.inventory->cards.Set(id, card);
+  }
+}
+
+const UselessJokers kUselessJokers[] = {
+    {"ANewCard", [](Profile& profile) { profile.inventory->jokers.Set().byRarity.Set(Rarity::Legendary, 10); },
+     "These jokers found no card to help, so they brought you a new one.",
+     [](const Profile& profile) { return static_cast<std::int64_t>(profile.inventory->cards.size()); }, 1},
+    {"Coins",
+     [](Profile& profile) {
+       FinishCommonCards(profile);
+       profile.inventory->jokers.Set().byRarity.Set(Rarity::Common, 10);
+     },
+     "None of your cards needs these jokers any more, so they became coins.",
+     [](const Profile& profile) { return profile.GetCurrencyAmount(protomodel::common::CurrencyId::Coins); }, 50},
+    {"OrdinaryJokers",
+     [](Profile& profile) {
+       FinishCommonCards(profile);
+       profile.inventory->masteryJokers.Set().byRarity.Set(Rarity::Common, 10);
+     },
+     "Your units have all mastery, so these became ordinary jokers.",
+     [](const Profile& profile) -> std::int64_t {
+       return profile.inventory->jokers.OrEmpty().byRarity.Get(Rarity::Common);
+     },
+     10, true},
+    {"Nothing", [](Profile&) {}, nullptr, [](const Profile&) -> std::int64_t { return 0; }, 0},
+};
+
+// Every one of them leads back to the menu.
+TEST_P(JokersJourney, JokersThatNoCardNeedsBecomeSomethingElse) {
+  for (const auto& [name, prepare, explanation, gain, amount, isMastery] : kUselessJokers) {
+    SCOPED_TRACE(name);
+    StartInMenu();
+    protomodel::player::inventory::Inventory prepared;
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+      profile.inventory->jokers.Clear();
+      profile.inventory->masteryJokers.Clear();
+      prepare(profile);
+      prepared = *profile.inventory;
+    });
+    Until([&] { return Inventory() == prepared; }, "the new profile");
+    const auto before = gain(*MetaServer::Profile());
+    const auto services = GlobalServices::Get<Resolver>();
+    Run(isMastery ? GoTo<jokers::IMasteryJokersExchangeState>(services) : GoTo<jokers::IJokersExchangeState>(services));
+    if (explanation) {
+      Expect("JokersConvertedPopup/Explanation", explanation);
+      Wait(1s);
+      Picture(std::string("JokersBecome") + name);
+      Click("JokersConvertedPopup/CloseButton");
+    } else {
+      Wait(1s);
+    }
+    Until([this] { return TopWindow() == kMenu; }, kMenu);
+    EXPECT_EQ(gain(*MetaServer::Profile()), before + amount);
+  }
+}
+
+// Its button explains why, and another card can be chosen.
+TEST_P(JokersJourney, AFinishedCardTakesNoJokers) {
+  StartInMenu();
+  protomodel::cards::JokersTargets target;
+  target.rarity = Rarity::Common;
+  target.amount = 40;
+  for (const auto* const id : {"usa_infantry", "usa_scout_car"}) target.cardIds.emplace_back(id);
+  Run(GoTo<jokers::IJokersExchangeViewController>(GlobalServices::Get<Resolver>(),
+                                                  {jokers::JokerType::Shards, {target}}));
+  Expect(kExchange);
+  ClickText("Rifles");
+  Wait(1s);
+  Click("LockedButton");
+  Expect("MaxLevelTooltip");
+  CheckScreen();
+  Picture("FinishedCard");
+  ClickText("Scout");
+  Expect("ApplyButton");
+  ExpectGone("MaxLevelTooltip");
 }
 
 // The offer comes by itself with the card's screen.

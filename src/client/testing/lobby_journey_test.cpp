@@ -1,13 +1,17 @@
 // The main menu, and the popups that it offers by itself.
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
+#include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
@@ -111,21 +115,39 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
 }
 
+// GAME_MENU_ROUNDS makes it longer.
 TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
-  Start({.player = "veteran", .checksScreens = false});
-  Expect(kMenu);
+  const char* const wanted = std::getenv("GAME_MENU_ROUNDS");
+  const int rounds = wanted ? std::stoi(wanted) : 4;
+  Start({.player = "veteran",
+         .services =
+             [](ContainerBuilder& builder) {
+               builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+             },
+         .checksScreens = false});
+  const auto leave = [this] {
+    for (; TopWindow() != kMenu; Wait(500ms)) Close();
+  };
+  Click("DailyRewardsBanner");
+  Click("DailyRewardsUIWindow/CollectButton");  // Until then it can't be closed.
+  Expect("NextIn");
+  leave();
   std::vector<std::size_t> objectCounts;
-  for (int round = 0; round < 4; ++round) {
-    for (const std::string button : {"BattleButton", "TroopsButton", "ShopButton", "LeaderboardButton", "EventsButton",
-                                     "GachaButton", "BattlePassButton", "RatingRoadButton", "NewbieMarathonButton",
-                                     "RearSupportBanner", "SubscriptionButton", "SettingsButton"}) {
-      // The menu is seen a moment before it listens again.
-      for (; TopWindow() == kMenu; Wait(500ms)) Click(button);
-      for (; TopWindow() != kMenu; Wait(500ms)) Close();
+  for (int round = 0; round < rounds; ++round) {
+    for (const std::string button :
+         {"BattleButton",         "TroopsButton",      "ShopButton",          "DrawButton",
+          "EventsButton",         "GachaButton",       "BattlePassButton",    "RatingRoadButton",
+          "NewbieMarathonButton", "LeaderboardStatus", "DailyRewardsBanner",  "RearSupportBanner",
+          "SubscriptionButton",   "CustomPopupBanner", "OffersBanner/Offer1", "AvatarButton",
+          "FriendsButton",        "LeaderboardButton", "HeaderTickets",       "HeaderCoins",
+          "HeaderTokens",         "SettingsButton"}) {
+      Click(button);
+      Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
+      leave();
     }
     objectCounts.push_back(Scenes::FindComponents<Transform>(true).size());
   }
-  EXPECT_EQ(objectCounts[1], objectCounts[3]);  // the first round loads what is kept
+  EXPECT_EQ(objectCounts[1], objectCounts.back());  // the first round loads what is kept
 }
 
 TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
@@ -188,6 +210,24 @@ TEST_P(LobbyJourney, PopupsComeByGroupUpToTheLimitAndAgainAfterTheCooldown) {
   // The first three have had their say, on this device or for some days.
   Restart(1h);
   Expect("PollUIWindow");
+}
+
+// The menu can be clicked while the settings still fade out.
+TEST_P(LobbyJourney, AClickJustAfterAScreenHasClosedCounts) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  Click("SettingsButton");
+  Click("Back");
+  std::optional<Vector2> shop;
+  Until(
+      [&] {
+        if (const auto button = Find("ShopButton")) shop = FreePointOf(button);
+        return shop.has_value();
+      },
+      "the menu's shop button");
+  Mouse::Move(*shop);
+  Mouse::Press();
+  Mouse::Release();
+  Expect("ShopUIWindow");
 }
 
 TEST_P(LobbyJourney, ParcelsArePaidOnce) {

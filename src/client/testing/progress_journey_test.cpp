@@ -4,12 +4,14 @@
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "telemetry/attribution/attribution_sdk.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/reward_states.h"
 
@@ -159,6 +161,132 @@ TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
     Expect("MetaMainUIWindow");
     EXPECT_EQ(Coins() - before, coins);
   }
+}
+
+// What has been paid for comes though the backend refuses it at first. All else that is refused changes nothing.
+TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
+  struct Choice {
+    std::vector<const char*> way;  // from the menu
+    const char* button;
+    bool isForMoney;
+    std::int64_t change;
+    std::function<std::int64_t(const Profile&)> result;
+  };
+  const auto sprintOf = [](auto& profile) -> auto& {
+    return *std::ranges::find(profile.eventsCollection->activeEvents, "sprint_victory", [](const auto& event) {
+              return std::string_view(event->id);
+            })->Hold();
+  };
+  const Choice choices[] = {
+      {{"RatingRoadButton", "NationsTab"},
+       "NationsFundPanel/BuyGrowthFund",
+       true,
+       1,
+       [](const Profile& profile) { return profile.growthFunds.At("USA")->isPremium; }},
+      {{"EventsButton", "SprintPage/BuyButton"},
+       "BuyEventPassPopupView/BuyButton",
+       true,
+       1,
+       [&](const Profile& profile) { return sprintOf(profile).isPremium; }},
+      {{"RearSupportBanner"},
+       "Buttons/Collect",
+       false,
+       200,
+       [](const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::Coins); }},
+      {{"AvatarButton", "ChangePortraitButton", "Grid/Item/NormalNotSelectedState"},
+       "SelectPortraitUIWindow/Apply",
+       false,
+       1,
+       [](const Profile& profile) { return profile.Icon() != "avatar_soldier"; }},
+  };
+  Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+           builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  for (const auto& [way, button, isForMoney, change, result] : choices) {
+    for (const auto trouble : {Backend::Trouble::None, Backend::Trouble::Refused, Backend::Trouble::Cut}) {
+      SCOPED_TRACE(Format("{0}, {1}", button, static_cast<int>(trouble)));
+      StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+        profile.growthFunds.At("USA")->isPremium = false;
+        sprintOf(profile).isPremium = false;
+        profile.inventory->hornOfPlenty->refreshed = 0;
+        profile.inventory->hornOfPlenty->leagueIdx = 0;
+        profile.customization->avatars->selected = "avatar_soldier";
+      });
+      Until([&, result = result] {
+        const auto& profile = *MetaServer::Profile();
+        return profile.inventory->hornOfPlenty->refreshed == 0 && result(profile) != 1;
+      });
+      const auto before = result(*MetaServer::Profile());
+      for (const auto* const step : way) Click(step);
+      Expect(button);
+      if (!isForMoney) StandIn().SetTrouble(trouble);
+      Click(button, 2);
+      if (isForMoney) {
+        Expect("Sheet");
+        StandIn().SetTrouble(trouble);
+        ClickText("Pay");
+      }
+      Wait(2s);
+      StandIn().SetTrouble(Backend::Trouble::None);
+      if (trouble == Backend::Trouble::Cut) Restart();
+      for (; TopWindow() != "MetaMainUIWindow"; Wait(500ms)) Close();
+      // A line that is cut may take the call with it.
+      const bool mayCount = isForMoney || trouble != Backend::Trouble::Refused;
+      const bool mustCount = isForMoney || trouble == Backend::Trouble::None;
+      Until([&, result = result, change = change] {
+        const auto& profile = *MetaServer::Profile();
+        const auto gain = result(profile) - before;
+        return ((gain == change && mayCount) || (gain == 0 && !mustCount)) &&
+               profile.clientInfo.OrEmpty().pendingPurchasesByProductId.empty();
+      });
+    }
+  }
+}
+
+TEST_P(ProgressJourney, ANationsNextLevelLeadsToItsRewards) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  Expect("MetaMainUIWindow");
+  EditProfile([](Profile& profile) { ++profile.inventory->progress->levelByNation[protomodel::cards::Nation::USA]; });
+  Expect("NationLevelUpUIWindow/CurrentLevelText", "6");
+  Click("GoToRewardsButton");
+  Expect("NationsFundPanel/Title", "USA fund");
+}
+
+// The lobby shows this reward and nothing else.
+class OnlyLinkReward final : public Implements<IFeatureControlSystem> {
+ public:
+  explicit OnlyLinkReward(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+  void Initialize() override {}
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string&) override { return true; }
+  InstructionPtr TryGetStateToRun() override {
+    for (const auto& feature : _resolver->ResolveAll<IPrioritizingFeature>())
+      if (feature->FeatureName() == "DeepLink") return feature->TryGetStateMachineInstruction();
+    return nullptr;
+  }
+
+ private:
+  const std::shared_ptr<Resolver> _resolver;
+};
+
+TEST_P(ProgressJourney, WhoCameByALinkGetsItsRewardOnce) {
+  Start({.isPhone = GetParam(), .services = [](ContainerBuilder& builder) {
+           builder.Register<OnlyLinkReward>(Lifetime::Singleton).AsImplementedInterfaces();
+         }});
+  Expect("MetaMainUIWindow");
+  const auto coins = Coins();
+  const auto sdk = GlobalServices::Get<Resolver>()->Resolve<IAttributionSdk>();
+  for (int i = 0; i < 2; ++i)
+    sdk->DeepLinkReceived.Raise(R"({"status": "FOUND", "deep_link_value": "install_reward", "is_deferred": true})");
+  Until([&] { return Coins() > coins; }, "the reward");
+  const auto paid = Coins();
+  Click("ShopButton");
+  Close();  // to the lobby, which tells of it
+  Expect("DeepLinkRewardWindow");
+  Picture("Link");
+  Click("Continue");
+  ExpectGone("DeepLinkRewardWindow");
+  EXPECT_EQ(Coins(), paid);
 }
 
 TEST_P(ProgressJourney, TheDailyRewardWaitsForTheNextDay) {

@@ -28,7 +28,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kLongestWayBack = 4min;  // of real time, because battles are loaded on it
+constexpr auto kLongestWayBack = 5min;  // of real time, because battles are loaded on it
 
 int NumberFrom(const char* variable, int otherwise) {
   const char* const value = std::getenv(variable);
@@ -44,7 +44,8 @@ struct Beginning {
 class Presser : public BattleJourney {
  protected:
   void Step() {
-    Wait(Below(10) * 40ms);
+    // Now and then he watches for a while.
+    Wait(Below(5) == 0 ? Below(30) * 1s : Below(10) * 40ms);
     const int choice = Below(240);
     if (choice < 28) {
       Tell("(close)");
@@ -56,9 +57,11 @@ class Presser : public BattleJourney {
       Tell("(ends the game, and starts it again)");
       StandIn().SetTrouble(Backend::Trouble::None);
       Restart();
-    } else if (choice < 52) {
+    } else if (choice < 48 && !IsInBattle()) {
+      GoToBattle();
+    } else if (choice < 60) {
       SendAnyKey();
-    } else if (choice < 120 && IsInBattle()) {
+    } else if (choice < 128 && IsInBattle()) {
       PressAnywhere();
     } else {
       PressAnything();
@@ -96,12 +99,14 @@ class Presser : public BattleJourney {
       // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
       if (window == "Sheet" || window == "Ad") {
         PressFirst({"First", "Close"});
+      } else if (window.starts_with("TooltipSystem")) {
+        Click({1, 1});
       } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
         PressFirst({"Accept"});  // Some ask before they let the player go.
       } else if (!IsInBattle()) {
         Send(Key::Escape);
       } else if (!PressText("Settings/LEAVE_BATTLE") && !PressFirst({"ExitBattleUIWindow/ConfirmButton", "Exit"})) {
-        PressFirst({"ContinueButton", "ExitButton"});
+        PressFirst({"ContinueButton", "ExitButton", "Back"});
       }
       Wait(400ms);
       if (TopWindow() == window &&
@@ -132,6 +137,13 @@ class Presser : public BattleJourney {
   }
 
   static void Tell(const std::string& step) { std::cout << step << " > " << std::flush; }
+
+  void TearDown() override {
+    BattleJourney::TearDown();
+    const auto seconds = [](auto time) { return std::chrono::round<std::chrono::seconds>(time).count(); };
+    std::cout << "Game time: " << seconds(_inMenus) << " s in menus, " << seconds(_inBattles) << " s in battles"
+              << std::endl;
+  }
 
  private:
   static void Click(Vector2 point, PointerButton button = PointerButton::Primary) {
@@ -171,6 +183,17 @@ class Presser : public BattleJourney {
     if (held != Key::None) Keyboard::Release(held);
   }
 
+  // Chance alone would seldom take this way.
+  void GoToBattle() {
+    Tell("(to battle)");
+    BackToMenu();
+    for (const auto* const name : {"BattleButton", "Available", "StartBattleButton"}) {
+      auto buttons = SeenObjects(name);
+      std::ranges::shuffle(buttons, _chance);
+      if (PressAnyOf(buttons)) Wait(2s);
+    }
+  }
+
   void PressAnywhere() {
     Tell("(ground)");
     const auto size = Screen::Size();
@@ -204,6 +227,9 @@ class Presser : public BattleJourney {
 
   std::mt19937 _chance{static_cast<unsigned>(NumberFrom("GAME_RANDOM_SEED", 1))};
   std::map<std::string, int> _presses;
+  GameTime::Duration _inMenus{}, _inBattles{};
+  const Subscription _clock = FrameLoop::AddListener(
+      FramePhase::Last, [this] { (IsInBattle() ? _inBattles : _inMenus) += GameTime::RealFrameDuration(); });
 };
 
 class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginning> {
@@ -211,6 +237,8 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
   void Begin() {
     Start({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false});
     AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
+    AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
+    AllowError("Try to open ShopState while ShopState is active");  // Two clicks in one frame: the first counts.
   }
 };
 

@@ -282,9 +282,9 @@ TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {
   TakeAll();
   EXPECT_EQ(end() - endOfTrial, std::chrono::milliseconds(7 * 24h).count());
   Restart();
-  Click("ShopButton");
-  Click("SubscriptionTab");
-  Expect("Subscription/ActiveState");
+  Click("SubscriptionButton");
+  Expect("SubscriptionPopup/ActiveState");
+  Picture("Subscribed");
 }
 
 TEST_P(ShopJourney, PassAndFundsAreBoughtForMoney) {
@@ -352,6 +352,10 @@ TEST_P(ShopJourney, AnOfferWithAUnitShowsItInTheHangar) {
   Expect("OfferSceneUIWindow");
   Wait(2s);
   Picture("OfferScene");
+  Click("ShowClueButton");
+  Wait(1s);
+  Picture("OfferSceneClue");
+  Click("Clues/CloseButton");
   Click("NextReward");
   Wait(1s);
   Picture("OfferSceneNext");

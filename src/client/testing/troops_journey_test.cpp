@@ -170,24 +170,34 @@ TEST_F(Journey, ThreeHundredCardsDontHoldTheTroopsUp) {
         Format(R"({0}"made_up_{1}": {{"nation": "USA", "type": "MediumVehicle", "rarity": "Rare", "leagueId": "recruit",
       "combatParameters": {{"tier": 3, "supplyCost": 100, "teamPointCost": 4}}}})",
                i ? "," : "", i);
-  Start({.player = "veteran", .config = "{\"cards\": {" + cards + "}}"});
-  auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
-  for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
-  Expect(kMenu);
-  Wait(2s);
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
-  Milliseconds opening{};
-  for (int frame = 0; frame < 120; ++frame) opening = std::max(opening, OwnWork([&] { Wait(16ms); }));
-  ExpectQuick("Opening three hundred cards", opening, 200ms);
-  Expect("Cards/made_up_0");
-  const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
-  const auto scrolling = OwnWork([&] {
-    for (int frame = 1; frame <= 60; ++frame) {
-      list->SetVerticalNormalizedPosition(1 - static_cast<float>(frame) / 60);
-      Wait(16ms);
-    }
-  });
-  ExpectQuick("A frame of scrolling through them", scrolling / 60, 2ms);
+  const auto open = [this](const std::string& what) {
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToMetaCards();
+    Milliseconds slowest{};
+    for (int frame = 0; frame < 120; ++frame) slowest = std::max(slowest, OwnWork([&] { Wait(16ms); }));
+    ExpectQuick("The slowest frame of " + what, slowest, 200ms);
+    Expect(kTroops);
+  };
+  for (const bool isLong : {false, true}) {
+    SCOPED_TRACE(isLong);
+    Start({.player = "veteran", .config = isLong ? "{\"cards\": {" + cards + "}}" : ""});
+    auto& looks = VisualConfigProvider::SquadResourcesConfig().GetAllResources();
+    for (int i = 0; i < 300; ++i) looks.emplace(Format("made_up_{0}", i), looks.at("usa_tank"));
+    Expect(kMenu);
+    Wait(2s);
+    open(isLong ? "opening 300 cards more" : "opening the troops");
+    const auto list = Expect("Collection/Cards")->GetComponent<ScrollView>();
+    const auto scrolling = OwnWork([&] {
+      for (int frame = 1; frame <= 60; ++frame) {
+        list->SetVerticalNormalizedPosition(1 - static_cast<float>(frame) / 60);
+        Wait(16ms);
+      }
+    });
+    ExpectQuick("A frame of scrolling through them", scrolling / 60, 2ms);
+    Close();
+    Until([this] { return TopWindow() == kMenu; }, kMenu);
+    Wait(2s);
+    open("opening them again");
+  }
 }
 
 }  // namespace

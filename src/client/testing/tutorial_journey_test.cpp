@@ -1,5 +1,9 @@
 // Newcomers who do only what the tutorial shows them.
+#include <unistd.h>
+
 #include <algorithm>
+#include <csignal>
+#include <cstdlib>
 #include <iterator>
 #include <nlohmann/json.hpp>
 #include <optional>
@@ -18,6 +22,7 @@
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
@@ -285,13 +290,13 @@ TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {
   ExpectNothingLeft("drill: ");
 }
 
-TEST_F(TutorialJourney, AnEndAtAnyStepLeavesNothingBehind) {
+TEST_F(TutorialJourney, ALostOrLeftBattleLeavesNothingBehind) {
   Begin();
   enum class End { Surrender, Leave };
   constexpr std::pair<const char*, End> kEnds[] = {
       {"Click the riflemen to select them", End::Leave},
       {"Right-click the marked ground to move there", End::Surrender},
-      {"Right-click into the ring and hold it until it's yours", End::Leave},
+      {"Right-click inside the ring and stay until it's yours", End::Leave},
       {"Right-click the enemies to attack them", End::Surrender}};
   for (const auto& [task, end] : kEnds) {
     FollowUntil([&, wanted = std::string(task)] { return HasTask(wanted); });
@@ -318,28 +323,71 @@ TEST_F(TutorialJourney, AnEndAtAnyStepLeavesNothingBehind) {
   ExpectLobby();
 }
 
+// A newcomer whose client ends at many a step, now as the player wishes and now without a word. What outlasts it lies
+// in one folder for all runs.
+class InterruptedNewcomer : public TutorialJourney {
+ protected:
+  // The process that ends comes here too, and takes the folder that it is told.
+  InterruptedNewcomer() {
+    if (!std::getenv(kDataFolder)) setenv(kDataFolder, _folder.emplace().Path().c_str(), /*replace=*/1);
+  }
+  ~InterruptedNewcomer() override { unsetenv(kDataFolder); }
+
+  void BeginAgain() {
+    Start({.player = "", .checksScreens = false, .endsInMenu = false, .data = std::getenv(kDataFolder)});
+  }
+
+  void PlayUntil(const std::string& task, bool endsOrderly) {
+    BeginAgain();
+    FollowUntil([&] { return HasTask(task); });
+    if (HasFailure()) return;
+    if (endsOrderly) Journey::TearDown();  // as the program does, in the middle of a battle
+    kill(getpid(), SIGKILL);
+  }
+
+ private:
+  static constexpr auto kDataFolder = "GAME_INTERRUPTED_NEWCOMER";
+  std::optional<TemporaryFolder> _folder;
+};
+
+TEST_F(InterruptedNewcomer, PlaysTheChapterAgainAndFindsNothingHiddenOrLocked) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  constexpr const char* kTasks[] = {"Right-click the marked ground to move there",
+                                    "Right-click the enemies to attack them",
+                                    "Collect your reward",
+                                    "Visit your troops",
+                                    "Right-click the trench to take cover",
+                                    "Order the retreat",
+                                    "Call for reinforcements"};
+  bool endsOrderly = false;
+  for (const std::string task : kTasks) {
+    endsOrderly = !endsOrderly;
+    EXPECT_EXIT(PlayUntil(task, endsOrderly), ::testing::KilledBySignal(SIGKILL), "") << task;
+  }
+  BeginAgain();
+  EXPECT_EQ(NextChapter(), 2);
+  FollowUntil([] { return NextChapter() == 3; });
+  Click("ContinueButton");
+  Expect("BattlesManagerUIWindow");
+  ExpectNothingLeft("in the end: ");
+}
+
 // The older tutorial, which leads through the first battles and the lobby step by step.
 TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   using enum simulation::TutorialId;
   Begin(false, R"({"featureFlags": {
     "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})");
-  const auto isAt = [](const std::string& step) {
-    return [step] {
-      const auto current = TutorialController::Instance()->CurrentTutorialStep;
-      return current && current->name == step;
-    };
-  };
-  FollowUntil(isAt("holdOn"));
-  Win();
+  const auto isOver = [this] { return static_cast<bool>(Find("AnimatedGameOverUIView")); };
   FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
   Click("Header/Back");
-
-  BeginFirstFight();
-  FollowUntil(isAt("advance"));
-  Win();
-  FollowUntil([this] { return static_cast<bool>(Find("BattleButton")); });
-  EXPECT_TRUE(TutorialController::IsCompleted(FTUE2, false));
+  for (const auto battle : {FTUE2, ThirdBattle, FourthBattle, FifthBattle}) {
+    ChooseBattle();
+    FollowUntil(isOver);
+    ExpectLobby();
+    EXPECT_TRUE(TutorialController::IsCompleted(battle, false)) << ToString(battle);
+  }
+  Expect("BattleButton");
 }
 
 TEST_F(TutorialJourney, MissionsFollowEachOther) {

@@ -154,7 +154,7 @@ TEST_P(UnitInfoJourney, MasteryRisesToTheTop) {
   Click("TableButton");
   Expect("MasteryProgressionView");
   Look("MasteryTable");
-  Close();
+  Click("MasteryProgressionView/CloseButton");
   ExpectGone("MasteryProgressionView");
   const auto level = CardOf("usa_infantry").masteryLevel;
   Click("UpgradeButton");

@@ -88,6 +88,11 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Restart();
   OpenTab("FriendsTab");
   Click("MyFriends/OpenProfileButton");
+  Click("ReportButton");
+  Click("PopupPlayerReport/Cheating");
+  Picture("Report");
+  Click("PopupPlayerReport/SendButtonActive");
+  Expect("ReportButtonUnavailable");
   Click("RemoveFromFriends");
   ClickText("Remove friend");
   ExpectNotice("You aren't friends any more.");
@@ -201,11 +206,8 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Click("ConfirmAvailableMoney", 2);
   Expect("PopupChangeNickname", "That didn't work. Please try again.");
   EXPECT_EQ(Tokens(), left);
-  StandIn().SetTrouble(Backend::Trouble::Cut);
+  StandIn().SetTrouble(Backend::Trouble::Cut, RpcMethod::ChangeNickname);
   Click("ConfirmAvailableMoney", 2);
-  Wait(1s);
-  StandIn().SetTrouble(Backend::Trouble::None);
-  // The line may be cut by another answer before the call was sent: it is sent once more then.
   Until([] { return MetaServer::Profile()->Name() == "ScipioIII"; }, "the new name");
   Restart();
   EXPECT_EQ(Tokens(), left - MetaServer::Config()->nicknameSettings->nameChangePrice);

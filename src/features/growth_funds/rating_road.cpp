@@ -307,6 +307,8 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         .filledBehind = PartOf(profile->ratingTotalMax, reward.points, pointsAt(index + 1)),
         .leagueId = reward.leagueId != before ? std::string(reward.leagueId) : "",
     };
+    if (index > 0) step.unlocksUnitsOf = step.leagueId;
+    step.areUnitsLocked = rating < reward.points;
     if (rating >= pointsAt(index - 1) && rating < reward.points) step.progress = rating;
     return step;
   }
@@ -519,7 +521,8 @@ std::string GrowthFundFeaturePrioritization::TryTakeOffer() {
 void RegisterRatingRoad(ContainerBuilder& builder) {
   ComponentClasses::Register<RatingRewardUIWindow, RoadStep, RoadStepPool, UIGloryRoadPanel, UINationsFundPanel,
                              UISkillsFundPanel, UIMasteryFundPanel, UILeagueInfoPanel, UILeagueInfoItem,
-                             UILeagueInfoItemPool, UIUnitsGroup, UILeagueUnit>();
+                             UILeagueInfoItemPool, UIUnitsGroup, UILeagueUnit, UIUnlockedUnitsGroup,
+                             UIUnlockedUnitIcon>();
   RegisterController<RatingRewardState>(builder);
   const std::pair<GrowthFundType, const char*> kinds[] = {
       {GrowthFundType::Nation, FeatureNames::featureGrowthFundNationsEnabled},

@@ -20,6 +20,7 @@ void RoadStep::Visit(Fields& fields) {
   fields("_leagueSign", _leagueSign);
   fields("_leagueIcon", _leagueIcon, "_leagueSign/");
   fields("_leagueName", _leagueName, "_leagueSign/");
+  fields("_unlockedUnitsWidget", _unlockedUnitsWidget);
 }
 
 void RoadStep::OnWake() {
@@ -39,6 +40,7 @@ void RoadStep::Show(RoadStepModel model) {
   _thumb->SetActive(_model.progress.has_value());
   SetText(_thumbText, _model.progress.value_or(0));
   ShowLeague();
+  _unlockedUnitsWidget->Show(_model.unlocksUnitsOf, _model.areUnitsLocked);
 }
 
 void RoadStep::Fill(Ref<RewardSlot> slot, const RoadStepModel::Reward& reward) {

@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 
+#include "features/growth_funds/unlocked_units.h"
 #include "framework/pools/local_pool.h"
 #include "platform/ui/image.h"
 #include "ui/items/reward_slot.h"
@@ -27,6 +28,8 @@ struct RoadStepModel {
   float filledBehind = 0;
   std::optional<int> progress;  // of the player, while he is on the way that leads to it
   std::string leagueId;         // that begins with it
+  std::string unlocksUnitsOf;   // a league, unless it is the first
+  bool areUnitsLocked = false;
 };
 
 class RoadStep final : public Component {
@@ -55,6 +58,7 @@ class RoadStep final : public Component {
   Ref<UIButton> _leagueSign;
   Ref<Image> _leagueIcon;
   Ref<Label> _leagueName;
+  Ref<UIUnlockedUnitsGroup> _unlockedUnitsWidget;
   RoadStepModel _model;
 };
 

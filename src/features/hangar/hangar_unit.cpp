@@ -1,5 +1,6 @@
 #include "features/hangar/hangar_unit.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include "battle/views/game_appearance.h"
@@ -8,6 +9,9 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
+#include "platform/scene/space_math.h"
+#include "platform/tasks/frame_loop.h"
+#include "platform/world/mesh_renderer.h"
 #include "platform/world/particle_system.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -16,6 +20,8 @@ namespace game::hangar {
 namespace {
 
 const LoggerOf<HangarUnit> s_log;
+
+constexpr float kSecondsOfTint = 1.2f;
 
 }  // namespace
 
@@ -56,11 +62,29 @@ void VisualModelStates::SetState(ModelState state) {
   ShowOnly({_metaState, _lobbySitState, _lobbyStandState}, state);
 }
 
+void VFXLevelControl::Visit(Fields& fields) { fields("Effect", _effect); }
+
+// The effect begins anew when it is switched on again, in the next frame.
 void VFXLevelControl::Play(const Color& color) {
-  for (const auto& system : GetComponentsInChildren<ParticleSystem>()) {
+  _effect->SetActive(false);
+  _playedInFrame = GameTime::FrameCount();
+  _color = color;
+  _strength = 1;
+  SetTint(color);
+  for (const auto& system : _effect->GetComponentsInChildren<ParticleSystem>(/*includeInactive=*/true))
     system->Settings.StartColor = color;
-    system->Play();
-  }
+}
+
+void VFXLevelControl::OnFrame() {
+  if (_strength == 0 || GameTime::FrameCount() == _playedInFrame) return;
+  _effect->SetActive(true);
+  _strength = std::max(0.0f, _strength - GameTime::Delta() / kSecondsOfTint);
+  SetTint(WithAlpha(_color, _color.a * _strength));
+}
+
+void VFXLevelControl::SetTint(const Color& color) const {
+  static const PropertyId kTint("_vfx_tint");
+  for (const auto& renderer : GetComponentsInChildren<MeshRenderer>()) renderer->Properties.Set(kTint, color);
 }
 
 void HangarLook::Visit(Fields& fields) {

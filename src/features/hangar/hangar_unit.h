@@ -65,10 +65,23 @@ class VisualModelStates final : public Component {
   Ref<GameObject> _lobbyStandState;
 };
 
-// Plays the particles below it in a colour.
+// Bathes the model below it in a colour for a moment, and plays its effect in the same.
 class VFXLevelControl final : public Component {
  public:
   void Play(const Color& color);
+  void Visit(Fields& fields) override;
+
+ protected:
+  void OnEnable() override { _effect->SetActive(false); }
+  void OnFrame() override;
+
+ private:
+  void SetTint(const Color& color) const;
+
+  Ref<GameObject> _effect;
+  Color _color;
+  float _strength = 0;
+  std::int64_t _playedInFrame = 0;
 };
 
 // What both a model and a skin say about their appearance.

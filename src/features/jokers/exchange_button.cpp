@@ -105,6 +105,7 @@ void ExchangeButtonView::OnWake() {
 }
 
 void ExchangeButtonView::Refresh(const ExchangeButtonViewData& viewData) {
+  HideTooltip();  // it spoke of another card
   _data = viewData;
   const auto& progress = viewData.Progress;
   const bool isOpen = !progress.IsAtTop();

@@ -94,8 +94,8 @@ Subscription JokersExchangeUIWindow::BlockInput() {
   return Subscription([this] { SetVisible(_inputBlocker, false); });
 }
 
-detail::PredicateWait JokersExchangeUIWindow::Reached(AnimationState state, CancellationToken token) const {
-  return WaitUntil([this, state] { return _animationState >= state; }, std::move(token));
+Task<> JokersExchangeUIWindow::Reached(AnimationState state, CancellationToken token) {
+  co_await WaitUntil([this, state] { return _animationState >= state; }, std::move(token));
 }
 
 // Back to its place, from wherever a slide before has left it.

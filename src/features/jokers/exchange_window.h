@@ -65,7 +65,7 @@ class JokersExchangeUIWindow final : public RawLightUIWindow<JokersExchangeUIWin
   void OnInfo() { InfoButtonClicked.Raise(); }
   void OnExchange() { ExchangeButtonClicked.Raise(); }
   Subscription BlockInput();
-  detail::PredicateWait Reached(AnimationState state, CancellationToken token) const;
+  Task<> Reached(AnimationState state, CancellationToken token);
   void SlideIn(Ref<RectTransform> rect, float offset, float seconds, Ease ease);
   Task<> ShowUnit(std::string cardId, CancellationToken load);
   Task<> ShowGeneral(std::string generalId, CancellationToken load);

@@ -6,6 +6,7 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
@@ -17,6 +18,7 @@
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
+#include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "services/integrations/web_pages.h"
 #include "ui/input/ui_input_actions.h"
@@ -51,7 +53,10 @@ AdvertisedPopup HasNewCustomPopups() {
   return watched;
 }
 
+// A newcomer who is being shown around isn't interrupted.
 bool TutorialAllowsPopups() {
+  std::shared_ptr<INewTutorialFacade> guide;
+  if (GlobalServices::TryGet(guide) && guide->IsMetaTutorialInProgress()) return false;
   if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
   const auto step = TutorialController::Instance()->CurrentTutorialStep;
   return !step || step->allowPopupsInOffer;
@@ -89,13 +94,8 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
   ListenToWindow();
-  TroopsButtonModel troops;
-  if (HasRoute<IMetaCardsState>(*_resolver))
-    troops.OnClick = [self = std::weak_ptr(SharedOf(this))] {
-      if (const auto state = self.lock()) state->Leave(GoTo<IMetaCardsState>(state->_resolver));
-    };
-  if (const auto skills = FindService<ISkillTutorialProvider>()) troops.ShowTutorial = skills->CanStartTutorial();
-  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, std::move(troops));
+  const auto skills = FindService<ISkillTutorialProvider>();
+  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, skills && skills->CanStartTutorial());
   ShowLeaderboards();
   _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
@@ -162,6 +162,7 @@ void LobbyIdleState::ListenToWindow() {
   Route<IRatingRewardState>(window.OnOpenRatingRewardWindowClick, {.canShowGrowthFundPopup = true});
   Route<ISettingsState>(window.OpenSettingsClick, {SettingsMode::Meta});
   Route<IRearSupportState>(window.OnOpenRearSupportClick);
+  Route<IMetaCardsState>(window.OnTroopsClick);
   Route<IBattleManagerState>(window.GoToBootcampClick,
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
   if (HasRoute<IBattleManagerState>(*_resolver))
@@ -176,7 +177,7 @@ void LobbyIdleState::ListenToWindow() {
 }
 
 Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  const auto next = ChooseNext(token);
+  const auto next = ChooseNext(std::move(token));
   co_await next.Ended();
   // The question is this state's child, which can't be taken down while it is still opening.
   _untilLeft.Cancel();
@@ -186,6 +187,7 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
 
 Task<InstructionPtr> LobbyIdleState::ChooseNext(CancellationToken token) {
   co_await WaitUntil(&AreWindowsAtRest, token);
+  _window->RepeatMissedClick();
   // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
   if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
@@ -213,7 +215,7 @@ void LobbyIdleState::OnBattleClick() {
 
 void LobbyIdleState::AskToCloseGame() {
   const bool isOpen = _closingQuestion && !_closingQuestion.IsDone();
-  if (isOpen || _stateResult.Status() != TaskStatus::Pending) return;
+  if (isOpen || _untilLeft.IsCancelled() || _stateResult.Status() != TaskStatus::Pending) return;
   _closingQuestion =
       RunToDispose(Create<ConfirmationState>(_children.lock(), _resolver),
                    {.TitleText = Translate("Steam/EXIT_GAME_HEADER"),

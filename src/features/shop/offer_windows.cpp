@@ -13,6 +13,7 @@
 #include "ui/input/ui_input_actions.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/visual/item_looks.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::shop {
 namespace {
@@ -64,6 +65,8 @@ void SceneStandardOfferSlot::OnWake() {
   _nextReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::SelectNext);
   _previousReward->Clicked.Subscribe(this, &SceneStandardOfferSlot::SelectPrevious);
   _detailsButton->Clicked.Subscribe(this, &SceneStandardOfferSlot::OnDetailsButtonClicked);
+  _showClueButton->OnClick.Subscribe(this, &SceneStandardOfferSlot::ShowClue);
+  _cluePopup->GetGameObject()->SetActive(false);
 }
 
 void SceneStandardOfferSlot::OnEnable() {
@@ -121,6 +124,10 @@ void SceneStandardOfferSlot::ShowTexts(const std::shared_ptr<const Item>& reward
     _skinBonuses->SetSkin(reward->Id);
     _unitText->SetText(VisualConfigUtils::GetName(CardShardItem(ModelOf(*reward), 1)));
   }
+  SetVisible(_showClueButton,
+             reward->As<CardShardItem>() && unit_info::MetaVideoCluePopup::HasCluesForUnit(reward->Id).hasClues);
+  _showClueButton->SetNotificatorValue(0);
+  _cluePopup->Initialize(reward->Id);
   if (const auto& card = config->cards.Get(reward->Id)) {
     SetVisible(_tagView, true);
     _tagView->SetTags(static_cast<simulation::EntityTag>(card->visibleTags), _tagAssets.Get(), DestroyToken()).Forget();
@@ -132,6 +139,10 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
   if (model.empty()) co_return;
   const bool isSkin = reward->As<UnitSkinItem>();
   const auto type = isSkin ? HangarModelType::Unit : VisualConfigUtils::ResolveHangarItemType(*reward);
+  if (type == HangarModelType::General || type == HangarModelType::Map) {  // They have no models.
+    if (const auto stage = HangarSlotLoader::Instance()->Slot()) stage->RemoveUnit();
+    co_return;
+  }
   const auto slot = co_await HangarSlotLoader::Instance()->LoadSingleHangar(model, CameraHorizontalPosition::Offer,
                                                                             type, false, true, token);
   if (token.IsCancelled()) co_return;
@@ -144,6 +155,7 @@ Task<> SceneStandardOfferSlot::ShowModel(std::shared_ptr<const Item> reward, Can
 
 Task<> SceneStandardOfferSlot::Unload(bool unloadModel) {
   _selection.Cancel();
+  _cluePopup->Hide(true);
   if (unloadModel) HangarSlotLoader::Instance()->ResetUnitResources(HangarSlotLoader::Context::Single);
   return CompletedTask();
 }
@@ -152,6 +164,8 @@ void SceneStandardOfferSlot::OnDetailsButtonClicked() {
   if (_selectedReward >= 0 && _selectedReward < std::ssize(Cards()))
     OnGoToUnitWindow.Raise(Cards()[_selectedReward]->GetItem()->Id);
 }
+
+void SceneStandardOfferSlot::ShowClue() { _cluePopup->Show(UIService::CurrentSortingOrder() + 1); }
 
 void SceneStandardOfferSlot::Visit(Fields& fields) {
   ShopBigStandardOfferSlot::Visit(fields);
@@ -163,6 +177,8 @@ void SceneStandardOfferSlot::Visit(Fields& fields) {
   fields("_unitText", _unitText);
   fields("_tagView", _tagView);
   fields("_detailsButton", _detailsButton);
+  fields("_cluePopup", _cluePopup);
+  fields("_showClueButton", _showClueButton);
 }
 
 }  // namespace game::shop

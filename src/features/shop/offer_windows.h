@@ -5,6 +5,7 @@
 
 #include "features/hangar/hangar_controller.h"
 #include "features/shop/offer_slots.h"
+#include "features/unit_info/video_clues/video_clues.h"
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
 #include "ui/windows/light_window.h"
@@ -53,6 +54,7 @@ class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot {
   void ShowTexts(const std::shared_ptr<const Item>& reward);
   Task<> ShowModel(std::shared_ptr<const Item> reward, CancellationToken token);
   void OnDetailsButtonClicked();
+  void ShowClue();
 
   Ref<UIButton> _nextReward;
   Ref<UIButton> _previousReward;
@@ -62,6 +64,8 @@ class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot {
   Ref<Label> _unitText;
   Ref<UnitInfoTagView> _tagView;
   Ref<UIButton> _detailsButton;
+  Ref<unit_info::MetaVideoCluePopup> _cluePopup;
+  Ref<UIButtonWithNumericNotificator> _showClueButton;
 
   int _selectedReward = -1;
   LatestLoad _selection;

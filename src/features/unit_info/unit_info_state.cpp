@@ -10,7 +10,7 @@
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
 #include "features/unit_info/unit_info_window.h"
-#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/controllers_tree/end_children.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
@@ -98,9 +98,9 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     _lobbyObjects->SendDisableObjectsIntention();
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
     if (_window) SendCardUpgradeActionsPeriodically(token).Forget();
-    return WithCancellation(_result.Task(), std::move(token));
+    return EndChildrenAfter(WithCancellation(_result.Task(), std::move(token)), std::move(children), &_lifetime);
   }
 
   Task<> OnStop(CancellationToken token) override {

@@ -11,7 +11,7 @@
 #include "features/unit_info/nation_experience.h"
 #include "features/unit_info/slots_iterator.h"
 #include "features/unit_info/unit_info_view_model.h"
-#include "features/unit_info/video_clues.h"
+#include "features/unit_info/video_clues/video_clues.h"
 #include "services/audio/entity_audio.h"
 #include "ui/features/controlled_features_ui_element.h"
 #include "ui/items/card_parts.h"

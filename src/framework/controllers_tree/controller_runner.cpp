@@ -19,6 +19,7 @@ void RaiseIfAny(const std::exception_ptr& error) {
 
 RunnerPtr ControllerChildren::Create(const ControllerType& type, ControllerFactory factory) {
   if (!factory) throw ControllerException("Factory of " + type.controller.FullName() + " is null");
+  std::erase_if(_childRunners, [](const RunnerPtr& child) { return child->Status() == Disposed; });
   auto runner = _controllerSettings->GetRunner(_parentRunner.lock(), type, factory);
   _childRunners.push_back(runner);
   return runner;
@@ -93,7 +94,7 @@ Task<> ControllerRunner::Dispose(CancellationToken token) {
     _exceptions.push_back(std::current_exception());
   }
   const auto error = Leave(Disposed, Disposed);
-  _controller = nullptr;  // the parent keeps this runner, but not what it ran
+  _controller = nullptr;  // the parent keeps this runner for a while, but not what it ran
   _disposedStatusCallback.TrySetResult();
   RaiseIfAny(error);
 }

@@ -1,6 +1,7 @@
 #include "framework/events/dispatcher.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/format.h"
@@ -29,8 +30,13 @@ EventBus::Dispatchable& EventBus::Find(const std::type_info& type) {
   return found->second;
 }
 
+// Listeners that have ended go at the next event. Where none comes, they go each time that their number has doubled.
 void EventBus::Add(const std::type_info& type, Listener listener, Handler handler) {
-  Find(type).entries.push_back({std::move(listener), std::move(handler)});
+  auto& dispatchable = Find(type);
+  auto& entries = dispatchable.entries;
+  if (dispatchable.calls == 0 && std::has_single_bit(entries.size()))
+    entries.remove_if([](const Entry& entry) { return !entry.listener.Lock(); });
+  entries.push_back({std::move(listener), std::move(handler)});
 }
 
 void EventBus::Remove(const std::type_info& type, const Object* listener) { Remove(Find(type), listener); }

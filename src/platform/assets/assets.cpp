@@ -23,6 +23,7 @@
 #include "platform/scene/template.h"
 #include "platform/storage/files.h"
 #include "platform/tasks/background.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/text/text.h"
 
 namespace game {
@@ -61,6 +62,12 @@ std::vector<const AssetLocation*> Locate(const std::string& key) {
 bool HasScheme(Type type, const std::string& address) {
   if (type == Type::Of<Font>()) return address.starts_with("font:");
   return (type == Type::Of<Sprite>() || type == Type::Of<Texture>()) && PictureSchemes::Has(address);
+}
+
+// Waits until no other slow picture is drawn in this frame.
+Task<> TurnToDraw() {
+  static std::int64_t lastFrame = -1;
+  while (std::exchange(lastFrame, GameTime::FrameCount()) == GameTime::FrameCount()) co_await NextFrame();
 }
 
 // One asset of one type, shared by all who ask for it.
@@ -141,10 +148,12 @@ class AssetLoad final : public detail::AssetWork {
   }
 
   Task<std::shared_ptr<AssetDraft>> Open() {
-    if (IsBundle() && _file.path.extension() == ".svg" && IsLargeSvg(ReadFile(_file.path)))
-      All().kept.insert_or_assign(_file.address, AssetOperation(SharedOf(this)));  // drawing it again takes too long
-    else if (!IsBundle() || _location->size < kLargeFile)
-      co_return _type.begin(_type, _file);
+    const bool isDrawnSlowly = _type.type == Type::Of<Texture>() && !_location && PictureSchemes::IsSlow(_file.address);
+    const bool isLargeSvg = IsBundle() && _file.path.extension() == ".svg" && IsLargeSvg(ReadFile(_file.path));
+    if (isDrawnSlowly || isLargeSvg)  // drawing it again takes too long
+      All().kept.insert_or_assign(_file.address, AssetOperation(SharedOf(this)));
+    if (isDrawnSlowly) co_await TurnToDraw();
+    if (!isLargeSvg && (!IsBundle() || _location->size < kLargeFile)) co_return _type.begin(_type, _file);
     co_return co_await RunInBackground(
         [type = &_type, file = _file] { return std::shared_ptr<AssetDraft>(type->begin(*type, file)); });
   }
@@ -188,6 +197,7 @@ class AssetLoad final : public detail::AssetWork {
   void Break(const std::exception_ptr& error) {
     Forget();
     _needs.clear();
+    if (IsCancellation(error)) return Fail(error);  // the program ends
     Fail(std::make_exception_ptr(Exception(
         Format("Can't load the {0} \"{1}\": {2}", _type.type.Name(), _file.address, MessageOf(error)), error)));
   }

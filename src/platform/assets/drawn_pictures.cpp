@@ -56,6 +56,8 @@ bool PictureSchemes::Has(std::string_view address) {
   return colon != std::string_view::npos && Sources().contains(address.substr(0, colon));
 }
 
+bool PictureSchemes::IsSlow(std::string_view address) { return Has(address) && !address.starts_with("icon:"); }
+
 Texture::Picture PictureSchemes::Draw(std::string_view address) {
   if (!Has(address)) throw KeyNotFoundException(Format("Nobody draws \"{0}\".", address));
   const auto colon = address.find(':');

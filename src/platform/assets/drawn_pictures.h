@@ -18,6 +18,7 @@ class PictureSchemes {
 
   static void Register(const std::string& scheme, Source source);  // in place of an earlier one
   static bool Has(std::string_view address);
+  static bool IsSlow(std::string_view address);  // two of them in one frame would hold it up
   static Texture::Picture Draw(std::string_view address);
 };
 

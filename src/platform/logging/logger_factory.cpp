@@ -14,7 +14,7 @@ namespace game {
 namespace {
 
 // When so many lines wait for the disk, whoever logs waits too.
-constexpr std::size_t kLongestQueue = 8192;
+constexpr std::size_t kLongestQueue = 2048;
 
 std::string TimeText(DateTime time) {
   const auto day = std::chrono::floor<std::chrono::days>(time);

@@ -15,6 +15,7 @@ class VideoPlayer final : public Component {
   void Play();
   void Stop() { _state = State::Stopped; }
   bool IsPlaying() const { return _state == State::Playing; }
+  bool HasClip() const { return _length > 0; }
 
   void Visit(Fields& fields) override { fields("length", _length); }
 

@@ -1,6 +1,7 @@
 #include "platform/picture/card_meshes.h"
 
 #include <cstddef>
+#include <cstring>
 #include <vector>
 
 namespace game {
@@ -42,6 +43,17 @@ Geometry QuadsOf(const Geometry& points) {
 
 }  // namespace
 
+const Ogre::HardwareVertexBufferSharedPtr& CardStream::Write(const void* vertices, std::size_t count,
+                                                             std::size_t vertexSize) {
+  auto& buffer = _buffers[_turn++ % _buffers.size()];
+  if (!buffer || buffer->getNumVertices() < count)
+    buffer = Buffers().createVertexBuffer(vertexSize, count * 3 / 2 + 1, kRewritten);
+  const auto size = count * vertexSize;
+  std::memcpy(buffer->lock(0, size, Ogre::HardwareBuffer::HBL_NO_OVERWRITE), vertices, size);
+  buffer->unlock();
+  return buffer;
+}
+
 CardMesh::Form::Form(const Geometry& geometry, std::uint32_t version) : version(version) {
   const auto buffer = Buffers().createVertexBuffer(sizeof(MeshVertex), geometry.vertices.size(), kKept);
   buffer->writeData(0, std::span(geometry.vertices).size_bytes(), geometry.vertices.data(), true);
@@ -68,11 +80,8 @@ CardMesh::Form::Form(const Geometry& geometry, std::uint32_t version) : version(
 }
 
 void CardMesh::SetInstances(std::span<const MeshInstance> instances) {
-  if (!_instances || _instances->getNumVertices() < instances.size()) {
-    _instances = Buffers().createVertexBuffer(sizeof(MeshInstance), instances.size() * 2, kRewritten);
-    _instances->setIsInstanceData(true);
-  }
-  _instances->writeData(0, instances.size_bytes(), instances.data(), true);
+  _instances = _stream.Write(instances.data(), instances.size(), sizeof(MeshInstance));
+  _instances->setIsInstanceData(true);
   _instanceCount = instances.size();
 }
 
@@ -96,26 +105,23 @@ CardMesh::Form& CardMesh::FormOf(bool isCoarse) {
   return form.emplace(geometry, mesh.Version());
 }
 
-CardQuads::CardQuads() {
-  auto& layout = *_vertices.vertexDeclaration;
-  layout.addElement(0, offsetof(SpriteVertex, position), Ogre::VET_FLOAT3, Ogre::VES_POSITION);
-  layout.addElement(0, offsetof(SpriteVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0);
-  layout.addElement(0, offsetof(SpriteVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE);
+CardQuads::CardQuads(std::initializer_list<Element> layout) {
+  for (const auto& [offset, type, semantic, index] : layout)
+    _vertices.vertexDeclaration->addElement(0, offset, type, semantic, index);
 }
 
-void CardQuads::Set(std::span<const SpriteVertex> vertices) {
-  if (vertices.empty()) return;
-  if (vertices.size() > _capacity) {
-    _capacity = vertices.size() * 2;
-    _vertices.vertexBufferBinding->setBinding(
-        0, Buffers().createVertexBuffer(sizeof(SpriteVertex), _capacity, kRewritten));
-    std::vector<std::uint32_t> indices;
-    for (std::uint32_t first = 0; first < _capacity; first += 4)
-      indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
-    _indices.indexBuffer = IndexBufferOf(indices);
-  }
-  _vertices.vertexCount = vertices.size();
-  _vertices.vertexBufferBinding->getBuffer(0)->writeData(0, vertices.size_bytes(), vertices.data(), true);
+void CardQuads::Set(const void* vertices, std::size_t count, std::size_t vertexSize) {
+  if (count == 0) return;
+  _vertices.vertexBufferBinding->setBinding(0, _stream.Write(vertices, count, vertexSize));
+  _vertices.vertexCount = count;
+
+  if (count <= _capacity) return;
+  _capacity = count * 2;
+  std::vector<std::uint32_t> indices;
+  indices.reserve(_capacity / 4 * 6);
+  for (std::uint32_t first = 0; first < _capacity; first += 4)
+    indices.insert(indices.end(), {first, first + 1, first + 2, first, first + 2, first + 3});
+  _indices.indexBuffer = IndexBufferOf(indices);
 }
 
 Ogre::RenderOperation CardQuads::Range(std::size_t first, std::size_t end) {

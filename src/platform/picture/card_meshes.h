@@ -3,12 +3,25 @@
 
 #include <Ogre.h>
 
+#include <array>
+#include <initializer_list>
 #include <optional>
 #include <span>
 
 #include "platform/world/world_picture.h"
 
 namespace game {
+
+// Vertices that are others in every frame. Buffers take turns, so that the driver needs no new memory for each frame;
+// the card has long drawn the oldest one when it is written again.
+class CardStream {
+ public:
+  const Ogre::HardwareVertexBufferSharedPtr& Write(const void* vertices, std::size_t count, std::size_t vertexSize);
+
+ private:
+  std::array<Ogre::HardwareVertexBufferSharedPtr, 6> _buffers;
+  std::size_t _turn = 0;
+};
 
 class CardMesh {
  public:
@@ -35,21 +48,34 @@ class CardMesh {
 
   const Ref<Mesh> _original;
   std::optional<Form> _forms[2];
+  CardStream _stream;
   Ogre::HardwareVertexBufferSharedPtr _instances;
   std::size_t _instanceCount = 0;
 };
 
-// Quads that are others in every frame.
+// Quads that are others in every frame, of four vertices each.
 class CardQuads {
  public:
-  CardQuads();
+  struct Element {
+    std::size_t offset;
+    Ogre::VertexElementType type;
+    Ogre::VertexElementSemantic semantic;
+    unsigned short index = 0;
+  };
+  explicit CardQuads(std::initializer_list<Element> layout);
 
-  void Set(std::span<const SpriteVertex> vertices);  // four for each
+  template <class Vertex>
+  void Set(std::span<const Vertex> vertices) {
+    Set(vertices.data(), vertices.size(), sizeof(Vertex));
+  }
   Ogre::RenderOperation Range(std::size_t first, std::size_t end);
 
  private:
+  void Set(const void* vertices, std::size_t count, std::size_t vertexSize);
+
   Ogre::VertexData _vertices;
   Ogre::IndexData _indices;
+  CardStream _stream;
   std::size_t _capacity = 0;
 };
 

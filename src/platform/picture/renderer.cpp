@@ -1,11 +1,12 @@
 #include "platform/picture/renderer.h"
 
 #include <cstddef>
-#include <vector>
+#include <span>
 
 #include "platform/core/errors.h"
 #include "platform/logging/console.h"
 #include "platform/picture/card.h"
+#include "platform/picture/card_meshes.h"
 #include "platform/picture/fingerprint.h"
 #include "platform/picture/shaders.h"
 #include "platform/picture/world_renderer.h"
@@ -32,6 +33,9 @@ bool IsSeen(const Material* material) {
   static const PropertyId kColorMask("_ColorMask");
   return !material || !material->Values().contains(kColorMask) || material->Get<int>(kColorMask) != 0;
 }
+
+// Also when the material has gone since.
+bool HasMaterial(const UIPicture::Range& range) { return range.material.Id() != 0; }
 
 bool MovesByItself(const Material& material) {
   static const PropertyId kVelocity("_Velocity");
@@ -75,14 +79,17 @@ Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make
     _scene->getRootSceneNode()->createChildSceneNode()->attachObject(_camera);
     _window->addViewport(_camera);
 
-    _vertices = std::make_unique<Ogre::VertexData>();
-    _indices = std::make_unique<Ogre::IndexData>();
-    auto& layout = *_vertices->vertexDeclaration;
-    layout.addElement(0, offsetof(UIVertex, position), Ogre::VET_FLOAT2, Ogre::VES_POSITION);
-    layout.addElement(0, offsetof(UIVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE);
-    layout.addElement(0, offsetof(UIVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0);
-    layout.addElement(0, offsetof(UIVertex, uv1), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1);
-    layout.addElement(0, offsetof(UIVertex, uv2), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 2);
+    using Layout = std::initializer_list<CardQuads::Element>;
+    _plain =
+        std::make_unique<CardQuads>(Layout{{offsetof(PlainVertex, position), Ogre::VET_FLOAT2, Ogre::VES_POSITION},
+                                           {offsetof(PlainVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES},
+                                           {offsetof(PlainVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE}});
+    _layered = std::make_unique<CardQuads>(
+        Layout{{offsetof(UIVertex, position), Ogre::VET_FLOAT2, Ogre::VES_POSITION},
+               {offsetof(UIVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE},
+               {offsetof(UIVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0},
+               {offsetof(UIVertex, uv1), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1},
+               {offsetof(UIVertex, uv2), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 2}});
     MakeProgram("Vertices", Ogre::GPT_VERTEX_PROGRAM, Shaders::ForVertices())
         ->getDefaultParameters()
         ->setNamedAutoConstant("projection", Ogre::GpuProgramParameters::ACT_WORLDVIEWPROJ_MATRIX);
@@ -108,7 +115,10 @@ void Renderer::SetVSync(bool hasVSync) {
 
 bool Renderer::Draw() {
   const auto fingerprint = TakeFingerprint();
-  if (std::exchange(_fingerprint, fingerprint) == fingerprint && fingerprint != 0) return false;
+  if (std::exchange(_fingerprint, fingerprint) == fingerprint && fingerprint != 0) {
+    _world->Skip();
+    return false;
+  }
   Translated([&] {
     Draw(*_window);
     _window->swapBuffers();
@@ -148,47 +158,51 @@ void Renderer::Draw(Ogre::RenderTarget& target) {
   _root._fireFrameStarted();
   if (!_world->DrawFrame(target)) target.update(false);  // which clears it
   UploadVertices();
-  auto* const viewport = target.getViewport(0);
-  const auto size = Screen::Size();
-  const Ogre::Matrix4 projection(2 / size.x, 0, 0, -1, 0, 2 / size.y, 0, -1, 0, 0, 1, 0, 0, 0, 0, 1);
-  Ogre::RenderOperation operation;
-  operation.vertexData = _vertices.get();
-  operation.indexData = _indices.get();
-  for (const auto& range : UIPicture::Ranges()) {
-    auto* const texture = range.texture.Get();
-    const auto* const material = range.material.Get();
-    if (!texture || !IsSeen(material)) continue;  // a texture may have gone since
-    auto& pass = PassFor(material);
-    pass.getTextureUnitState(0)->setTexture(Upload(*texture));
-    _indices->indexStart = range.first / 4 * 6;
-    _indices->indexCount = (range.end - range.first) / 4 * 6;
-    _scene->manualRender(&operation, &pass, viewport, Ogre::Affine3::IDENTITY, Ogre::Affine3::IDENTITY, projection);
-  }
+  DrawInterface(target.getViewport(0));
   std::erase_if(_copies, [](const auto& one) { return !one.second.original; });
   _root._fireFrameEnded();
 }
 
+void Renderer::DrawInterface(Ogre::Viewport* viewport) {
+  auto& system = *_root.getRenderSystem();
+  const auto size = Screen::Size();
+  const Ogre::Matrix4 projection(2 / size.x, 0, 0, -1, 0, 2 / size.y, 0, -1, 0, 0, 1, 0, 0, 0, 0, 1);
+  std::size_t plainEnd = 0;
+  std::size_t layeredEnd = 0;
+  bool isPlainPassSet = false;
+  for (const auto& range : UIPicture::Ranges()) {
+    const bool isLayered = HasMaterial(range);
+    auto& end = isLayered ? layeredEnd : plainEnd;
+    const auto first = std::exchange(end, end + (range.end - range.first) / 4);
+    auto* const texture = range.texture.Get();
+    const auto* const material = range.material.Get();
+    if (!texture || !IsSeen(material)) continue;  // a texture may have gone since
+    auto operation = (isLayered ? *_layered : *_plain).Range(first, end);
+    auto& pass = PassFor(material);
+    auto& unit = *pass.getTextureUnitState(0);
+    unit.setTexture(Upload(*texture));
+    if (std::exchange(isPlainPassSet, !material) && !material) {  // only the texture is another one
+      system._setTextureUnitSettings(0, unit);
+      system._render(operation);
+    } else {
+      _scene->manualRender(&operation, &pass, viewport, Ogre::Affine3::IDENTITY, Ogre::Affine3::IDENTITY, projection);
+    }
+  }
+}
+
 void Renderer::UploadVertices() {
   if (std::exchange(_version, UIPicture::Version()) == UIPicture::Version()) return;
-  const auto& vertices = UIPicture::Vertices();
-  auto& buffers = Ogre::HardwareBufferManager::getSingleton();
-  if (vertices.size() > _capacity) {
-    _capacity = vertices.size() * 3 / 2 / 4 * 4;
-    _vertices->vertexBufferBinding->setBinding(
-        0, buffers.createVertexBuffer(sizeof(UIVertex), _capacity,
-                                      Ogre::HardwareBuffer::HBU_DYNAMIC_WRITE_ONLY_DISCARDABLE));
-    std::vector<std::uint32_t> indices;
-    indices.reserve(_capacity / 4 * 6);
-    for (std::uint32_t first = 0; first < _capacity; first += 4)
-      for (const std::uint32_t corner : {0, 1, 2, 0, 2, 3}) indices.push_back(first + corner);
-    _indices->indexBuffer = buffers.createIndexBuffer(Ogre::HardwareIndexBuffer::IT_32BIT, indices.size(),
-                                                      Ogre::HardwareBuffer::HBU_STATIC_WRITE_ONLY);
-    _indices->indexBuffer->writeData(0, indices.size() * sizeof(std::uint32_t), indices.data(), true);
+  _plainVertices.clear();
+  _layeredVertices.clear();
+  for (const auto& range : UIPicture::Ranges()) {
+    const auto vertices = std::span(UIPicture::Vertices()).subspan(range.first, range.end - range.first);
+    if (HasMaterial(range))
+      _layeredVertices.insert(_layeredVertices.end(), vertices.begin(), vertices.end());
+    else
+      for (const auto& vertex : vertices) _plainVertices.push_back({vertex.position, vertex.uv, vertex.color});
   }
-  _vertices->vertexCount = vertices.size();
-  if (!vertices.empty())
-    _vertices->vertexBufferBinding->getBuffer(0)->writeData(0, vertices.size() * sizeof(UIVertex), vertices.data(),
-                                                            true);
+  _plain->Set(std::span<const PlainVertex>(_plainVertices));
+  _layered->Set(std::span<const UIVertex>(_layeredVertices));
 }
 
 Ogre::TexturePtr Renderer::Upload(Texture& texture) {

@@ -7,12 +7,15 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "platform/graphics/material.h"
 #include "platform/graphics/texture.h"
+#include "platform/ui/mesh.h"
 
 namespace game {
 
+class CardQuads;
 class WorldRenderer;
 
 class Renderer {
@@ -46,6 +49,7 @@ class Renderer {
 
   std::size_t TakeFingerprint();  // 0 for a frame that has to be drawn in any case
   void Draw(Ogre::RenderTarget& target);
+  void DrawInterface(Ogre::Viewport* viewport);
   void UploadVertices();
   Ogre::TexturePtr Upload(Texture& texture);
   Ogre::Pass& PassFor(const Material* material);
@@ -58,9 +62,16 @@ class Renderer {
   Ogre::SceneManager* _scene = nullptr;  // stays empty: the library draws only through one
   Ogre::Camera* _camera = nullptr;
 
-  std::unique_ptr<Ogre::VertexData> _vertices;
-  std::unique_ptr<Ogre::IndexData> _indices;
-  std::size_t _capacity = 0;
+  // Only the shaders of materials ask for more than this, and few quads have one.
+  struct PlainVertex {
+    Vector2 position;
+    Vector2 uv;
+    Color32 color;
+  };
+  std::unique_ptr<CardQuads> _plain;
+  std::unique_ptr<CardQuads> _layered;
+  std::vector<PlainVertex> _plainVertices;
+  std::vector<UIVertex> _layeredVertices;
   std::uint64_t _version = 0;    // of the interface's picture
   std::size_t _fingerprint = 0;  // of the frame on the screen
   std::unordered_map<InstanceId, Copy> _copies;

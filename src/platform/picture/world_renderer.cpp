@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstddef>
 #include <ranges>
 
 #include "platform/core/format.h"
@@ -21,6 +22,11 @@ constexpr float kTimeWrap = 3600;             // shaders lose precision with lar
 
 // The texture units of every program.
 enum Unit : unsigned short { kPictureUnit, kFogUnit, kShadowUnit };
+
+constexpr std::initializer_list<CardQuads::Element> kSpriteLayout{
+    {offsetof(SpriteVertex, position), Ogre::VET_FLOAT3, Ogre::VES_POSITION},
+    {offsetof(SpriteVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES},
+    {offsetof(SpriteVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE}};
 
 const PropertyId kMainTex("_MainTex");
 const PropertyId kTexture0("_Texture0");
@@ -120,10 +126,13 @@ WorldRenderer::WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, U
     : _scene(scene),
       _system(*Ogre::Root::getSingleton().getRenderSystem()),
       _standIn(standIn),
-      _upload(std::move(upload)) {
+      _upload(std::move(upload)),
+      _quads(kSpriteLayout),
+      _wholeScreen(kSpriteLayout) {
   WorldSettings::Recommend(IsSoftware(_system) ? WorldQuality::Low : WorldQuality::High);
-  _wholeScreen.Set(std::array<SpriteVertex, 4>{
-      {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}});
+  const std::array<SpriteVertex, 4> corners{
+      {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}};
+  _wholeScreen.Set(std::span<const SpriteVertex>(corners));
 }
 
 WorldRenderer::~WorldRenderer() {
@@ -154,6 +163,7 @@ bool WorldRenderer::AddTo(Fingerprint& frame) {
   for (const auto* const camera : Camera::All()) {
     if (!camera->TargetTexture() && main.Get() != camera) continue;
     _picture.Compose(*camera, camera->TargetTexture() ? WorldQuality::High : WorldSettings::Quality());
+    _composed = camera;
     frame.AddTexture(camera->TargetTexture().Get());
     frame.Add(camera->Projection() * camera->WorldToCamera());
     frame.Add(camera->Background);
@@ -222,7 +232,7 @@ void WorldRenderer::DrawSmoothly(const Camera& camera, Ogre::RenderTarget& targe
 }
 
 void WorldRenderer::Draw(const Camera& camera, WorldQuality quality, Ogre::RenderTarget& target) {
-  _picture.Compose(camera, quality);
+  if (std::exchange(_composed, nullptr) != &camera) _picture.Compose(camera, quality);
   _ahead = Normalized(Scaled(camera.GetTransform()->Forward(), {1, 0, 1}));
   for (const auto& batch : _picture.Batches())
     if (!batch.instances.empty()) CopyOf(*batch.mesh).SetInstances(batch.instances);

@@ -28,8 +28,10 @@ class WorldRenderer {
   // Draws the cameras that have a texture, then the main camera into the target. Returns false when there is no main
   // camera and the target is left alone.
   bool DrawFrame(Ogre::RenderTarget& target);
-  // Adds all that DrawFrame would show. Returns false when that moves by itself.
+  // Adds all that DrawFrame would show. Returns false when that moves by itself. Either DrawFrame or Skip follows at
+  // once.
   bool AddTo(Fingerprint& frame);
+  void Skip() { _composed = nullptr; }
   void Capture(const Camera& camera);
   Ogre::TexturePtr DrawnInto(const Texture& texture) const;  // null unless a camera has drawn into it
 
@@ -76,6 +78,7 @@ class WorldRenderer {
   const Uploader _upload;
 
   WorldPicture _picture;
+  const Camera* _composed = nullptr;  // whose picture that is, while nothing can have changed since
   std::unordered_map<InstanceId, CardMesh> _meshes;
   CardQuads _quads;
   CardQuads _wholeScreen;

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <cstdint>
 #include <cstdlib>
 #include <new>
 
@@ -15,6 +17,7 @@
 namespace game {
 
 inline thread_local int s_allocations = 0;
+inline std::atomic<std::int64_t> s_liveAllocations = 0;  // of all threads
 
 class AllocationTest : public ::testing::Test {
  protected:
@@ -39,11 +42,15 @@ class AllocationTest : public ::testing::Test {
 // NOLINTBEGIN(misc-definitions-in-headers): these can't be inline
 void* operator new(std::size_t size) {
   ++game::s_allocations;
+  game::s_liveAllocations.fetch_add(1, std::memory_order_relaxed);
   if (void* const memory = std::malloc(size)) return memory;
   throw std::bad_alloc();
 }
-void operator delete(void* memory) noexcept { std::free(memory); }
-void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+void operator delete(void* memory) noexcept {
+  if (memory) game::s_liveAllocations.fetch_sub(1, std::memory_order_relaxed);
+  std::free(memory);
+}
+void operator delete(void* memory, std::size_t) noexcept { operator delete(memory); }
 // NOLINTEND(misc-definitions-in-headers)
 
 #endif

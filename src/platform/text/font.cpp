@@ -5,7 +5,6 @@
 #include <hb.h>
 
 #include <fstream>
-#include <iterator>
 #include <map>
 #include <system_error>
 
@@ -53,8 +52,10 @@ std::vector<Ref<Font>> s_fallbacks;
 std::shared_ptr<Font> Font::Load(const std::filesystem::path& file) { return New<Font>(file); }
 
 Font::Font(const std::filesystem::path& file) : Asset(file.stem().string()), _file(file) {
-  std::ifstream stream(file, std::ios::binary);
-  _data.assign(std::istreambuf_iterator<char>(stream), {});
+  std::error_code error;
+  const auto size = std::filesystem::file_size(file, error);
+  _data.resize(error ? 0 : size);
+  std::ifstream(file, std::ios::binary).read(_data.data(), static_cast<std::streamsize>(_data.size()));
   const auto* const bytes = reinterpret_cast<const FT_Byte*>(_data.data());
   if (FT_New_Memory_Face(Library(), bytes, static_cast<FT_Long>(_data.size()), 0, &_face) || _face->units_per_EM == 0)
     throw FormatException(Format("{0} isn't a font.", file.string()));

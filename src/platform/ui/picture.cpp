@@ -180,6 +180,8 @@ struct State {
   std::vector<UIVertex> vertices;
   std::vector<UIPicture::Range> ranges;
   std::uint64_t version = 0;
+  bool isDrawn = true;     // the lists show the view
+  bool isCurrent = false;  // nothing can have changed since the view was taken
 };
 
 State& Now() {
@@ -189,13 +191,16 @@ State& Now() {
 
 enum class Visibility : std::uint8_t { None, Part, Whole };
 
+// What lies beside the screen isn't drawn either.
 Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
   const auto min = bounds.Min();
   const auto max = bounds.Max();
   const auto corners = {place * min, place * Vector2{min.x, max.y}, place * max, place * Vector2{max.x, min.y}};
   const auto [left, right] = std::ranges::minmax(corners, {}, &Vector2::x);
   const auto [low, high] = std::ranges::minmax(corners, {}, &Vector2::y);
-  if (right.x <= clip.min.x || left.x >= clip.max.x || high.y <= clip.min.y || low.y >= clip.max.y)
+  const auto screen = Screen::Size();
+  if (right.x <= std::max(clip.min.x, 0.0f) || left.x >= std::min(clip.max.x, screen.x) ||
+      high.y <= std::max(clip.min.y, 0.0f) || low.y >= std::min(clip.max.y, screen.y))
     return Visibility::None;
   const bool isInside = left.x >= clip.min.x && right.x <= clip.max.x && low.y >= clip.min.y && high.y <= clip.max.y;
   return isInside && clip.sides.empty() ? Visibility::Whole : Visibility::Part;
@@ -258,15 +263,21 @@ void FitScreen() {
   }
 }
 
-}  // namespace
-
-void UIPicture::Update() {
+void TakeView() {
   Graphic::RebuildChanged();
   auto& state = Now();
   std::swap(state.view, state.before);
   Walk walk(state.view);
   for (const auto* const canvas : RootsInOrder()) walk.VisitRoot(*canvas);
-  if (state.view == state.before) return;
+  if (state.view != state.before) state.isDrawn = false;
+}
+
+}  // namespace
+
+void UIPicture::Update() {
+  TakeView();
+  auto& state = Now();
+  if (std::exchange(state.isDrawn, true)) return;
 
   ++state.version;
   state.vertices.clear();
@@ -280,7 +291,7 @@ const std::vector<UIPicture::Range>& UIPicture::Ranges() { return Now().ranges; 
 std::uint64_t UIPicture::Version() { return Now().version; }
 
 std::vector<Ref<GameObject>> UIPicture::ObjectsAt(Vector2 point) {
-  Update();
+  if (!std::exchange(Now().isCurrent, false)) TakeView();
   std::vector<Ref<GameObject>> objects;
   const auto& view = Now().view;
   for (auto item = view.items.rbegin(); item != view.items.rend(); ++item)
@@ -296,7 +307,9 @@ void detail::StartInterface() {
       Graphic::StepFades();
       Layout::RebuildMarked();
       UIPicture::Update();
+      Now().isCurrent = true;
       PointerInput::Refresh();
+      Now().isCurrent = false;
     }));
     all.push_back(Screen::Changed().Subscribe(&FitScreen));
     return all;

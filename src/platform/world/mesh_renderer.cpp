@@ -15,11 +15,13 @@ const PropertyId kBaseColor("_BaseColor");
 const PropertyId kCoatColor("_CoatColor");
 const PropertyId kDamageFactor("_DamageFactor");
 const PropertyId kPulsationEffect("_PulsationEffect");
+const PropertyId kEffectTint("_vfx_tint");
 const PropertyId kLetter("_Letter");
 const PropertyId kBaseMap("_BaseMap");
 const PropertyId kMainTex("_MainTex");
 const PropertyId kAlpha("_Alpha");
 
+constexpr Color kClear{0, 0, 0, 0};
 constexpr float kShadowLift = 0.08f;
 constexpr float kShadowReach = 2;  // in radii: what stands just outside of the picture throws its shadow into it
 constexpr Color kShadowColor{0, 0.03f, 0.12f, 0.36f};
@@ -29,6 +31,12 @@ bool IsLit(const Material* material) {
   static constexpr std::string_view kOthers[] = {S::kUnlit,  S::kGround, S::kWater, S::kShadowCatcher,
                                                  S::kClouds, S::kRain,   S::kSnow};
   return !material || std::ranges::find(kOthers, material->Shader()) == std::end(kOthers);
+}
+
+// Two coats of paint as one.
+Color Over(const Color& below, const Color& above) {
+  const auto alpha = above.a + below.a * (1 - above.a);
+  return above.a > 0 ? WithAlpha(Lerp(below, above, above.a / alpha), alpha) : below;
 }
 
 float LargestScale(const Matrix4& place) {
@@ -116,7 +124,7 @@ MeshLook MeshRenderer::Look() const {
   const auto offset = material ? material->TextureOffset(kBaseMap) : Vector2();
   return {SpriteColor(WithAlpha(ColorOf(kColor, TeamColor), 1), 1 - Number(kDamageFactor, 0)),
           SpriteColor(WithAlpha(BaseColor * ColorOf(kBaseColor, {}), 1), 1 - Number(kPulsationEffect, 0)),
-          Color32::From(ColorOf(kCoatColor, {0, 0, 0, 0})),
+          Color32::From(Over(ColorOf(kCoatColor, kClear), ColorOf(kEffectTint, kClear))),
           {static_cast<std::uint8_t>(Clamp01(Repeat(offset.x + offset.y, 1)) * 255),
            static_cast<std::uint8_t>(std::clamp(Number(kLetter, -1) + 1, 0.0f, 255.0f)), 0, 0}};
 }

@@ -14,9 +14,9 @@ struct MeshLook;
 
 // The shaders that the world's materials can name, and what each reads. Any other name is drawn as "Lit".
 struct WorldShaders {
-  // Opaque, in the vertices' colours. "_Color" is the team's colour, "_BaseColor" tints everything, "_CoatColor"
-  // repaints hulls and uniforms by its alpha, "_DamageFactor" blackens, "_PulsationEffect" makes it pulse, "_Letter"
-  // chooses a flag's letter from 0, and the offset of "_BaseMap" slides tracks.
+  // Opaque, in the vertices' colours. "_Color" is the team's colour, "_BaseColor" tints everything, "_CoatColor" and,
+  // over it, "_vfx_tint" repaint hulls and uniforms by their alpha, "_DamageFactor" blackens, "_PulsationEffect" makes
+  // it pulse, "_Letter" chooses a flag's letter from 0, and the offset of "_BaseMap" slides tracks.
   static constexpr std::string_view kLit = "Lit";
   // Transparent: the tint times the vertices' colours times "_MainTex", "_Texture0" or "_VerticalGradient", which is
   // moved by its offset and scale. "_Progress" reveals it along u, "_Position" bends its top, "_Glow" makes it add

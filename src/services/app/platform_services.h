@@ -1,17 +1,27 @@
 // What some platforms offer a starting game, and others don't.
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <vector>
 
 #include "platform/core/container.h"
 #include "platform/tasks/task.h"
 
 namespace game {
 
-// A store that delivers the game's assets apart from the program registers this.
+// What a store delivers apart from the program, by the names that the build gives it.
+struct AssetPacks {
+  enum class Pack : std::uint8_t { RemoteBundles };
+
+  static std::vector<std::string> Values();
+  static std::string GetValue(Pack pack);
+};
+
+// A store with such packs registers this.
 class IAssetPack : public virtual Object {
  public:
-  virtual Task<> Download() = 0;
+  virtual Task<> Download(std::string name) = 0;
 };
 
 // A platform with online services of its own registers this.

@@ -100,11 +100,12 @@ void ChapterUIElement::Setup(const ChapterUIElementData& data) const {
   _name->SetText(GetLocalizationWithCheck(data.Scenario->ChapterName));
   ShowOnly(_states, static_cast<std::size_t>(data.ChapterState));
   _notificationSign->SetActive(data.HasNotification);
-  // Tutorials point at the chapter that comes next.
+  // Tutorials point at the chapter that comes next, and at a reward that waits.
   const bool isFirst = data.ChapterIndexInList == 0;
   const auto next = isFirst ? UIElementId::BootCamp_Chapter1 : UIElementId::BootCamp_Chapter2;
   _elements.at(0)->UpdateId(data.ChapterState == ChapterState::Current ? next : UIElementId::None);
-  if (isFirst) _elements.at(1)->UpdateId(UIElementId::BootCamp_Reward1);
+  const bool isRewardReady = data.ChapterRewardState == ChapterRewardState::ReadyToCollect;
+  _elements.at(1)->UpdateId(isRewardReady ? UIElementId::BootCamp_Reward1 : UIElementId::None);
   _reward->Set(data.RewardItem, data.ChapterRewardState);
 }
 

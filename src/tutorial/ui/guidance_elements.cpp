@@ -6,6 +6,7 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
+#include "battle/input/standalone_input_controller.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
@@ -17,6 +18,10 @@
 
 namespace game::tutorial {
 namespace {
+
+bool IsMouse(FingerType fingerType) {
+  return fingerType == FingerType::LeftMouse || fingerType == FingerType::RightMouse;
+}
 
 float DegreesTowards(Vector2 way) { return std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>; }
 
@@ -90,7 +95,8 @@ const char* TutorialFingerBase::GetTriggerName(FingerType fingerType) {
 void TutorialFingerBase::Set(FingerType fingerType, int angle) {
   Enable();
   const bool isArrow = fingerType == FingerType::Arrow;
-  const bool isMouse = _circles && (fingerType == FingerType::LeftMouse || fingerType == FingerType::RightMouse);
+  if (IsMouse(fingerType) && !input::StandaloneInputController::IsEnabled()) fingerType = FingerType::Single;
+  const bool isMouse = _circles && IsMouse(fingerType);
   _finger->SetActive(!isArrow && !isMouse);
   _arrow->SetActive(isArrow);
   if (_circles) _circles->SetActive(isMouse);

@@ -141,6 +141,8 @@ Task<Ref<UIWindowCritical>> UIServiceCritical::SpawnWindow(Type type) {
   const auto window = co_await settings.reference.Instantiate(GetTransform());
   window->SetSortingOrder(settings.sortingOrder);
   _windows.emplace_back(type, window);
+  // The others follow soon, and some have large pictures, which are drawn meanwhile.
+  for (auto& other : _selectedContainer->Windows) other.reference.Load();
   co_return window;
 }
 

@@ -63,7 +63,9 @@ void CardSlotStateView::SetShardsProgress(int owned, int required) {
 }
 
 void CardSlotStateView::SetShardsProgress(const std::string& text) {
-  if (_shardsBar) _shardsBar->Set(text);
+  if (!_shardsBar) return;
+  _shardsBar->Set(1, 1);  // full, whatever was shown there before
+  _shardsBar->Set(text);
 }
 
 void CardSlotStateView::HideShardsProgress() {

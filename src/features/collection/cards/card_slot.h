@@ -112,6 +112,10 @@ class CardSlot : public Component {
   virtual Task<> InitializeInDeck(std::string id, InventoryPtr inventory, int index, GoToEvents onGoToEventsWindow,
                                   StateChanged onSlotStateChanged);
 
+  // Long lists take all their cards over at once, and show them by and by.
+  virtual bool IsShown() const { return true; }
+  virtual Task<> Show() { return CompletedTask(); }
+
   // The state that the slot is on its way to, if any, else the one that it shows.
   CardSlotState State() const { return _stateCandidate != CardSlotState::None ? _stateCandidate : _state; }
   void SetState(CardSlotState state, bool isForced = false);
@@ -208,6 +212,7 @@ class CardSlotWith : public CardSlot {
   }
 
   const std::vector<StateData>& Views() const { return _states; }
+  void SetViews(std::vector<StateData> states) { _states = std::move(states); }
   Ref<TView> ViewOf(CardSlotState state) const {
     const auto found = std::ranges::find(_states, state, &StateData::State);
     return found != _states.end() ? found->View : nullptr;

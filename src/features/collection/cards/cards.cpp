@@ -30,10 +30,10 @@ void RegisterCards(ContainerBuilder& builder) {
 
   ComponentClasses::Register<CardSlot, CardSlotStateView, CardSlotIdUpdater, CardSlotResolver, JokersCardsList,
                              UnitSignsView, BattleRoleView>();
-  ComponentClasses::Register<UnitCardSlot, UnitCardSlotPool, UnitCardSlotStateView, NormalUnitCardSlotStateView,
-                             SelectedUnitCardSlotStateView, DeckSelectedUnitCardSlotStateView,
-                             DeckHighlightedUnitCardSlotStateView, EmptyHighlightedUnitCardSlotStateView,
-                             InUseUnitCardSlotStateView, LockedUnitCardSlotStateView>();
+  ComponentClasses::Register<
+      UnitCardSlot, UnitCardFace, UnitCardSlotPool, UnitCardSlotStateView, NormalUnitCardSlotStateView,
+      SelectedUnitCardSlotStateView, DeckSelectedUnitCardSlotStateView, DeckHighlightedUnitCardSlotStateView,
+      EmptyHighlightedUnitCardSlotStateView, InUseUnitCardSlotStateView, LockedUnitCardSlotStateView>();
   ComponentClasses::Register<
       GeneralCardSlot, GeneralCardSlotPool, GeneralCardSlotStateView, NormalGeneralCardSlotStateView,
       SelectedGeneralCardSlotStateView, DeckSelectedGeneralCardSlotStateView, DeckHighlightedGeneralCardSlotStateView,

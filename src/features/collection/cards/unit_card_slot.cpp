@@ -3,6 +3,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/mastery/mastery.proto.h"
@@ -20,6 +21,7 @@ const LoggerOf<UnitCardSlot> s_log;
 
 void UnitCardSlot::Visit(Fields& fields) {
   CardSlotWith::Visit(fields);
+  fields("_face", _face, "");
   fields("_inDeckUpdateTargetScale", _inDeckUpdateTargetScale);
   fields("_inDeckUpdateDuration", _inDeckUpdateDuration);
 }
@@ -67,6 +69,23 @@ Task<> UnitCardSlot::InitializeInInventory(std::string id, InventoryPtr inventor
   return Initialize(std::move(id));
 }
 
+void UnitCardSlot::TakeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,
+                                   StateChanged onSlotStateChanged) {
+  CardSlot::InitializeInInventory(id, std::move(inventory), std::move(onGoToEventsWindow),
+                                  std::move(onSlotStateChanged))
+      .Forget();
+  _isShown = false;
+  TakeCard(id);
+  ResetState();
+}
+
+Task<> UnitCardSlot::Show() {
+  if (std::exchange(_isShown, true) || !_config) return CompletedTask();
+  ShowCard();
+  SetState(State(), true);
+  return ShowPortrait();
+}
+
 Task<> UnitCardSlot::InitializeInDeck(std::string id, InventoryPtr inventory, int index, GoToEvents onGoToEventsWindow,
                                       StateChanged onSlotStateChanged) {
   CardSlot::InitializeInDeck(id, std::move(inventory), index, std::move(onGoToEventsWindow),
@@ -102,22 +121,25 @@ Task<> UnitCardSlot::UpdateCardView(float targetFade, Vector3 targetScale, float
 }
 
 Task<> UnitCardSlot::Initialize(std::string id) {
-  _portraitLoad.Cancel();
-  _config = id.empty() ? nullptr : MetaServer::Config()->cards.Get(id).Hold();
-  _isConqueror = false;
+  _isShown = true;
+  TakeCard(id);
   if (!_config) {
-    if (!id.empty()) s_log.Error("The config doesn't contain unit={0}", id);
     SetState(CardSlotState::Empty);
     if (const auto target = ViewOf(CardSlotState::EmptyHighlighted)) target->Initialize(this);
     return CompletedTask();
   }
-  constexpr auto kConqueror = static_cast<std::int64_t>(simulation::EntityTag::Conqueror);
-  _isConqueror = (_config->visibleTags & kConqueror) != 0;
-  ReadProgress();
   ShowCard();
   ResetState();
-  const auto card = Model();
-  return ShowPortrait(card ? std::string(card->skin) : std::string());
+  return ShowPortrait();
+}
+
+void UnitCardSlot::TakeCard(const std::string& id) {
+  _portraitLoad.Cancel();
+  _config = id.empty() ? nullptr : MetaServer::Config()->cards.Get(id).Hold();
+  if (!_config && !id.empty()) s_log.Error("The config doesn't contain unit={0}", id);
+  constexpr auto kConqueror = static_cast<std::int64_t>(simulation::EntityTag::Conqueror);
+  _isConqueror = _config && (_config->visibleTags & kConqueror) != 0;
+  if (_config) ReadProgress();
 }
 
 void UnitCardSlot::ReadProgress() {
@@ -135,6 +157,7 @@ void UnitCardSlot::ReadProgress() {
 }
 
 void UnitCardSlot::ShowCard() {
+  if (_face && Views().empty()) SetViews(Instantiate(_face, GetTransform())->States);
   const auto& combat = _config->combatParameters.OrEmpty();
   const auto card = Model();
   for (const auto& [state, view] : Views()) {
@@ -167,7 +190,9 @@ void UnitCardSlot::ShowFigures() {
   }
 }
 
-Task<> UnitCardSlot::ShowPortrait(std::string skin) {
+Task<> UnitCardSlot::ShowPortrait() {
+  const auto card = Model();
+  const auto skin = card ? std::string(card->skin) : std::string();
   const auto load = _portraitLoad.Begin(DestroyToken());
   const auto id = Id();
   for (const auto& [state, view] : Views()) view->SetPortrait(nullptr);
@@ -231,7 +256,7 @@ void UnitCardSlot::UpdateData(const UpdateCardData& data) {
   std::tie(MasteryShards, MasteryShardsRequired) = data.MasteryShards ? data.MasteryShards() : mastery;
   if (data.Shards) std::tie(ShardsOwned, ShardsRequired) = data.Shards();
   if (const auto* const worn = data.Skins ? data.Skins->Find(Id()) : nullptr; worn && *worn != card->skin) {
-    ShowPortrait(card->skin).Forget();
+    ShowPortrait().Forget();
     for (const auto& [state, view] : Views()) view->SetSkinBonus(card->skin);
   }
   ShowFigures();

@@ -9,6 +9,8 @@
 
 namespace game::collection {
 
+class UnitCardFace;
+
 class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
  public:
   using Card = protomodel::cards::Card;
@@ -29,6 +31,11 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
 
   Task<> InitializeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,
                                StateChanged onSlotStateChanged) override;
+  // The same without anything to be seen: that comes with Show.
+  void TakeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,
+                       StateChanged onSlotStateChanged);
+  bool IsShown() const override { return _isShown; }
+  Task<> Show() override;
   Task<> InitializeInDeck(std::string id, InventoryPtr inventory, int index, GoToEvents onGoToEventsWindow,
                           StateChanged onSlotStateChanged) override;
   // The same, but the old card fades out first, and the new one in.
@@ -55,17 +62,27 @@ class UnitCardSlot : public CardSlotWith<UnitCardSlotStateView> {
 
  private:
   Task<> Initialize(std::string id);
+  void TakeCard(const std::string& id);
   void ReadProgress();
   void ShowCard();
   void ShowFigures();
-  Task<> ShowPortrait(std::string skin);
+  Task<> ShowPortrait();
   Task<> UpdateCardView(float targetFade, Vector3 targetScale, float duration);
 
   Vector3 _inDeckUpdateTargetScale{0.5f, 0.5f, 0.5f};
   float _inDeckUpdateDuration = 0.2f;
+  Ref<UnitCardFace> _face;  // a template, for slots that have no views of their own
+  bool _isShown = true;
   std::shared_ptr<const CardConfig> _config;  // none for an empty place
   bool _isConqueror = false;
   LatestLoad _portraitLoad;
+};
+
+// The views of a slot in a long list, which are made when the slot is first shown.
+class UnitCardFace final : public Component {
+ public:
+  std::vector<UnitCardSlot::StateData> States;
+  void Visit(Fields& fields) override { fields("_states", States); }
 };
 
 class UnitCardSlotPool : public BaseLocalPool<UnitCardSlot> {};

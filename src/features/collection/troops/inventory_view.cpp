@@ -85,6 +85,11 @@ void InventoryView::SpreadColumns() {
   _layoutGroup->SetSpacing({gap, _layoutGroup->Spacing().y});
 }
 
+void InventoryView::OnFrame() {
+  SpreadColumns();
+  ShowCards();
+}
+
 void InventoryView::OnEnable() {
   UIService::Subscribe<ICardSlotHandler::SelectedEvent>(this, &InventoryView::OnSelected);
 }
@@ -121,13 +126,13 @@ void InventoryView::SetCards() {
       units.push_back(id);
 
   const auto spare = std::exchange(_cards, {});
-  ShowCards<GeneralCardSlot>(generals, spare);
-  ShowCards<UnitCardSlot>(units, spare);
+  TakeCards<GeneralCardSlot>(generals, spare);
+  TakeCards<UnitCardSlot>(units, spare);
 }
 
 // A slot that is there already is set up anew: that is much cheaper than a way through its pool.
 template <class TSlot>
-void InventoryView::ShowCards(const std::vector<std::string>& ids, const CardSlots& spare) {
+void InventoryView::TakeCards(const std::vector<std::string>& ids, const CardSlots& spare) {
   std::vector<Ref<TSlot>> slots;
   for (const auto& slot : spare)
     if (const auto typed = slot ? slot->template As<TSlot>() : nullptr) slots.push_back(typed);
@@ -135,9 +140,37 @@ void InventoryView::ShowCards(const std::vector<std::string>& ids, const CardSlo
   for (std::size_t i = 0; i < ids.size(); ++i) {
     const Ref<TSlot> slot = i < slots.size() ? slots[i] : _slotResolver->GetOrCreate<TSlot>(_cardsContainer);
     slot->GetGameObject()->SetName(ids[i]);
-    slot->InitializeInInventory(ids[i], _inventory, _onGoToEventsWindow, _onSlotStateChanged).Forget();
+    if constexpr (std::derived_from<TSlot, UnitCardSlot>)
+      slot->TakeInInventory(ids[i], _inventory, _onGoToEventsWindow, _onSlotStateChanged);
+    else
+      slot->InitializeInInventory(ids[i], _inventory, _onGoToEventsWindow, _onSlotStateChanged).Forget();
     _cards.push_back(slot);
   }
+}
+
+// Makes a few cards in each frame, those in sight first.
+void InventoryView::ShowCards() {
+  constexpr int kMostInSight = 8, kMostAhead = 3;
+  const auto step = _layoutGroup->CellSize().y + _layoutGroup->Spacing().y;
+  const auto height = _scrollRect->Viewport()->Size().y;
+  const auto above =
+      (1 - _scrollRect->VerticalNormalizedPosition()) * std::max(_cardsContainer->Size().y - height, 0.0f);
+  const auto columns = ColumnCount();
+  std::vector<Ref<CardSlot>> ahead;
+  int made = 0;
+  for (int i = 0; const auto& card : _cards) {
+    const auto top = static_cast<float>(i++ / columns) * step;
+    if (card->IsShown()) continue;
+    if (top + step <= above || top >= above + height) {
+      if (ahead.size() < kMostAhead) ahead.push_back(card);
+      continue;
+    }
+    // One that has shown another card costs little, and mustn't be seen with that.
+    const bool isNew = card->GetTransform()->ChildCount() == 0;
+    if (!isNew || ++made <= kMostInSight) card->Show().Forget();
+  }
+  if (made == 0)
+    for (const auto& card : ahead) card->Show().Forget();
 }
 
 void InventoryView::ReleaseGeneralCards() {

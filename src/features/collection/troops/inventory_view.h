@@ -52,14 +52,15 @@ class InventoryView final : public Component {
  protected:
   void OnWake() override;
   void OnEnable() override;
-  void OnFrame() override { SpreadColumns(); }
+  void OnFrame() override;
   void OnDisable() override;
 
  private:
   void SpreadColumns();
   void SetCards();
   template <class TSlot>
-  void ShowCards(const std::vector<std::string>& ids, const CardSlots& spare);
+  void TakeCards(const std::vector<std::string>& ids, const CardSlots& spare);
+  void ShowCards();
   void OnSelected(const ICardSlotHandler::SelectedEvent& event);
   int ColumnCount() const;
 

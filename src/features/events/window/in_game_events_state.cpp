@@ -7,6 +7,7 @@
 #include "features/events/window/events_analytics.h"
 #include "features/events/window/gacha_page.h"
 #include "features/events/window/sprint_page.h"
+#include "framework/controllers_tree/end_children.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/events/sprint.proto.h"
@@ -119,10 +120,8 @@ Task<> InGameEventsState::OnStart(InGameEventsPayload payload, ResourcesPtr reso
   });
 }
 
-// What runs over the window ends with it, and before it is taken down.
-Task<InstructionPtr> InGameEventsState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  const auto end = token.Register([this] { _lifecycle.Cancel(); });
-  co_return co_await WithCancellation(_stateResult.Task(), token);
+Task<InstructionPtr> InGameEventsState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
+  return EndChildrenAfter(WithCancellation(_stateResult.Task(), std::move(token)), std::move(children), &_lifecycle);
 }
 
 Task<> InGameEventsState::OnStop(CancellationToken token) {

@@ -1,5 +1,9 @@
 #include "features/lobby/main_menu/meta_main_ui_window.h"
 
+#include <chrono>
+#include <tuple>
+#include <utility>
+
 #include "features/events/leaderboards/leaderboard_page.h"
 #include "features/events/window/menu_buttons.h"
 #include "features/lobby/main_menu/main_menu.h"
@@ -14,7 +18,11 @@
 namespace game::lobby {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr int kMostBannersAtOnce = 3;
+constexpr auto kDoubleClick = 500ms;  // the second of two clicks isn't meant for the time after the first one's screen
+constexpr auto kLongestWait = 1s;     // afterwards the player has seen that his click was lost
 
 }  // namespace
 
@@ -48,30 +56,45 @@ void MetaMainUIWindow::OnAwake() {
   MetaServer::Subscribe<ProfileChangedEvent>(this, update);
   MetaServer::Subscribe<AuthenticatedEvent>(this, update);
   for (const auto& [widget, signal, event] : Connections())
-    _clicks.push_back(signal->Subscribe([event] { event->Raise(); }));
+    _clicks.push_back(signal->Subscribe([this, event] { Pass(*event); }));
   if (_customPopupBanner)
     _clicks.push_back(_customPopupBanner->OnClick.Subscribe(
-        [this](const CustomPopupConfigPtr& config) { OnCustomPopupBannerClick.Raise(config); }));
+        [this](const CustomPopupConfigPtr& config) { Pass(OnCustomPopupBannerClick, config); }));
   if (_leaderboardStatus)
     _clicks.push_back(_leaderboardStatus->GoToLeaderboard.Subscribe(
-        [this](const std::string& eventId) { OnLeaderboardStatusClick.Raise(eventId); }));
+        [this](const std::string& eventId) { Pass(OnLeaderboardStatusClick, eventId); }));
   if (_leaderboardButton && _leaderboardStatus)
     _clicks.push_back(_leaderboardButton->Clicked.Subscribe([this] { _leaderboardStatus->RaiseClick(); }));
   if (_offersBanner)
     _clicks.push_back(_offersBanner->OnShowOfferClick.Subscribe(
-        [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+        [this](const OfferWrappedData& offer) { Pass(OnShowOfferClick, offer); }));
   if (_gameHubButton)
     _gameHubButton->GetGameObject()->SetActive(
         GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_lobbyBadge_enabled"));
 }
 
+template <class... Arguments>
+void MetaMainUIWindow::Pass(const Event<Arguments...>& event, std::type_identity_t<Arguments>... arguments) {
+  const auto now = GameTime::RealSinceStart();
+  const auto last = std::exchange(_lastClick, now);
+  if (event.HasHandlers()) return event.Raise(arguments...);
+  if (now - last < kDoubleClick) return;
+  _missedClick = [&event, arguments = std::tuple<std::decay_t<Arguments>...>(arguments...)] {
+    std::apply([&event](const auto&... each) { event.Raise(each...); }, arguments);
+  };
+}
+
+void MetaMainUIWindow::RepeatMissedClick() {
+  const auto click = std::exchange(_missedClick, nullptr);
+  if (click && GameTime::RealSinceStart() - _lastClick < kLongestWait) click();
+}
+
 void MetaMainUIWindow::Initialize(std::shared_ptr<IAssetProvider> assetProvider,
-                                  std::function<AdvertisedPopup()> getCustomPopup,
-                                  TroopsButtonModel troopsButtonModel) {
+                                  std::function<AdvertisedPopup()> getCustomPopup, bool showsTroopsTutorial) {
   for (const auto& [widget, signal, event] : Connections())
     if (!event->HasHandlers()) TakeOut(widget);
-  if (_troopsButton && !troopsButtonModel.OnClick) TakeOut(_troopsButton);
-  if (_troopsButton) _troopsButton->Init(std::move(troopsButtonModel));
+  if (_troopsButton && !OnTroopsClick.HasHandlers()) TakeOut(_troopsButton);
+  if (_troopsButton) _troopsButton->Init({[this] { Pass(OnTroopsClick); }, showsTroopsTutorial});
   if (_offersBanner) _offersBanner->Initialize(assetProvider);
   if (_customPopupBanner) _customPopupBanner->Initialize(assetProvider);
   _assetProvider = std::move(assetProvider);

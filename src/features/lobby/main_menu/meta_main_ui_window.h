@@ -2,10 +2,12 @@
 
 #include <functional>
 #include <memory>
+#include <type_traits>
 #include <vector>
 
 #include "features/lobby/custom_popup/custom_popup_banner.h"
 #include "features/lobby/main_menu/menu_buttons.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "ui/windows/light_window.h"
 
@@ -55,11 +57,14 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Event<> OnOpenRearSupportClick;
   Event<> GoToBootcampClick;
   Event<> OnBattleClick;
+  Event<> OnTroopsClick;
   Event<> OnGameHubClick;
   Event<const CustomPopupConfigPtr&> OnCustomPopupBannerClick;
 
   void Initialize(std::shared_ptr<IAssetProvider> assetProvider, std::function<AdvertisedPopup()> getCustomPopup,
-                  TroopsButtonModel troopsButtonModel);
+                  bool showsTroopsTutorial);
+  // Whoever listens comes a moment after the screen above the menu has gone. A click in between has waited for him.
+  void RepeatMissedClick();
   void UpdateView();
   // The player's place in the season; none takes the block and the header's button away.
   void ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model);
@@ -81,6 +86,8 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   };
 
   std::vector<Connection> Connections();
+  template <class... Arguments>
+  void Pass(const Event<Arguments...>& event, std::type_identity_t<Arguments>... arguments);
   void TakeOut(Ref<Component> widget);
   void UpdateWidgets();
 
@@ -114,6 +121,8 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   std::shared_ptr<IAssetProvider> _assetProvider;
   std::function<AdvertisedPopup()> _getCustomPopup;  // null until Initialize
   std::vector<Subscription> _clicks;
+  std::function<void()> _missedClick;
+  GameTime::Duration _lastClick{};
   OneAtATime _update;
   bool _isStale = false;
 };

@@ -14,7 +14,7 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
-#include "framework/controllers_tree/controllers_tree.h"
+#include "framework/controllers_tree/end_children.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
@@ -72,7 +72,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
                  CancellationToken token) override {
     _resources = resources;
     _children = children;
-    _token = token;
+    _running = CancellationTokenSource(token);
     resources->Attach(_assetProvider);
     for (auto* const requests : {&_requests->OnLobbyStateRequested, &_requests->OnStateRequested})
       _subscriptions.push_back(
@@ -90,9 +90,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     OfferToAnnounceRankedMatches();
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
-    _token = token;
-    return WithCancellation(_stateResult.Task(), std::move(token));
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    return EndChildrenAfter(WithCancellation(_stateResult.Task(), std::move(token)), std::move(children), &_running);
   }
 
   Task<> OnStop(CancellationToken token) override {
@@ -151,8 +150,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     // A client without custom matches has only training to offer there.
     const auto choice =
         mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
-            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _token)
-            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _token);
+            ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _running.Token())
+            : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _running.Token());
     Leave(co_await choice);
   }
 
@@ -185,7 +184,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   Ref<BattlesManagerUIWindow> _window;
   std::weak_ptr<IControllerResources> _resources;
   std::weak_ptr<IControllerChildren> _children;
-  CancellationToken _token;
+  CancellationTokenSource _running;
   std::vector<Subscription> _subscriptions;
   OneAtATime _choice;
   bool _hasStopped = false;

@@ -1,4 +1,4 @@
-#include "features/unit_info/video_clues.h"
+#include "features/unit_info/video_clues/video_clues.h"
 
 #include <algorithm>
 
