@@ -168,7 +168,7 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
   struct Choice {
     std::vector<const char*> way;  // from the menu
     const char* button;
-    bool isForMoney;
+    std::optional<RpcMethod> call;  // none if it is for money
     std::int64_t change;
     std::function<std::int64_t(const Profile&)> result;
   };
@@ -180,29 +180,29 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
   const Choice choices[] = {
       {{"RatingRoadButton", "NationsTab"},
        "NationsFundPanel/BuyGrowthFund",
-       true,
+       {},
        1,
        [](const Profile& profile) { return profile.growthFunds.At("USA")->isPremium; }},
       {{"EventsButton", "SprintPage/BuyButton"},
        "BuyEventPassPopupView/BuyButton",
-       true,
+       {},
        1,
        [&](const Profile& profile) { return sprintOf(profile).isPremium; }},
       {{"RearSupportBanner"},
        "Buttons/Collect",
-       false,
+       RpcMethod::EmptyTheHornOfPlenty,
        200,
        [](const Profile& profile) { return profile.GetCurrencyAmount(CurrencyId::Coins); }},
       {{"AvatarButton", "ChangePortraitButton", "Grid/Item/NormalNotSelectedState"},
        "SelectPortraitUIWindow/Apply",
-       false,
+       RpcMethod::ChangeProfileAvatar,
        1,
        [](const Profile& profile) { return profile.Icon() != "avatar_soldier"; }},
   };
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
-  for (const auto& [way, button, isForMoney, change, result] : choices) {
+  for (const auto& [way, button, call, change, result] : choices) {
     for (const auto trouble : {Backend::Trouble::None, Backend::Trouble::Refused, Backend::Trouble::Cut}) {
       SCOPED_TRACE(Format("{0}, {1}", button, static_cast<int>(trouble)));
       StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
@@ -219,25 +219,22 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
       const auto before = result(*MetaServer::Profile());
       for (const auto* const step : way) Click(step);
       Expect(button);
-      if (!isForMoney) StandIn().SetTrouble(trouble);
+      if (call) StandIn().SetTrouble(trouble, call);
       Click(button, 2);
-      if (isForMoney) {
+      if (!call) {
         Expect("Sheet");
         StandIn().SetTrouble(trouble);
         ClickText("Pay");
       }
       Wait(2s);
       StandIn().SetTrouble(Backend::Trouble::None);
-      if (trouble == Backend::Trouble::Cut) Restart();
+      if (!call && trouble == Backend::Trouble::Cut) Restart();
       for (; TopWindow() != "MetaMainUIWindow"; Wait(500ms)) Close();
-      // A line that is cut may take the call with it.
-      const bool mayCount = isForMoney || trouble != Backend::Trouble::Refused;
-      const bool mustCount = isForMoney || trouble == Backend::Trouble::None;
+      const bool counts = !call || trouble != Backend::Trouble::Refused;
       Until([&, result = result, change = change] {
         const auto& profile = *MetaServer::Profile();
         const auto gain = result(profile) - before;
-        return ((gain == change && mayCount) || (gain == 0 && !mustCount)) &&
-               profile.clientInfo.OrEmpty().pendingPurchasesByProductId.empty();
+        return gain == (counts ? change : 0) && profile.clientInfo.OrEmpty().pendingPurchasesByProductId.empty();
       });
     }
   }
