@@ -8,6 +8,7 @@
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
+#include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -31,6 +32,9 @@ class OpenFeatures final : public Implements<IFeatureControlSystem> {
   void UpdateLastPopupShowTime() override {}
   bool IsFeatureOpen(const std::string&) override { return true; }
 };
+
+// The road offers a fund now and then, which would cover what is clicked next.
+void PutOffersOff() { PlayerPrefs::SetString("GrowthFundPopupShown", std::to_string(INT64_MAX / 2)); }
 
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:
@@ -133,6 +137,7 @@ TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
+  PutOffersOff();
   AllowError("ollect");
   AllowError("SomethingWentWrongController");  // is open when the game ends
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
@@ -202,6 +207,7 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
+  PutOffersOff();
   for (const auto& [way, button, call, change, result] : choices) {
     for (const auto trouble : {Backend::Trouble::None, Backend::Trouble::Refused, Backend::Trouble::Cut}) {
       SCOPED_TRACE(Format("{0}, {1}", button, static_cast<int>(trouble)));
