@@ -233,6 +233,8 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
         ClickText("Pay");
       }
       Wait(2s);
+      // A call that is refused is repeated for a while, and would still go through.
+      if (call && trouble == Backend::Trouble::Refused) ExpectGone("UIWaitingServerWidget");
       StandIn().SetTrouble(Backend::Trouble::None);
       if (!call && trouble == Backend::Trouble::Cut) Restart();
       for (; TopWindow() != "MetaMainUIWindow"; Wait(500ms)) Close();

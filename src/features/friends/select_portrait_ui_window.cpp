@@ -52,7 +52,12 @@ void PlayerPortraitSelectionController::SetUp(std::vector<Offer> offers, std::st
   _offers = std::move(offers);
   _chosenId = std::move(chosenId);
   _selectedId = _chosenId;
-  Load().Forget();
+  if (IsActiveAndEnabled()) Load().Forget();
+}
+
+// A window that opens again is set up before it goes on.
+void PlayerPortraitSelectionController::OnEnable() {
+  if (!_offers.empty()) Load().Forget();
 }
 
 // A picture that can't be loaded leaves its place out.

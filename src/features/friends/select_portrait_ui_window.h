@@ -45,6 +45,7 @@ class PlayerPortraitSelectionController final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
+  void OnEnable() override;
   void OnDisable() override;
 
  private:
