@@ -1,5 +1,7 @@
 #include "platform/tasks/background.h"
 
+#include <openssl/crypto.h>
+
 #include <algorithm>
 #include <condition_variable>
 #include <mutex>
@@ -48,6 +50,7 @@ class Workers {
       lock.unlock();
       work();
       work = nullptr;
+      OPENSSL_thread_stop();  // What encryption keeps for each thread would be lost when the process ends.
       lock.lock();
     }
   }
