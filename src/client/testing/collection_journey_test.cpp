@@ -21,90 +21,101 @@ namespace {
 
 using namespace std::chrono_literals;
 
-class CollectionJourney : public Journey, public ::testing::WithParamInterface<bool> {};
+class CollectionJourney : public Journey, public ::testing::WithParamInterface<bool> {
+ protected:
+  void Look(const std::string& name) {
+    Wait(1200ms);
+    CheckScreen();
+    Picture(_prefix + name);
+  }
+  // From a unit's screen.
+  void LookAtRules() {
+    Click("Skills/InfoButton");
+    Look("SkillRules");
+    Close();
+    Click("Mastery/MasteryInfoButton");
+    Look("MasteryInfo");
+    Close();
+  }
+  void LookAtMastery() {
+    Click("MasteryTab");
+    Look("Mastery");
+    Click("TableButton");
+    Expect("MasteryProgressionView");
+    Look("MasteryTable");
+    Close();
+    ExpectGone("MasteryProgressionView");
+  }
+
+  std::string _prefix;  // of the pictures' names
+};
 
 INSTANTIATE_TEST_SUITE_P(, CollectionJourney, ::testing::Bool(),
                          [](auto run) { return run.param ? "Phone" : "Desktop"; });
 
 TEST_P(CollectionJourney, EveryScreenLeadsOnToTheNextAndBack) {
   Start({.player = "veteran", .isPhone = GetParam()});
-  const auto look = [&](const std::string& name) {
-    Wait(1200ms);
-    CheckScreen();
-    Picture(name);
-  };
   Click("TroopsButton");
-  look("Troops");
+  Look("Troops");
   Click("Deck/UnitCardSlot1/AtRest");
-  look("Selected");
+  Look("Selected");
   Click("Deck/UpgradeButton");
   Expect("UnitInfoUIWindow");
   Click("InfoTab");
-  look("Unit");
+  Look("Unit");
   Click("Skills/ManageButton");
   Expect("SkillManagementView");
-  look("Skills");
+  Look("Skills");
   Click("SkillViews1/Choose");
   Expect("AvailableSkillsView");
-  look("Available");
+  Look("Available");
   Click("TriggersDropdown/DropdownButton");
   ClickText("While retreating");
   Click("ItemsScrollView/BuyButton");
   Click("ConfirmPopupUIWindow/AcceptGreen");
   ExpectGone("AvailableSkillsView");
-  look("SkillBought");
+  Look("SkillBought");
   Click("SkillViews1/UpgradeRarityButton");
   Expect("SkillRarityUpgradeView");
-  look("Rarity");
+  Look("Rarity");
   Close();
   ExpectGone("SkillRarityUpgradeView");
   Click("SkillViews1/Replace");
-  look("Replace");
+  Look("Replace");
   Click("SpinButton");
   Click("SkipRouletteButton");
   Expect("Reveal");
-  look("Spin");
+  Look("Spin");
   Click("OldSkillView/Pick");
   ExpectGone("AvailableSkillsView");
   Close();
   ExpectGone("SkillManagementView");
-  look("UnitWithSkill");
-  Click("Skills/InfoButton");
-  look("SkillRules");
-  Close();
-  Click("Mastery/MasteryInfoButton");
-  look("MasteryInfo");
-  Close();
+  Look("UnitWithSkill");
+  LookAtRules();
   Click("ShowClueButton");
   Wait(1s);
   Picture("Clue");
   Click("Clues/CloseButton");
-  Click("MasteryTab");
-  look("Mastery");
-  Click("TableButton");
-  Expect("MasteryProgressionView");
-  look("MasteryTable");
-  Close();
-  ExpectGone("MasteryProgressionView");
+  LookAtMastery();
   Close();
   Expect("MetaCardsUIWindow");
   Click("Deck/UnitCardSlot8/AtRest");
   Click("Deck/TrainButton");
   Expect("UnitInfoUIWindow");
-  look("Tank");
+  Look("Tank");
   Click("SkinsTab");
-  look("Skins");
+  Look("Skins");
   Close();
   Expect("MetaCardsUIWindow");
   Click("GeneralCard/AtRest");
   Click("GeneralCard/UpgradeButton");
   Expect("GeneralInfoUIWindow");
-  look("General");
+  Look("General");
   Close();
   Expect("MetaCardsUIWindow");
   Click("NationInfoButton");
   Expect("NationInfoView");
-  look("Nation");
+  Look("Nation");
   Close();
   ExpectGone("NationInfoView");
 }
@@ -112,48 +123,33 @@ TEST_P(CollectionJourney, EveryScreenLeadsOnToTheNextAndBack) {
 // He has few cards, no place for a skill, and no points. Somebody without any cards still finds his way.
 TEST_P(CollectionJourney, ANewcomersScreensLeadOnToo) {
   Start({.player = "recruit", .isPhone = GetParam()});
-  const auto look = [&](const std::string& name) {
-    Wait(1200ms);
-    CheckScreen();
-    Picture("Newcomer" + name);
-  };
+  _prefix = "Newcomer";
   Click("TroopsButton");
-  look("Troops");
+  Look("Troops");
   Click("Deck/UnitCardSlot1/AtRest");
   Click("Deck/TrainButton");
   Expect("UnitInfoUIWindow");
   Click("InfoTab");
-  look("Unit");
+  Look("Unit");
   Click("Skills/ManageButton");
   Expect("SkillManagementView");
-  look("Skills");
+  Look("Skills");
   Close();
   ExpectGone("SkillManagementView");
-  Click("Skills/InfoButton");
-  look("SkillRules");
-  Close();
-  Click("Mastery/MasteryInfoButton");
-  look("MasteryInfo");
-  Close();
-  Click("MasteryTab");
-  look("Mastery");
-  Click("TableButton");
-  Expect("MasteryProgressionView");
-  look("MasteryTable");
-  Close();
-  ExpectGone("MasteryProgressionView");
+  LookAtRules();
+  LookAtMastery();
   Close();
   Expect("MetaCardsUIWindow");
   Click("GeneralCard/AtRest");
   Click("GeneralCard/InfoButton");
   Expect("GeneralInfoUIWindow");
-  look("General");
+  Look("General");
   Close();
   Expect("MetaCardsUIWindow");
   Click("Nations/Germany");
   Click("NationInfoButton");
   Expect("NationInfoView");
-  look("Nation");
+  Look("Nation");
   Close();
   ExpectGone("NationInfoView");
   Close();
@@ -166,10 +162,10 @@ TEST_P(CollectionJourney, ANewcomersScreensLeadOnToo) {
   });
   Restart();
   Click("TroopsButton");
-  look("NoTroops");
+  Look("NoTroops");
   Click("NationInfoButton");
   Expect("NationInfoView");
-  look("NationWithoutCards");
+  Look("NationWithoutCards");
   Close();
   ExpectGone("NationInfoView");
 }

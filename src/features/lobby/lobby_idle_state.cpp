@@ -6,7 +6,6 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
@@ -55,8 +54,7 @@ AdvertisedPopup HasNewCustomPopups() {
 
 // A newcomer who is being shown around isn't interrupted.
 bool TutorialAllowsPopups() {
-  std::shared_ptr<INewTutorialFacade> guide;
-  if (GlobalServices::TryGet(guide) && guide->IsMetaTutorialInProgress()) return false;
+  if (const auto guide = FindService<INewTutorialFacade>(); guide && guide->IsMetaTutorialInProgress()) return false;
   if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
   const auto step = TutorialController::Instance()->CurrentTutorialStep;
   return !step || step->allowPopupsInOffer;
