@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <random>
 #include <vector>
 
@@ -19,6 +18,7 @@
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/squad_view.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/number_from.h"
 #include "framework/locators/battle_services.h"
 #include "platform/core/id_hash.h"
 #include "platform/input/mouse.h"
@@ -318,18 +318,14 @@ TEST_F(HudJourney, ASignalIsDraggedFromItsButton) {
 
 // GAME_RANDOM_SEED and GAME_RANDOM_STEPS make it another one, and longer.
 TEST_F(HudJourney, RandomInputAndInterruptionsLeaveTheBattlePlayable) {
-  const auto numberFrom = [](const char* variable, int otherwise) {
-    const char* const value = std::getenv(variable);
-    return value ? std::atoi(value) : otherwise;
-  };
-  std::mt19937 chance(static_cast<unsigned>(numberFrom("GAME_RANDOM_SEED", 1)));
+  std::mt19937 chance(static_cast<unsigned>(NumberFrom("GAME_RANDOM_SEED", 1)));
   const auto below = [&](int end) { return static_cast<int>(chance() % static_cast<unsigned>(end)); };
   const auto anywhere = [&] {
     return Vector2{Screen::Size().x * static_cast<float>(below(100)) / 100,
                    Screen::Size().y * static_cast<float>(below(100)) / 100};
   };
   constexpr int kStepsOfBattle = 250;  // Somebody would win a long one.
-  const int allSteps = numberFrom("GAME_RANDOM_STEPS", 400);
+  const int allSteps = NumberFrom("GAME_RANDOM_STEPS", 400);
   for (int done = 0; done < allSteps; done += kStepsOfBattle) {
     Fight(done / kStepsOfBattle % 2 == 1);
     const auto hud = TopWindow();

@@ -17,6 +17,7 @@
 #include "battle/statistics/match_data.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/keep_result.h"
+#include "client/testing/number_from.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
@@ -255,8 +256,7 @@ TEST_F(LaunchTest, BattlesOfEveryModeLeaveNothingBehind) {
   });
   const auto unloads = Assets::BundleEvents().Unloaded.Subscribe([&](const std::string& file) { files.erase(file); });
   std::optional<std::tuple<std::set<std::string>, std::size_t, std::size_t>> afterFirstRound;
-  const auto* const wanted = std::getenv("GAME_BATTLES");
-  const auto count = std::max(wanted ? std::stoul(wanted) : 0, 20ul);
+  const auto count = static_cast<std::size_t>(std::max(NumberFrom("GAME_BATTLES", 20), 20));
   std::int64_t allocations = 0;  // that were left after the second round
   for (std::size_t i = 0; i < count; ++i) {
     const auto mode = kModes[i % std::size(kModes)];

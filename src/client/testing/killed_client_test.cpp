@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "client/testing/journey.h"
+#include "client/testing/number_from.h"
 #include "client/testing/rewards.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
@@ -89,9 +90,8 @@ TEST_F(KilledClient, IsTheSamePlayerAgainAndHasWhatHeHasPaidFor) {
     ReplaceFile(Data() / "player", Format("{0} {1}", MetaServer::Profile()->Id(), Tokens()));
     TearDown();
   }
-  const char* const kills = std::getenv("GAME_KILLS");
   std::mt19937 chance(7);
-  for (int i = kills ? std::atoi(kills) : 3; i > 0; --i) {
+  for (int i = NumberFrom("GAME_KILLS", 3); i > 0; --i) {
     const std::chrono::milliseconds end(chance() % 10'000);
     EXPECT_EXIT(BuyUntilKilled(end), ::testing::KilledBySignal(SIGKILL), "");
   }

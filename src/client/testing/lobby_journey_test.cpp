@@ -1,10 +1,9 @@
 // The main menu, and the popups that it offers by itself.
 #include <gmock/gmock.h>
 
-#include <cstdlib>
-
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/number_from.h"
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
@@ -117,8 +116,7 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
 
 // GAME_MENU_ROUNDS makes it longer.
 TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
-  const char* const wanted = std::getenv("GAME_MENU_ROUNDS");
-  const int rounds = wanted ? std::stoi(wanted) : 4;
+  const int rounds = NumberFrom("GAME_MENU_ROUNDS", 4);
   Start({.player = "veteran",
          .services =
              [](ContainerBuilder& builder) {

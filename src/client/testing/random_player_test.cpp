@@ -10,6 +10,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/number_from.h"
 #include "client/testing/seen_objects.h"
 #include "framework/locators/battle_services.h"
 #include "meta/server/meta_server.h"
@@ -29,11 +30,6 @@ using Clock = std::chrono::steady_clock;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kLongestWayBack = 5min;  // of real time, because battles are loaded on it
-
-int NumberFrom(const char* variable, int otherwise) {
-  const char* const value = std::getenv(variable);
-  return value ? std::atoi(value) : otherwise;
-}
 
 struct Beginning {
   std::string player;
