@@ -192,7 +192,7 @@ TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {
   Click("Grid/Item/LockedNotSelectedState");
   Expect("Apply/LockedState");
   Click("Grid/Item/NormalNotSelectedState");
-  Click("Apply");
+  Click("Apply/Wear");
   Expect("Apply/SelectedState");
   const std::string icon = MetaServer::Profile()->Icon();
   Click("SelectPortraitUIWindow/Back");
