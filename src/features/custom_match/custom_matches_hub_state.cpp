@@ -93,6 +93,7 @@ Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr r
                                       CancellationToken token) {
   _children = children;
   _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
+  _running = CancellationTokenSource(token);
   _roomId = std::move(payload.RoomId);
   _view = co_await team_hub::PreloadCustomMatchesHubView();
   token.ThrowIfCancelled();
@@ -118,8 +119,7 @@ Task<InstructionPtr> CustomMatchesHubState::Execute(ResourcesPtr, ChildrenPtr, C
   _client->Connect();
   PollSession().Forget();
   KeepRosterShown().Forget();
-  const Subscription end([this] { _running.Cancel(); });  // Its popups end before it is stopped.
-  co_return co_await WithCancellation(_result.Task(), std::move(token));
+  return WithCancellation(_result.Task(), std::move(token));
 }
 
 Task<> CustomMatchesHubState::OnStop(CancellationToken token) {

@@ -31,9 +31,10 @@ UnitsStatisticsState::UnitsStatisticsState(std::shared_ptr<Resolver> resolver,
       _analytics(std::move(analytics)),
       _inputActions(std::move(inputActions)) {}
 
-void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children) {
+void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children, CancellationToken token) {
   _payload = std::move(payload);
   _children = children;
+  _token = std::move(token);
   ListParticipants();
   const std::string ownId = MetaServer::Profile()->Id();
   const auto own = std::ranges::find(_participants, ownId, &Participant::id);
@@ -119,7 +120,7 @@ void UnitsStatisticsState::RefreshOffer() {
 void UnitsStatisticsState::ShowOffer() {
   RunToDispose(Create<IOffersState>(_children.lock(), _resolver),
                OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()},
-               CancellationToken())
+               _token)
       .Forget();
 }
 

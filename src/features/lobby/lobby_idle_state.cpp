@@ -88,6 +88,7 @@ LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
 Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   _children = children;
   ListenToRequests();
+  _untilLeft = token;
   MetaServer::Config()->RefreshItemsAvailabilityCache();
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
@@ -175,15 +176,7 @@ void LobbyIdleState::ListenToWindow() {
 }
 
 Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  const auto next = ChooseNext(std::move(token));
-  co_await next.Ended();
-  // The question is this state's child, which can't be taken down while it is still opening.
-  _untilLeft.Cancel();
-  if (_closingQuestion) co_await _closingQuestion.Ended();
-  co_return co_await next;
-}
-
-Task<InstructionPtr> LobbyIdleState::ChooseNext(CancellationToken token) {
+  _untilLeft = token;
   co_await WaitUntil(&AreWindowsAtRest, token);
   _window->RepeatMissedClick();
   // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
@@ -221,7 +214,7 @@ void LobbyIdleState::AskToCloseGame() {
                     .AcceptButton = ButtonConfig::Of("Steam/EXIT_GAME_CONFIRM", &Application::RequestQuit),
                     .CancelButton = {Translate("Steam/EXIT_GAME_CANCEL")},
                     .SortingOrder = INT16_MAX},
-                   _untilLeft.Token());
+                   _untilLeft);
 }
 
 }  // namespace game::lobby

@@ -19,8 +19,9 @@ RewardStateBase::RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared
       _masteryOnboardingController(std::move(masteryOnboardingController)) {}
 
 Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
-                                CancellationToken) {
+                                CancellationToken token) {
   _controllerChildren = std::move(children);
+  _untilStop = CancellationTokenSource(token);
   // Keeps the key from the screens and popups below. The popup's window makes a tap of it, the lootbox's nothing.
   _childStates->ListenToCloseKey(resources, [] {});
   Connect(payload.Data);

@@ -10,7 +10,6 @@
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
 #include "features/unit_info/unit_info_window.h"
-#include "framework/controllers_tree/end_children.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
@@ -98,12 +97,13 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     _lobbyObjects->SendDisableObjectsIntention();
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
     if (_window) SendCardUpgradeActionsPeriodically(token).Forget();
-    return EndChildrenAfter(WithCancellation(_result.Task(), std::move(token)), std::move(children), &_lifetime);
+    return WithCancellation(_result.Task(), std::move(token));
   }
 
   Task<> OnStop(CancellationToken token) override {
+    _lifetime.Cancel();
     if (!_window) co_return;
     _lobbyObjects->SendEnableObjectsIntention();
     _subscriptions.clear();
@@ -112,7 +112,6 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     co_await UIFadeScreen::Instance()->Show().Ended();
     _window->SetUsedInState(false);
     co_await _window->HideView(token, true);
-    _lifetime.Cancel();
     if (GlobalServices::Get<IFeatureFlags>()->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }

@@ -42,6 +42,7 @@ class WindowState : public Implements<TState, TOthers...> {
 
   Task<> OnStart(Payload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) final {
     _children = children;
+    _untilStop = CancellationTokenSource(token);
     resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
     Window = co_await UIService::PreloadWindow<TWindow>();

@@ -57,13 +57,13 @@ class MetaCardsState final : public Implements<IMetaCardsState> {
     return WithCancellation(_stateResult.Task(), std::move(token));
   }
 
-  Task<> OnStop(CancellationToken token) override {
+  Task<> OnStop(CancellationToken) override {
     _scene->SendEnableObjectsIntention();
     _subscriptions.clear();
     MetaServer::UnsubscribeListener(this);
     if (!_window) co_return;
     co_await _window->SaveCurrentDeck();
-    co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    co_await WaitUntil([] { return !UIService::IsBusy(); });  // also when cancelled: the window has to go
     _window->SetUsedInState(false);
     co_await UIService::CloseWindow<MetaCardsUIWindow>(true);
   }

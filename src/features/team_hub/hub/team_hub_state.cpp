@@ -20,6 +20,7 @@
 #include "meta/events/meta_events.h"
 #include "platform/core/cancellation.h"
 #include "platform/core/container.h"
+#include "platform/core/errors.h"
 #include "platform/core/object.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/class_reference.h"
@@ -174,7 +175,8 @@ class TeamHubState final : public Implements<ITeamHubState> {
     try {
       co_await StartBattle(log);
     } catch (...) {
-      log.Error(std::current_exception(), "Exception occurred");
+      const auto error = std::current_exception();
+      if (!IsCausedByCancellation(error)) log.Error(error, "Exception occurred");
     }
     log.Step("Set _isBattleStarting=false");
   }

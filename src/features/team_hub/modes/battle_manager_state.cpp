@@ -14,7 +14,6 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
-#include "framework/controllers_tree/end_children.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
@@ -90,13 +89,13 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     OfferToAnnounceRankedMatches();
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    return EndChildrenAfter(WithCancellation(_stateResult.Task(), std::move(token)), std::move(children), &_running);
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WithCancellation(_stateResult.Task(), std::move(token));
   }
 
   Task<> OnStop(CancellationToken token) override {
     _subscriptions.clear();
-    _hasStopped = true;
+    _running.Cancel();
     if (_window) _window->HideView(std::move(token), true).Forget();
     return CompletedTask();
   }
@@ -146,7 +145,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
 
   Task<> OnBattleModeClicked(BattleMode mode) {
     const auto turn = _choice.TryEnter();
-    if (!turn || _hasStopped) co_return;
+    if (!turn || _running.IsCancelled()) co_return;
     // A client without custom matches has only training to offer there.
     const auto choice =
         mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
@@ -161,7 +160,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     s_log.Information("Collect reward '{0}'", rewardId);
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
     if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
-    if (_hasStopped) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
+    if (_running.IsCancelled()) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
     Leave(_resolver->Resolve<IRewardStateResolver>()->Show({.addedItems = added,
                                                             .sourceWidget = Type::Of<IBootcampWidget>(),
                                                             .obtainSource = ObtainSource::OneTimeReward}));
@@ -187,7 +186,6 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   CancellationTokenSource _running;
   std::vector<Subscription> _subscriptions;
   OneAtATime _choice;
-  bool _hasStopped = false;
 };
 
 }  // namespace
