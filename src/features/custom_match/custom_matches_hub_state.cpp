@@ -10,9 +10,9 @@
 #include "battle/online/session_realtime_connector.h"
 #include "battle/session/root_battle_state.h"
 #include "features/team_hub/maps/map_selection_popup.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/controllers_tree/disposables.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
@@ -26,6 +26,7 @@
 #include "ui/popups/popup_message.h"
 #include "ui/popups/vertical_buttons.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/social.h"
 #include "ui/visual/visual_config.h"
 
@@ -92,8 +93,8 @@ auto CustomMatchesHubState::RunChild(typename TController::Payload payload) {
 Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
                                       CancellationToken token) {
   _children = children;
-  _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
   _running = CancellationTokenSource(token);
+  _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
   _roomId = std::move(payload.RoomId);
   _view = co_await team_hub::PreloadCustomMatchesHubView();
   token.ThrowIfCancelled();
@@ -243,7 +244,7 @@ void CustomMatchesHubState::ListenToView() {
       _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
       _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
       _view->OnFriendInviteBtnClick.Subscribe([] {
-        if (const auto social = team_hub::FindService<ISocialWindows>()) social->OpenFriendsHub().Forget();
+        if (const auto social = FindService<ISocialWindows>()) social->OpenFriendsHub().Forget();
       }),
       _view->OnNextStepBtnClick.Subscribe([this] { GoToReadiness(); }),
       _view->OnReadyBtnClick.Subscribe([this] { InRoom(&CustomRoom::SetReady); }),
@@ -355,7 +356,7 @@ Task<> CustomMatchesHubState::ChangeMap() {
 }
 
 Task<> CustomMatchesHubState::EditDeck() {
-  if (!team_hub::CanGoTo<IMetaCardsState>()) co_return;
+  if (!HasRoute<IMetaCardsState>(*_resolver)) co_return;
   InRoom([](CustomRoom& room) { room.SetEditingDeck(true); });
   co_await RunChild<StateMachineController>(StateMachinePayload(GoTo<IMetaCardsState>(_resolver)));
   _view->ShowView(_running.Token(), true).Forget();

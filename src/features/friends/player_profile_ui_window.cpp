@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "features/friends/profile_views.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
@@ -17,7 +18,6 @@
 #include "services/moderation/profanity_checker.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/items/higher_services.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"

@@ -6,6 +6,7 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
@@ -87,8 +88,8 @@ LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
 
 Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   _children = children;
-  ListenToRequests();
   _untilLeft = token;
+  ListenToRequests();
   MetaServer::Config()->RefreshItemsAvailabilityCache();
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();

@@ -3,12 +3,12 @@
 #include <chrono>
 
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/inventory/inventory.h"
-#include "ui/items/higher_services.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/purchases.h"
 

@@ -1,8 +1,8 @@
 #include "features/team_hub/ranked_popups.h"
 
-#include "features/team_hub/optional_services.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/find_service.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -15,6 +15,7 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
 
@@ -35,7 +36,7 @@ class WrongDeckPopupStateRunner final : public Implements<IWrongDeckPopupStateRu
     ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"),
                                    .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
                                    .AcceptButton = {Translate("Common/CLOSE")}};
-    if (CanGoTo<IMetaCardsState>())
+    if (HasRoute<IMetaCardsState>(*_resolver))
       popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT",
                                             [this] { _result = GoTo<IMetaCardsState>(_resolver); });
     co_await RunToDispose(Create<ConfirmationState>(children, _resolver), std::move(popup), token);
@@ -61,7 +62,7 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
     ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_TITLE"),
                                    .ContentText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_DESC"),
                                    .AcceptButton = {Translate("Common/CLOSE")}};
-    if (CanGoTo<IShopState>())
+    if (HasRoute<IShopState>(*_resolver))
       popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GET_BONUS_TICKETS", [this] {
         _result = GoTo<IShopState>(_resolver, {.source = "currency_tickets", .group = ShopGroup::Bank});
       });

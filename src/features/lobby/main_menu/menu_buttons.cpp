@@ -5,6 +5,7 @@
 #include "features/events/draw/draw_model.h"
 #include "features/growth_funds/providers/growth_fund_provider.h"
 #include "features/lobby/ranked_match_status_keeper.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/card_collection.h"
@@ -16,7 +17,6 @@
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/higher_services.h"
 #include "ui/widgets/progress_bars.h"
 
 namespace game::lobby {

@@ -1,7 +1,7 @@
 #include "features/team_hub/hub/player_slots.h"
 
 #include "battle/contracts/battle_profile_holder.h"
-#include "features/team_hub/optional_services.h"
+#include "framework/locators/find_service.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/errors.h"

@@ -5,7 +5,6 @@
 #include "battle/signals/team_signalization_tutorial_info_panel.h"
 #include "features/team_hub/hub/lobby_change.h"
 #include "features/team_hub/hub/start_handlers.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -19,6 +18,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "ui/items/meta_subscription.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/fade_screen.h"
@@ -180,8 +180,9 @@ void TeamHubUIWindows::UpdateView() {
   SetVisible(_startBattleButton, !_lobby);
   SetVisible(_randomState, !_lobby);
   SetVisible(_friendState, IsPlayerInTeam());
-  SetVisible(_editUpPlayerDeck, (!_lobby || IsTeamLeader()) && CanGoTo<IMetaCardsState>());
-  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader() && CanGoTo<IMetaCardsState>());
+  const bool hasTroops = HasRoute<IMetaCardsState>(*GlobalServices::Get<Resolver>());
+  SetVisible(_editUpPlayerDeck, (!_lobby || IsTeamLeader()) && hasTroops);
+  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader() && hasTroops);
   ShowPlayers();
   if (_lobby)
     ShowTeam();

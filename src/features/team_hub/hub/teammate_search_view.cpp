@@ -1,13 +1,14 @@
 #include "features/team_hub/hub/teammate_search_view.h"
 
 #include "battle/contracts/region_latency.h"
-#include "features/team_hub/optional_services.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "ui/routes/lobby_states.h"
 
 namespace game::team_hub {
 namespace {
@@ -48,7 +49,7 @@ void TeammateSearchView::Visit(Fields& fields) {
 void TeammateSearchView::OnWake() {
   for (const auto& button : {_inviteFriendButton, _friendsButton}) {
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OpenFriendsWindowAsync);
-    SetVisible(button, CanGoTo<ISocialWindows>());
+    SetVisible(button, HasRoute<ISocialWindows>(*GlobalServices::Get<Resolver>()));
   }
   for (const auto& button : {_teamUpButton, _teamUpButtonLocked})
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <optional>
 
-#include "features/team_hub/optional_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
@@ -14,6 +13,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/logging/console.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
@@ -71,7 +71,7 @@ void GoToLeagueRewardButton::OnWake() { _showLeagues->Clicked.Subscribe(this, &G
 void GoToLeagueRewardButton::Initialize(std::string rewardId) { _rewardId = std::move(rewardId); }
 
 void GoToLeagueRewardButton::ShowReward() {
-  if (CanGoTo<IRatingRewardState>())
+  if (HasRoute<IRatingRewardState>(*GlobalServices::Get<Resolver>()))
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
 }
 

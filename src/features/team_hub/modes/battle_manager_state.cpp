@@ -10,7 +10,6 @@
 #include "features/team_hub/modes/battles_manager_ui_window.h"
 #include "features/team_hub/modes/start_preparations.h"
 #include "features/team_hub/modes/ui_battles_manager_widget.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
@@ -39,6 +38,7 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/reward_states.h"
 #include "ui/windows/critical_service.h"
@@ -148,7 +148,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     if (!turn || _running.IsCancelled()) co_return;
     // A client without custom matches has only training to offer there.
     const auto choice =
-        mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
+        mode == BattleMode::AiMode1X1 && HasRoute<ICustomMatchSelectModeController>(*_resolver)
             ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _running.Token())
             : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _running.Token());
     Leave(co_await choice);
