@@ -117,8 +117,6 @@ std::vector<battle::RoomPlayerProfile> BotProfileCreator::GenerateBotProfilesPoo
   return pool;
 }
 
-bool BotProfileCreator::IsBotProfileId(std::string_view id) { return id.starts_with(kBotFolder); }
-
 Profile BotProfileCreator::CreateFakeProfileForBot(const simulation::RuntimePlayer& bot) {
   const auto config = MetaServer::Config();
   Profile profile;

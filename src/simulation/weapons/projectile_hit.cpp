@@ -122,7 +122,7 @@ class Impact {
   void TryTriggerBuff(EntityRef entity) const {
     const auto buff = _projectile.data.onHitBuffRef;
     const auto* const data = _frame.Find(buff);
-    if (data && IsChanceTaken(_frame, data->chance))
+    if (data && data->IsBuffTriggered(_frame))
       _frame.Signal(&ISignalOnProjectileBuffTriggered::OnProjectileBuffTriggered, buff, entity);
   }
 

@@ -66,8 +66,6 @@ class InGameSubScreenBase : public Component {
   // An update keeps what is on its way from the last showing, a bar that grows for example.
   virtual void Initialize(SubScreenModelPtr model, EventPageContext context, bool isUpdate) = 0;
   virtual void UnInitialize() = 0;
-  virtual void Refresh() {}                       // after an action that has changed nothing
-  virtual bool TryClosePopup() { return false; }  // one of its own, in front of the page
 
   void Show(bool isAnimated);
   void Visit(Fields& fields) override { fields("_animation", _animation, "."); }
