@@ -1,4 +1,4 @@
-// What draws and gachas give: by chance, and at last for certain.
+// What draws and gachas give. Each opening draws by chance; after a number of them the best reward is certain.
 #pragma once
 
 #include "backend/rewards.h"
@@ -10,11 +10,11 @@ namespace game {
 
 // Chooses the items that the player's running draws feature. Draws of one type share them, and their progress.
 void FeatureItems(const Config& config, Profile& profile);
-// Of these the player may feature one more.
+// The items from which the player may choose one more to be featured.
 ItemTokens SelectableItems(const protomodel::events::DrawConfig& draw, const protomodel::events::InGameEvent& event,
                            const Config& config);
 
-// Each is one opening, and returns what the player has gained.
+// Both carry out one opening, and return what the player has gained.
 ItemTokens OpenDraw(const protomodel::events::DrawConfig& draw, protomodel::events::InGameEvent& event,
                     const Config& config, Profile& profile);
 ItemTokens OpenGacha(const protomodel::events::GachaConfig& gacha, protomodel::events::InGameEvent& event,

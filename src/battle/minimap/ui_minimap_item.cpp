@@ -107,7 +107,7 @@ void UIMinimapItemBase::UpdatePosition(const Session& game, const Vector3& shift
   notifications::PlaceOnMap(*GetRect(), notifications::ToMapFraction(_map.bounds, position + shift));
 }
 
-// Mirrored once more, it stands as it is drawn.
+// The minimap is mirrored for one of the two sides. Mirroring the icon as well makes it look as it was drawn.
 void UIMinimapItemBase::StandUpright() const {
   GetTransform()->SetLocalRotation({});
   GetTransform()->SetLocalScale({_map.mirror.x, _map.mirror.y, 1});

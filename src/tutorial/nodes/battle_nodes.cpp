@@ -125,7 +125,7 @@ class GetResourcesNode final : public ValueNode {
   }
 
  private:
-  // Of the player's room in his army, what is taken.
+  // For team points it is the number that the player's army has used up.
   int Read() const {
     const auto* const game = views::RunningGame();
     if (!game) return 0;
