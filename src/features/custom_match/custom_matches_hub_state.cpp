@@ -26,7 +26,6 @@
 #include "ui/popups/popup_message.h"
 #include "ui/popups/vertical_buttons.h"
 #include "ui/routes/card_states.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/social.h"
 #include "ui/visual/visual_config.h"
 
@@ -37,8 +36,6 @@ using launch::RuntimeConfigMapUtils;
 using protomodel::lobbymember::LobbyMemberStatus;
 using protomodel::player::PlayerStatus;
 using relay::ClientState;
-using team_hub::CustomMatchRoomStatus;
-using team_hub::RoomSeat;
 using Severity = SomethingWentWrongSeverity;
 
 const LoggerOf<CustomMatchesHubState> s_log;
@@ -96,7 +93,7 @@ Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr r
   _running = CancellationTokenSource(token);
   _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
   _roomId = std::move(payload.RoomId);
-  _view = co_await team_hub::PreloadCustomMatchesHubView();
+  _view = co_await PreloadCustomMatchesHubView();
   token.ThrowIfCancelled();
   resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
 
@@ -356,7 +353,6 @@ Task<> CustomMatchesHubState::ChangeMap() {
 }
 
 Task<> CustomMatchesHubState::EditDeck() {
-  if (!HasRoute<IMetaCardsState>(*_resolver)) co_return;
   InRoom([](CustomRoom& room) { room.SetEditingDeck(true); });
   co_await RunChild<StateMachineController>(StateMachinePayload(GoTo<IMetaCardsState>(_resolver)));
   _view->ShowView(_running.Token(), true).Forget();
