@@ -5,7 +5,7 @@
 #include "simulation/buffs/buff_data.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buffs/signals.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/combat/signals.h"
 #include "simulation/combat/void_zone.h"
