@@ -97,7 +97,6 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   const auto skills = FindService<ISkillTutorialProvider>();
   _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, skills && skills->CanStartTutorial());
   ShowLeaderboards();
-  _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
   co_await _window->ShowView(token, false);
@@ -126,17 +125,14 @@ void LobbyIdleState::ListenToRequests() {
   for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
     _subscriptions.push_back(
         requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
-  if (HasRoute<INationLevelUpState>(*_resolver))
-    MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
-      Leave(
-          GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
-    });
+  MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
+    Leave(GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
+  });
 }
 
 template <class TState>
 void LobbyIdleState::Route(Event<>& click, typename TState::Payload payload) {
-  if (HasRoute<TState>(*_resolver))
-    _subscriptions.push_back(click.Subscribe([this, payload] { Leave(GoTo<TState>(_resolver, payload)); }));
+  _subscriptions.push_back(click.Subscribe([this, payload] { Leave(GoTo<TState>(_resolver, payload)); }));
 }
 
 void LobbyIdleState::ListenToWindow() {
@@ -165,8 +161,7 @@ void LobbyIdleState::ListenToWindow() {
   Route<IMetaCardsState>(window.OnTroopsClick);
   Route<IBattleManagerState>(window.GoToBootcampClick,
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
-  if (HasRoute<IBattleManagerState>(*_resolver))
-    _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
+  _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
   _subscriptions.push_back(window.OnGameHubClick.Subscribe([this] {
     _resolver->Resolve<OpenGameHub>()->OpenHub(MetaServer::Profile()->Id(), MetaServer::Profile()->Tag()).Forget();
   }));

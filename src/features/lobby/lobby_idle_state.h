@@ -37,7 +37,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   void ListenToRequests();
   void ListenToWindow();
   void ShowLeaderboards();
-  // Lets a click lead to the state, if this client has it.
+  // Lets a click lead to the state.
   template <class TState>
   void Route(Event<>& click, typename TState::Payload payload = {});
   void Leave(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }

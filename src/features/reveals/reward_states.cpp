@@ -4,7 +4,6 @@
 #include "features/reveals/reward_windows.h"
 #include "platform/tasks/combine.h"
 #include "ui/routes/jokers.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/states/child_states.h"
 #include "ui/windows/ui_service.h"
 
@@ -74,9 +73,7 @@ void RewardStateBase::OnClose() {
 }
 
 InstructionPtr RewardStateBase::TryGetJokerState() const {
-  if (!IsOfferedAfterRewards(FeatureNames::jokers, *_featureControlSystem) ||
-      !HasRoute<IJokersFeaturePrioritization>(*_resolver))
-    return StateMachineInstruction::None;
+  if (!IsOfferedAfterRewards(FeatureNames::jokers, *_featureControlSystem)) return StateMachineInstruction::None;
   const auto exchange = _resolver->Resolve<IJokersFeaturePrioritization>()->TryGetStateMachineInstruction();
   return exchange ? exchange->IgnoreInHistory() : StateMachineInstruction::None;
 }

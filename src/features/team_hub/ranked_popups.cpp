@@ -15,7 +15,6 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
 
@@ -33,12 +32,11 @@ class WrongDeckPopupStateRunner final : public Implements<IWrongDeckPopupStateRu
   explicit WrongDeckPopupStateRunner(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"),
-                                   .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
-                                   .AcceptButton = {Translate("Common/CLOSE")}};
-    if (HasRoute<IMetaCardsState>(*_resolver))
-      popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT",
-                                            [this] { _result = GoTo<IMetaCardsState>(_resolver); });
+    ConfirmationStatePayload popup{
+        .TitleText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"),
+        .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
+        .AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT",
+                                         [this] { _result = GoTo<IMetaCardsState>(_resolver); })};
     co_await RunToDispose(Create<ConfirmationState>(children, _resolver), std::move(popup), token);
     co_return _result;
   }
@@ -61,11 +59,10 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
     ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_TITLE"),
                                    .ContentText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_DESC"),
-                                   .AcceptButton = {Translate("Common/CLOSE")}};
-    if (HasRoute<IShopState>(*_resolver))
-      popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GET_BONUS_TICKETS", [this] {
-        _result = GoTo<IShopState>(_resolver, {.source = "currency_tickets", .group = ShopGroup::Bank});
-      });
+                                   .AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GET_BONUS_TICKETS", [this] {
+                                     _result = GoTo<IShopState>(
+                                         _resolver, {.source = "currency_tickets", .group = ShopGroup::Bank});
+                                   })};
     if (_adsManager->IsAdAvailable(AdsType::RewardedVideo) && _ranked->CanPlayForAds())
       popup.CancelButton = {Translate("BattlesManager/BTN_WATCH_AD"),
                             [this, parent = std::weak_ptr(children), token] { return WatchAd(parent.lock(), token); },

@@ -21,7 +21,6 @@
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
@@ -202,7 +201,6 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   }
 
   void OnNationLevelGained(const NationLevelGainedEvent& event) {
-    if (!HasRoute<INationLevelUpState>(*_resolver)) return;
     const NationLevelUpData levels{event.nation, event.startLevel, event.finalLevel};
     End(GoTo<INationLevelUpState>(_resolver, levels)->IgnoreInHistory());
   }
@@ -226,8 +224,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   }
 
   GoToMasteryEventModel MasteryEvent() {
-    const auto eventId = HasRoute<IInGameEventsState>(*_resolver) ? mastery::GetMasteryEventId() : "";
-    return {eventId, [this](const std::string& id) { GoToEvents(id); }};
+    return {mastery::GetMasteryEventId(), [this](const std::string& id) { GoToEvents(id); }};
   }
 
   void GoToEvents(const std::string& eventId) {

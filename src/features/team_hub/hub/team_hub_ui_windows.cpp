@@ -18,7 +18,6 @@
 #include "platform/tasks/frame_loop.h"
 #include "ui/items/meta_subscription.h"
 #include "ui/routes/card_states.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/fade_screen.h"
@@ -180,9 +179,8 @@ void TeamHubUIWindows::UpdateView() {
   SetVisible(_startBattleButton, !_lobby);
   SetVisible(_randomState, !_lobby);
   SetVisible(_friendState, IsPlayerInTeam());
-  const bool hasTroops = HasRoute<IMetaCardsState>(*GlobalServices::Get<Resolver>());
-  SetVisible(_editUpPlayerDeck, (!_lobby || IsTeamLeader()) && hasTroops);
-  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader() && hasTroops);
+  SetVisible(_editUpPlayerDeck, !_lobby || IsTeamLeader());
+  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader());
   ShowPlayers();
   if (_lobby)
     ShowTeam();

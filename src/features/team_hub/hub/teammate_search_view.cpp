@@ -8,7 +8,6 @@
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
-#include "ui/routes/lobby_states.h"
 
 namespace game::team_hub {
 namespace {
@@ -47,10 +46,8 @@ void TeammateSearchView::Visit(Fields& fields) {
 }
 
 void TeammateSearchView::OnWake() {
-  for (const auto& button : {_inviteFriendButton, _friendsButton}) {
+  for (const auto& button : {_inviteFriendButton, _friendsButton})
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OpenFriendsWindowAsync);
-    SetVisible(button, HasRoute<ISocialWindows>(*GlobalServices::Get<Resolver>()));
-  }
   for (const auto& button : {_teamUpButton, _teamUpButtonLocked})
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);
   if (const auto friends = FindService<IFriendsListCacher>())

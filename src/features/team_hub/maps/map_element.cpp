@@ -13,7 +13,6 @@
 #include "platform/localisation/localisation.h"
 #include "platform/logging/console.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/visual/map_looks.h"
 #include "ui/visual/visual_config.h"
@@ -71,8 +70,7 @@ void GoToLeagueRewardButton::OnWake() { _showLeagues->Clicked.Subscribe(this, &G
 void GoToLeagueRewardButton::Initialize(std::string rewardId) { _rewardId = std::move(rewardId); }
 
 void GoToLeagueRewardButton::ShowReward() {
-  if (HasRoute<IRatingRewardState>(*GlobalServices::Get<Resolver>()))
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
 }
 
 void NeededRatingForReward::Visit(Fields& fields) {

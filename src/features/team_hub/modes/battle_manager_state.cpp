@@ -38,7 +38,6 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/reward_states.h"
 #include "ui/windows/critical_service.h"
@@ -146,9 +145,8 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   Task<> OnBattleModeClicked(BattleMode mode) {
     const auto turn = _choice.TryEnter();
     if (!turn || _running.IsCancelled()) co_return;
-    // A client without custom matches has only training to offer there.
     const auto choice =
-        mode == BattleMode::AiMode1X1 && HasRoute<ICustomMatchSelectModeController>(*_resolver)
+        mode == BattleMode::AiMode1X1
             ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _running.Token())
             : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _running.Token());
     Leave(co_await choice);

@@ -12,7 +12,6 @@
 #include "platform/core/format.h"
 #include "platform/tasks/combine.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 
 namespace game::team_hub {
@@ -82,7 +81,7 @@ void BattleModeButton::Initialize(const ModeStanding& standing, std::function<Ta
   SetActiveFast(_toShow, look != ModeButtonLook::Hidden);
   for (const auto& text : _ratingTexts) text->SetText(Format("{0}/{1}", standing.currentRating, standing.targetRating));
   ShowOnly({_available, _unavailable, _readyToUnlock}, look);
-  SetVisible(_unlockButton, !standing.isAvailable && HasRoute<IRatingRewardState>(*GlobalServices::Get<Resolver>()));
+  SetVisible(_unlockButton, !standing.isAvailable);
   SetVisible(this, look != ModeButtonLook::Hidden);
 }
 
