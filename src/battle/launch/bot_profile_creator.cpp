@@ -31,7 +31,6 @@ using protomodel::cards::Nation;
 using protomodel::config::Config;
 using protomodel::player::Profile;
 
-constexpr std::string_view kBotFolder = "Battle/Bot/";
 constexpr int kBattlesAgainstNamedBots = 5;  // after these, bots pass for people outside training
 
 std::int64_t NowMilli() { return ToEpochMilli(GlobalServices::Get<ITimeService>()->GetCurrentUtcTime()); }

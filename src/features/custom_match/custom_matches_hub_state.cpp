@@ -12,7 +12,6 @@
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/controllers_tree/disposables.h"
-#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
@@ -240,9 +239,8 @@ void CustomMatchesHubState::ListenToView() {
       _view->OnCloseClick.Subscribe(close),
       _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
       _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
-      _view->OnFriendInviteBtnClick.Subscribe([] {
-        if (const auto social = FindService<ISocialWindows>()) social->OpenFriendsHub().Forget();
-      }),
+      _view->OnFriendInviteBtnClick.Subscribe(
+          [this] { _resolver->Resolve<ISocialWindows>()->OpenFriendsHub().Forget(); }),
       _view->OnNextStepBtnClick.Subscribe([this] { GoToReadiness(); }),
       _view->OnReadyBtnClick.Subscribe([this] { InRoom(&CustomRoom::SetReady); }),
       _view->OnEditDeckBtnClick.Subscribe([this] { EditDeck().Forget(); }),

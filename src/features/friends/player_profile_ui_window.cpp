@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "features/friends/profile_views.h"
-#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
@@ -107,8 +106,8 @@ Task<> PopupChangeNickname::ConfirmAsync() {
   if (!turn || !HasGoodLength(text) || MetaServer::Profile()->Name() == text) co_return;
   if (!IsChangeFree() && !CanPayForChange()) {
     if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return UIServiceUtils::OpenDeniedPlayerInTeamPopup().Forget();
-    const auto refill = FindService<ICurrencyRefillService>();
-    if (!refill || !CanPay(co_await refill->CheckAndRefill(kCurrency, Settings().nameChangePrice, true))) co_return;
+    const auto refill = GlobalServices::Get<ICurrencyRefillService>();
+    if (!CanPay(co_await refill->CheckAndRefill(kCurrency, Settings().nameChangePrice, true))) co_return;
   }
   co_await TryChangeName(text);
 }

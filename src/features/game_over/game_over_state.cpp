@@ -111,7 +111,6 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .isReopen = _payload.IsReopening,
       .allies = players.Allies(outcome.playerRatingDelta),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
-      .offersOnlyLikes = !players.HasSocialServices(),
       .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),
                                             *_resolver->Resolve<IFeatureControlSystem>()),
       .addedItems = std::move(outcome.items),

@@ -6,7 +6,6 @@
 #include "features/jokers/conversion_popup.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
-#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/storage/player_prefs_wrap.h"
@@ -116,7 +115,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
   static constexpr bool kIsMastery = kType == JokerType::Mastery;
 
   static void MuteInvites(bool isMute) {
-    if (const auto muter = FindService<ISocialWidgetsInviteMuter>()) muter->SetIncomingInviteMuteness(isMute);
+    GlobalServices::Get<ISocialWidgetsInviteMuter>()->SetIncomingInviteMuteness(isMute);
   }
 
   static JokerCollection Owned() {

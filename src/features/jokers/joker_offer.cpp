@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "framework/feature_flags/feature_flags.h"
-#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/storage/player_prefs_wrap.h"
@@ -86,10 +85,8 @@ class JokersOfferPopup final : public UIWindow {
   }
 
   Task<> Exchange() {
-    const auto refill = FindService<ICurrencyRefillService>();
-    const bool canPay = refill ? CanPay(co_await refill->CheckAndRefill(CurrencyId::Tokens, _offer.price, true))
-                               : MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Tokens, _offer.price);
-    if (!canPay) co_return Finish(false);
+    const auto refill = GlobalServices::Get<ICurrencyRefillService>();
+    if (!CanPay(co_await refill->CheckAndRefill(CurrencyId::Tokens, _offer.price, true))) co_return Finish(false);
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto bought = co_await MetaServer::PurchaseJokerOffer(_cardId);
     const bool isSuccess = bought.result == PurchaseJokerOfferResponse::Result::Success;

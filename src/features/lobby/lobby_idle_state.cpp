@@ -6,7 +6,7 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
@@ -55,7 +55,7 @@ AdvertisedPopup HasNewCustomPopups() {
 
 // A newcomer who is being shown around isn't interrupted.
 bool TutorialAllowsPopups() {
-  if (const auto guide = FindService<INewTutorialFacade>(); guide && guide->IsMetaTutorialInProgress()) return false;
+  if (GlobalServices::Get<INewTutorialFacade>()->IsMetaTutorialInProgress()) return false;
   if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
   const auto step = TutorialController::Instance()->CurrentTutorialStep;
   return !step || step->allowPopupsInOffer;
@@ -94,8 +94,8 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
   ListenToWindow();
-  const auto skills = FindService<ISkillTutorialProvider>();
-  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, skills && skills->CanStartTutorial());
+  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups,
+                      _resolver->Resolve<ISkillTutorialProvider>()->CanStartTutorial());
   ShowLeaderboards();
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);

@@ -3,7 +3,7 @@
 #include <chrono>
 
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/server/meta_server.h"
@@ -48,9 +48,7 @@ Task<SkillPtr> TryUseTemporarySkill(SetSkillResponse::Result result, SkillSlot s
 }  // namespace
 
 Task<bool> CheckAndRefill(int price) {
-  const auto refill = FindService<ICurrencyRefillService>();
-  if (!refill) co_return MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, price);
-  co_return CanPay(co_await refill->CheckAndRefill(SkillCurrency, price, false));
+  co_return CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(SkillCurrency, price, false));
 }
 
 Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr children, std::shared_ptr<Resolver> resolver,

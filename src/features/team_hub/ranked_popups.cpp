@@ -2,7 +2,7 @@
 
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -87,11 +87,10 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
   }
 
   static InstructionPtr RevealTicket() {
-    const auto rewards = FindService<IRewardStateResolver>();
-    if (!rewards) return StateMachineInstruction::None;
-    return rewards->Show({.addedItems = {ItemParser::CreateItem("standardtickets", 1, *MetaServer::Config())},
-                          .sourceWidget = Type::Of<BattlesManagerUIWindow>(),
-                          .obtainSource = ObtainSource::BattlePass});
+    return GlobalServices::Get<IRewardStateResolver>()->Show(
+        {.addedItems = {ItemParser::CreateItem("standardtickets", 1, *MetaServer::Config())},
+         .sourceWidget = Type::Of<BattlesManagerUIWindow>(),
+         .obtainSource = ObtainSource::BattlePass});
   }
 
   const std::shared_ptr<IAdsManager> _adsManager;

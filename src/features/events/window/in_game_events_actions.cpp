@@ -3,7 +3,6 @@
 #include "features/events/window/event_pass.h"
 #include "features/events/window/gacha_page.h"
 #include "features/events/window/run_over.h"
-#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
@@ -101,8 +100,7 @@ Task<> InGameEventsState::OnShowTournamentInfo(bool showRules, std::string sprin
 
 void InGameEventsState::OnProfileClicked(const std::string& playerId) {
   if (playerId == std::string_view(MetaServer::Profile()->Id())) return;
-  if (const auto opener = FindService<IPlayerProfileOpener>())
-    opener->OpenProfile(playerId, _lifecycle.Token()).Forget();
+  _resolver->Resolve<IPlayerProfileOpener>()->OpenProfile(playerId, _lifecycle.Token()).Forget();
 }
 
 }  // namespace game::events

@@ -5,7 +5,6 @@
 #include "features/events/draw/draw_model.h"
 #include "features/growth_funds/providers/growth_fund_provider.h"
 #include "features/lobby/ranked_match_status_keeper.h"
-#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/card_collection.h"
@@ -54,9 +53,8 @@ float WayToNextReward(int rating, const Config& config) {
 
 // The funds are bought and collected on the rating road's own screen.
 int CountFundRewards(const Config& config) {
-  const auto funds = FindService<growth_funds::IGrowthFundProvider>();
-  const auto rewards = FindService<growth_funds::IGrowthFundRewardsProvider>();
-  if (!funds || !rewards) return 0;
+  const auto funds = GlobalServices::Get<growth_funds::IGrowthFundProvider>();
+  const auto rewards = GlobalServices::Get<growth_funds::IGrowthFundRewardsProvider>();
   std::size_t count = 0;
   for (const auto& [id, fund] : config.growthFunds)
     if (!funds->IsFundLocked(id)) count += rewards->GetAllReadyToTakeRewards(id, false).size();

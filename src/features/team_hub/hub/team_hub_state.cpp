@@ -13,7 +13,7 @@
 #include "framework/controllers_tree/controller.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "framework/state_machine/state_machine.h"
@@ -64,8 +64,7 @@ std::string GetStartButtonTextByMode(BattleMode mode) {
 void ListenToNewTeams(ILegacyStateSwitcherObserver& requests, std::vector<Subscription>& subscriptions,
                       const std::function<void(LobbyPtr)>& handler) {
   subscriptions.push_back(requests.OnTeamHubRequested.Subscribe(handler));
-  if (const auto invitations = FindService<ISocialInvitations>())
-    subscriptions.push_back(invitations->OnInviteApplied.Subscribe(handler));
+  subscriptions.push_back(GlobalServices::Get<ISocialInvitations>()->OnInviteApplied.Subscribe(handler));
 }
 
 Task<> CloseRewardWindow() {
@@ -89,7 +88,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     _resources = resources;
     _children = children;
     _token = token;
-    if (const auto friends = FindService<IFriendsListCacher>()) friends->RefreshFriends().Forget();
+    _resolver->Resolve<IFriendsListCacher>()->RefreshFriends().Forget();
     co_await CloseRewardWindow();
 
     const auto uncover = UIFadeScreen::HideAtEnd();
@@ -241,11 +240,10 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
     ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) {
       Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, std::move(lobby)});
     });
-    if (const auto invitations = FindService<ISocialInvitations>())
-      _subscriptions.push_back(
-          invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
-            Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
-          }));
+    _subscriptions.push_back(_resolver->Resolve<ISocialInvitations>()->OnCustomMatchInviteApplied.Subscribe(
+        [this](const CustomMatchInviteReceived& invitation) {
+          Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
+        }));
     return CompletedTask();
   }
 
