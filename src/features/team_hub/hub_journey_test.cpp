@@ -34,6 +34,7 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 using protomodel::lobbymember::LobbyMemberStatus;
+using protomodel::requests::BattleMode;
 using ::testing::ElementsAre;
 
 constexpr auto kMenu = "MetaMainUIWindow";

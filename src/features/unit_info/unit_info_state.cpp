@@ -10,6 +10,7 @@
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
 #include "features/unit_info/unit_info_window.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"

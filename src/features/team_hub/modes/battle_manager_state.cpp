@@ -13,6 +13,7 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
