@@ -82,7 +82,7 @@ std::string LookOf(const Item* reward) {
   return reward->As<MasteryJokerItem>() ? "joker_mastery" : "default";
 }
 
-// For a lootbox it is the amount of the first item in it.
+// A lootbox shows the amount of the first item in it.
 std::int64_t AmountOf(const Item& reward) {
   if (!reward.As<LootboxItem>()) return reward.Amount;
   const auto config = MetaServer::Config();

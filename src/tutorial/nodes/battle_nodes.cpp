@@ -125,7 +125,7 @@ class GetResourcesNode final : public ValueNode {
   }
 
  private:
-  // For team points it is the number that the player's army has used up.
+  // For team points this is how many his units take up, not how many are left.
   int Read() const {
     const auto* const game = views::RunningGame();
     if (!game) return 0;
