@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "meta/items/item_parser.h"
-#include "meta/rules/card_collection.h"
 #include "meta/rules/lists.h"
 #include "platform/core/random.h"
 #include "protomodel/events/draw.proto.h"

@@ -1,4 +1,4 @@
-// What draws and gachas give: by chance, and at last for certain.
+// What draws and gachas give. Each opening draws by chance; after a number of them the best reward is certain.
 #pragma once
 
 #include "backend/rewards.h"
@@ -14,7 +14,7 @@ void FeatureItems(const Config& config, Profile& profile);
 ItemTokens SelectableItems(const protomodel::events::DrawConfig& draw, const protomodel::events::InGameEvent& event,
                            const Config& config);
 
-// Each is one opening, and returns what the player has gained.
+// Both carry out one opening, and return what the player has gained.
 ItemTokens OpenDraw(const protomodel::events::DrawConfig& draw, protomodel::events::InGameEvent& event,
                     const Config& config, Profile& profile);
 ItemTokens OpenGacha(const protomodel::events::GachaConfig& gacha, protomodel::events::InGameEvent& event,

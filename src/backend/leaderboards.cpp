@@ -37,7 +37,7 @@ constexpr std::string_view kRival = "rival_";
 std::string IconOf(std::string_view rival) { return IdHash(rival) % 2 ? "avatar_soldier" : "avatar_tanker"; }
 std::string TagOf(std::string_view rival) { return Format("{0:X8}", static_cast<std::uint32_t>(IdHash(rival))); }
 
-// They gather points while the sprint runs, and end between a few and all that there are.
+// Adds invented players. Their points grow while the sprint runs; at its end one has a few, another all that there are.
 void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector<LeaderboardMember>& members) {
   static constexpr const char* kNames[] = {
       "Ironside",  "Falcon",   "NightOwl",  "Marta",     "OldBear", "Quickstep", "Volkov",     "Lumen",
@@ -64,7 +64,7 @@ void AddRivals(const SprintConfig& sprint, const InGameEvent& event, std::vector
   }
 }
 
-// Others may have ended the sprint already.
+// 0 when the sprint is no longer among the player's events.
 int PointsOf(const Player& player, const std::string& eventId) {
   if (const auto* const event = FindById(eventId, player.profile.eventsCollection.OrEmpty().activeEvents))
     return event->progress;

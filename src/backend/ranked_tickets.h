@@ -9,7 +9,7 @@ enum class TicketCheck : std::uint8_t { Admitted, NotEnoughTickets, AdsLimitReac
 
 TicketCheck CheckTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config,
                         const Player& player);
-// The same, and takes the ticket.
+// Checks it as well, and takes the ticket.
 TicketCheck TakeTicket(protomodel::requests::BattleMode mode, bool isAdWatched, const Config& config, Player& player);
 
 }  // namespace game

@@ -156,7 +156,7 @@ void AddLobby(const Config& config, Players& players, const Push& push, Answers&
     if (player.lobby) response.lobby = *player.lobby;
     return player.lobby != nullptr;
   });
-  // A team of one is none.
+  // A team has two members, so it is over as soon as one of them leaves.
   answers.On(calls::RemoveLobbyMember, [=, &players](const Player& player, const auto& request, const auto&) {
     const auto lobby = player.lobby;
     if (!lobby || (request.playerId != player.id && lobby->masterId != player.id)) return false;

@@ -12,6 +12,7 @@
 #include "battle/views/targeted_recruitment_visual_zone.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
+#include "framework/locators/find_service.h"
 #include "platform/scene/class_reference.h"
 #include "platform/scene/template.h"
 #include "ui/windows/critical_service.h"

@@ -4,6 +4,7 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
+#include "framework/locators/find_service.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/events.h"
 #include "simulation/skills/commands.h"

@@ -9,7 +9,6 @@
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/settings_state.h"
 #include "ui/screens/screen_events.h"
 #include "ui/widgets/switcher.h"
@@ -89,8 +88,7 @@ void UIExitBattleWidget::TakeExitKey() {
 }
 
 void UIExitBattleWidget::ShowExitMenu() {
-  if (!StandaloneInputController::IsEnabled() || !HasRoute<ISettingsState>(*GlobalServices::Get<Resolver>()))
-    return ExitBattleUIWindow::Open();
+  if (!StandaloneInputController::IsEnabled()) return ExitBattleUIWindow::Open();
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToSettings(SettingsMode::Game);
   UIService::RaiseNew<MissClicked>();
 }

@@ -18,7 +18,6 @@ namespace game::hud {
 using input::InputController;
 using input::StandaloneInputController;
 using lockstep::ToFloat;
-using views::FindService;
 using widgets::LocalBattle;
 using widgets::SetShown;
 

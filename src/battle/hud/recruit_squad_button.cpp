@@ -9,6 +9,7 @@
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/widgets/battle_price_view.h"
 #include "battle/widgets/card_icons.h"
+#include "framework/locators/find_service.h"
 #include "platform/localisation/localisation.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/squads/commands.h"

@@ -31,7 +31,6 @@ using protomodel::cards::Nation;
 using protomodel::config::Config;
 using protomodel::player::Profile;
 
-constexpr std::string_view kBotFolder = "Battle/Bot/";
 constexpr int kBattlesAgainstNamedBots = 5;  // after these, bots pass for people outside training
 
 std::int64_t NowMilli() { return ToEpochMilli(GlobalServices::Get<ITimeService>()->GetCurrentUtcTime()); }
@@ -116,8 +115,6 @@ std::vector<battle::RoomPlayerProfile> BotProfileCreator::GenerateBotProfilesPoo
     pool.push_back(battle::MakeBattleProfile(CreateBotProfile(playerProfile, metaConfig, request), metaConfig));
   return pool;
 }
-
-bool BotProfileCreator::IsBotProfileId(std::string_view id) { return id.starts_with(kBotFolder); }
 
 Profile BotProfileCreator::CreateFakeProfileForBot(const simulation::RuntimePlayer& bot) {
   const auto config = MetaServer::Config();

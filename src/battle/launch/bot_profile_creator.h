@@ -43,8 +43,6 @@ struct BotProfileCreator {
   static std::vector<battle::RoomPlayerProfile> GenerateBotProfilesPool(
       const protomodel::player::Profile& playerProfile, const protomodel::config::Config& metaConfig,
       const Request& request, int maxPlayers);
-  // Whether a profile of that id was made here, on any device.
-  static bool IsBotProfileId(std::string_view id);
 
   // What the profile window shows of a bot after the battle.
   static protomodel::player::Profile CreateFakeProfileForBot(const simulation::RuntimePlayer& bot);

@@ -5,6 +5,7 @@
 #include "battle/notifications/ui_minimap_notifications.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "platform/tasks/frame_loop.h"
 
@@ -20,7 +21,7 @@ void MinimapTeamSignalView::Show(const battle::SignalEventData& signal, const Co
 }
 
 void MinimapTeamSignalView::OnLateFrame() {
-  const auto updater = _entityRef ? views::FindService<views::PooledEntityViewUpdater>() : nullptr;
+  const auto updater = _entityRef ? FindService<views::PooledEntityViewUpdater>() : nullptr;
   if (const auto view = updater ? updater->GetView(_entityRef) : nullptr) SetPosition(view->GetTransform()->Position());
 }
 

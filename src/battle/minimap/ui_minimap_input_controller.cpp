@@ -6,6 +6,7 @@
 #include "battle/contracts/desktop_input.h"
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/widgets/battle_frame.h"
+#include "framework/locators/find_service.h"
 #include "platform/input/touches.h"
 #include "platform/lockstep/event_dispatcher.h"
 #include "platform/lockstep_view/session_runner.h"
@@ -20,7 +21,6 @@
 namespace game::minimap {
 namespace {
 
-using views::FindService;
 using widgets::LocalBattle;
 
 int FingerCount() { return static_cast<int>(Touches::Fingers().size()); }

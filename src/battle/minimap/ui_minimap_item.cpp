@@ -9,6 +9,7 @@
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/squad_view.h"
 #include "battle/widgets/battle_frame.h"
+#include "framework/locators/find_service.h"
 #include "platform/lockstep/transform.h"
 #include "platform/logging/logger.h"
 #include "platform/scene/space_math.h"
@@ -65,7 +66,7 @@ void UIMinimapItemBase::Visit(Fields& fields) {
 bool UIMinimapItemBase::IsVisible() const { return _canvasGroup->Alpha() > 0; }
 
 void UIMinimapItemBase::Follow(const Session& game, EntityRef entity, const MapFrame& map, const Vector3& shift) {
-  const auto updater = views::FindService<views::PooledEntityViewUpdater>();
+  const auto updater = FindService<views::PooledEntityViewUpdater>();
   _entityRef = entity;
   _entityView = updater ? updater->GetView<views::GameplayObjectView>(entity) : nullptr;
   _map = map;
@@ -106,7 +107,7 @@ void UIMinimapItemBase::UpdatePosition(const Session& game, const Vector3& shift
   notifications::PlaceOnMap(*GetRect(), notifications::ToMapFraction(_map.bounds, position + shift));
 }
 
-// Mirrored once more, it stands as it is drawn.
+// The minimap is mirrored for one of the two sides. Mirroring the icon as well makes it look as it was drawn.
 void UIMinimapItemBase::StandUpright() const {
   GetTransform()->SetLocalRotation({});
   GetTransform()->SetLocalScale({_map.mirror.x, _map.mirror.y, 1});

@@ -9,6 +9,7 @@
 #include "battle/minimap/ui_minimap_input_controller.h"
 #include "battle/notifications/ui_minimap_notifications.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/space_math.h"
 #include "platform/scene/template.h"
@@ -53,7 +54,7 @@ void UiMinimapCameraFrustum::Visit(Fields& fields) {
 
 void UiMinimapCameraFrustum::OnLateFrame() {
   const auto camera = camera::CameraExtensions::GetCamera();
-  const auto map = views::FindService<IMapSettingsHolder>();
+  const auto map = FindService<IMapSettingsHolder>();
   if (!camera || !map) return;
   const Plane ground{kVectorUp, {0, map->GetGroundHeight(), 0}};
   std::array<Vector2, 4> corners;

@@ -7,6 +7,7 @@
 #include "battle/contracts/notification_config.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/widgets/battle_frame.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/event_dispatcher.h"
@@ -25,8 +26,6 @@
 
 namespace game::notifications {
 namespace {
-
-using views::FindService;
 
 const LoggerOf<DefaultNotificationVisualizer> s_log;
 

@@ -2,6 +2,7 @@
 
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "platform/logging/logger.h"
 #include "platform/scene/space_math.h"
 
@@ -45,7 +46,7 @@ void UIMinimapNotification::Run(const NotificationData& data, Vector2 anchor,
 void UIMinimapNotifications::Visit(Fields& fields) { fields("_pool", _pool); }
 
 void UIMinimapNotifications::ShowNotification(const Notification& notification) const {
-  const auto map = views::FindService<battle::IMapSettingsHolder>();
+  const auto map = FindService<battle::IMapSettingsHolder>();
   if (!map || !IsActiveAndEnabled()) return;
   const auto anchor = ToMapFraction(map->GetBounds(), notification.position);
   if (anchor != Clamped(anchor))

@@ -7,6 +7,7 @@
 #include "battle/plates/plate_elements.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/vehicle_view.h"
+#include "framework/locators/find_service.h"
 #include "platform/ui/label.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/events.h"
@@ -104,7 +105,7 @@ void UIResourcePointShieldItem::OnLateFrame() {
 
 void UIResourcePointShieldItem::FindBuildingSpots() {
   _dependentConstructionPoints.clear();
-  const auto updater = views::FindService<views::PooledEntityViewUpdater>();
+  const auto updater = FindService<views::PooledEntityViewUpdater>();
   for (const auto [entity, point] : View->Game()->VerifiedFrame().Filter<simulation::ConstructionPoint>())
     if (const auto spot = updater->GetView<views::BuildingSpotView>(entity);
         spot && spot->RelatedCapturePoint() == View)

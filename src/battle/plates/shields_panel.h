@@ -8,6 +8,7 @@
 #include "battle/plates/ui_base_shield_item.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "platform/core/errors.h"
 #include "platform/lockstep/event_dispatcher.h"
 #include "platform/lockstep/session.h"
@@ -29,7 +30,7 @@ class ShieldsPanel : public Component {
   }
 
   Ref<Plate> FindByEntity(EntityRef entity) const {
-    const auto updater = views::FindService<views::PooledEntityViewUpdater>();
+    const auto updater = FindService<views::PooledEntityViewUpdater>();
     const auto view = updater ? updater->GetView(entity) : nullptr;
     return view ? Find(*view) : nullptr;
   }

@@ -10,6 +10,7 @@
 #include "battle/signals/drag_companions.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/scene/scene_extensions.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/screen.h"
@@ -19,8 +20,6 @@
 #include "ui/windows/ui_object.h"
 
 namespace game::plates {
-
-using views::FindService;
 
 void ShieldItem::Visit(Fields& fields) {
   fields("_yOffset", _yOffset);

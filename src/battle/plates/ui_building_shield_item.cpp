@@ -9,6 +9,7 @@
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/widgets/battle_frame.h"
+#include "framework/locators/find_service.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
@@ -29,7 +30,7 @@ using views::BuildingView;
 using views::SetShown;
 
 Ref<views::BuildingSpotView> SpotOf(const BuildingView& building) {
-  const auto updater = views::FindService<views::PooledEntityViewUpdater>();
+  const auto updater = FindService<views::PooledEntityViewUpdater>();
   if (!updater || !building.Game()) return nullptr;
   return updater->GetView<views::BuildingSpotView>(
       simulation::TryGetBuildingSpot(building.Game()->VerifiedFrame(), building.Entity()));

@@ -67,7 +67,7 @@ class UIBuildingUpgradeBarHQ : public UIBuildingUpgradeBar {
   Ref<CanvasGroup> _canvasGroupBuild;
 };
 
-// Those, and rebuilding.
+// Shows rebuilding as well.
 class UIBuildingUpgradeBarPlayer final : public UIBuildingUpgradeBarHQ {
  public:
   void Visit(Fields& fields) override;

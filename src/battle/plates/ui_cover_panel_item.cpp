@@ -7,6 +7,7 @@
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/ui_squad_shield_item.h"
 #include "battle/views/cover_view.h"
+#include "framework/locators/find_service.h"
 #include "platform/ui/label.h"
 #include "simulation/covers/cover.h"
 #include "simulation/model/runtime_config.h"
@@ -112,7 +113,7 @@ bool UICoverPanelItem::IsHealthShown() const {
   const auto* const cover = View->Read<Cover>();
   if (!cover) return false;
   const auto squads = View->Game()->VerifiedFrame().Resolve(cover->squad);
-  const auto updater = views::FindService<views::PooledEntityViewUpdater>();
+  const auto updater = FindService<views::PooledEntityViewUpdater>();
   const auto first = updater && squads.Count() > 0 ? updater->GetView<views::SquadView>(squads[0]) : nullptr;
   return first && first->IsVisibleOnMap();
 }

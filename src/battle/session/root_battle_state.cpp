@@ -5,8 +5,6 @@
 #include "battle/statistics/match_statistics_collector.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
-#include "services/guidance/tutorial_controller.h"
-#include "simulation/scenario/need.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_input_controller.h"

@@ -19,7 +19,7 @@ class BattleSkinsLookUp {
  public:
   void CleanLookUp(int playersAmount);
   void AddAssetCard(ViewAssetRef asset, const std::string& cardId);  // an asset keeps its first card
-  // Also loads the skins' templates, and keeps them until UnloadSkins.
+  // Loads the skins' templates, too, and keeps them until UnloadSkins.
   Task<> BuildLookUp(int playerIndex, std::vector<std::string> cards, std::vector<std::string> skins);
   void UnloadSkins() { _loadedSkins.clear(); }
 

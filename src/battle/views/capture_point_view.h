@@ -129,7 +129,6 @@ class CapturePointView final : public BattleEntityView, public IPlayerBelongingV
   float CaptureProgress() const { return _captureProgress; }  // from 0 to 1, as far as the local player can tell
   float GetSupplyPerSecond(const Frame& frame) const;
   bool HasUncapturableEffect(const Frame& frame) const;
-  Ref<CapturePointVisualSpawner> VisualSpawner() const { return _visualSpawner; }
 
   // At the end of a battle, towards the team that lost. Teams count from 1.
   void OnRadioWave(int defeatedIdx);

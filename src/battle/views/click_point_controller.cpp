@@ -4,6 +4,7 @@
 #include "battle/contracts/owner_type.h"
 #include "battle/effects/vfx.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "platform/lockstep_view/session_runner.h"
 
 namespace game::views {

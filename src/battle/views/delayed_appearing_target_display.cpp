@@ -8,6 +8,7 @@
 #include "battle/views/targeted_recruitment_visual_zone.h"
 #include "battle/views/view_helpers.h"
 #include "framework/assets/asset_provider.h"
+#include "framework/locators/find_service.h"
 #include "meta/server/meta_server.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/template.h"

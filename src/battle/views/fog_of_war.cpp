@@ -6,6 +6,7 @@
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/contracts/owner_type.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/vector_extensions.h"
 #include "platform/lockstep/transform.h"

@@ -86,7 +86,6 @@ class GameAppearance {
   static float AttentionVictoryPointsValue() { return Instance()._attentionVictoryPoints; }
   static float MusicFightThemeCooldownSecondsValue() { return Instance()._musicFightThemeCooldownSeconds; }
   static int PriorityForBigNotificationPlateValue() { return Instance()._priorityValueForBigNotificationPlate; }
-  static TapModeType DefaultTapMode() { return Instance()._defaultTapMode; }
   static const VFXTemplates& GetBattleVFXTemplates(battle::OwnerType type);
 
   void Visit(Fields& fields);

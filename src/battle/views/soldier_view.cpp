@@ -4,6 +4,7 @@
 #include "battle/effects/ignition.h"
 #include "battle/views/soldier_pose.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "platform/core/random.h"

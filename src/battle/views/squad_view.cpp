@@ -12,6 +12,7 @@
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment.h"
 #include "simulation/economy/capture_point.h"

@@ -7,6 +7,7 @@
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/skill_aim.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/scene/template.h"
 #include "platform/ui/pointer.h"

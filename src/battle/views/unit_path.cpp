@@ -7,6 +7,7 @@
 #include "battle/views/squad_view.h"
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "platform/scene/template.h"
 #include "platform/world/line_renderer.h"
 

@@ -20,6 +20,7 @@
 #include "battle/views/unit_fire_range.h"
 #include "battle/views/view_helpers.h"
 #include "battle/views/weapon_view.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
 #include "platform/world/collider.h"

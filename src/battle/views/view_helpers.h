@@ -30,14 +30,6 @@ bool IsInBattleState(const lockstep::Frame& frame);
 inline float Ratio(lockstep::FP value, lockstep::FP whole) { return whole == 0 ? 0 : ToFloat(value / whole); }
 std::string HealthText(lockstep::FP health, lockstep::FP maxHealth);  // "75.00/100.00"
 
-// Null when the battle has no such service.
-template <class T>
-std::shared_ptr<T> FindService() {
-  std::shared_ptr<T> service;
-  BattleServices::TryGet(service);
-  return service;
-}
-
 // Does nothing for an object that isn't there.
 void SetShown(Ref<SceneObject> object, bool isShown);
 

@@ -14,7 +14,7 @@ namespace {
 
 const LoggerOf<BaseVoidZoneView> s_log;
 
-// Also of a zone that is still to come.
+// Covers zones that are there, and those that are announced.
 const VoidZoneData* DataOf(const Frame& frame, EntityRef entity) {
   if (const auto* const zone = frame.Get<VoidZone>(entity)) return frame.Find(zone->assetConf);
   const auto* const coming = frame.Get<VoidZoneDelaySpawn>(entity);

@@ -3,6 +3,7 @@
 #include "battle/contracts/battle_input.h"
 #include "battle/views/building_view.h"
 #include "battle/widgets/battle_frame.h"
+#include "framework/locators/find_service.h"
 #include "framework/ui/ui_element_id.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/localisation/localisation.h"
@@ -54,7 +55,7 @@ void UILongTapInfo::OnFirstFrame() {
 }
 
 void UILongTapInfo::Show(LongTapInfoType type, const LongTapValue& value) {
-  if (!views::FindService<battle::IBattleInput>() || !Fill(type, value)) return;
+  if (!FindService<battle::IBattleInput>() || !Fill(type, value)) return;
   _delayedHide.Cancel();
   _isShown = true;
   _hide->Finish(false);

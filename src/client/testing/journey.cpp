@@ -38,7 +38,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr auto kFrame = 40ms;
-// Of real time, on a machine that may be slow and busy.
+// In real time, because the machine may be slow and busy.
 constexpr auto kLongestStep = 5min;
 constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;

@@ -3,19 +3,17 @@
 #include <unistd.h>
 
 #include <csignal>
-#include <cstdlib>
 #include <fstream>
-#include <optional>
 #include <random>
 #include <thread>
 
+#include "client/testing/folder_of_killed_client.h"
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
 #include "client/testing/rewards.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "platform/storage/files.h"
-#include "platform/testing/temporary_folder.h"
 #include "protomodel/player/profile.h"
 
 namespace game {
@@ -24,17 +22,10 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kDataFolder = "GAME_KILLED_CLIENT";  // Also for the process that is killed.
 constexpr std::int64_t kTokensInAPack = 100;
 
 class KilledClient : public Journey {
  protected:
-  // The process that is killed comes here too, and takes the folder that it is told.
-  KilledClient() {
-    if (!std::getenv(kDataFolder)) setenv(kDataFolder, _folder.emplace().Path().c_str(), /*replace=*/1);
-  }
-  ~KilledClient() override { unsetenv(kDataFolder); }
-
   void Begin() {
     Start({.player = "veteran",
            .services =
@@ -46,14 +37,14 @@ class KilledClient : public Journey {
     Expect(kMenu);
   }
 
-  static std::filesystem::path Data() { return std::getenv(kDataFolder); }
+  std::filesystem::path Data() const { return _folder.Path(); }
   static std::int64_t Tokens() {
     return MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens);
   }
 
   // What outlasts the process: a letter for each event.
-  static void Note(char event) { std::ofstream(Data() / "notes", std::ios::app) << event << std::flush; }
-  static std::int64_t Noted(char event) {
+  void Note(char event) { std::ofstream(Data() / "notes", std::ios::app) << event << std::flush; }
+  std::int64_t Noted(char event) const {
     return std::ranges::count(exists(Data() / "notes") ? ReadFile(Data() / "notes") : "", event);
   }
 
@@ -80,11 +71,10 @@ class KilledClient : public Journey {
   }
 
  private:
-  std::optional<TemporaryFolder> _folder;
+  FolderOfKilledClient _folder;
 };
 
 TEST_F(KilledClient, IsTheSamePlayerAgainAndHasWhatHeHasPaidFor) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
   if (!exists(Data() / "client")) {
     Begin();
     ReplaceFile(Data() / "player", Format("{0} {1}", MetaServer::Profile()->Id(), Tokens()));

@@ -7,7 +7,6 @@
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
-#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/input/mouse.h"
@@ -16,7 +15,6 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/settings_state.h"
@@ -146,21 +144,6 @@ TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
     objectCounts.push_back(Scenes::FindComponents<Transform>(true).size());
   }
   EXPECT_EQ(objectCounts[1], objectCounts.back());  // the first round loads what is kept
-}
-
-TEST_F(Journey, TheMenuHasNoButtonThatLeadsNowhere) {
-  Start({.player = "veteran"});
-  Expect(kMenu);
-  auto& services = *GlobalServices::Get<Resolver>();
-  const std::pair<std::string, bool> buttons[] = {
-      {"BattleButton", HasRoute<IBattleManagerState>(services)},
-      {"TroopsButton", HasRoute<IMetaCardsState>(services)},
-      {"ShopButton", HasRoute<IShopState>(services)},
-      {"EventsButton", HasRoute<IInGameEventsState>(services)},
-      {"RatingRoadButton", HasRoute<IRatingRewardState>(services)},
-      {"SettingsButton", HasRoute<ISettingsState>(services)},
-  };
-  for (const auto& [button, hasScreen] : buttons) hasScreen ? static_cast<void>(Expect(button)) : ExpectGone(button);
 }
 
 TEST_P(LobbyJourney, TheChosenNationStays) {

@@ -89,7 +89,7 @@ class OnlineJourney : public BattleJourney {
   void SendEverybodyAway();
 
   static bool IsOnline();
-  // Of the last tick that everybody has a checksum of; each must have the same.
+  // Compares the checksums of the last tick for which every client has one.
   void ExpectEqualChecksums();
 
   relay::MemoryRelay Relay;

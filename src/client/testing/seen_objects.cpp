@@ -48,7 +48,7 @@ Vector2 PointIn(const RectTransform& rect, Vector2 share) {
           corners[0].y + (corners[2].y - corners[0].y) * share.y};
 }
 
-// One that is switched off takes no part.
+// Null when the control is switched off: then it takes no clicks.
 Ref<Selectable> ControlOf(Ref<GameObject> object) {
   const auto control = object->GetComponentInParent<Selectable>();
   return control && control->IsEnabled() ? control : nullptr;

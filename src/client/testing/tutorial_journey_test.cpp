@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <csignal>
-#include <cstdlib>
 #include <iterator>
 #include <nlohmann/json.hpp>
 #include <optional>
@@ -15,6 +14,7 @@
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/folder_of_killed_client.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
@@ -22,7 +22,6 @@
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/scene/scenes.h"
-#include "platform/testing/temporary_folder.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
@@ -330,14 +329,8 @@ TEST_F(TutorialJourney, ALostOrLeftBattleLeavesNothingBehind) {
 // in one folder for all runs.
 class InterruptedNewcomer : public TutorialJourney {
  protected:
-  // The process that ends comes here too, and takes the folder that it is told.
-  InterruptedNewcomer() {
-    if (!std::getenv(kDataFolder)) setenv(kDataFolder, _folder.emplace().Path().c_str(), /*replace=*/1);
-  }
-  ~InterruptedNewcomer() override { unsetenv(kDataFolder); }
-
   void BeginAgain() {
-    Start({.player = "", .checksScreens = false, .endsInMenu = false, .data = std::getenv(kDataFolder)});
+    Start({.player = "", .checksScreens = false, .endsInMenu = false, .data = _folder.Path()});
   }
 
   void PlayUntil(const std::string& task, bool endsOrderly) {
@@ -349,12 +342,10 @@ class InterruptedNewcomer : public TutorialJourney {
   }
 
  private:
-  static constexpr auto kDataFolder = "GAME_INTERRUPTED_NEWCOMER";
-  std::optional<TemporaryFolder> _folder;
+  FolderOfKilledClient _folder;
 };
 
 TEST_F(InterruptedNewcomer, PlaysTheChapterAgainAndFindsNothingHiddenOrLocked) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
   constexpr const char* kTasks[] = {"Right-click the marked ground to move there",
                                     "Right-click the enemies to attack them",
                                     "Collect your reward",

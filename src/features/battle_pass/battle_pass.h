@@ -9,7 +9,7 @@ namespace game::battle_pass {
 // The season's pass: its window, its purchase, and its button in the main menu.
 void RegisterBattlePass(ContainerBuilder& builder);
 
-// The parts of it.
+// RegisterBattlePass calls these.
 void RegisterBattlePassWindow(ContainerBuilder& builder);
 void RegisterBattlePassPurchase(ContainerBuilder& builder);
 

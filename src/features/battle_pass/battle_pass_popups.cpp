@@ -14,7 +14,6 @@
 #include "services/ads/ads_manager.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/shop_states.h"
 
 namespace game::battle_pass {
@@ -138,7 +137,7 @@ void BattlePassSkipDailyQuestPopup::ShowButtons() {
   SetVisible(_buttonFree, isSubscriber);
   SetVisible(_buttonAdAvailable, !isSubscriber && hasAd);
   SetVisible(_buttonAdUnavailable, !isSubscriber && !hasAd);
-  SetVisible(_buttonSubscribe, !isSubscriber && HasRoute<IBuySubscriptionState>(*GlobalServices::Get<Resolver>()));
+  SetVisible(_buttonSubscribe, !isSubscriber);
 }
 
 void BattlePassSkipDailyQuestPopup::Skip(bool isFree) {

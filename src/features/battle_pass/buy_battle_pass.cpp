@@ -18,7 +18,6 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
-#include "platform/tasks/latest_load.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
@@ -29,7 +28,6 @@
 #include "ui/items/product_price_view.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/routes/card_states.h"
-#include "ui/routes/feature_control.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/purchases.h"
 #include "ui/states/popup_state.h"
@@ -297,7 +295,7 @@ class BuyBattlePassState
     std::vector<CustomizationPreviewPayload::Reward> skins;
     for (const auto& item : ItemParser::Parse(rewards, *MetaServer::Config()))
       if (item->As<UnitSkinItem>()) skins.push_back({item->Id, std::nullopt});
-    if (skins.empty() || !HasRoute<ICustomizationPreviewState>(*Services)) return CompletedTask();
+    if (skins.empty()) return CompletedTask();
     return RunChild(GoTo<ICustomizationPreviewState>(Services, {std::move(skins)}));
   }
 
@@ -316,7 +314,7 @@ class BuyBattlePassOnStartState final : public BuyBattlePassState {
   using BuyBattlePassState::BuyBattlePassState;
 
   bool ShouldControllerRun() override {
-    return BuyBattlePassState::ShouldControllerRun() && HasRoute<IIAPPurchaser>(*Services) &&
+    return BuyBattlePassState::ShouldControllerRun() &&
            PlayerPrefs::GetString(kLatestBattlePassShownKey) != MetaServer::Profile()->battlePass->id;
   }
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/custom_match/custom_match_views.h"
 #include "features/custom_match/custom_matches_hub_state.h"
 #include "features/team_hub/modes/start_preparations.h"
 #include "meta/server/meta_server.h"
@@ -55,8 +56,6 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
 };
 
 namespace {
-
-using team_hub::ICustomMatchModeSelectionView;
 
 bool IsValidRoomId(const std::string& text) {
   return (text.size() == 4 || text.size() == 5) &&
@@ -144,6 +143,7 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
 }  // namespace
 
 void RegisterCustomMatches(ContainerBuilder& builder) {
+  RegisterCustomMatchViews(builder);
   builder.Register<CustomMatchRoomModel>(Lifetime::Singleton);
   RegisterController<CustomMatchSelectModeController>(builder);
   RegisterController<CustomMatchesHubState>(builder);

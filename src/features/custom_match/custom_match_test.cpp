@@ -4,13 +4,20 @@
 
 #include "backend/testing/memory_relay.h"
 #include "client/testing/online_journey.h"
+#include "features/custom_match/custom_match_views.h"
 #include "features/custom_match/custom_room.h"
+#include "features/team_hub/maps/map_selection_popup.h"
+#include "framework/assets/view_loader.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/relay/match_room.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/rpc/rpc.proto.h"
 #include "protomodel/social/social.proto.h"
 #include "ui/popups/something_went_wrong.h"
+#include "ui/visual/visual_config.h"
+#include "ui/windows/ui_service.h"
 
 #include "backend/backend.h"
 #include "client/testing/partner.h"
@@ -94,6 +101,58 @@ TEST_F(Journey, TrainingIsOneOfTheCustomMatches) {
   Click("Training/Available");
   Click("VsAIButton");
   Expect("StartBattleButton");
+}
+
+TEST_F(Journey, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
+  Start({.player = "returning"});
+  const auto resources = New<ControllerResources>();
+  const auto selection = GlobalServices::Get<IViewLoader<ICustomMatchModeSelectionView>>()->Load(
+      resources, {}, UIService::SpawnedWindowsContainer());
+  Until([&] { return selection.IsDone(); });
+  selection.Result()->Set2Vs2ModeActive(false);
+  selection.Result()->ShowView({}, true).Forget();
+  const auto onTeams =
+      selection.Result()->On2Vs2Click.Subscribe([&] { selection.Result()->HideView({}, false).Forget(); });
+  Click("TwoVsTwoButton");
+  ExpectGone("TwoVsTwoButton");
+
+  const auto loading = PreloadCustomMatchesHubView();
+  Until([&] { return loading.IsDone(); });
+  const auto room = loading.Result();
+  std::vector<int> hostActions;
+  const auto onHostAction = room->OnHostActionBtnClick.Subscribe([&](int seat) { hostActions.push_back(seat); });
+  room->SetModeView(BattleMode::CustomPvpMode2X2);
+  room->SetRoomId("K7M2QX");
+  room->SetSelectedMap("Three Bridges");
+  room->SelectedMapPreviewParent()
+      ->Show(VisualConfigProvider::MapResourcesConfig().GetResource("ThreeBridges"))
+      .Forget();
+  room->SetHostView(true);
+  for (int seat = 0; seat < 5; ++seat)
+    room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0},
+                    true)
+        .Forget();
+  room->ShowView({}, true).Forget();
+  Click("Teams/Seat3/HostActionBtn");
+  EXPECT_FALSE(Find("Teams/Seat1/HostActionBtn"));
+  EXPECT_THAT(hostActions, ::testing::ElementsAre(2));
+
+  const auto choice =
+      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(GoTo<team_hub::MapSelectionController>(
+          GlobalServices::Get<Resolver>(), team_hub::MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
+  Click("MapElement/Deselected");
+  Click("MapSelectionPopup/Close");
+  Until([&] { return choice.IsDone(); });
+  EXPECT_EQ(MapSelectionExt::GetSelectedMapId(BattleMode::CustomPvpMode2X2), "ThreeBridges");
+
+  room->SetPlayerAtReadinessView(0, {MetaServer::Profile(), LobbyMemberStatus::Ready, true}).Forget();
+  room->SwitchToReadinessView();
+  Hover("ReadyButton");
+  Picture("Readiness");
+  Click("ReadyButton");
+  ExpectGone("EditDeckButton");
+  room->HideView({}, false).Forget();
+  resources->Dispose();
 }
 
 class CustomMatchJourney : public OnlineJourney {

@@ -10,7 +10,6 @@
 #include "battle/online/session_realtime_connector.h"
 #include "battle/session/root_battle_state.h"
 #include "features/team_hub/maps/map_selection_popup.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/controllers_tree/disposables.h"
 #include "framework/logging/log_manager.h"
@@ -36,8 +35,6 @@ using launch::RuntimeConfigMapUtils;
 using protomodel::lobbymember::LobbyMemberStatus;
 using protomodel::player::PlayerStatus;
 using relay::ClientState;
-using team_hub::CustomMatchRoomStatus;
-using team_hub::RoomSeat;
 using Severity = SomethingWentWrongSeverity;
 
 const LoggerOf<CustomMatchesHubState> s_log;
@@ -92,9 +89,10 @@ auto CustomMatchesHubState::RunChild(typename TController::Payload payload) {
 Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
                                       CancellationToken token) {
   _children = children;
+  _running = CancellationTokenSource(token);
   _mode = payload.BattleMode == BattleMode::CustomPvpMode2X2 ? payload.BattleMode : BattleMode::CustomPvpMode1X1;
   _roomId = std::move(payload.RoomId);
-  _view = co_await team_hub::PreloadCustomMatchesHubView();
+  _view = co_await PreloadCustomMatchesHubView();
   token.ThrowIfCancelled();
   resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
 
@@ -118,8 +116,7 @@ Task<InstructionPtr> CustomMatchesHubState::Execute(ResourcesPtr, ChildrenPtr, C
   _client->Connect();
   PollSession().Forget();
   KeepRosterShown().Forget();
-  const Subscription end([this] { _running.Cancel(); });  // Its popups end before it is stopped.
-  co_return co_await WithCancellation(_result.Task(), std::move(token));
+  return WithCancellation(_result.Task(), std::move(token));
 }
 
 Task<> CustomMatchesHubState::OnStop(CancellationToken token) {
@@ -242,9 +239,8 @@ void CustomMatchesHubState::ListenToView() {
       _view->OnCloseClick.Subscribe(close),
       _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
       _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
-      _view->OnFriendInviteBtnClick.Subscribe([] {
-        if (const auto social = team_hub::FindService<ISocialWindows>()) social->OpenFriendsHub().Forget();
-      }),
+      _view->OnFriendInviteBtnClick.Subscribe(
+          [this] { _resolver->Resolve<ISocialWindows>()->OpenFriendsHub().Forget(); }),
       _view->OnNextStepBtnClick.Subscribe([this] { GoToReadiness(); }),
       _view->OnReadyBtnClick.Subscribe([this] { InRoom(&CustomRoom::SetReady); }),
       _view->OnEditDeckBtnClick.Subscribe([this] { EditDeck().Forget(); }),
@@ -355,7 +351,6 @@ Task<> CustomMatchesHubState::ChangeMap() {
 }
 
 Task<> CustomMatchesHubState::EditDeck() {
-  if (!team_hub::CanGoTo<IMetaCardsState>()) co_return;
   InRoom([](CustomRoom& room) { room.SetEditingDeck(true); });
   co_await RunChild<StateMachineController>(StateMachinePayload(GoTo<IMetaCardsState>(_resolver)));
   _view->ShowView(_running.Token(), true).Forget();

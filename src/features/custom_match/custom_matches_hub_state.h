@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "features/custom_match/custom_match_views.h"
 #include "features/custom_match/custom_room.h"
-#include "features/team_hub/custom_match/custom_match_views.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
@@ -54,7 +54,7 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   void ShowMap(const std::string& map);
   Task<> KeepRosterShown();
   Task<> ShowRoster();
-  Task<team_hub::RoomSeat> SeatOf(relay::RoomPlayer member);
+  Task<RoomSeat> SeatOf(relay::RoomPlayer member);
   Task<std::shared_ptr<protomodel::player::Profile>> GetProfile(std::string userId);
   void UpdateSharedModel();
 
@@ -77,7 +77,7 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   CancellationTokenSource _running;
   std::vector<Subscription> _subscriptions;
 
-  Ref<team_hub::ICustomMatchesHubView> _view;
+  Ref<ICustomMatchesHubView> _view;
   std::shared_ptr<relay::RelayClient> _client;  // null once the battle has it
   BattleMode _mode{};
   std::string _roomId;

@@ -19,6 +19,7 @@
 #include "ui/items/reward_slot.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/popup_state.h"

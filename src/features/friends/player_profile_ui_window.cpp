@@ -17,7 +17,6 @@
 #include "services/moderation/profanity_checker.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/items/higher_services.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"
@@ -107,8 +106,8 @@ Task<> PopupChangeNickname::ConfirmAsync() {
   if (!turn || !HasGoodLength(text) || MetaServer::Profile()->Name() == text) co_return;
   if (!IsChangeFree() && !CanPayForChange()) {
     if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return UIServiceUtils::OpenDeniedPlayerInTeamPopup().Forget();
-    const auto refill = FindService<ICurrencyRefillService>();
-    if (!refill || !CanPay(co_await refill->CheckAndRefill(kCurrency, Settings().nameChangePrice, true))) co_return;
+    const auto refill = GlobalServices::Get<ICurrencyRefillService>();
+    if (!CanPay(co_await refill->CheckAndRefill(kCurrency, Settings().nameChangePrice, true))) co_return;
   }
   co_await TryChangeName(text);
 }

@@ -138,7 +138,7 @@ bool SocialWidgetsUIWindow::CanShowInvitation() const {
          !_invitesMuter->IsIncomingInvitesMuted();
 }
 
-// Those that have waited for too long are passed over.
+// Skips invitations that have waited for too long.
 void SocialWidgetsUIWindow::ShowNext() {
   while (!_queue.empty() && !_invitation->Model()) {
     const auto [received, invitation] = std::move(_queue.front());

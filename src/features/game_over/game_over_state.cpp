@@ -111,7 +111,6 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .isReopen = _payload.IsReopening,
       .allies = players.Allies(outcome.playerRatingDelta),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
-      .offersOnlyLikes = !players.HasSocialServices(),
       .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),
                                             *_resolver->Resolve<IFeatureControlSystem>()),
       .addedItems = std::move(outcome.items),
@@ -147,11 +146,10 @@ void GameOverState::ListenToSubScreenButtons() {
     _graphsViewIsNew.SetValue(false);
     LeaveForSubScreen(GoTo<GameOverGraphsState>(_resolver, {_payload.MatchData, _payload.LocalPlayerId}));
   });
-  if (HasRoute<IBuySubscriptionState>(*_resolver) && !IsSubscriptionActive())
+  if (!IsSubscriptionActive())
     Listen(_view->OnSubscriptionClick, [this] { LeaveForSubScreen(GoTo<IBuySubscriptionState>(_resolver)); });
-  if (HasRoute<IBattlePassWindowState>(*_resolver))
-    Listen(_view->OnQuestsClick,
-           [this] { LeaveForSubScreen(GoTo<IBattlePassWindowState>(_resolver, {.OpenOnQuestsPage = true})); });
+  Listen(_view->OnQuestsClick,
+         [this] { LeaveForSubScreen(GoTo<IBattlePassWindowState>(_resolver, {.OpenOnQuestsPage = true})); });
   Listen(_view->OnMvpOfferClick, [this] {
     LeaveForSubScreen(GoTo<IOffersState>(
         _resolver,
@@ -163,8 +161,7 @@ void GameOverState::ListenToSubScreenButtons() {
 
 void GameOverState::ListenToProfile() {
   Listen(_mvpOffers->OfferChanged, [this] {
-    _view->SetMVPOfferActive(_mvpOffers->MvpOffer() && HasRoute<IOffersState>(*_resolver), _mvpOffers->MvpUnitId(),
-                             _mvpOffers->Discount());
+    _view->SetMVPOfferActive(_mvpOffers->MvpOffer() != nullptr, _mvpOffers->MvpUnitId(), _mvpOffers->Discount());
   });
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateViewWithNewProfile(); });
   MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { UpdateViewWithNewProfile(); });
@@ -185,7 +182,7 @@ bool GameOverState::IsDoubleRewardAvailable() const {
 void GameOverState::OnContinueClick() {
   if (!GameOverUtils::IsHardTutorialBattle()) return _view->SwitchState(Page::Rewards).Forget();
   const auto bootcamp = BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp);
-  LeaveForLobby(HasRoute<IBattleManagerState>(*_resolver) ? GoTo<IBattleManagerState>(_resolver, bootcamp) : nullptr);
+  LeaveForLobby(GoTo<IBattleManagerState>(_resolver, bootcamp));
 }
 
 void GameOverState::OnWatchAdClick() {

@@ -57,8 +57,6 @@ PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
     SetVisible(layout.view, fits);
     if (fits) blocks = layout.view->FillPlayerBlocks(model.allies, model.enemies);
   }
-  SetVisible(_socialActionSelectorView, !model.offersOnlyLikes);
-  if (model.offersOnlyLikes) _socialActionSelectorView->SetCurrentSocialActionType(SocialActionType::Like);
   for (const auto& element : GetComponentsInChildren<FeatureControlledUIElementBase>(true)) element->UpdateView();
 
   SetState(Page::Result);

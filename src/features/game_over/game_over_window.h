@@ -54,7 +54,6 @@ struct GameOverModel {
   bool isReopen = false;
   std::vector<PlayerBlockViewModel> allies;  // the first one's nation is that of the rating card
   std::vector<PlayerBlockViewModel> enemies;
-  bool offersOnlyLikes = false;
   std::vector<Progression> progressions;
   Items addedItems;
   int ratingDelta = 0;

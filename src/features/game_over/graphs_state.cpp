@@ -7,7 +7,7 @@
 
 namespace game::game_over {
 
-void GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload, ChildrenPtr) {
+void GameOverGraphsState::Prepare(GameOverGraphsStatePayload payload, ChildrenPtr, CancellationToken) {
   Window->Initialize(
       GameOverGraphUtils::MakeModel(*payload.Match, MetaServer::Profile()->Id(), payload.LocalPlayerRef));
   Subscriptions.push_back(Window->Tabs().onTabSwitched.Subscribe([this](const std::string& tab, bool isSelected) {

@@ -20,7 +20,7 @@ class GameOverGraphsState final : public SubScreenState<GameOverGraphsWindow, Ga
       : _analytics(std::move(analytics)) {}
 
  private:
-  void Prepare(GameOverGraphsStatePayload payload, ChildrenPtr) override;
+  void Prepare(GameOverGraphsStatePayload payload, ChildrenPtr, CancellationToken) override;
 
   const std::shared_ptr<GameOverAnalyticsHandler> _analytics;
 };

@@ -5,13 +5,13 @@
 #include "battle/contracts/battle_profile_holder.h"
 #include "battle/launch/bot_profile_creator.h"
 #include "framework/locators/battle_services.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/moderation/player_report_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/higher_services.h"
 #include "ui/routes/friends.h"
 #include "ui/routes/social.h"
 
@@ -38,13 +38,12 @@ bool ShowsSubscription(const std::string& id) {
 
 MatchPlayers::MatchPlayers(std::shared_ptr<const MatchData> match)
     : _match(std::move(match)),
-      _friends(FindService<IFriendsController>()),
+      _friends(GlobalServices::Get<IFriendsController>()),
       _reports(GlobalServices::Get<IPlayerReportController>()),
-      _windows(FindService<IPlayerWindows>()),
-      _socialWindows(FindService<ISocialWindows>()) {}
+      _windows(GlobalServices::Get<IPlayerWindows>()),
+      _socialWindows(GlobalServices::Get<ISocialWindows>()) {}
 
 Task<> MatchPlayers::LoadInvitations() {
-  if (!HasSocialServices()) return CompletedTask();
   _friends->Clear();
   return _friends->UpdateOutgoingInvites();
 }
@@ -93,7 +92,6 @@ const simulation::RuntimePlayer* MatchPlayers::GetRuntimePlayerById(const std::s
 bool MatchPlayers::IsAvailable(SocialActionType type, const std::string& id) const {
   if (IsLocal(id)) return false;
   if (type == SocialActionType::Like) return !_liked.contains(id);
-  if (!HasSocialServices()) return false;
   return type == SocialActionType::Report ? !_reports->IsOnCooldown(id)
                                           : _friends->CanSendInvite(*MetaServer::Profile(), id);
 }
@@ -132,7 +130,7 @@ Task<> MatchPlayers::OnClickSocialAction(SocialActionType type, std::string id) 
 }
 
 Task<MatchPlayers::Friendship> MatchPlayers::GetFriendship(std::string id) {
-  if (!HasSocialServices() || IsLocal(id)) co_return Friendship::NotOffered;
+  if (IsLocal(id)) co_return Friendship::NotOffered;
   if (_friends->IsPlayersFriends(*MetaServer::Profile(), id)) co_return Friendship::Friends;
   const bool isInvited = _friends->IsInvitedToFriendsCached(id) || co_await _friends->IsInvitedToFriends(id);
   co_return isInvited ? Friendship::Invited : Friendship::CanInvite;
@@ -155,7 +153,7 @@ Task<bool> MatchPlayers::TryAddToFriends(std::string id) {
 
 void MatchPlayers::OpenProfile(const std::string& id) {
   const auto* const player = GetRuntimePlayerById(id);
-  if (!player || !HasSocialServices() || !TutorialController::IsAllTutorialsCompleted() ||
+  if (!player || !TutorialController::IsAllTutorialsCompleted() ||
       MetaServer::Profile()->ratingTotalMax <= kLastRatingWithoutProfiles)
     return;
   (player->activateBot ? OpenBotProfile(*player) : OpenHumanProfile(id)).Forget();

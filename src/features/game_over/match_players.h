@@ -27,9 +27,6 @@ class MatchPlayers final : public Object {
 
   explicit MatchPlayers(std::shared_ptr<const MatchData> match);
 
-  // Whether the client has friends and the windows about players. Without them players can only be liked.
-  bool HasSocialServices() const { return _friends && _windows && _socialWindows; }
-
   // Forgets the invitations of the last match, and asks the backend for those that are open.
   Task<> LoadInvitations();
   // The local player comes first.

@@ -48,7 +48,7 @@ class SocialActionView : public Component {
   LatestLoad _spriteLoad;
 };
 
-// Also says what has been done.
+// Has a tooltip that says what has been done.
 class SocialActionViewWithTooltip final : public SocialActionView {
  public:
   void UpdateView(SocialActionType type, bool isAvailable) override;

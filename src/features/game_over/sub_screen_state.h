@@ -17,7 +17,7 @@ class SubScreenState : public Implements<IStateController<TPayload>> {
       const auto self = SharedOf(this);  // going back may end the state
       _result.TrySetResult(StateMachineInstruction::GoBack);
     }));
-    Prepare(std::move(payload), std::move(children));
+    Prepare(std::move(payload), std::move(children), token);
     co_await Window->ShowView(token, true);
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
@@ -30,7 +30,8 @@ class SubScreenState : public Implements<IStateController<TPayload>> {
   }
 
  protected:
-  virtual void Prepare(TPayload payload, ChildrenPtr children) = 0;  // fills the window before it is seen
+  // Fills the window before it is seen. What runs on top of it gets the token, and ends with it.
+  virtual void Prepare(TPayload payload, ChildrenPtr children, CancellationToken token) = 0;
 
   Ref<TWindow> Window;
   std::vector<Subscription> Subscriptions;  // end when the state stops

@@ -11,7 +11,6 @@
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/profile.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/shop_states.h"
 #include "ui/visual/visual_config.h"
 
@@ -31,9 +30,10 @@ UnitsStatisticsState::UnitsStatisticsState(std::shared_ptr<Resolver> resolver,
       _analytics(std::move(analytics)),
       _inputActions(std::move(inputActions)) {}
 
-void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children) {
+void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children, CancellationToken token) {
   _payload = std::move(payload);
   _children = children;
+  _token = std::move(token);
   ListParticipants();
   const std::string ownId = MetaServer::Profile()->Id();
   const auto own = std::ranges::find(_participants, ownId, &Participant::id);
@@ -45,8 +45,7 @@ void UnitsStatisticsState::Prepare(UnitsStatisticsStatePayload payload, Children
   Subscriptions.push_back(_inputActions->OnNextContent.Subscribe([this] { Window->ShowNextContent(); }));
   Subscriptions.push_back(_inputActions->OnPrevContent.Subscribe([this] { Window->ShowPrevContent(); }));
   Subscriptions.push_back(_mvpOffers->OfferChanged.Subscribe([this] {
-    Window->Offer().Refresh(_mvpOffers->MvpOffer() && HasRoute<IOffersState>(*_resolver), _mvpOffers->MvpUnitId(),
-                            _mvpOffers->Discount());
+    Window->Offer().Refresh(_mvpOffers->MvpOffer() != nullptr, _mvpOffers->MvpUnitId(), _mvpOffers->Discount());
   }));
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { RefreshOffer(); });
   Subscriptions.emplace_back([this] {
@@ -118,8 +117,7 @@ void UnitsStatisticsState::RefreshOffer() {
 
 void UnitsStatisticsState::ShowOffer() {
   RunToDispose(Create<IOffersState>(_children.lock(), _resolver),
-               OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()},
-               CancellationToken())
+               OfferWrappedData{.Model = _mvpOffers->MvpOffer(), .Source = Type::Of<PlayersStatisticsWindow>()}, _token)
       .Forget();
 }
 

@@ -36,7 +36,7 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
     std::string analyticsTab;
   };
 
-  void Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children) override;
+  void Prepare(UnitsStatisticsStatePayload payload, ChildrenPtr children, CancellationToken token) override;
   void ListParticipants();
   void Select(std::size_t index);
   Task<> ShowFriendship();
@@ -50,6 +50,7 @@ class UnitsStatisticsState final : public SubScreenState<PlayersStatisticsWindow
   const std::shared_ptr<IUIInputActions> _inputActions;
   UnitsStatisticsStatePayload _payload;
   std::weak_ptr<ChildrenPtr::element_type> _children;
+  CancellationToken _token;
   std::vector<Participant> _participants;
   std::string _selectedPlayerId;
   LatestLoad _friendshipLoad;

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "framework/assets/asset_provider.h"
-#include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/config/growth_fund_reward.h"
 #include "meta/server/meta_server.h"
@@ -113,7 +112,7 @@ void UINationsFundPanel::OnWake() {
   _nationInfo->Clicked.Subscribe(this, &UINationsFundPanel::RaiseInfo);
 }
 
-void UINationsFundPanel::ShowTabs(Nation selected, const std::function<NationTab(Nation)>& getTab, bool hasInfo) {
+void UINationsFundPanel::ShowTabs(Nation selected, const std::function<NationTab(Nation)>& getTab) {
   for (const auto& button : _toggleController->Buttons()) {
     const auto nation = GrowthFundRewardExt::TryGetNationFromFundId(button->Param());
     const auto tab = nation ? getTab(*nation) : NationTab();
@@ -121,7 +120,6 @@ void UINationsFundPanel::ShowTabs(Nation selected, const std::function<NationTab
     if (!tab.isOpen) button->SetUnavailable();
     if (button->Notificator()) button->Notificator()->SetValue(tab.rewards);
   }
-  SetVisible(_nationInfo, hasInfo);
 }
 
 void UINationsFundPanel::OnToggle(Ref<UIToggleButton> button) {

@@ -118,7 +118,7 @@ class UINationsFundPanel final : public GrowFundPanelBase {
   Event<Nation> NationChanged;
   Event<> NationInfoClicked;
 
-  void ShowTabs(Nation selected, const std::function<NationTab(Nation)>& getTab, bool hasInfo);
+  void ShowTabs(Nation selected, const std::function<NationTab(Nation)>& getTab);
   void Visit(Fields& fields) override;
 
  protected:

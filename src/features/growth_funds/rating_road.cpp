@@ -11,7 +11,6 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
-#include "framework/scene/view_extensions.h"
 #include "framework/time/time_service.h"
 #include "meta/config/growth_fund_reward.h"
 #include "meta/items/item_parser.h"
@@ -229,8 +228,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     if (!_page) return;
     if (_page == Window->GloryRoadPanel) return Window->GloryRoadPanel->ShowRoad(RatingRoad());
     if (_page == Window->NationsFundPanel)
-      Window->NationsFundPanel->ShowTabs(_nation, std::bind_front(&RatingRewardState::TabOf, this),
-                                         HasRoute<INationInfoState>(*Services));
+      Window->NationsFundPanel->ShowTabs(_nation, std::bind_front(&RatingRewardState::TabOf, this));
     ShowFund(*_page, FundOfPage());
   }
 
@@ -506,7 +504,6 @@ InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() 
 
 std::string GrowthFundFeaturePrioritization::TryTakeOffer() {
   const auto now = _time->GetCurrentUtcTime();
-  if (!HasRoute<IIAPPurchaser>(*_resolver)) return "";
   if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return "";
   const auto funds = _funds->GetGrowthFundsByType(_type);
   const auto fund = std::ranges::find_if(funds, [](const OwnedFund& one) {

@@ -19,7 +19,7 @@ class IGrowthFundProvider;
 // The popup that sells a fund. Without an id it is the rating road's own.
 struct GrowthFundPopupPayload {
   std::string growthFundId;
-  // Of the road's window when the popup opens over it; otherwise the popup leads there by itself.
+  // Set by the road's window when the popup opens over it. Without it the popup leads to the road by itself.
   std::function<void()> onGoToFund;
 };
 class IGrowthFundPopupState : public Implements<IStateController<GrowthFundPopupPayload>> {};

@@ -13,7 +13,6 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/higher_services.h"
 #include "ui/items/reward_details.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
@@ -116,7 +115,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
   static constexpr bool kIsMastery = kType == JokerType::Mastery;
 
   static void MuteInvites(bool isMute) {
-    if (const auto muter = FindService<ISocialWidgetsInviteMuter>()) muter->SetIncomingInviteMuteness(isMute);
+    GlobalServices::Get<ISocialWidgetsInviteMuter>()->SetIncomingInviteMuteness(isMute);
   }
 
   static JokerCollection Owned() {

@@ -17,7 +17,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/higher_services.h"
 #include "ui/items/reward_card.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
@@ -86,10 +85,8 @@ class JokersOfferPopup final : public UIWindow {
   }
 
   Task<> Exchange() {
-    const auto refill = FindService<ICurrencyRefillService>();
-    const bool canPay = refill ? CanPay(co_await refill->CheckAndRefill(CurrencyId::Tokens, _offer.price, true))
-                               : MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Tokens, _offer.price);
-    if (!canPay) co_return Finish(false);
+    const auto refill = GlobalServices::Get<ICurrencyRefillService>();
+    if (!CanPay(co_await refill->CheckAndRefill(CurrencyId::Tokens, _offer.price, true))) co_return Finish(false);
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto bought = co_await MetaServer::PurchaseJokerOffer(_cardId);
     const bool isSuccess = bought.result == PurchaseJokerOfferResponse::Result::Success;

@@ -6,6 +6,7 @@
 #include "features/lobby/ranked_match_status_keeper.h"
 #include "features/lobby/root_lobby_state.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/services/platform_utils.h"
 #include "meta/needs/need_event_sender.h"
@@ -54,7 +55,7 @@ AdvertisedPopup HasNewCustomPopups() {
 
 // A newcomer who is being shown around isn't interrupted.
 bool TutorialAllowsPopups() {
-  if (const auto guide = FindService<INewTutorialFacade>(); guide && guide->IsMetaTutorialInProgress()) return false;
+  if (GlobalServices::Get<INewTutorialFacade>()->IsMetaTutorialInProgress()) return false;
   if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
   const auto step = TutorialController::Instance()->CurrentTutorialStep;
   return !step || step->allowPopupsInOffer;
@@ -87,15 +88,15 @@ LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
 
 Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   _children = children;
+  _untilLeft = token;
   ListenToRequests();
   MetaServer::Config()->RefreshItemsAvailabilityCache();
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
   ListenToWindow();
-  const auto skills = FindService<ISkillTutorialProvider>();
-  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups, skills && skills->CanStartTutorial());
+  _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups,
+                      _resolver->Resolve<ISkillTutorialProvider>()->CanStartTutorial());
   ShowLeaderboards();
-  _window->SetBackdropShown(!HasRoute<ILobbyHangar>(*_resolver));
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
   co_await _window->ShowView(token, false);
@@ -124,17 +125,14 @@ void LobbyIdleState::ListenToRequests() {
   for (auto* const requests : {&_requests->OnStateRequested, &_requests->OnLobbyStateRequested})
     _subscriptions.push_back(
         requests->Subscribe([this](InstructionPtr instruction) { Leave(std::move(instruction)); }));
-  if (HasRoute<INationLevelUpState>(*_resolver))
-    MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
-      Leave(
-          GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
-    });
+  MetaServer::Subscribe<NationLevelGainedEvent>(this, [this](const NationLevelGainedEvent& event) {
+    Leave(GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
+  });
 }
 
 template <class TState>
 void LobbyIdleState::Route(Event<>& click, typename TState::Payload payload) {
-  if (HasRoute<TState>(*_resolver))
-    _subscriptions.push_back(click.Subscribe([this, payload] { Leave(GoTo<TState>(_resolver, payload)); }));
+  _subscriptions.push_back(click.Subscribe([this, payload] { Leave(GoTo<TState>(_resolver, payload)); }));
 }
 
 void LobbyIdleState::ListenToWindow() {
@@ -163,8 +161,7 @@ void LobbyIdleState::ListenToWindow() {
   Route<IMetaCardsState>(window.OnTroopsClick);
   Route<IBattleManagerState>(window.GoToBootcampClick,
                              BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp));
-  if (HasRoute<IBattleManagerState>(*_resolver))
-    _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
+  _subscriptions.push_back(window.OnBattleClick.Subscribe([this] { OnBattleClick(); }));
   _subscriptions.push_back(window.OnGameHubClick.Subscribe([this] {
     _resolver->Resolve<OpenGameHub>()->OpenHub(MetaServer::Profile()->Id(), MetaServer::Profile()->Tag()).Forget();
   }));
@@ -175,15 +172,7 @@ void LobbyIdleState::ListenToWindow() {
 }
 
 Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  const auto next = ChooseNext(std::move(token));
-  co_await next.Ended();
-  // The question is this state's child, which can't be taken down while it is still opening.
-  _untilLeft.Cancel();
-  if (_closingQuestion) co_await _closingQuestion.Ended();
-  co_return co_await next;
-}
-
-Task<InstructionPtr> LobbyIdleState::ChooseNext(CancellationToken token) {
+  _untilLeft = token;
   co_await WaitUntil(&AreWindowsAtRest, token);
   _window->RepeatMissedClick();
   // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
@@ -221,7 +210,7 @@ void LobbyIdleState::AskToCloseGame() {
                     .AcceptButton = ButtonConfig::Of("Steam/EXIT_GAME_CONFIRM", &Application::RequestQuit),
                     .CancelButton = {Translate("Steam/EXIT_GAME_CANCEL")},
                     .SortingOrder = INT16_MAX},
-                   _untilLeft.Token());
+                   _untilLeft);
 }
 
 }  // namespace game::lobby

@@ -37,10 +37,9 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   void ListenToRequests();
   void ListenToWindow();
   void ShowLeaderboards();
-  // Lets a click lead to the state, if this client has it.
+  // Lets a click lead to the state.
   template <class TState>
   void Route(Event<>& click, typename TState::Payload payload = {});
-  Task<InstructionPtr> ChooseNext(CancellationToken token);
   void Leave(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }
   void OnBattleClick();
   void AskToCloseGame();
@@ -56,7 +55,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   Ref<MetaMainUIWindow> _window;
   std::weak_ptr<IControllerChildren> _children;
   Task<InstructionPtr> _closingQuestion;  // none before the player has pressed the close key
-  CancellationTokenSource _untilLeft;
+  CancellationToken _untilLeft;
   std::vector<Subscription> _subscriptions;
 };
 

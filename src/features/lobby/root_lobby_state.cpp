@@ -39,10 +39,8 @@ void EnableSocialFriendsNotificationsToShowByEvents() {
 
 StateMachineDecorators Decorators(std::shared_ptr<Resolver> resolver) {
   return [resolver](const ChildrenPtr& children) {
-    std::vector<RunnerOf<IStateMachineDecorator>> decorators;
-    if (HasRoute<IHubOpenDecorator>(*resolver)) decorators.push_back(Create<IHubOpenDecorator>(children, resolver));
-    decorators.push_back(Create<BackgroundStateMachineDecorator>(children, resolver));
-    return decorators;
+    return std::vector<RunnerOf<IStateMachineDecorator>>{Create<IHubOpenDecorator>(children, resolver),
+                                                         Create<BackgroundStateMachineDecorator>(children, resolver)};
   };
 }
 
@@ -71,7 +69,7 @@ RootLobbyState::RootLobbyState(std::shared_ptr<Resolver> resolver, std::shared_p
       _tutorials(std::move(tutorials)),
       _featuredItems(std::move(featuredItems)),
       _leaderboards(std::move(leaderboards)),
-      _hangar(HasRoute<ILobbyHangar>(*_resolver) ? _resolver->Resolve<ILobbyHangar>() : nullptr) {}
+      _hangar(_resolver->Resolve<ILobbyHangar>()) {}
 
 std::shared_ptr<IAssetProvider> RootLobbyState::AssetProvider() { return s_assetProvider.lock(); }
 
@@ -95,7 +93,7 @@ Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, Chil
   }
   if (token.IsCancelled()) co_return co_await UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(true);
 
-  if (_hangar) _hangar->PrewarmHangarScene().Forget();
+  _hangar->PrewarmHangarScene().Forget();
   LoadAudioBanksAsync(token).Forget();
   // The largest of the windows that the menu leads to would hold up a frame later.
   UIService::PreloadWindowWithoutInstantiating<collection::MetaCardsUIWindow>(token).Forget();
@@ -105,9 +103,8 @@ Task<> RootLobbyState::OnStart(RootLobbyStatePayload payload, ResourcesPtr, Chil
 
 // The loader's queue may also hold the unloading of the battle that has just ended.
 Task<> RootLobbyState::LoadLobbySceneAsync() {
-  auto& loader = SceneLoader::Instance();
-  if (_hangar) loader.LoadScene(_hangar->HangarScene(), kSceneFrom, kSceneTo).SetActiveScene(_hangar->HangarScene());
-  return loader.Execute();
+  const auto scene = _hangar->HangarScene();
+  return SceneLoader::Instance().LoadScene(scene, kSceneFrom, kSceneTo).SetActiveScene(scene).Execute();
 }
 
 Task<> RootLobbyState::LoadAudioBanksAsync(CancellationToken token) {
@@ -144,7 +141,6 @@ Task<> RootLobbyState::OnStop(CancellationToken) {
   if (_featureFlags->IsActive("feature_forceUnloadAllAssetsScopes_enabled")) AddressedUnloader::Instance().UnloadAll();
   AddressedUnloader::Instance().OnAssetsScopeEnd(AssetReferenceLifeTimeScope::Meta);
   MetaServer::Unsubscribe<AuthenticatedEvent>(this);
-  if (!_hangar) return CompletedTask();
   _hangar->CleanupAllLoadedResources();
   return SceneLoader::Instance().UnloadScene(_hangar->HangarScene(), kSceneFrom, kSceneTo).Execute();
 }

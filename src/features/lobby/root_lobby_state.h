@@ -65,7 +65,7 @@ class RootLobbyState final : public Implements<IRootLobbyState> {
   const std::shared_ptr<INewTutorialFacade> _tutorials;
   const std::shared_ptr<events::DrawFeaturedItemsCacher> _featuredItems;
   const std::shared_ptr<events::LeaderboardStatusChecker> _leaderboards;
-  std::shared_ptr<ILobbyHangar> _hangar;  // may be null
+  const std::shared_ptr<ILobbyHangar> _hangar;
   RootLobbyStatePayload _payload;
 };
 

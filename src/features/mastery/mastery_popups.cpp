@@ -73,7 +73,6 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public vir
   }
 
   void GoToEvents() {
-    if (!HasRoute<IInGameEventsState>(*_resolver)) return OnCloseClick();
     const auto eventId = FindActiveEvent([](const InGameEventConfig& event) {
       return event.type == InGameEventType::Draw && event.rewardType == EventRewardType::Mastery;
     });

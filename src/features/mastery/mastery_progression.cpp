@@ -218,10 +218,10 @@ class MasteryProgressionState final : public BasicViewState<IMasteryProgressionV
 }  // namespace
 
 void RegisterMasteryProgression(ContainerBuilder& builder) {
-  ComponentClasses::Register<MasteryProgressionView, MasteryProgressionItemView, MasteryProgressionItemViewPool,
+  ComponentClasses::Register<MasteryProgressionItemView, MasteryProgressionItemViewPool,
                              MasteryProgressionParameterView>();
-  builder.Register<MasteryProgressionState>(Lifetime::Transient).As<IMasteryProgressionState>();
-  RegisterSharedViewLoader<MasteryProgressionView, IMasteryProgressionView>(builder);
+  RegisterScreen<IMasteryProgressionState, MasteryProgressionState, MasteryProgressionView, IMasteryProgressionView>(
+      builder);
 }
 
 }  // namespace game::mastery

@@ -18,7 +18,7 @@ struct BankPack {
   std::shared_ptr<const Item> reward;
 };
 
-// Those that this player is offered, in the order of the configuration.
+// The packs that this player is offered, in the order of the configuration.
 std::vector<BankPack> PacksOf(protomodel::common::CurrencyId currency);
 
 }  // namespace game::purchases

@@ -17,7 +17,6 @@
 #include "ui/items/rarity_views.h"
 #include "ui/items/reward_card.h"
 #include "ui/routes/feature_control.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -223,11 +222,7 @@ class NewLeagueState final : public Implements<IStateController<>, IOnDemandCont
   }
 
  private:
-  void OnContinueClick() {
-    _stateResult.TrySetResult(HasRoute<IRatingRewardState>(*_resolver)
-                                  ? GoTo<IRatingRewardState>(_resolver, RatingRewardPayload())
-                                  : StateMachineInstruction::GoBack);
-  }
+  void OnContinueClick() { _stateResult.TrySetResult(GoTo<IRatingRewardState>(_resolver, RatingRewardPayload())); }
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<INewLeagueCollectedObserver> _observer;

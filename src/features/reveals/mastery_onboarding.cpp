@@ -10,7 +10,6 @@
 #include "protomodel/player/profile.h"
 #include "services/guidance/tutorial_controller.h"
 #include "ui/routes/card_states.h"
-#include "ui/routes/lobby_states.h"
 
 namespace game::reveals {
 namespace {
@@ -70,7 +69,6 @@ class MasteryOnboardingState final : public RevealState<IMasteryOnboardingView, 
   }
 
   void OnClicked() {
-    if (!HasRoute<IUnitInfoState>(*_resolver)) return GoBack();
     CompletionSource.TrySetResult(GoTo<IUnitInfoState>(
         _resolver, {.CardId = Payload.CardId, .HighlightMasteryButton = true, .Source = "UIMasteryOnboardingPopup"}));
   }

@@ -4,7 +4,6 @@
 #include "features/reveals/reward_windows.h"
 #include "platform/tasks/combine.h"
 #include "ui/routes/jokers.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/states/child_states.h"
 #include "ui/windows/ui_service.h"
 
@@ -19,8 +18,9 @@ RewardStateBase::RewardStateBase(std::shared_ptr<Resolver> resolver, std::shared
       _masteryOnboardingController(std::move(masteryOnboardingController)) {}
 
 Task<> RewardStateBase::OnStart(RewardStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
-                                CancellationToken) {
+                                CancellationToken token) {
   _controllerChildren = std::move(children);
+  _untilStop = CancellationTokenSource(token);
   // Keeps the key from the screens and popups below. The popup's window makes a tap of it, the lootbox's nothing.
   _childStates->ListenToCloseKey(resources, [] {});
   Connect(payload.Data);
@@ -73,9 +73,7 @@ void RewardStateBase::OnClose() {
 }
 
 InstructionPtr RewardStateBase::TryGetJokerState() const {
-  if (!IsOfferedAfterRewards(FeatureNames::jokers, *_featureControlSystem) ||
-      !HasRoute<IJokersFeaturePrioritization>(*_resolver))
-    return StateMachineInstruction::None;
+  if (!IsOfferedAfterRewards(FeatureNames::jokers, *_featureControlSystem)) return StateMachineInstruction::None;
   const auto exchange = _resolver->Resolve<IJokersFeaturePrioritization>()->TryGetStateMachineInstruction();
   return exchange ? exchange->IgnoreInHistory() : StateMachineInstruction::None;
 }

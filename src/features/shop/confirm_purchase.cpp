@@ -2,7 +2,6 @@
 
 #include "features/shop/shop_window.h"
 #include "framework/locators/global_services.h"
-#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/shop/shop.proto.h"
 #include "services/guidance/game_triggers.h"

@@ -5,7 +5,6 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
-#include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/shop/offer.h"
 #include "protomodel/unitskin/unitSkin.proto.h"

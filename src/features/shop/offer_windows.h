@@ -18,7 +18,7 @@ class IOfferWindow : public Implements<IUISystem> {
   Event<const std::string&> OnGoToUnitWindow;  // with the id of a card or a skin
 
   virtual Task<> InitOffer(std::shared_ptr<IAssetProvider> assets, OfferWrappedData offer) = 0;
-  // These do nothing in the popup.
+  // Load and unload the models in the hangar. The popup has none.
   virtual Task<> Activate() { return CompletedTask(); }
   virtual Task<> Unload(bool /*unloadModel*/) { return CompletedTask(); }
 };

@@ -4,7 +4,6 @@
 #include <map>
 
 #include "framework/feature_flags/feature_flags.h"
-#include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/platform_utils.h"
 #include "framework/time/time_service.h"

@@ -58,7 +58,7 @@ class DailyOffersShopGroupView final : public ItemsGroupView {
   Subscription _onLogin;
 };
 
-// Those for an ad come first.
+// Shows the lootboxes that an ad pays for first.
 class LootboxShopGroupView final : public ItemsGroupView {
  public:
   ShopGroup Group() const override { return ShopGroup::LootBoxes; }

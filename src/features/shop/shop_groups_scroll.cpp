@@ -126,7 +126,7 @@ void ShopGroupsScroll::OnLateFrame() {
   }
 }
 
-// That is the group which crosses a line a little below the top.
+// Selects the group that crosses a line a little below the top.
 void ShopGroupsScroll::SelectWhatIsSeen() {
   const float line = _lastPosition + _scroll->Viewport()->Size().y / 4;
   for (const auto& view : _groups) {

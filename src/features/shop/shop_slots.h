@@ -110,7 +110,7 @@ class ShopSlotDropPreview final : public Component {
   Ref<Label> _moreCount;
 };
 
-// One that an ad pays for waits for its timer and for an ad.
+// A lootbox for an ad can be taken once its timer has run out and an ad is loaded.
 class ShopSlotLootbox final : public ShopSlot {
  public:
   bool IsForAd() const;

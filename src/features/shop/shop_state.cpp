@@ -2,7 +2,6 @@
 #include "features/shop/shop_states.h"
 #include "features/shop/shop_window.h"
 #include "framework/assets/asset_provider.h"
-#include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"

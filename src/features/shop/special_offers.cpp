@@ -32,7 +32,7 @@ struct ConfiguredOffer {
   std::shared_ptr<const IOfferConfig> config;
 };
 
-// Those that the configuration knows and whose time isn't over. Nobody is offered the pass that he has.
+// Leaves out offers that have expired, those without a configuration, and the pass that the player already has.
 std::vector<ConfiguredOffer> ActiveOffers() {
   const auto profile = MetaServer::Profile();
   const bool hasPass = profile->battlePass.OrEmpty().purchased;

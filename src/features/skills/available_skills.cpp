@@ -7,6 +7,7 @@
 #include "features/skills/skill_texts.h"
 #include "features/skills/skill_view.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/unit_skills.h"
@@ -14,7 +15,6 @@
 #include "platform/localisation/localisation.h"
 #include "platform/ui/scroll_view.h"
 #include "protomodel/player/inventory/inventory.h"
-#include "ui/items/higher_services.h"
 #include "ui/popups/confirmation.h"
 #include "ui/routes/purchases.h"
 #include "ui/states/register_screen.h"
@@ -271,10 +271,9 @@ Task<> AvailableSkillsState::SetInitialViewState(AvailableSkillsStatePayload pay
 }
 
 void AvailableSkillsState::SubscribeOnInput(Ref<IAvailableSkillsView>) {
-  if (const auto refill = FindService<ICurrencyRefillService>())
-    _onRefill = refill->RefillSuccess.Subscribe([this](auto currency) {
-      if (currency == SkillCurrency) UpdatePurchaseAvailability();
-    });
+  _onRefill = GlobalServices::Get<ICurrencyRefillService>()->RefillSuccess.Subscribe([this](auto currency) {
+    if (currency == SkillCurrency) UpdatePurchaseAvailability();
+  });
 }
 
 void AvailableSkillsState::UnsubscribeOnInput(Ref<IAvailableSkillsView>) { _onRefill.End(); }

@@ -6,6 +6,7 @@
 #include "features/skills/skill_texts.h"
 #include "features/skills/skill_view.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/collections.h"
@@ -16,7 +17,6 @@
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/inventory/inventory.h"
-#include "ui/items/higher_services.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/purchases.h"
 #include "ui/states/register_screen.h"
@@ -223,10 +223,9 @@ Task<> UnitSkillLuckySpinState::SetInitialViewState(UnitSkillLuckySpinStatePaylo
 }
 
 void UnitSkillLuckySpinState::SubscribeOnInput(Ref<IUnitSkillLuckySpinView>) {
-  if (const auto refill = FindService<ICurrencyRefillService>())
-    _onRefill = refill->RefillSuccess.Subscribe([this](auto currency) {
-      if (currency == SkillCurrency) UpdateReRollAvailability();
-    });
+  _onRefill = GlobalServices::Get<ICurrencyRefillService>()->RefillSuccess.Subscribe([this](auto currency) {
+    if (currency == SkillCurrency) UpdateReRollAvailability();
+  });
 }
 
 // The wheel turns from when it is seen.

@@ -5,7 +5,6 @@
 #include "features/skills/available_skills.h"
 #include "features/skills/rarity_upgrade.h"
 #include "features/skills/skill_payments.h"
-#include "features/skills/skill_texts.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -14,7 +13,6 @@
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
 #include "services/app/taptic_manager.h"
-#include "ui/items/higher_services.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/screen_events.h"
@@ -165,12 +163,12 @@ Task<> SkillManagementState::SetInitialViewState(SkillManagementStatePayload pay
 void SkillManagementState::SubscribeOnInput(Ref<ISkillManagementView> view) {
   _subscriptions.push_back(_upgrader->UnitSkillUpgradeIntentionSent.Subscribe([this](int idx) { OnUpgraded(idx); }));
   _subscriptions.push_back(_upgrader->UpgradesRefused.Subscribe([this] { ShowProfile(); }));
-  if (const auto refill = FindService<ICurrencyRefillService>())
-    _subscriptions.push_back(refill->RefillSuccess.Subscribe([this](auto currency) {
-      if (currency != SkillCurrency) return;
-      _upgrader->UpdateAndGetCurrency();
-      ShowBalance();
-    }));
+  _subscriptions.push_back(
+      GlobalServices::Get<ICurrencyRefillService>()->RefillSuccess.Subscribe([this](auto currency) {
+        if (currency != SkillCurrency) return;
+        _upgrader->UpdateAndGetCurrency();
+        ShowBalance();
+      }));
   MetaServer::Subscribe<ObtainedNewUnitSkillEvent>(this, [this](const auto&) { ShowProfile(); });
   _upgrader->StartSendActionsOnBackground(LifecycleCancellationToken());
 

@@ -3,12 +3,12 @@
 #include <chrono>
 
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/player/inventory/inventory.h"
-#include "ui/items/higher_services.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/purchases.h"
 
@@ -48,9 +48,7 @@ Task<SkillPtr> TryUseTemporarySkill(SetSkillResponse::Result result, SkillSlot s
 }  // namespace
 
 Task<bool> CheckAndRefill(int price) {
-  const auto refill = FindService<ICurrencyRefillService>();
-  if (!refill) co_return MetaServer::Profile()->IsEnoughCurrency(SkillCurrency, price);
-  co_return CanPay(co_await refill->CheckAndRefill(SkillCurrency, price, false));
+  co_return CanPay(co_await GlobalServices::Get<ICurrencyRefillService>()->CheckAndRefill(SkillCurrency, price, false));
 }
 
 Task<SkillPtr> SetSkill(SkillSlot slot, std::string skillId, ChildrenPtr children, std::shared_ptr<Resolver> resolver,

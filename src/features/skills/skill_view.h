@@ -65,7 +65,7 @@ class UnitSkillsWidget final : public Component {
   using ManageSkills = std::function<Task<>(std::shared_ptr<const Card> card)>;
 
   void Construct(ManageSkills manageButtonClick, std::function<Task<>()> infoButtonClick);
-  // Of calls that overlap the last one counts.
+  // A call cancels the loading that an earlier one has begun.
   void Initialize(UnitSkillsViewModel model, CancellationToken token) { Show(std::move(model), token).Forget(); }
   void Visit(Fields& fields) override;
 

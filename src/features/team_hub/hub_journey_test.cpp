@@ -9,13 +9,8 @@
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
 #include "client/testing/visited.h"
-#include "features/team_hub/custom_match/custom_match_views.h"
-#include "features/team_hub/maps/map_selection_popup.h"
-#include "framework/assets/view_loader.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
-#include "framework/state_machine/legacy_controller_runner.h"
-#include "meta/rules/map_selection.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/friend_calls.h"
 #include "platform/lockstep_view/session_runner.h"
@@ -29,8 +24,6 @@
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
 #include "ui/routes/social.h"
-#include "ui/visual/visual_config.h"
-#include "ui/windows/ui_service.h"
 
 // It comes last, because its Frame would be mistaken for the simulation's.
 #include "client/testing/partner.h"
@@ -41,6 +34,7 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 using protomodel::lobbymember::LobbyMemberStatus;
+using protomodel::requests::BattleMode;
 using ::testing::ElementsAre;
 
 constexpr auto kMenu = "MetaMainUIWindow";
@@ -304,58 +298,6 @@ TEST_F(HubJourney, NobodyIsLeftInATeamThatTheMenuDoesNotShow) {
     Hover("BattleButton");
     EXPECT_FALSE(partner.Ask(calls::GetLobbyInfo)->lobby);
   }
-}
-
-TEST_F(HubJourney, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
-  StartInMenu({.player = "returning"});
-  const auto resources = New<ControllerResources>();
-  const auto selection = GlobalServices::Get<IViewLoader<ICustomMatchModeSelectionView>>()->Load(
-      resources, {}, UIService::SpawnedWindowsContainer());
-  Until([&] { return selection.IsDone(); });
-  selection.Result()->Set2Vs2ModeActive(false);
-  selection.Result()->ShowView({}, true).Forget();
-  const auto onTeams =
-      selection.Result()->On2Vs2Click.Subscribe([&] { selection.Result()->HideView({}, false).Forget(); });
-  Click("TwoVsTwoButton");
-  ExpectGone("TwoVsTwoButton");
-
-  const auto loading = PreloadCustomMatchesHubView();
-  Until([&] { return loading.IsDone(); });
-  const auto room = loading.Result();
-  std::vector<int> hostActions;
-  const auto onHostAction = room->OnHostActionBtnClick.Subscribe([&](int seat) { hostActions.push_back(seat); });
-  room->SetModeView(BattleMode::CustomPvpMode2X2);
-  room->SetRoomId("K7M2QX");
-  room->SetSelectedMap("Three Bridges");
-  room->SelectedMapPreviewParent()
-      ->Show(VisualConfigProvider::MapResourcesConfig().GetResource("ThreeBridges"))
-      .Forget();
-  room->SetHostView(true);
-  for (int seat = 0; seat < 5; ++seat)
-    room->SetPlayer(seat, {seat % 2 == 0 ? MetaServer::Profile() : nullptr, LobbyMemberStatus::NotReady, seat == 0},
-                    true)
-        .Forget();
-  room->ShowView({}, true).Forget();
-  Click("Teams/Seat3/HostActionBtn");
-  EXPECT_FALSE(Find("Teams/Seat1/HostActionBtn"));
-  EXPECT_THAT(hostActions, ElementsAre(2));
-
-  const auto choice =
-      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(GoTo<MapSelectionController>(
-          GlobalServices::Get<Resolver>(), MapSelectionPopupModel::For(BattleMode::CustomPvpMode2X2)));
-  Click("MapElement/Deselected");
-  Click("MapSelectionPopup/Close");
-  Until([&] { return choice.IsDone(); });
-  EXPECT_EQ(MapSelectionExt::GetSelectedMapId(BattleMode::CustomPvpMode2X2), "ThreeBridges");
-
-  room->SetPlayerAtReadinessView(0, {MetaServer::Profile(), LobbyMemberStatus::Ready, true}).Forget();
-  room->SwitchToReadinessView();
-  Hover("ReadyButton");
-  Picture("Readiness");
-  Click("ReadyButton");
-  ExpectGone("EditDeckButton");
-  room->HideView({}, false).Forget();
-  resources->Dispose();
 }
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include "features/team_hub/ranked_popups.h"
 
-#include "features/team_hub/optional_services.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
+#include "framework/locators/global_services.h"
 #include "framework/state_machine/instruction.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -32,12 +32,11 @@ class WrongDeckPopupStateRunner final : public Implements<IWrongDeckPopupStateRu
   explicit WrongDeckPopupStateRunner(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"),
-                                   .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
-                                   .AcceptButton = {Translate("Common/CLOSE")}};
-    if (CanGoTo<IMetaCardsState>())
-      popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT",
-                                            [this] { _result = GoTo<IMetaCardsState>(_resolver); });
+    ConfirmationStatePayload popup{
+        .TitleText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_TITLE"),
+        .ContentText = Translate("BattlesManager/POPUP_INSUFFICIENT_DECK_DESC"),
+        .AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GO_TO_TROOPS_MANAGEMENT",
+                                         [this] { _result = GoTo<IMetaCardsState>(_resolver); })};
     co_await RunToDispose(Create<ConfirmationState>(children, _resolver), std::move(popup), token);
     co_return _result;
   }
@@ -60,11 +59,10 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
     ConfirmationStatePayload popup{.TitleText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_TITLE"),
                                    .ContentText = Translate("BattlesManager/POPUP_NOT_ENOUGH_TICKETS_DESC"),
-                                   .AcceptButton = {Translate("Common/CLOSE")}};
-    if (CanGoTo<IShopState>())
-      popup.AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GET_BONUS_TICKETS", [this] {
-        _result = GoTo<IShopState>(_resolver, {.source = "currency_tickets", .group = ShopGroup::Bank});
-      });
+                                   .AcceptButton = ButtonConfig::Of("BattlesManager/BTN_GET_BONUS_TICKETS", [this] {
+                                     _result = GoTo<IShopState>(
+                                         _resolver, {.source = "currency_tickets", .group = ShopGroup::Bank});
+                                   })};
     if (_adsManager->IsAdAvailable(AdsType::RewardedVideo) && _ranked->CanPlayForAds())
       popup.CancelButton = {Translate("BattlesManager/BTN_WATCH_AD"),
                             [this, parent = std::weak_ptr(children), token] { return WatchAd(parent.lock(), token); },
@@ -89,11 +87,10 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
   }
 
   static InstructionPtr RevealTicket() {
-    const auto rewards = FindService<IRewardStateResolver>();
-    if (!rewards) return StateMachineInstruction::None;
-    return rewards->Show({.addedItems = {ItemParser::CreateItem("standardtickets", 1, *MetaServer::Config())},
-                          .sourceWidget = Type::Of<BattlesManagerUIWindow>(),
-                          .obtainSource = ObtainSource::BattlePass});
+    return GlobalServices::Get<IRewardStateResolver>()->Show(
+        {.addedItems = {ItemParser::CreateItem("standardtickets", 1, *MetaServer::Config())},
+         .sourceWidget = Type::Of<BattlesManagerUIWindow>(),
+         .obtainSource = ObtainSource::BattlePass});
   }
 
   const std::shared_ptr<IAdsManager> _adsManager;

@@ -1,6 +1,5 @@
 #include "features/team_hub/team_hub.h"
 
-#include "features/team_hub/custom_match/custom_match_views.h"
 #include "features/team_hub/hub/start_handlers.h"
 #include "features/team_hub/hub/team_hub_state.h"
 #include "features/team_hub/loading/battle_loading_screen_widget.h"
@@ -19,7 +18,6 @@ void RegisterTeamHub(ContainerBuilder& builder) {
   RegisterMapSelection(builder);
   RegisterTeamHubState(builder);
   RegisterStartHandlers(builder);
-  RegisterCustomMatchViews(builder);
   RegisterBattleLoadingScreen(builder);
 }
 

@@ -149,9 +149,8 @@ class CustomizationPreviewState final : public BasicViewState<ICustomizationPrev
 }  // namespace
 
 void RegisterCustomizationPreview(ContainerBuilder& builder) {
-  ComponentClasses::Register<CustomizationPreviewWindow>();
-  builder.Register<CustomizationPreviewState>(Lifetime::Transient).As<ICustomizationPreviewState>();
-  RegisterSharedViewLoader<CustomizationPreviewWindow, ICustomizationPreview>(builder);
+  RegisterScreen<ICustomizationPreviewState, CustomizationPreviewState, CustomizationPreviewWindow,
+                 ICustomizationPreview>(builder);
 }
 
 }  // namespace game::unit_info

@@ -39,7 +39,7 @@ std::string GetCurrentSkin(const std::string& unitId) {
   return MetaServer::Config()->GetAvailableUnitsSkins().Find(skin) ? std::string(skin) : "";
 }
 
-// Those of one rarity keep their order.
+// Sorted by rarity. Skins of one rarity keep the order of the configuration.
 std::multimap<Rarity, const UnitSkinConfig*> SkinsOf(const std::string& unitId, const Config& config) {
   std::multimap<Rarity, const UnitSkinConfig*> skins;
   for (const auto& [id, skin] : config.GetAvailableUnitsSkins())

@@ -10,7 +10,7 @@
 #include "features/skills/skill_upgrader.h"
 #include "features/skills/skill_view.h"
 #include "features/unit_info/unit_info_window.h"
-#include "framework/controllers_tree/end_children.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
@@ -22,7 +22,6 @@
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
@@ -98,12 +97,13 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     _lobbyObjects->SendDisableObjectsIntention();
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
     if (_window) SendCardUpgradeActionsPeriodically(token).Forget();
-    return EndChildrenAfter(WithCancellation(_result.Task(), std::move(token)), std::move(children), &_lifetime);
+    return WithCancellation(_result.Task(), std::move(token));
   }
 
   Task<> OnStop(CancellationToken token) override {
+    _lifetime.Cancel();
     if (!_window) co_return;
     _lobbyObjects->SendEnableObjectsIntention();
     _subscriptions.clear();
@@ -112,7 +112,6 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     co_await UIFadeScreen::Instance()->Show().Ended();
     _window->SetUsedInState(false);
     co_await _window->HideView(token, true);
-    _lifetime.Cancel();
     if (GlobalServices::Get<IFeatureFlags>()->IsActive("feature_cleanupHangarLoader_onCloseUnitInfo_enabled"))
       hangar::HangarSlotLoader::Instance()->CleanupAllLoadedResources();
   }
@@ -203,7 +202,6 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   }
 
   void OnNationLevelGained(const NationLevelGainedEvent& event) {
-    if (!HasRoute<INationLevelUpState>(*_resolver)) return;
     const NationLevelUpData levels{event.nation, event.startLevel, event.finalLevel};
     End(GoTo<INationLevelUpState>(_resolver, levels)->IgnoreInHistory());
   }
@@ -227,8 +225,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   }
 
   GoToMasteryEventModel MasteryEvent() {
-    const auto eventId = HasRoute<IInGameEventsState>(*_resolver) ? mastery::GetMasteryEventId() : "";
-    return {eventId, [this](const std::string& id) { GoToEvents(id); }};
+    return {mastery::GetMasteryEventId(), [this](const std::string& id) { GoToEvents(id); }};
   }
 
   void GoToEvents(const std::string& eventId) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -13,7 +14,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
-#include "ui/items/higher_services.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/waiting_screen.h"

@@ -4,6 +4,7 @@
 
 #include "features/hangar/hangar_slot_loader.h"
 #include "features/skills/skill_view.h"
+#include "framework/locators/find_service.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -13,7 +14,6 @@
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "services/guidance/game_triggers.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/higher_services.h"
 #include "ui/routes/jokers.h"
 #include "ui/screens/screen_events.h"
 #include "ui/windows/ui_service.h"

@@ -1,4 +1,4 @@
-#include "framework/controllers_tree/end_children.h"
+#include "framework/controllers_tree/controllers_tree.h"
 
 #include <gmock/gmock.h>
 
@@ -171,22 +171,6 @@ TEST_F(ControllersTreeTest, AChildThatStillExecutesFailsItsParentsStop) {
   EXPECT_THAT((std::vector{root->Status(), busy->Status(), done->Status()}),
               ElementsAre(FailedAtStop, Executing, Stopped));
   EXPECT_THROW(root->AwaitControllerStatus(Executed, {}).Forget(), NotSupportedException);
-}
-
-TEST_F(ControllersTreeTest, AResultCanWaitUntilTheChildrenHaveEnded) {
-  const auto root = Root();
-  CancellationTokenSource running;
-  const auto work = [](CancellationToken token) -> Task<> { co_await DelayFrames(1000, token); };
-  const auto busy = Child(root, "busy", {.executes = work(running.Token())});
-  for (const auto& runner : {root, busy}) game::Run(runner, 1, {}).Forget();
-  const auto result = EndChildrenAfter(CompletedTask(), root->GetControllerChildren(), &running);
-  EXPECT_FALSE(result.IsDone());
-  Frames(2);
-  EXPECT_TRUE(result.IsDone());
-  const auto stopped = root->Stop({});
-  Frames(2);
-  EXPECT_EQ(ErrorOf(stopped), "");
-  EXPECT_EQ(busy->Status(), Stopped);
 }
 
 TEST_F(ControllersTreeTest, AFactoryThatGivesNothingMakesNoChild) {

@@ -45,7 +45,7 @@ struct PoolTypeCounter {
 
 class GameObjectPool final : public Component {
  public:
-  // That of the running scene.
+  // The pool of the running scene.
   static inline Ref<GameObjectPool> Instance;
 
   void Visit(Fields& fields) override;

@@ -59,7 +59,7 @@ class StandaloneDeviceInfo : public Implements<IDeviceInfo> {
   std::optional<OsVersion> _osVersion;
 };
 
-// That of the platform which the client runs on.
+// Registers the device information of the platform on which the client runs.
 void RegisterDeviceInfoRegistration(ContainerBuilder& builder);
 
 }  // namespace game

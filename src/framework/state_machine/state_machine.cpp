@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <any>
-#include <map>
+#include <chrono>
 #include <utility>
 
 #include "framework/controllers_tree/controller_registration.h"
@@ -13,22 +13,25 @@
 namespace game {
 namespace {
 
-// The machines that are executing, by the handle of their children.
-std::map<const IControllerChildren*, StateMachineController*> s_running;
+using namespace std::chrono_literals;
 
-// A state may run a machine on top of itself. When the state ends first, because the whole client does for example,
-// that machine has to end before the state is stopped: a controller that executes can't be.
-Task<> EndMachinesOnTop(RunnerPtr runner) {
-  for (const auto& child : runner->GetControllerChildren()->GetChildrenRunners()) {
-    const auto found = s_running.find(child->GetControllerChildren().get());
-    if (found == s_running.end()) continue;
-    const auto machine = SharedOf(found->second);
-    try {
-      machine->ChangeActiveState(StateMachineInstruction::Exit);
-    } catch (const ControllerException&) {  // It is between two states, and finds the instruction there.
-    }
-    co_await WaitUntil([child] { return child->Status() != ControllerStatus::Executing; });
-  }
+constexpr auto kLongestEnd = 5s;  // a child that ignores its cancellation is left behind then
+
+bool HasBusyChild(const IControllerRunner& runner) {
+  using enum ControllerStatus;
+  static constexpr ControllerStatus kBusy[] = {Initializing, Starting, Executing, Stopping, Disposing};
+  return std::ranges::any_of(runner.GetControllerChildren()->GetChildrenRunners(), [](const RunnerPtr& child) {
+    return std::ranges::find(kBusy, child->Status()) != std::end(kBusy);
+  });
+}
+
+// A state may have its result while a popup or another screen still runs on top of it. That has to end before the state
+// is stopped, since a controller can't be stopped while it executes.
+Task<> EndChildren(RunnerPtr state, CancellationTokenSource* running) {
+  if (!HasBusyChild(*state)) co_return;
+  running->Cancel();
+  const auto latest = GameTime::RealSinceStart() + kLongestEnd;
+  co_await WaitUntil([&] { return !HasBusyChild(*state) || GameTime::RealSinceStart() > latest; });
 }
 
 }  // namespace
@@ -59,8 +62,6 @@ Task<> StateMachineController::OnStart(StateMachinePayload payload, ResourcesPtr
 }
 
 Task<InstructionPtr> StateMachineController::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
-  const auto place = s_running.emplace(children.get(), this).first;
-  const Subscription running([place] { s_running.erase(place); });
   // Decorators hold the machine: it lets go of them, and they end as its children.
   for (const auto& runner : std::exchange(_decoratorRunners, {})) runner->Execute(token).Forget();
   while (!_stackedInstructions.empty() && !token.IsCancelled()) co_await Step(children, token);
@@ -117,7 +118,7 @@ Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr 
   const auto runner = instruction->NextStateFactory()(children);
   const auto result = RunToResult(instruction, runner, executeToken);
   co_await result.Ended();
-  co_await EndMachinesOnTop(runner);
+  co_await EndChildren(runner, &*_executeCancellationTokenSource);
   const auto error = result.Error();
   AddResultStateAsNext(instruction, error ? _errorHandler->ProcessException(error) : result.Result());
   running.End();

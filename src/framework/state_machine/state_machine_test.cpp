@@ -273,13 +273,23 @@ TEST_F(StateMachineTest, CancellationEndsEveryLevelAndReleasesIt) {
   machine->Dispose({}).Result();
 }
 
-// A state that runs a machine on top of itself, as popups do, and is itself given up at once.
-class Covered final : public Implements<IStateController<>> {
+// A state that has its result, or is cancelled, while another state runs on top of it: by itself as a popup does, or in
+// a machine of its own.
+class Covered final : public Implements<IStateController<bool>> {
  public:
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    const auto machine = children->Create<StateMachineController>([] { return New<StateMachineController>(); });
-    RunToDispose(machine, StateMachinePayload(Instruction("N")), {}).Forget();
-    return WithCancellation(_result.Task(), std::move(token));
+  explicit Covered(Task<InstructionPtr> result) : _result(std::move(result)) {}
+
+  Task<> OnStart(bool inMachine, ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    if (inMachine)
+      RunToDispose(children->Create<StateMachineController>([] { return New<StateMachineController>(); }),
+                   StateMachinePayload(Instruction("N")), token)
+          .Forget();
+    else
+      RunToDispose(children->Create<State>([] { return New<State>(); }), "N", token).Forget();
+    return CompletedTask();
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WithCancellation(_result, std::move(token));
   }
   Task<> OnStop(CancellationToken) override {
     s_log.emplace_back("stop below");
@@ -287,23 +297,31 @@ class Covered final : public Implements<IStateController<>> {
   }
 
  private:
-  TaskCompletionSource<InstructionPtr> _result;
+  const Task<InstructionPtr> _result;
 };
 
-TEST_F(StateMachineTest, AMachineOnTopOfAStateEndsBeforeIt) {
-  for (const bool isWaiting : {true, false}) {
-    const auto machine = Machine();
-    CancellationTokenSource source;
-    auto payload = Begin("A", {isWaiting ? "wait" : "B", "wait"});
-    payload.Instruction = StateMachineInstruction::GoTo<Covered>([] { return New<Covered>(); }, {});
-    payload.ErrorHandler = New<RethrowStateMachineErrorHandler>();
-    const auto run = game::Run(machine, payload, source.Token());
-    if (isWaiting) Frames(1);
-    source.Cancel();
-    Frames(5);
-    EXPECT_TRUE(IsCausedByCancellation(run.Error())) << Outcome(run);
-    EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "dispose N", "stop below"));
-    machine->Dispose({}).Result();
+TEST_F(StateMachineTest, WhatRunsOnTopOfAStateEndsBeforeIt) {
+  for (const bool isCancelled : {true, false}) {
+    for (const bool inMachine : {true, false}) {
+      const auto machine = Machine();
+      CancellationTokenSource source;
+      TaskCompletionSource<InstructionPtr> result;
+      auto payload = Begin("A", {"wait"});
+      payload.Instruction =
+          StateMachineInstruction::GoTo<Covered>([&] { return New<Covered>(result.Task()); }, inMachine);
+      payload.ErrorHandler = New<RethrowStateMachineErrorHandler>();
+      const auto run = game::Run(machine, payload, source.Token());
+      Frames(1);
+      if (isCancelled)
+        source.Cancel();
+      else
+        result.TrySetResult(StateMachineInstruction::GoBack);
+      Frames(5);
+      EXPECT_EQ(run.IsDone() && IsCausedByCancellation(run.Error()), isCancelled) << Outcome(run);
+      std::erase(s_log, "dispose N");
+      EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "stop below"));
+      machine->Dispose({}).Result();
+    }
   }
 }
 

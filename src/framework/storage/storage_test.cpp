@@ -9,8 +9,10 @@
 #include <thread>
 
 #include "framework/storage/data_provider.h"
+#include "framework/storage/dump_files.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/storage/string_cipher.h"
+#include "framework/testing/fake_clock.h"
 #include "framework/testing/test_log.h"
 #include "platform/core/container.h"
 #include "platform/storage/files.h"
@@ -262,6 +264,26 @@ TEST_F(PlayerPrefsTest, CallsBackWithEveryValue) {
   setting.SetValue(2);
   setting.SetValue(2);
   EXPECT_THAT(values, ::testing::ElementsAre(1, 2, 2));
+}
+
+TEST(DumpFilesTest, DumpsThatAreTooOldGo) {
+  const TemporaryFolder folder;
+  const FakeClock clock(1'000'000'000);
+  const DumpChecker checker{folder.Path() / "dumps", 60};
+  EXPECT_TRUE(checker.TryCreateFolderIfNotExist());
+  EXPECT_FALSE(checker.TryCreateFolderIfNotExist());
+  const auto write = [&](const std::string& prefix, std::chrono::seconds age) {
+    std::filesystem::path path;
+    EXPECT_TRUE((DumpWriter{checker.directoryPath, prefix, "txt"}.TryWriteData(prefix, path)));
+    last_write_time(path, std::chrono::file_clock::from_sys(DeviceClock::UtcNow() - age));
+    return path;
+  };
+  const auto young = write("young", 60s);
+  const auto old = write("old", 61s);
+  EXPECT_EQ(young.filename(), "young_1000000.txt");
+  checker.ClearOldFiles();
+  EXPECT_EQ(ReadFile(young), "young");
+  EXPECT_FALSE(exists(old));
 }
 
 }  // namespace

@@ -14,7 +14,8 @@ namespace {
 
 const LoggerOf<class StringExtensions> s_log;
 
-// That of the device's region. Kept, because the look-up takes a hundred times longer than the rest of a text.
+// The separator of the device's region. It is cached, because the look-up takes a hundred times longer than the rest of
+// a text.
 const std::string& DecimalSeparator() {
   static icu::Locale s_region;
   static std::string s_separator;

@@ -17,7 +17,7 @@ class Customizations {
  public:
   using AppearanceCollection = protomodel::customization::AppearanceCollection;
 
-  // One that the player owns already stays as it is.
+  // Does nothing when the player already owns the customization.
   static void AddNewCustomization(std::string_view id, AppearanceCollection& appearances);
   static protomodel::rpc::ChangeCustomizationResult ChangeCustomization(std::string_view id,
                                                                         AppearanceCollection& appearances);

@@ -24,7 +24,7 @@ class UnitSkills {
   static std::vector<std::string> AvailableIds(const Profile& profile, const Config& config, std::string_view cardId,
                                                int slotIdx);
   static int OpenSlots(const Card& card, const Config& config);
-  // Of a random skill, by the number of skills that the card has; -1 when there is no price.
+  // The price of a random skill. It depends on how many skills the card has, and is -1 when the configuration has none.
   static int RollCost(const Card& card, const Config& config);
 
   struct Step {

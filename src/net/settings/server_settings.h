@@ -36,7 +36,6 @@ class ServerSettings {
   static std::shared_ptr<ServerSettings> Load(const std::filesystem::path& file);
 
   int Version() const { return _version; }
-  void SetVersion(int version) { _version = version; }
   ServerType Server() const { return _server; }
   void SetServer(ServerType server) { _server = server; }
   std::string GetEnvironmentName() const;  // "prod"; raises an error for an environment without a name

@@ -290,7 +290,7 @@ void WebSocketClient::Write(PendingCall& call) {
   _socket.Send(std::move(message));
 }
 
-// Those without an answer in time, or all that were written to an earlier connection.
+// Sends the calls again whose answer hasn't come in time, or all calls after a new connection was made.
 void WebSocketClient::ResendWaitingCalls(bool all) {
   for (auto i = _waiting.begin(); i != _waiting.end();) {
     const auto& [call, seconds] = i->second;

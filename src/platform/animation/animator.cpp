@@ -373,7 +373,7 @@ void Animator::CallEvents(Track& track) {
   }
 }
 
-// Those that neither the state nor one that follows it has a time for.
+// Calls the events for which neither this state nor one that follows it has a time.
 void Animator::CallUntimedEvents(Track& track) {
   if (track.causes.empty()) return;
   auto timed = std::exchange(_timed, {});

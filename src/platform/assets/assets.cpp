@@ -174,7 +174,7 @@ class AssetLoad final : public detail::AssetWork {
     return true;
   }
 
-  // One that has failed isn't tried again for this one.
+  // A dependency whose load has failed isn't loaded again for the same asset.
   const AssetLoad& Need(Type type, const std::string& address) {
     const auto known = std::ranges::find_if(
         _needs, [&](const auto& one) { return one->_type.type == type && one->_file.address == address; });

@@ -172,7 +172,7 @@ bool GraphAsset::Check() {
 
 bool GraphAsset::HasStates() const { return _document->contains("states"); }
 
-// Of an asset of any class: the handle stands for one address whatever the type that it names.
+// The handle gives the object at an address, whatever its class: its own type parameter doesn't matter here.
 AnyRef GraphAsset::Find(Type type, const std::string& address) const {
   for (const auto& [ownType, ownAddress, operation] : _needs)
     if (ownType == type && ownAddress == address) return AssetHandle<GameObject>(operation).Result();

@@ -107,7 +107,7 @@ void AssetDatabase::Remove(std::uint64_t id) {
   if (!_assets[place]) return;
   _assets[place].reset();
   --_count;
-  // Those behind it may have been waiting for its place.
+  // Assets in the places behind it may have wanted this one, so they are inserted anew.
   for (place = (place + 1) % _assets.size(); _assets[place]; place = (place + 1) % _assets.size())
     Insert(std::move(_assets[place]));
 }

@@ -28,7 +28,7 @@ inline Ogre::Matrix4 ToOgre(const Matrix4& m) {
           c[0][2], c[1][2], c[2][2], c[3][2], c[0][3], c[1][3], c[2][3], c[3][3]};
 }
 
-// Those that the shader doesn't know are passed over.
+// Skips constants that the shader doesn't have.
 struct SetConstant {
   Ogre::GpuProgramParameters& parameters;
   const std::string& name;

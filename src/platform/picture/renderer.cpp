@@ -34,7 +34,7 @@ bool IsSeen(const Material* material) {
   return !material || !material->Values().contains(kColorMask) || material->Get<int>(kColorMask) != 0;
 }
 
-// Also when the material has gone since.
+// True even when the material has been destroyed since.
 bool HasMaterial(const UIPicture::Range& range) { return range.material.Id() != 0; }
 
 bool MovesByItself(const Material& material) {

@@ -6,6 +6,7 @@
 #include "platform/storage/player_prefs.h"
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/runtime/json.h"
+#include "services/app/app_version_text_provider.h"
 #include "services/app/build_info.h"
 #include "services/app/first_run.h"
 
@@ -29,6 +30,7 @@ TEST(LaunchTest, TheFirstRunIsThatOfANewAccountOnANewDevice) {
 TEST(LaunchTest, TheBuildIsKnown) {
   Assets::UseFolder(Application::ContentFolder());
   EXPECT_FALSE(DevSettingsProvider().GetBuildInfo().BuildPresetName.empty());
+  EXPECT_EQ(AppVersionTextProvider::Version(), "v1.0.0 ()");  // no build number lies beside the content
 }
 
 }  // namespace

@@ -13,7 +13,7 @@
 #include "simulation/behaviour/decisions.h"
 #include "simulation/behaviour/unit_ai.h"
 #include "simulation/behaviour/unit_ai_systems.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/repairer.h"

@@ -2,7 +2,7 @@
 
 #include "platform/core/fields.h"
 #include "simulation/buildings/building.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/resource_package.h"
 #include "simulation/flow/players.h"

@@ -6,7 +6,7 @@
 #include "simulation/bot/bot_helper.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/flow/events.h"
 #include "simulation/flow/players.h"
 #include "simulation/model/runtime_config.h"

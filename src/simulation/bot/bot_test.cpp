@@ -14,7 +14,7 @@
 #include "simulation/bot/troops_systems.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building_systems.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/commands.h"

@@ -51,7 +51,7 @@ struct BuildingOrderVariantsConfig : Asset {
     };
     std::vector<Entry> entries;
 
-    // That of an entry; its own for an index that names none.
+    // The order of the entry, or the variant's own order when there is no entry with that index.
     AssetRef<BuildingOrderData> GetOrderData(std::int32_t index) const {
       const auto entry = static_cast<std::size_t>(index);
       return entry < entries.size() ? entries[entry].buildingOrderDataRef : buildingsOrderRef;

@@ -8,7 +8,7 @@
 #include "simulation/buffs/buff_data.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building_systems.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_system.h"

@@ -4,7 +4,7 @@
 
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
 #include "simulation/flow/globals.h"

@@ -3,7 +3,7 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
 #include "simulation/covers/cover.h"

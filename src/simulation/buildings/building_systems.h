@@ -43,7 +43,7 @@ class BuildingReconstructionSystem : public System {
 // A finished building of the player; none where the data names no prototype.
 EntityRef InstantiateBuilding(Frame& frame, AssetRef<BuildingData> buildingData, FPVector3 position,
                               FPQuaternion rotation, PlayerRef player);
-// One that is yet to be built.
+// A building whose construction begins now.
 EntityRef StartConstruction(Frame& frame, AssetRef<BuildingData> buildingData, FPVector3 position,
                             FPQuaternion rotation, PlayerRef player);
 

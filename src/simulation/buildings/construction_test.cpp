@@ -3,7 +3,7 @@
 #include "simulation/buildings/building_data.h"
 #include "simulation/buildings/building_systems.h"
 #include "simulation/combat/commands.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/scenario/events.h"

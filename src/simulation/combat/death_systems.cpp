@@ -2,7 +2,7 @@
 
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/death.h"
 #include "simulation/combat/events.h"
 #include "simulation/flow/teams.h"

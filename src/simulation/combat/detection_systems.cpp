@@ -6,7 +6,7 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_systems.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/flow/avatars.h"
 #include "simulation/flow/globals.h"

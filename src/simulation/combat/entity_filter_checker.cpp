@@ -5,7 +5,7 @@
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
 

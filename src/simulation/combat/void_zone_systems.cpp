@@ -2,7 +2,7 @@
 
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/void_zone.h"
 #include "simulation/flow/globals.h"

@@ -4,7 +4,7 @@
 
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/cover_behaviour.h"
 #include "simulation/covers/cover_data.h"
 #include "simulation/flow/teams.h"

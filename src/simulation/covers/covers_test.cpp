@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover_behaviour.h"
 #include "simulation/covers/cover_data.h"

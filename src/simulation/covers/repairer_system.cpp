@@ -7,7 +7,7 @@
 #include "platform/lockstep/physics/physics_system.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/flow/teams.h"
 #include "simulation/skills/general.h"

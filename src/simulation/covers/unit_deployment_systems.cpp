@@ -6,7 +6,7 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/events.h"
 #include "simulation/covers/unit_deployment_data.h"

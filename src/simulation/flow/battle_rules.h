@@ -9,7 +9,7 @@
 
 namespace game::simulation {
 
-// One that knows all types of the battle's configuration.
+// An empty database that can read all types of the battle's configuration.
 std::shared_ptr<AssetDatabase> MakeAssetDatabase();
 
 class BattleRules final : public Rules {

@@ -1,7 +1,7 @@
 #include "simulation/flow/game_state_system.h"
 
 #include "platform/lockstep/frame.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection_systems.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/victory_points_systems.h"

@@ -6,7 +6,7 @@
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/buildings/building_systems.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/economy/economy_data.h"
 #include "simulation/economy/player_state.h"
 #include "simulation/flow/avatars.h"

@@ -7,7 +7,7 @@
 
 namespace game::simulation {
 
-// Also raised to ask for the state.
+// Raised after a change of the state, and by whoever wants the state to change.
 struct ISignalOnGameStateChanged : ISignal {
   virtual void OnGameStateChanged(Frame& frame, GameState gameState) = 0;
 };

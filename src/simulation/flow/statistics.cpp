@@ -5,7 +5,7 @@
 #include "platform/lockstep/frame.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"
 #include "simulation/flow/avatars.h"

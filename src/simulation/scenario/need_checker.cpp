@@ -8,7 +8,7 @@
 #include "platform/lockstep/frame.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/entity_filter_checker.h"
 #include "simulation/economy/capture_points.h"
 #include "simulation/economy/resource_system.h"

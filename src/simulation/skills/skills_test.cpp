@@ -7,7 +7,7 @@
 #include "simulation/buffs/buff_systems.h"
 #include "simulation/buffs/trigger_systems.h"
 #include "simulation/buildings/building.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/detection.h"
 #include "simulation/combat/void_zone.h"
 #include "simulation/covers/cover.h"

@@ -3,7 +3,7 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/teams.h"
 #include "simulation/skills/skill_data.h"

@@ -20,7 +20,8 @@ void SimEntityClusterization::GenerateClusters(const Frame& frame, std::span<con
   while (!_remaining.empty()) {
     FPVector3 sum;
     for (const auto& entry : _remaining) sum += entry.position;
-    // Those that are in a cluster already still count, which only decides where the next one begins.
+    // Divides by all entities, not only by the remaining ones. That moves the center, but only decides where the next
+    // cluster begins.
     const auto count = std::ssize(entities);
     const FPVector3 center{sum.x / count, sum.y / count, sum.z / count};
     const auto seed = *std::ranges::min_element(

@@ -7,7 +7,7 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buffs/triggers.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/statistics.h"

@@ -5,7 +5,7 @@
 #include "platform/core/format.h"
 #include "platform/core/id_hash.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/cover.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/simulation_config.h"

@@ -5,7 +5,7 @@
 #include "platform/lockstep/transform.h"
 #include "simulation/behaviour/behaviour.h"
 #include "simulation/buildings/building.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/statistics.h"

@@ -3,7 +3,7 @@
 #include "platform/lockstep/behaviour/state_machine.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/buffs/buff_list.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/signals.h"
 #include "simulation/covers/cover.h"
 #include "simulation/economy/resource_system.h"

@@ -4,7 +4,7 @@
 #include "platform/lockstep/physics/physics_system.h"
 #include "platform/lockstep/scratch.h"
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/flow/globals.h"
 #include "simulation/flow/players.h"
 

@@ -5,7 +5,7 @@
 #include "simulation/buffs/buff_data.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buffs/signals.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/combat/signals.h"
 #include "simulation/combat/void_zone.h"
@@ -122,7 +122,7 @@ class Impact {
   void TryTriggerBuff(EntityRef entity) const {
     const auto buff = _projectile.data.onHitBuffRef;
     const auto* const data = _frame.Find(buff);
-    if (data && IsChanceTaken(_frame, data->chance))
+    if (data && data->IsBuffTriggered(_frame))
       _frame.Signal(&ISignalOnProjectileBuffTriggered::OnProjectileBuffTriggered, buff, entity);
   }
 

@@ -43,7 +43,7 @@ bool IsViewObstacle(const Frame& frame, const Hit& hit) {
          map->geometry.colliders.at(static_cast<std::size_t>(hit.staticCollider)).layer == kLayer;
 }
 
-// Also the cover of the target's squad.
+// A hit on the cover of the target's squad counts, too.
 bool IsWeaponTargetHit(const Frame& frame, EntityRef weaponEntity, EntityRef hit) {
   const auto* const weapon = frame.Get<Weapon>(weaponEntity);
   if (!weapon || !frame.IsValid(hit)) return false;

@@ -6,7 +6,7 @@
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/covers/cover.h"
 #include "simulation/flow/players.h"
 #include "simulation/skills/general.h"

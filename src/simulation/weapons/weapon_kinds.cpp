@@ -1,7 +1,7 @@
 // What a shot does, for each kind of weapon.
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/combat/signals.h"
 #include "simulation/flow/players.h"

@@ -6,7 +6,7 @@
 #include <ctime>
 
 #include "platform/lockstep/transform.h"
-#include "simulation/combat/damage_systems.h"
+#include "simulation/combat/damageable.h"
 #include "simulation/flow/players.h"
 #include "simulation/squads/map_points.h"
 #include "simulation/squads/recruitment.h"

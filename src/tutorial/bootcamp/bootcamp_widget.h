@@ -153,7 +153,7 @@ class BootcampWidget final : public Component, public Implements<team_hub::IBoot
   bool _isStarting = false;
 };
 
-// Also the loading screen of the chapters.
+// Registers the loading screen of the chapters as well.
 void RegisterBootcamp(ContainerBuilder& builder);
 
 }  // namespace game::tutorial

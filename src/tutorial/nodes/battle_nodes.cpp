@@ -6,6 +6,7 @@
 #include "battle/input/input_controller.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "platform/lockstep/session.h"
@@ -288,7 +289,7 @@ class SelectSquadsNode final : public FlowNode {
  protected:
   void Run() override {
     const auto input = input::InputController::Find();
-    const auto objects = views::FindService<battle::BattleObjectsContainer>();
+    const auto objects = FindService<battle::BattleObjectsContainer>();
     if (!input || !objects) return;
     input::SelectSquadsInputCommand command;
     for (const auto& squad : objects->SquadViews())

@@ -9,6 +9,7 @@
 #include "battle/input/standalone_input_controller.h"
 #include "battle/views/unit_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "platform/scene/component_classes.h"
 #include "platform/scene/template.h"
@@ -222,7 +223,7 @@ void TutorialBorderController::OnWake() {
 }
 
 void TutorialBorderController::OnFrame() {
-  const auto objects = views::FindService<battle::BattleObjectsContainer>();
+  const auto objects = FindService<battle::BattleObjectsContainer>();
   const bool isSomebodyInside =
       objects && _volume && std::ranges::any_of(objects->UnitViews(), [this](const auto& unit) {
         return IsInside(*_volume, unit->GetTransform()->Position());

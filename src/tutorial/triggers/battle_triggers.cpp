@@ -9,6 +9,7 @@
 #include "battle/views/building_view.h"
 #include "battle/views/squad_view.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "platform/graph/ports.h"
 #include "platform/lockstep/event_dispatcher.h"
@@ -380,7 +381,7 @@ class SquadInZoneTrigger final : public GameTriggerOf<EventSquadMovedTriggerEven
 class Activators final : public Object {
  public:
   void Enable() {
-    if (const auto input = views::FindService<battle::IBattleInput>()) {
+    if (const auto input = FindService<battle::IBattleInput>()) {
       input->Subscribe<battle::SquadSelectionChangedEvent>(this, &Activators::Pass<battle::SquadSelectionChangedEvent>);
       input->Subscribe<battle::BuildingSelectionChangedEvent>(this,
                                                               &Activators::Pass<battle::BuildingSelectionChangedEvent>);
@@ -393,7 +394,7 @@ class Activators final : public Object {
   }
   void Disable() {
     _battleEvents.clear();
-    if (const auto input = views::FindService<battle::IBattleInput>()) input->UnsubscribeListener(this);
+    if (const auto input = FindService<battle::IBattleInput>()) input->UnsubscribeListener(this);
   }
 
  private:

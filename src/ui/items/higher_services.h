@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "framework/locators/global_services.h"
 #include "platform/lockstep/asset.h"
 #include "platform/lockstep/values.h"
 #include "protomodel/cards/common.proto.h"
@@ -30,15 +29,6 @@ struct SkillPassiveData;
 }  // namespace game::simulation
 
 namespace game {
-
-// Null while nobody has registered one.
-template <class T>
-std::shared_ptr<T> FindService() {
-  std::shared_ptr<Resolver> services;
-  if (!GlobalServices::TryGet(services)) return nullptr;
-  const auto all = services->ResolveAll<T>();
-  return all.empty() ? nullptr : all.back();
-}
 
 class IBattleFacts : public virtual Object {
  public:

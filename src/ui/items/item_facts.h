@@ -28,7 +28,7 @@ namespace game {
 bool IsCoinsLootbox(const Item& item);      // by its id alone
 bool HasItemsForPreview(const Item& item);  // in its tooltip
 
-// Those that give tokens, and those that don't. One whose reward nobody knows is among both.
+// The items that give tokens, and those that don't. An item with an unknown reward is in both lists.
 using ShopItems = std::vector<std::shared_ptr<const protomodel::shop::Item>>;
 ShopItems GetTokenItems(const ShopItems& items);
 ShopItems GetCurrencyItems(const ShopItems& items);

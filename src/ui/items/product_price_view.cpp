@@ -1,9 +1,9 @@
 #include "ui/items/product_price_view.h"
 
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "telemetry/analytics/product_prices.h"
-#include "ui/items/higher_services.h"
 #include "ui/routes/purchases.h"
 
 namespace game {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
@@ -14,7 +15,6 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/inventory/items.proto.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
-#include "ui/items/higher_services.h"
 #include "ui/items/item_facts.h"
 #include "ui/items/meta_subscription.h"
 #include "ui/items/rarity_views.h"

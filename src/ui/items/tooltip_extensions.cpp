@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "framework/locators/find_service.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"

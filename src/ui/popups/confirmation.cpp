@@ -1,6 +1,5 @@
 #include "ui/popups/confirmation.h"
 
-#include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"

@@ -2,12 +2,11 @@
 
 #include <algorithm>
 
-#include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
-#include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
+#include "ui/states/register_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -156,9 +155,8 @@ Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& run
 }
 
 void RegisterSomethingWentWrong(ContainerBuilder& builder) {
-  ComponentClasses::Register<UIWidgetPopupSomethingWentWrong>();
-  RegisterController<SomethingWentWrongController>(builder);
-  RegisterSharedViewLoader<UIWidgetPopupSomethingWentWrong, UIWidgetPopupSomethingWentWrong>(builder);
+  RegisterScreen<SomethingWentWrongController, UIWidgetPopupSomethingWentWrong, UIWidgetPopupSomethingWentWrong>(
+      builder);
 }
 
 }  // namespace game

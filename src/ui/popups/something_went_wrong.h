@@ -61,7 +61,7 @@ enum class SomethingWentWrongSeverity : std::int32_t {
 struct SomethingWentWrongPayload {
   // The reason is a part of some texts.
   explicit SomethingWentWrongPayload(SomethingWentWrongSeverity severity, std::string_view reason = {});
-  // Those that aren't named after their severity.
+  // Payloads that aren't named after their severity.
   static SomethingWentWrongPayload DefaultNonBlocking();
   static SomethingWentWrongPayload CommunityTournamentNotFindOpponent();
   static SomethingWentWrongPayload CustomMatchNotAllPlayersConnected();

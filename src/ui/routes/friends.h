@@ -1,5 +1,4 @@
-// Inviting, viewing and reporting a player whom one has met in a battle. A client without friends lacks these services
-// and those of social.h.
+// Inviting, viewing and reporting a player whom one has met in a battle.
 #pragma once
 
 #include <cstdint>

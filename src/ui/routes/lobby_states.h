@@ -24,10 +24,4 @@ class IRootLobbyState : public Implements<IStateController<RootLobbyStatePayload
 class ILobbyIdleState : public Implements<IStateController<>> {};
 class ICustomPopupState : public Implements<IStateController<CustomPopupStatePayload>> {};
 
-// Whether this client has the state. What leads to one that it lacks isn't offered to the player.
-template <class TState>
-bool HasRoute(const Resolver& resolver) {
-  return resolver.IsRegistered(Type::Of<TState>());
-}
-
 }  // namespace game

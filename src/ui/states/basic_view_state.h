@@ -39,6 +39,7 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
     Payload = std::move(payload);
     ControllerResources = resources;
     ControllerChildren = std::move(children);
+    _lifecycle = CancellationTokenSource(token);
     View = co_await SharedViewLoader->Load(resources, token, _uiContainer->GetTransform());
     token.ThrowIfCancelled();
     resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped

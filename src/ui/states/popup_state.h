@@ -4,7 +4,6 @@
 #include "framework/state_machine/state_machine.h"
 #include "platform/tasks/combine.h"
 #include "ui/routes/feature_control.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/windows/ui_service.h"
 
@@ -12,7 +11,7 @@ namespace game {
 
 // The way to the reveal; None when nothing was gained.
 inline InstructionPtr RevealOf(Resolver& resolver, const GainedRewards& rewards) {
-  if (rewards.addedItems.empty() || !HasRoute<IRewardStateResolver>(resolver)) return StateMachineInstruction::None;
+  if (rewards.addedItems.empty()) return StateMachineInstruction::None;
   return resolver.Resolve<IRewardStateResolver>()->Show(rewards);
 }
 

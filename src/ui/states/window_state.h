@@ -24,7 +24,6 @@
 #include "platform/tasks/frame_loop.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/states/child_states.h"
 #include "ui/windows/ui_service.h"
@@ -42,6 +41,7 @@ class WindowState : public Implements<TState, TOthers...> {
 
   Task<> OnStart(Payload payload, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) final {
     _children = children;
+    _untilStop = CancellationTokenSource(token);
     resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
     co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
     Window = co_await UIService::PreloadWindow<TWindow>();
@@ -90,7 +90,7 @@ class WindowState : public Implements<TState, TOthers...> {
   }
   // Shows what the player has gained.
   Task<> Reveal(GainedRewards rewards) {
-    if (rewards.addedItems.empty() || !HasRoute<IRewardStateResolver>(*Services)) return CompletedTask();
+    if (rewards.addedItems.empty()) return CompletedTask();
     if (!rewards.sourceWidget) rewards.sourceWidget = Type::Of<TWindow>();
     const auto reveal = Services->template Resolve<IRewardStateResolver>()->Show(rewards);
     return reveal == StateMachineInstruction::None ? CompletedTask() : RunChild(reveal);

@@ -114,7 +114,7 @@ class InterfaceTest : public ::testing::Test {
     return RunToDispose(Create<TController>(), std::move(payload), std::move(token));
   }
 
-  // One that can be seen.
+  // A window of that class that can be seen.
   template <class T>
   static Ref<T> Find() {
     for (const auto* const canvas : Canvas::All())

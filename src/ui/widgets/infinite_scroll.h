@@ -44,11 +44,9 @@ class InfiniteScrollRect final : public UIBehaviour {
   Task<> ScrollToElementSmoothly(int elementIndex, float duration, CancellationToken token, float positionOnScreen = 0,
                                  float elementPivot = 0);
 
-  int ItemsTotalCount() const { return _itemsTotalCount; }
   int ItemsVisibleCount() const { return _itemsVisibleCount; }  // that fit into the view
   int ItemsFirstVisibleIndex() const;
   int ItemsOutsideViewport() const { return _itemsLoadedOutsideViewportHalf; }  // that exist on each side of it
-  int ItemLockedIndex() const { return _itemLockedIndex; }
   Ref<ScrollView> ScrollRect() const { return _scrollRect; }
   const std::vector<Ref<RectTransform>>& Items() const { return _items; }
 

@@ -63,7 +63,6 @@ class UILabeledRectBar final : public UILabeledBar {
 
 class UILabeledSliderBar final : public UILabeledBar {
  public:
-  Ref<Slider> GetSlider() const { return _slider; }
   void Visit(Fields& fields) override;
 
  private:

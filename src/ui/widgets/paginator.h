@@ -45,7 +45,6 @@ class SnappedScrollView final : public Component {
   Ref<ScrollView> ScrollRect() const { return _scrollRect; }
   Ref<UIButton> PreviousButton() const { return _previousButton; }
   Ref<UIButton> NextButton() const { return _nextButton; }
-  Ref<Paginator> GetPaginator() const { return _paginator; }
 
   void Visit(Fields& fields) override;
 

@@ -17,7 +17,7 @@ class UIElementsCollector {
  public:
   static void AddUIElement(Ref<UIObject> element);
   static void RemoveUIElement(Ref<UIObject> element);
-  // One that is active, or else the last one; none when there isn't any.
+  // An active element with that id, or else the last one that was added. Null when there is none.
   static Ref<UIObject> TryGetUIObject(UIElementId id);
 
   // Everything in the window, whether it is active or not.

@@ -30,7 +30,7 @@ struct UIWindows {
     AssetReferenceUIWindow reference;
     std::vector<FFWindowOption> _featuredOptions;
 
-    // That of the first option whose feature flag is on, or else the usual one.
+    // The reference of the first option whose feature flag is on, or else the usual one.
     const AssetReferenceUIWindow& Reference() const;
     void Visit(Fields& fields);
   };
@@ -39,7 +39,7 @@ struct UIWindows {
   void Visit(Fields& fields);
 };
 
-// Those that work before, beside and outside the window service.
+// Windows that work before, beside and outside the window service.
 struct CriticalUIWindows {
   struct WindowSettings {
     ClassReference type;

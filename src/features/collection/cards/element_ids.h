@@ -21,7 +21,8 @@ class MetaCardDeckSlotUIObjectIdUpdater final : public TutorialCardIdUpdater {
   void UpdateObjectId(const CardSlot& slot) override;
 };
 
-// Of the button that selects a card, and of the one that takes it into the deck. Other cards keep the template's id.
+// These two name the button that selects the tutorial's card, and the one that takes it into the deck. On other cards
+// the buttons keep the template's id.
 class MetaCardUIObjectIdUpdater final : public TutorialCardIdUpdater {
  public:
   void UpdateObjectId(const CardSlot& slot) override;

@@ -1,5 +1,6 @@
 #include "features/collection/cards/unit_card_slot.h"
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"

@@ -8,7 +8,6 @@
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_service.h"
@@ -116,8 +115,7 @@ void UnitCardSlotStateView::SetMastery(std::int64_t count) {
 }
 
 void UnitCardSlotStateView::GoToUnitInfo() const {
-  if (HasRoute<IUnitInfoState>(*GlobalServices::Get<Resolver>()))
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo(Slot(), "", false, "MetaCardsUIWindow");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo(Slot(), "", false, "MetaCardsUIWindow");
 }
 
 void UnitCardSlotStateView::OpenInfoScreen() {

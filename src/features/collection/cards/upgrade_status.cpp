@@ -1,12 +1,12 @@
 #include "features/collection/cards/upgrade_status.h"
 
+#include "framework/locators/find_service.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/higher_services.h"
 #include "ui/routes/jokers.h"
 
 namespace game::collection {

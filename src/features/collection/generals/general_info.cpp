@@ -5,6 +5,7 @@
 #include "features/collection/generals/generals.h"
 #include "features/collection/generals/skill_descriptions.h"
 #include "features/collection/generals/skill_row.h"
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -18,6 +19,7 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/child_states.h"
+#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::collection {
@@ -134,9 +136,7 @@ void RegisterGenerals(ContainerBuilder& builder) {
                              SkillViewState, SkillViewDoubleState, SkillViewUpgradable>();
   builder.Register<OfficerInfoSoundsService>(Lifetime::Singleton).As<IOfficerInfoSoundsService>();
   builder.Register<SkillDescriptions>(Lifetime::Singleton).As<ISkillDescriptions>();
-  ComponentClasses::Register<GeneralInfoUIWindow>();
-  builder.Register<GeneralInfoState>(Lifetime::Transient).As<IGeneralInfoState>();
-  RegisterSharedViewLoader<GeneralInfoUIWindow, IGeneralInfoUIWindow>(builder);
+  RegisterScreen<IGeneralInfoState, GeneralInfoState, GeneralInfoUIWindow, IGeneralInfoUIWindow>(builder);
 }
 
 }  // namespace game::collection

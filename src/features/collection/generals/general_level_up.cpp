@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -18,7 +19,6 @@
 #include "ui/popups/critical_popups.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/screens/screen_events.h"
 #include "ui/screens/window_buttons.h"
@@ -66,10 +66,8 @@ void ShowOfferPopup(const std::string& offerId) {
 void ShowEventPopup(const std::string& eventId, InGameEventsUIWindowMode mode) {
   ShowPopup("UnitInfoScreen/GENERAL_EVENT_FOUND_TITLE", "UnitInfoScreen/GENERAL_EVENT_FOUND_DESC",
             "UnitInfoScreen/GENERAL_BUTTON_LOOK_AT", [=] {
-              const auto services = GlobalServices::Get<Resolver>();
-              if (HasRoute<IInGameEventsState>(*services))
-                GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
-                    GoTo<IInGameEventsState>(services, {.GameEventsUIWindowMode = mode, .ActiveEventId = eventId}));
+              GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IInGameEventsState>(
+                  GlobalServices::Get<Resolver>(), {.GameEventsUIWindowMode = mode, .ActiveEventId = eventId}));
             });
 }
 

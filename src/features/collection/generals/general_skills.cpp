@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/rich_text.h"
 #include "framework/scene/view_extensions.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/rich_text.h"
 #include "meta/server/general_lookups.h"

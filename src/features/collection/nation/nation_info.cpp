@@ -25,9 +25,9 @@
 #include "simulation/buildings/construction_type.h"
 #include "ui/items/reward_card.h"
 #include "ui/routes/card_states.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/basic_view_state.h"
+#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/widgets/progress_bars.h"
 
@@ -196,8 +196,7 @@ class NationInfoState final : public BasicViewState<INationInfoView, Nation>, pu
   }
 
   void GoToRatingReward(Nation nation) {
-    if (HasRoute<IRatingRewardState>(*_resolver))
-      CompletionSource.TrySetResult(GoTo<IRatingRewardState>(_resolver, {.growthFundId = FirstNationFund(nation)}));
+    CompletionSource.TrySetResult(GoTo<IRatingRewardState>(_resolver, {.growthFundId = FirstNationFund(nation)}));
   }
 
   const std::shared_ptr<Resolver> _resolver;
@@ -206,10 +205,8 @@ class NationInfoState final : public BasicViewState<INationInfoView, Nation>, pu
 }  // namespace
 
 void RegisterNation(ContainerBuilder& builder) {
-  ComponentClasses::Register<NationInfoButtonView, NationInfoView, NationInfoBuildingGroup,
-                             NationInfoBuildingParameter>();
-  builder.Register<NationInfoState>(Lifetime::Transient).As<INationInfoState>();
-  RegisterSharedViewLoader<NationInfoView, INationInfoView>(builder);
+  ComponentClasses::Register<NationInfoButtonView, NationInfoBuildingGroup, NationInfoBuildingParameter>();
+  RegisterScreen<INationInfoState, NationInfoState, NationInfoView, INationInfoView>(builder);
 }
 
 }  // namespace game::collection

@@ -22,7 +22,6 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
 #include "simulation/model/entity_tag.h"
-#include "ui/items/higher_services.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::collection {

@@ -165,7 +165,7 @@ void InventoryView::ShowCards() {
       if (ahead.size() < kMostAhead) ahead.push_back(card);
       continue;
     }
-    // One that has shown another card costs little, and mustn't be seen with that.
+    // A slot that has shown another card is cheap to fill, and mustn't be seen with the old one.
     const bool isNew = card->GetTransform()->ChildCount() == 0;
     if (!isNew || ++made <= kMostInSight) card->Show().Forget();
   }

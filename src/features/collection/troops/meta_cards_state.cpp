@@ -12,7 +12,6 @@
 #include "ui/routes/card_states.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
-#include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 #include "ui/screens/screen_events.h"
 #include "ui/states/child_states.h"
@@ -57,13 +56,13 @@ class MetaCardsState final : public Implements<IMetaCardsState> {
     return WithCancellation(_stateResult.Task(), std::move(token));
   }
 
-  Task<> OnStop(CancellationToken token) override {
+  Task<> OnStop(CancellationToken) override {
     _scene->SendEnableObjectsIntention();
     _subscriptions.clear();
     MetaServer::UnsubscribeListener(this);
     if (!_window) co_return;
     co_await _window->SaveCurrentDeck();
-    co_await WaitUntil([] { return !UIService::IsBusy(); }, token);
+    co_await WaitUntil([] { return !UIService::IsBusy(); });  // also when cancelled: the window has to go
     _window->SetUsedInState(false);
     co_await UIService::CloseWindow<MetaCardsUIWindow>(true);
   }
@@ -75,20 +74,17 @@ class MetaCardsState final : public Implements<IMetaCardsState> {
   }
 
   void GoToEvents(const std::string& eventId) {
-    if (HasRoute<IInGameEventsState>(*_resolver))
-      Leave(GoTo<IInGameEventsState>(
-          _resolver, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
+    Leave(GoTo<IInGameEventsState>(
+        _resolver, {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Other, .ActiveEventId = eventId}));
   }
 
   void GoToNationInfo(protomodel::cards::Nation nation) {
-    if (HasRoute<INationInfoState>(*_resolver))
-      _nationInfo->Run(GoTo<INationInfoState>(_resolver, nation), _children.lock(), _token).Forget();
+    _nationInfo->Run(GoTo<INationInfoState>(_resolver, nation), _children.lock(), _token).Forget();
   }
 
   void OnNationLevelGained(const NationLevelGainedEvent& event) {
-    if (HasRoute<INationLevelUpState>(*_resolver))
-      _stateResult.TrySetResult(
-          GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
+    _stateResult.TrySetResult(
+        GoTo<INationLevelUpState>(_resolver, {event.nation, event.startLevel, event.finalLevel})->IgnoreInHistory());
   }
 
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;

@@ -2,6 +2,7 @@
 
 #include "features/collection/troops/deck_view.h"
 #include "features/collection/troops/inventory_view.h"
+#include "framework/locators/find_service.h"
 #include "ui/items/higher_services.h"
 
 namespace game::collection {

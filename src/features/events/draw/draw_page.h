@@ -89,7 +89,6 @@ class PurchaseButtonViewPool final : public BaseLocalPool<PurchaseButtonView> {}
 
 class DrawSubscreenView final : public EventPage<DrawSubscreenModel> {
  public:
-  void Refresh() override { ShowButtons(); }
   void Visit(Fields& fields) override;
 
  protected:

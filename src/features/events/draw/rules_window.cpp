@@ -29,7 +29,7 @@ RewardItems ChancedItems(const std::string& reward) {
   return items;
 }
 
-// Of several items only the first counts. A lootbox is shown by what it holds in the player's league.
+// Only the first item of the reward is shown. A lootbox is shown by what it holds in the player's league.
 template <class Show>
 RewardItems GuaranteedItems(const std::string& reward, const std::string& eventId, Show show) {
   const auto items = ItemParser::Parse(reward, *MetaServer::Config());

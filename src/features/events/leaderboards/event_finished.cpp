@@ -2,7 +2,6 @@
 
 #include "features/events/leaderboards/leaderboard_statuses.h"
 #include "features/events/leaderboards/tournament_info.h"
-#include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
@@ -193,9 +192,7 @@ void LeaderboardFinishedWindow::Visit(Fields& fields) {
 }
 
 void RegisterEventFinished(ContainerBuilder& builder) {
-  ComponentClasses::Register<LeaderboardFinishedWindow>();
-  RegisterController<EventFinishedState>(builder);
-  RegisterSharedViewLoader<LeaderboardFinishedWindow, LeaderboardFinishedWindow>(builder);
+  RegisterScreen<EventFinishedState, LeaderboardFinishedWindow, LeaderboardFinishedWindow>(builder);
   builder.Register<EventFinishedStateFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();
 }
 

@@ -49,7 +49,7 @@ class ActiveEventsGetter final : public Object {
 // Searches in the player's events, whether they still run or not. Null when there is none.
 class InGameEventUtils {
  public:
-  // That of the highest priority; of equal ones the first.
+  // The event with the highest priority. Among equal ones it is the first.
   static EventPtr TryFindFirstSuitableEventPrioritized(const Events& events, const Config& config);
   static EventPtr TryFindActiveEventById(const Profile& profile, std::string_view id);
 };

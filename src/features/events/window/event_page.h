@@ -29,7 +29,7 @@ struct EventWindowSubScreenModelBase {
 };
 using SubScreenModelPtr = std::shared_ptr<const EventWindowSubScreenModelBase>;
 
-// Of the state. Tasks end when the window has been brought up to date.
+// What the state behind the window does for the pages. Its tasks end when the window has been brought up to date.
 class IEventPageActions : public virtual Object {
  public:
   virtual Task<> OnEventChanged(std::string eventId) = 0;  // the player has chosen it
@@ -66,8 +66,6 @@ class InGameSubScreenBase : public Component {
   // An update keeps what is on its way from the last showing, a bar that grows for example.
   virtual void Initialize(SubScreenModelPtr model, EventPageContext context, bool isUpdate) = 0;
   virtual void UnInitialize() = 0;
-  virtual void Refresh() {}                       // after an action that has changed nothing
-  virtual bool TryClosePopup() { return false; }  // one of its own, in front of the page
 
   void Show(bool isAnimated);
   void Visit(Fields& fields) override { fields("_animation", _animation, "."); }

@@ -8,7 +8,6 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/sprint.proto.h"
 #include "services/ads/ads_manager.h"
-#include "ui/items/higher_services.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/reward_states.h"
@@ -101,8 +100,7 @@ Task<> InGameEventsState::OnShowTournamentInfo(bool showRules, std::string sprin
 
 void InGameEventsState::OnProfileClicked(const std::string& playerId) {
   if (playerId == std::string_view(MetaServer::Profile()->Id())) return;
-  if (const auto opener = FindService<IPlayerProfileOpener>())
-    opener->OpenProfile(playerId, _lifecycle.Token()).Forget();
+  _resolver->Resolve<IPlayerProfileOpener>()->OpenProfile(playerId, _lifecycle.Token()).Forget();
 }
 
 }  // namespace game::events

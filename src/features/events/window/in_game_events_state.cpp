@@ -7,7 +7,6 @@
 #include "features/events/window/events_analytics.h"
 #include "features/events/window/gacha_page.h"
 #include "features/events/window/sprint_page.h"
-#include "framework/controllers_tree/end_children.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/events/sprint.proto.h"
@@ -97,6 +96,7 @@ Task<> InGameEventsState::OnStart(InGameEventsPayload payload, ResourcesPtr reso
                                   CancellationToken token) {
   resources->Attach(_assetProvider);
   _children = children;
+  _lifecycle = CancellationTokenSource(token);
   _payload = std::move(payload);
   _eventId = _payload.ActiveEventId;
   _pages = std::make_shared<const EventSubscreenModelResolver>(_services, _payload.GameEventsUIWindowMode);
@@ -120,8 +120,8 @@ Task<> InGameEventsState::OnStart(InGameEventsPayload payload, ResourcesPtr reso
   });
 }
 
-Task<InstructionPtr> InGameEventsState::Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) {
-  return EndChildrenAfter(WithCancellation(_stateResult.Task(), std::move(token)), std::move(children), &_lifecycle);
+Task<InstructionPtr> InGameEventsState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
+  return WithCancellation(_stateResult.Task(), std::move(token));
 }
 
 Task<> InGameEventsState::OnStop(CancellationToken token) {

@@ -83,10 +83,6 @@ void InGameEventsUIWindow::OnTabChanged(Ref<UIToggleButton> tab) {
     _context.actions->OnEventChanged(events->second.front()->id).Forget();
 }
 
-void InGameEventsUIWindow::RefreshSubscreen() {
-  if (_currentSubScreen) _currentSubScreen->Refresh();
-}
-
 Task<> InGameEventsUIWindow::HideView(CancellationToken token, bool isAnimated) {
   co_await LightUIWindow::HideView(std::move(token), isAnimated);
   Clear();

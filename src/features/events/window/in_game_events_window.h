@@ -19,7 +19,6 @@ class InGameEventsUIWindow final : public LightUIWindow<InGameEventsUIWindow>,
   void Init(InGameEventsUIWindowMode mode, EventPageContext context);
   // Without a model it says that there is nothing to see. An update shows the same page with new values.
   void ShowPage(SubScreenModelPtr model, const EventsByTab& events, bool isUpdate);
-  void RefreshSubscreen();  // after an action that has changed nothing
   void UpdateAllSideBarElements() { _sideBarController->UpdateAllSideBarElements(); }
 
   void SwitchTab() override { _sideBarController->SelectNextEvent(); }

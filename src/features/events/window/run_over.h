@@ -2,6 +2,7 @@
 #pragma once
 
 #include "features/events/window/in_game_events_state.h"
+#include "framework/controllers_tree/controllers_tree.h"
 
 namespace game::events {
 

@@ -12,7 +12,6 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorials_config.h"
 #include "ui/routes/lobby_scene.h"
-#include "ui/routes/lobby_states.h"
 
 namespace game::lobby {
 namespace {
@@ -57,7 +56,6 @@ void MetaWidget::UpdateNotificationSign() {
 
 // Other screens may have made a scene of their own the active one.
 void MetaWidget::OnEnable() {
-  if (!HasRoute<ILobbyHangar>(*GlobalServices::Get<Resolver>())) return;
   if (const auto scene = Scenes::Find(GlobalServices::Get<ILobbyHangar>()->HangarScene())) Scenes::SetActive(scene);
 }
 

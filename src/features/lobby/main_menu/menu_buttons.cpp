@@ -16,7 +16,6 @@
 #include "protomodel/mastery/mastery.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/higher_services.h"
 #include "ui/widgets/progress_bars.h"
 
 namespace game::lobby {
@@ -54,9 +53,8 @@ float WayToNextReward(int rating, const Config& config) {
 
 // The funds are bought and collected on the rating road's own screen.
 int CountFundRewards(const Config& config) {
-  const auto funds = FindService<growth_funds::IGrowthFundProvider>();
-  const auto rewards = FindService<growth_funds::IGrowthFundRewardsProvider>();
-  if (!funds || !rewards) return 0;
+  const auto funds = GlobalServices::Get<growth_funds::IGrowthFundProvider>();
+  const auto rewards = GlobalServices::Get<growth_funds::IGrowthFundRewardsProvider>();
   std::size_t count = 0;
   for (const auto& [id, fund] : config.growthFunds)
     if (!funds->IsFundLocked(id)) count += rewards->GetAllReadyToTakeRewards(id, false).size();

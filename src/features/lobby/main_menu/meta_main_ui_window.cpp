@@ -29,7 +29,7 @@ constexpr auto kLongestWait = 1s;     // afterwards the player has seen that his
 std::vector<MetaMainUIWindow::Connection> MetaMainUIWindow::Connections() {
   std::vector<Connection> all;
   const auto connect = [&](auto widget, auto signal, Event<>& event) {
-    if (widget) all.push_back({widget, &(*widget.*signal), &event});
+    if (widget) all.push_back({&(*widget.*signal), &event});
   };
   connect(_subscriptionButton, &UIButton::Clicked, OnShowSubscriptionClick);
   connect(_gameHubButton, &UIButton::Clicked, OnGameHubClick);
@@ -55,7 +55,7 @@ void MetaMainUIWindow::OnAwake() {
   const auto update = [this](const auto&) { UpdateView(); };
   MetaServer::Subscribe<ProfileChangedEvent>(this, update);
   MetaServer::Subscribe<AuthenticatedEvent>(this, update);
-  for (const auto& [widget, signal, event] : Connections())
+  for (const auto& [signal, event] : Connections())
     _clicks.push_back(signal->Subscribe([this, event] { Pass(*event); }));
   if (_customPopupBanner)
     _clicks.push_back(_customPopupBanner->OnClick.Subscribe(
@@ -91,22 +91,11 @@ void MetaMainUIWindow::RepeatMissedClick() {
 
 void MetaMainUIWindow::Initialize(std::shared_ptr<IAssetProvider> assetProvider,
                                   std::function<AdvertisedPopup()> getCustomPopup, bool showsTroopsTutorial) {
-  for (const auto& [widget, signal, event] : Connections())
-    if (!event->HasHandlers()) TakeOut(widget);
-  if (_troopsButton && !OnTroopsClick.HasHandlers()) TakeOut(_troopsButton);
   if (_troopsButton) _troopsButton->Init({[this] { Pass(OnTroopsClick); }, showsTroopsTutorial});
   if (_offersBanner) _offersBanner->Initialize(assetProvider);
   if (_customPopupBanner) _customPopupBanner->Initialize(assetProvider);
   _assetProvider = std::move(assetProvider);
   _getCustomPopup = std::move(getCustomPopup);
-}
-
-// It is destroyed, because many things may activate a widget that is only hidden.
-void MetaMainUIWindow::TakeOut(Ref<Component> widget) {
-  std::erase_if(_featureElements,
-                [&](const auto& element) { return !element || element->GetGameObject() == widget->GetGameObject(); });
-  widget->GetGameObject()->SetActive(false);
-  Destroy(widget->GetGameObject());
 }
 
 // A change of the profile during an update, which a widget may cause itself, leads to one more.
@@ -148,7 +137,6 @@ void MetaMainUIWindow::UpdateWidgets() {
 
 void MetaMainUIWindow::Visit(Fields& fields) {
   UIWindow::Visit(fields);
-  fields("_backdrop", _backdrop);
   fields("_metaWidget", _metaWidget);
   fields("_mainMenu", _mainMenu);
   fields("_subscriptionButton", _subscriptionButton);

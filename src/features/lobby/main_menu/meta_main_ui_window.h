@@ -69,7 +69,6 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   // The player's place in the season; none takes the block and the header's button away.
   void ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model);
   void ActivateEventButtonOrangeFlag(bool isActive);
-  void SetBackdropShown(bool isShown) { _backdrop->SetActive(isShown); }  // in place of a scene behind the menu
 
   bool CanCloseByEsc() const override { return false; }
   void Visit(Fields& fields) override;
@@ -78,9 +77,8 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   void OnAwake() override;
 
  private:
-  // A widget, what it raises when it is clicked, and what the window makes of that.
+  // What a widget raises when it is clicked, and what the window makes of that.
   struct Connection {
-    Ref<Component> widget;
     Event<>* signal;
     Event<>* event;
   };
@@ -88,10 +86,8 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   std::vector<Connection> Connections();
   template <class... Arguments>
   void Pass(const Event<Arguments...>& event, std::type_identity_t<Arguments>... arguments);
-  void TakeOut(Ref<Component> widget);
   void UpdateWidgets();
 
-  Ref<GameObject> _backdrop;
   Ref<MetaWidget> _metaWidget;
   Ref<MainMenu> _mainMenu;
   Ref<UIButton> _subscriptionButton;

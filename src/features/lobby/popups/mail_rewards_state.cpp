@@ -11,6 +11,7 @@
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/confirmation.h"
+#include "ui/routes/lobby_states.h"
 #include "ui/routes/mail.h"
 #include "ui/states/child_states.h"
 #include "ui/states/popup_state.h"

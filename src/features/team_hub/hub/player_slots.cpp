@@ -1,7 +1,7 @@
 #include "features/team_hub/hub/player_slots.h"
 
 #include "battle/contracts/battle_profile_holder.h"
-#include "features/team_hub/optional_services.h"
+#include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/errors.h"
@@ -47,8 +47,8 @@ void TeamHubPlayerView::SetStatus(LobbyMemberStatus readiness) {
 }
 
 Task<> TeamHubPlayerView::OpenProfile() {
-  const auto windows = FindService<ISocialWindows>();
-  if (!windows || !_profile) return CompletedTask();
+  if (!_profile) return CompletedTask();
+  const auto windows = GlobalServices::Get<ISocialWindows>();
   return _profile->Id() == MetaServer::Profile()->Id() ? windows->OpenOwnProfile()
                                                        : windows->OpenTeammateProfile(_profile);
 }

@@ -10,16 +10,17 @@
 #include "features/team_hub/hub/start_handlers.h"
 #include "features/team_hub/hub/team_hub_ui_windows.h"
 #include "features/team_hub/hub/teammate_search_view.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/controllers_tree/controller.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "framework/state_machine/state_machine.h"
 #include "meta/events/meta_events.h"
 #include "platform/core/cancellation.h"
 #include "platform/core/container.h"
+#include "platform/core/errors.h"
 #include "platform/core/object.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/class_reference.h"
@@ -63,8 +64,7 @@ std::string GetStartButtonTextByMode(BattleMode mode) {
 void ListenToNewTeams(ILegacyStateSwitcherObserver& requests, std::vector<Subscription>& subscriptions,
                       const std::function<void(LobbyPtr)>& handler) {
   subscriptions.push_back(requests.OnTeamHubRequested.Subscribe(handler));
-  if (const auto invitations = FindService<ISocialInvitations>())
-    subscriptions.push_back(invitations->OnInviteApplied.Subscribe(handler));
+  subscriptions.push_back(GlobalServices::Get<ISocialInvitations>()->OnInviteApplied.Subscribe(handler));
 }
 
 Task<> CloseRewardWindow() {
@@ -88,7 +88,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     _resources = resources;
     _children = children;
     _token = token;
-    if (const auto friends = FindService<IFriendsListCacher>()) friends->RefreshFriends().Forget();
+    _resolver->Resolve<IFriendsListCacher>()->RefreshFriends().Forget();
     co_await CloseRewardWindow();
 
     const auto uncover = UIFadeScreen::HideAtEnd();
@@ -174,7 +174,8 @@ class TeamHubState final : public Implements<ITeamHubState> {
     try {
       co_await StartBattle(log);
     } catch (...) {
-      log.Error(std::current_exception(), "Exception occurred");
+      const auto error = std::current_exception();
+      if (!IsCausedByCancellation(error)) log.Error(error, "Exception occurred");
     }
     log.Step("Set _isBattleStarting=false");
   }
@@ -239,11 +240,10 @@ class HubOpenDecorator final : public Implements<IHubOpenDecorator> {
     ListenToNewTeams(*_requests, _subscriptions, [this](LobbyPtr lobby) {
       Open<ITeamHubState>("TeamHubState", {BattleMode::PvpMode2X2, std::move(lobby)});
     });
-    if (const auto invitations = FindService<ISocialInvitations>())
-      _subscriptions.push_back(
-          invitations->OnCustomMatchInviteApplied.Subscribe([this](const CustomMatchInviteReceived& invitation) {
-            Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
-          }));
+    _subscriptions.push_back(_resolver->Resolve<ISocialInvitations>()->OnCustomMatchInviteApplied.Subscribe(
+        [this](const CustomMatchInviteReceived& invitation) {
+          Open<ICustomMatchesHubState>("CustomMatchesHubState", {invitation.mode, invitation.roomId});
+        }));
     return CompletedTask();
   }
 

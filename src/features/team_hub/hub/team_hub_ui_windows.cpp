@@ -5,7 +5,6 @@
 #include "battle/signals/team_signalization_tutorial_info_panel.h"
 #include "features/team_hub/hub/lobby_change.h"
 #include "features/team_hub/hub/start_handlers.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
@@ -180,8 +179,8 @@ void TeamHubUIWindows::UpdateView() {
   SetVisible(_startBattleButton, !_lobby);
   SetVisible(_randomState, !_lobby);
   SetVisible(_friendState, IsPlayerInTeam());
-  SetVisible(_editUpPlayerDeck, (!_lobby || IsTeamLeader()) && CanGoTo<IMetaCardsState>());
-  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader() && CanGoTo<IMetaCardsState>());
+  SetVisible(_editUpPlayerDeck, !_lobby || IsTeamLeader());
+  SetVisible(_editDownPlayerDeck, _lobby && !IsTeamLeader());
   ShowPlayers();
   if (_lobby)
     ShowTeam();

@@ -1,7 +1,6 @@
 #include "features/team_hub/hub/teammate_search_view.h"
 
 #include "battle/contracts/region_latency.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -46,22 +45,18 @@ void TeammateSearchView::Visit(Fields& fields) {
 }
 
 void TeammateSearchView::OnWake() {
-  for (const auto& button : {_inviteFriendButton, _friendsButton}) {
+  for (const auto& button : {_inviteFriendButton, _friendsButton})
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OpenFriendsWindowAsync);
-    SetVisible(button, CanGoTo<ISocialWindows>());
-  }
   for (const auto& button : {_teamUpButton, _teamUpButtonLocked})
     button->ClickedAsync.Subscribe(this, &TeammateSearchView::OnTeamUpClicked);
-  if (const auto friends = FindService<IFriendsListCacher>())
-    _onStatuses = friends->FriendsStatusUpdated.Subscribe([self = Ref(this)] {
-      if (self) self->UpdateOnlineFriends();
-    });
+  _onStatuses = GlobalServices::Get<IFriendsListCacher>()->FriendsStatusUpdated.Subscribe([self = Ref(this)] {
+    if (self) self->UpdateOnlineFriends();
+  });
 }
 
 void TeammateSearchView::Refresh() {
   UpdateOnlineFriends();
-  const auto friends = FindService<IFriendsListCacher>();
-  _recommended = friends ? friends->GetRecommendedPlayer() : RecommendedPlayer();
+  _recommended = GlobalServices::Get<IFriendsListCacher>()->GetRecommendedPlayer();
   SetVisible(_recommendation, _recommended.profile != nullptr);
   if (!_recommended.profile) return;
   _recommendedPlayerView->SetUp(*_recommended.profile, _recommended.isFriend);
@@ -71,8 +66,7 @@ void TeammateSearchView::Refresh() {
 }
 
 void TeammateSearchView::UpdateOnlineFriends() {
-  const auto friends = FindService<IFriendsListCacher>();
-  const int count = friends ? friends->OnlineFriendsCount() : 0;
+  const int count = GlobalServices::Get<IFriendsListCacher>()->OnlineFriendsCount();
   SetVisible(_friendOnline, count > 0);
   if (count > 0) _friendOnlineText->SetText(FormatOrEmpty(Translate(_onlineLocalization), count));
 }
@@ -84,8 +78,7 @@ Task<> TeammateSearchView::OnTeamUpClicked() {
   if (!player) co_return;
   auto warning = WarningPopupType::MismatchedSimVersion;
   if (player->IsSimEquals(*MetaServer::Profile())) {
-    const auto regions = FindService<battle::ISessionRegionLatencyRetriever>();
-    const auto latencies = regions ? regions->GetLatencyByRegions() : LatencyByRegion();
+    const auto latencies = GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()->GetLatencyByRegions();
     warning = WarningFor((co_await MetaServer::SendTeamInvite(player->Id(), latencies)).result);
   }
   if (warning == WarningPopupType::None) co_return;

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <optional>
 
-#include "features/team_hub/optional_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/stable_sort.h"
@@ -71,8 +70,7 @@ void GoToLeagueRewardButton::OnWake() { _showLeagues->Clicked.Subscribe(this, &G
 void GoToLeagueRewardButton::Initialize(std::string rewardId) { _rewardId = std::move(rewardId); }
 
 void GoToLeagueRewardButton::ShowReward() {
-  if (CanGoTo<IRatingRewardState>())
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLeagueRewardsState(false, _rewardId, "");
 }
 
 void NeededRatingForReward::Visit(Fields& fields) {

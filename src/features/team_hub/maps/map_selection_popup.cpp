@@ -4,7 +4,6 @@
 
 #include "features/team_hub/maps/cake_map_kit.h"
 #include "features/team_hub/maps/map_preview.h"
-#include "framework/controllers_tree/controller_registration.h"
 #include "meta/events/meta_events.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
@@ -13,6 +12,7 @@
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
+#include "ui/states/register_screen.h"
 
 namespace game::team_hub {
 
@@ -157,11 +157,10 @@ Task<> MapSelectionController::SetInitialViewState(MapSelectionPopupModel model,
 }
 
 void RegisterMapSelection(ContainerBuilder& builder) {
-  ComponentClasses::Register<MapSelectionPopup, MapPreview, MapSelectionButton, GoToLeagueRewardButton,
-                             NeededRatingForReward, RandomMapElement, MapElement, ModeFlagElement, MapElementLocalPool,
-                             CakeMapKit, CakeMapVisuals, CakeMapPinGroup>();
-  RegisterController<MapSelectionController>(builder);
-  RegisterSharedViewLoader<MapSelectionPopup, IMapSelectionView>(builder);
+  ComponentClasses::Register<MapPreview, MapSelectionButton, GoToLeagueRewardButton, NeededRatingForReward,
+                             RandomMapElement, MapElement, ModeFlagElement, MapElementLocalPool, CakeMapKit,
+                             CakeMapVisuals, CakeMapPinGroup>();
+  RegisterScreen<MapSelectionController, MapSelectionPopup, IMapSelectionView>(builder);
 }
 
 }  // namespace game::team_hub

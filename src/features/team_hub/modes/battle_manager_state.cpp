@@ -10,11 +10,10 @@
 #include "features/team_hub/modes/battles_manager_ui_window.h"
 #include "features/team_hub/modes/start_preparations.h"
 #include "features/team_hub/modes/ui_battles_manager_widget.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/assets/asset_provider.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controller_runner.h"
-#include "framework/controllers_tree/end_children.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
@@ -90,13 +89,13 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     OfferToAnnounceRankedMatches();
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    return EndChildrenAfter(WithCancellation(_stateResult.Task(), std::move(token)), std::move(children), &_running);
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WithCancellation(_stateResult.Task(), std::move(token));
   }
 
   Task<> OnStop(CancellationToken token) override {
     _subscriptions.clear();
-    _hasStopped = true;
+    _running.Cancel();
     if (_window) _window->HideView(std::move(token), true).Forget();
     return CompletedTask();
   }
@@ -146,10 +145,9 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
 
   Task<> OnBattleModeClicked(BattleMode mode) {
     const auto turn = _choice.TryEnter();
-    if (!turn || _hasStopped) co_return;
-    // A client without custom matches has only training to offer there.
+    if (!turn || _running.IsCancelled()) co_return;
     const auto choice =
-        mode == BattleMode::AiMode1X1 && CanGoTo<ICustomMatchSelectModeController>()
+        mode == BattleMode::AiMode1X1
             ? RunToDispose(Create<ICustomMatchSelectModeController>(_children.lock(), _resolver), {}, _running.Token())
             : PrepareStart(mode, _preparations, _resources.lock(), _children.lock(), _running.Token());
     Leave(co_await choice);
@@ -161,7 +159,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
     s_log.Information("Collect reward '{0}'", rewardId);
     const auto added = co_await MetaServer::AddOneTimeReward(rewardId, ItemGainedEvent::SourceType::FtueChapter);
     if (item->As<CurrencyItem>()) co_return s_log.Information("[OnRewardCollected] reward is Currency");
-    if (_hasStopped) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
+    if (_running.IsCancelled()) co_return s_log.Warning("[OnRewardCollected] the state has been stopped");
     Leave(_resolver->Resolve<IRewardStateResolver>()->Show({.addedItems = added,
                                                             .sourceWidget = Type::Of<IBootcampWidget>(),
                                                             .obtainSource = ObtainSource::OneTimeReward}));
@@ -187,7 +185,6 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   CancellationTokenSource _running;
   std::vector<Subscription> _subscriptions;
   OneAtATime _choice;
-  bool _hasStopped = false;
 };
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "battle/launch/runtime_config_map_utils.h"
-#include "features/team_hub/optional_services.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/scene_extensions.h"
@@ -82,7 +81,7 @@ void BattleModeButton::Initialize(const ModeStanding& standing, std::function<Ta
   SetActiveFast(_toShow, look != ModeButtonLook::Hidden);
   for (const auto& text : _ratingTexts) text->SetText(Format("{0}/{1}", standing.currentRating, standing.targetRating));
   ShowOnly({_available, _unavailable, _readyToUnlock}, look);
-  SetVisible(_unlockButton, !standing.isAvailable && CanGoTo<IRatingRewardState>());
+  SetVisible(_unlockButton, !standing.isAvailable);
   SetVisible(this, look != ModeButtonLook::Hidden);
 }
 

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <utility>
 
+#include "framework/locators/find_service.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/localisation/localisation.h"
 #include "simulation/buildings/building_data.h"

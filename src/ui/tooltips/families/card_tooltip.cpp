@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/locators/find_service.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"

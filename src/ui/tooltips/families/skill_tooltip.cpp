@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "framework/localisation/localized_time.h"
+#include "framework/locators/find_service.h"
 #include "framework/scene/rich_text.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"

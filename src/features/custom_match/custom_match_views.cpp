@@ -1,4 +1,4 @@
-#include "features/team_hub/custom_match/custom_match_views.h"
+#include "features/custom_match/custom_match_views.h"
 
 #include <functional>
 #include <vector>
@@ -18,10 +18,13 @@
 #include "ui/windows/ui_service.h"
 #include "ui/windows/ui_window.h"
 
-namespace game::team_hub {
+namespace game::custom_match {
 namespace {
 
+using protomodel::lobbymember::LobbyMemberStatus;
 using protomodel::requests::BattleMode;
+using team_hub::MapPreview;
+using team_hub::TeamHubPlayerView;
 
 class CustomMatchModeSelectionView final : public RawLightUIWindow<CustomMatchModeSelectionView>,
                                            public Implements<ICustomMatchModeSelectionView> {
@@ -273,4 +276,4 @@ void RegisterCustomMatchViews(ContainerBuilder& builder) {
   RegisterViewLoader<CustomMatchModeSelectionView, ICustomMatchModeSelectionView>(builder);
 }
 
-}  // namespace game::team_hub
+}  // namespace game::custom_match

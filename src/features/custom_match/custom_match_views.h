@@ -16,7 +16,7 @@
 #include "protomodel/requests/requests.proto.h"
 #include "ui/windows/light_window.h"
 
-namespace game::team_hub {
+namespace game::custom_match {
 
 enum class CustomMatchRoomStatus : std::uint8_t {
   Disconnected,
@@ -54,7 +54,7 @@ class ICustomMatchesHubView : public Implements<IUISystem> {
   Event<> OnEditDeckBtnClick;
   Event<int> OnHostActionBtnClick;  // with the seat's index
 
-  virtual Ref<MapPreview> SelectedMapPreviewParent() const = 0;
+  virtual Ref<team_hub::MapPreview> SelectedMapPreviewParent() const = 0;
   virtual void SetModeTitle(const std::string& title) = 0;
   virtual void SetRoomId(const std::string& roomId) = 0;
   virtual void SetModeView(protomodel::requests::BattleMode mode) = 0;
@@ -75,4 +75,4 @@ Task<Ref<ICustomMatchesHubView>> PreloadCustomMatchesHubView();
 
 void RegisterCustomMatchViews(ContainerBuilder& builder);
 
-}  // namespace game::team_hub
+}  // namespace game::custom_match

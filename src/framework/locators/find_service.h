@@ -1,0 +1,25 @@
+// Services that may be missing: those of features that a client lacks, and those of a battle while none runs.
+#pragma once
+
+#include <memory>
+#include <type_traits>
+
+#include "framework/locators/battle_services.h"
+#include "framework/locators/global_services.h"
+
+namespace game {
+
+// Null while nobody has registered the service. One of a battle is asked of the battle that runs.
+template <class T>
+std::shared_ptr<T> FindService() {
+  std::shared_ptr<T> service;
+  if constexpr (std::is_base_of_v<IBattleService, T>) {
+    BattleServices::TryGet(service);
+  } else {
+    std::shared_ptr<Resolver> services;
+    if (GlobalServices::TryGet(services) && services->IsRegistered(Type::Of<T>())) service = services->Resolve<T>();
+  }
+  return service;
+}
+
+}  // namespace game
