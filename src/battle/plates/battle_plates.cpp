@@ -78,9 +78,9 @@ Ref<ShieldItem> BattlePlates::Find(const GameplayObjectView& view) const {
 }
 
 void RegisterPlateClasses() {
-  ComponentClasses::Register<BattlePlates, UIHealthBar, UIDebugBar, UISquadReloadBar, UIShieldShortName, UIRankPanel,
-                             UIRankPanelShield, UIRankItem, UiRankPanelText, SquadProgress, UnitDeploymentProgressBar,
-                             SkillCastProgress, AutoDestructionProgress, CarrierLoadCounter,
+  ComponentClasses::Register<PlatesPanel, BattlePlates, UIHealthBar, UIDebugBar, UISquadReloadBar, UIShieldShortName,
+                             UIRankPanel, UIRankPanelShield, UIRankItem, UiRankPanelText, SquadProgress,
+                             UnitDeploymentProgressBar, SkillCastProgress, AutoDestructionProgress, CarrierLoadCounter,
                              UIShieldExtendedInfoSwitcher, NoneUIPanel>();
   ComponentClasses::Register<UIBuffEffectIconSlot, UIBuffEffectIconSlotPool, ShieldsUIBuffEffectIconSlotPool,
                              TroopsUIBuffEffectIconSlotPool, UISquadEffectStatusUpdater>();

@@ -54,6 +54,14 @@ TEST(PlateSpacing, MakesRoomOnlyWhereItIsNeeded) {
   EXPECT_EQ(upper.shift, 0);
 }
 
+TEST(PlateSpacing, OthersMakeWayForWhatIsFixed) {
+  SpacedPlate plates[] = {{{20, 110, 130, 50}}, {.place = {0, 100, 130, 50}, .isFixed = true}};
+  const auto& [squad, building] = plates;
+  for (int frame = 0; frame < 60; ++frame) MoveApart(plates, 0.016f);
+  EXPECT_NEAR(squad.shift, 40, 0.1f);
+  EXPECT_EQ(building.shift, 0);
+}
+
 TEST(SquadShortNameCounter, CountsBySideAndTypeAndKeepsEachNumber) {
   auto& counter = SquadShortNameCounter::Instance();
   counter.Clear();

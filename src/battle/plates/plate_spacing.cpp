@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/ui/rect_transform.h"
+
 namespace game::plates {
 namespace {
 
@@ -12,11 +14,18 @@ constexpr float kReturnSpeed = 1;
 constexpr float kFarthest = 2.5f;
 
 void Push(SpacedPlate& plate, float way) {
+  if (plate.isFixed) return;
   const float farthest = plate.place.height * kFarthest;
   plate.shift = std::clamp(plate.shift + way, -farthest, farthest);
 }
 
 }  // namespace
+
+Rect PlaceOf(const RectTransform& rect) {
+  const auto corners = rect.WorldCorners();
+  const auto size = corners[2] - corners[0];
+  return {corners[0].x, corners[0].y, size.x, size.y};
+}
 
 void MoveApart(std::span<SpacedPlate> plates, float seconds) {
   for (auto& plate : plates) {
@@ -26,6 +35,7 @@ void MoveApart(std::span<SpacedPlate> plates, float seconds) {
   for (std::size_t i = 0; i < plates.size(); ++i)
     for (std::size_t j = i + 1; j < plates.size(); ++j) {
       auto &a = plates[i], &b = plates[j];
+      if (a.isFixed && b.isFixed) continue;
       if (a.place.x + a.place.width <= b.place.x || b.place.x + b.place.width <= a.place.x) continue;
       const float height = (a.place.height + b.place.height) / 2;
       const float apart = b.place.Center().y - a.place.Center().y;
@@ -34,7 +44,8 @@ void MoveApart(std::span<SpacedPlate> plates, float seconds) {
       const float order = std::abs(apart) > height / 2 ? apart : drawnApart;
       const float overlap = height - (order < 0 ? -drawnApart : drawnApart);
       if (overlap <= 0) continue;
-      const float way = std::copysign(std::min(overlap / 2, height * kPushSpeed * seconds), order);
+      const float fastest = std::min(a.place.height, b.place.height) * kPushSpeed * seconds;
+      const float way = std::copysign(std::min(a.isFixed || b.isFixed ? overlap : overlap / 2, fastest), order);
       Push(a, -way);
       Push(b, way);
     }

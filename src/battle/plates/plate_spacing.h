@@ -5,12 +5,19 @@
 
 #include "platform/scene/math.h"
 
+namespace game {
+class RectTransform;
+}
+
 namespace game::plates {
 
 struct SpacedPlate {
-  Rect place;       // on the screen, where the plate would stand alone
-  float shift = 0;  // upwards, from there to where it is drawn
+  Rect place;            // on the screen, where the plate would stand alone
+  float shift = 0;       // upwards, from there to where it is drawn
+  bool isFixed = false;  // the others make way for it
 };
+
+Rect PlaceOf(const RectTransform& rect);
 
 // Plates that cover each other move apart, up and down, and return as soon as there is room. They take their time, so
 // that nothing jumps.

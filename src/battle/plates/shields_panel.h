@@ -3,8 +3,10 @@
 
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 #include "battle/contracts/owner_type.h"
+#include "battle/plates/plate_spacing.h"
 #include "battle/plates/ui_base_shield_item.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "battle/views/view_helpers.h"
@@ -17,9 +19,14 @@
 
 namespace game::plates {
 
+class PlatesPanel : public Component {
+ public:
+  virtual void AddFixedPlates(std::vector<SpacedPlate>& plates) const = 0;
+};
+
 // Keeps one plate for each view, and takes all plates back when the battle is decided or destroyed.
 template <class Plate>
-class ShieldsPanel : public Component {
+class ShieldsPanel : public PlatesPanel {
  public:
   using ViewType = Plate::ViewType;
 
@@ -37,6 +44,11 @@ class ShieldsPanel : public Component {
 
   void OnEntityViewRemoved(const ViewType& view) {
     if (const auto node = _activeShields.extract(view.GetInstanceId())) Dismiss(node.mapped(), false);
+  }
+
+  void AddFixedPlates(std::vector<SpacedPlate>& plates) const override {
+    for (const auto& [view, shield] : _activeShields)
+      if (shield.plate->IsFixed()) plates.push_back({.place = PlaceOf(*shield.plate->GetRect()), .isFixed = true});
   }
 
   void ReleaseAll() {

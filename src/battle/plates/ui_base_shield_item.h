@@ -44,6 +44,8 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   bool IsVisible() const { return _isVisible; }
 
   Vector2 ScreenPosition() const;
+  // Whether it stands where it can't make way for the plates of squads.
+  virtual bool IsFixed() const { return _isVisible; }
   Ref<battle::ITargetingHighlighter> TargetingHighlighter() const;
 
   void Visit(Fields& fields) override;

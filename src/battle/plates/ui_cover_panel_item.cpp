@@ -67,6 +67,9 @@ void UICoverPanelItem::AddChildShield(RectTransform& squadPlate) const {
   squadPlate.SetParent(_emptyShieldParent, Placement::Local);
 }
 
+// Without a button it is no more than a thin bar.
+bool UICoverPanelItem::IsFixed() const { return IsVisible() && _goInOutButtonsParent->IsActive(); }
+
 void UICoverPanelItem::OnOwnerChanged(const simulation::EventOnCoverOwnerChanged& /*event*/) {
   if (const auto cover = View->As<views::CoverView>()) cover->ForceUpdatePlayerNumber();
   UpdateButtons();

@@ -35,6 +35,7 @@ class UICoverPanelItem final : public UIBaseShieldItem<views::GameplayObjectView
   void CleanUp() override;
 
   void AddChildShield(RectTransform& squadPlate) const;
+  bool IsFixed() const override;
 
   void Visit(Fields& fields) override;
 

@@ -15,6 +15,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "platform/ui/screen.h"
 #include "simulation/combat/events.h"
 #include "simulation/covers/cover.h"
 #include "simulation/covers/unit_deployment_systems.h"
@@ -267,6 +268,8 @@ void UISquadShieldItem::OnSingleTap() {
 void UISquadShieldsPanel::Visit(Fields& fields) {
   _pools.Visit(fields);
   fields("_coverShields", _coverShields, "");
+  fields("_neighbours", _neighbours);
+  fields("_widgetsAbove", _widgetsAbove);
   fields("_shieldsBuffEffectIconSlotPool", _shieldsBuffEffectIconSlotPool);
 }
 
@@ -278,16 +281,25 @@ void UISquadShieldsPanel::OnWake() {
 
 // The effects stand a little above a plate, and the details hang below it.
 void UISquadShieldsPanel::OnLateFrame() {
-  constexpr float kHeightWithDetails = 1.35f;
+  constexpr float kOverhang = 0.18f;  // of a plate's height, on either side
   _spaced.clear();
   _places.clear();
   for (const auto& [view, shield] : _activeShields) {
     if (!shield.plate->StandsAlone()) continue;
-    const auto corners = shield.plate->GetRect()->WorldCorners();
-    const auto size = corners[2] - corners[0];
     const float shift = shield.plate->Shift();
+    auto place = PlaceOf(*shield.plate->GetRect());
+    place.y -= shift + place.height * kOverhang;
+    place.height *= 1 + 2 * kOverhang;
     _spaced.push_back(shield.plate);
-    _places.push_back({{corners[0].x, corners[0].y - shift, size.x, size.y * kHeightWithDetails}, shift});
+    _places.push_back({place, shift});
+  }
+  AddFixedPlates(_places);
+  for (const auto& panel : _neighbours) panel->AddFixedPlates(_places);
+  for (const auto& widget : _widgetsAbove) {
+    if (!widget->GetGameObject()->IsActiveInHierarchy()) continue;
+    auto place = PlaceOf(*widget);
+    place.height += Screen::Size().y;  // there is no way past it upwards
+    _places.push_back({.place = place, .isFixed = true});
   }
   MoveApart(_places, GameTime::Delta());
   for (std::size_t i = 0; i < _spaced.size(); ++i) _spaced[i]->SetShift(_places[i].shift);

@@ -95,6 +95,7 @@ class UISquadShieldItem final : public SelectableShieldItem<views::SquadView, UI
   void MarkForRelease(Ref<BaseLocalPool<UISquadShieldItem>> pool, bool immediate);
   void LeaveCoverPlate();
   bool StandsAlone() const { return View && IsVisible() && !_isUnderCoverPlate; }
+  bool IsFixed() const override { return IsVisible() && _isUnderCoverPlate; }
 
   // Both are about any unit of the squad.
   void OnDamage(const simulation::EventOnDamage& event);
@@ -164,7 +165,10 @@ class UISquadShieldsPanel final : public ShieldsPanel<UISquadShieldItem> {
   Ref<UICoverShieldsPanel> _coverShields;
   Ref<UIBuffEffectIconSlotPool> _shieldsBuffEffectIconSlotPool;
 
-  // Room for lists that every frame needs: the plates that move apart, and their places.
+  std::vector<Ref<PlatesPanel>> _neighbours;      // whose plates take up room too
+  std::vector<Ref<RectTransform>> _widgetsAbove;  // at the top of the screen, below which a plate is still seen
+
+  // Room for lists that every frame needs: the plates that move apart, and all places.
   std::vector<Ref<UISquadShieldItem>> _spaced;
   std::vector<SpacedPlate> _places;
 };

@@ -147,6 +147,21 @@ TEST(TouchesTest, ReleasesAreTapsSwipesOrNeither) {
   }
 }
 
+TEST(TouchesTest, ATapStaysOneHoweverSlowTheFramesAre) {
+  bool isTap = false;
+  const auto ups = Touches::FingerUps().Subscribe([&](Finger& finger) { isTap = finger.Tap; });
+  for (const auto [held, expected] : {std::pair(100ms, true), {600ms, false}}) {
+    Touches::SetTime(5000ms);
+    Touches::Press(7, {100, 100});
+    FrameLoop::RunFrame(900ms);
+    Touches::SetTime(5000ms + held);
+    Touches::Release(7);
+    for (int frame = 0; frame < 2; ++frame) FrameLoop::RunFrame(900ms);
+    EXPECT_EQ(isTap, expected);
+  }
+  Touches::SetTime({});
+}
+
 TEST_F(InputActionTest, OnAPhoneTheMouseIsOneFingerOrWithCtrlTwo) {
   Touches::SetMouseIsAFinger(true);
   const auto fingersOfPress = [] {

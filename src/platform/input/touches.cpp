@@ -24,6 +24,7 @@ struct Contact {
   std::shared_ptr<Finger> finger;
   Vector2 position;
   GameTime::Duration start{};
+  GameTime::Duration end{};
   bool isPointer = false;  // of the interface
   bool hasStrayed = false;
   bool isReleased = false;
@@ -41,6 +42,7 @@ struct State {
   std::vector<Contact> contacts;
   std::vector<std::shared_ptr<Finger>> fingers;
   LastTap lastTap;
+  std::optional<GameTime::Duration> time;
   float dpi = 96;
   bool isMultiTouch = true;
   bool isMouseAFinger = false;
@@ -62,10 +64,11 @@ Contact* FindHeld(FingerId id) {
   return found == contacts.end() ? nullptr : &*found;
 }
 
+GameTime::Duration EventTime() { return Now().time.value_or(GameTime::RealSinceStart()); }
+
 void JudgeRelease(const Contact& contact) {
   auto& finger = *contact.finger;
-  const auto now = GameTime::RealSinceStart();
-  const bool isShort = now - contact.start <= kLongestTap;
+  const bool isShort = contact.end - contact.start <= kLongestTap;
   finger.Tap = isShort && !contact.hasStrayed;
   finger.Swipe = isShort && contact.hasStrayed;
 
@@ -73,7 +76,7 @@ void JudgeRelease(const Contact& contact) {
   const bool followsTap = contact.start - last.time <= kLongestPauseInDoubleTap &&
                           Length(contact.position - last.position) <= kWidestGapInDoubleTap * Now().dpi;
   if (finger.Tap) finger.TapCount = followsTap ? last.count + 1 : 1;
-  Now().lastTap = {contact.position, now, finger.TapCount};
+  Now().lastTap = {contact.position, contact.end, finger.TapCount};
 }
 
 void Advance(const Contact& contact) {
@@ -128,6 +131,7 @@ bool Touches::IsMouseAFinger() { return Now().isMouseAFinger; }
 void Touches::SetMouseIsAFinger(bool isFinger) { Now().isMouseAFinger = isFinger; }
 float Touches::Dpi() { return Now().dpi; }
 void Touches::SetDpi(float dpi) { Now().dpi = dpi; }
+void Touches::SetTime(std::optional<std::chrono::milliseconds> time) { Now().time = time; }
 
 void Touches::Press(FingerId id, Vector2 position) {
   const bool isFirst = std::ranges::all_of(Now().contacts, &Contact::isReleased);
@@ -135,7 +139,8 @@ void Touches::Press(FingerId id, Vector2 position) {
   const auto finger = std::make_shared<Finger>();
   finger->ScreenPosition = finger->StartScreenPosition = position;
   finger->StartedOverGui = IsOverGui(position);
-  Now().contacts.push_back({id, finger, position, GameTime::RealSinceStart(), isFirst});
+  Now().contacts.push_back(
+      {.id = id, .finger = finger, .position = position, .start = EventTime(), .isPointer = isFirst});
   if (!isFirst) return;
   PointerInput::Move(position);
   PointerInput::Press();
@@ -153,6 +158,7 @@ void Touches::Release(FingerId id) {
   auto* const contact = FindHeld(id);
   if (!contact) return;
   contact->isReleased = true;
+  contact->end = EventTime();
   if (!contact->isPointer) return;
   PointerInput::Release();
   PointerInput::Leave();

@@ -4,8 +4,10 @@
 // of the next frame, after the interface. A finger is always seen down in one frame and up in a later one.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/core/event.h"
@@ -59,6 +61,9 @@ class Touches {
 
   // Called by whoever runs the window, and by tests. Moves and releases of unknown fingers are ignored.
   static void SetDpi(float dpi);
+  // When the touches happened that follow, by any clock. With none it is the frame that hears of them, and slow frames
+  // make long touches of short ones.
+  static void SetTime(std::optional<std::chrono::milliseconds> time);
   static void Press(FingerId id, Vector2 position);
   static void Move(FingerId id, Vector2 position);
   static void Release(FingerId id);

@@ -107,6 +107,20 @@ bool IsDuplicateTouch(const SDL_Event& event) {
   }
 }
 
+// SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
+int StampEvent(void* /*data*/, SDL_Event* event) {
+  static Uint32 s_time = 0;
+  if (event->type == SDL_SYSWMEVENT) {
+    const auto& original = event->syswm.msg->msg.x11.event;
+    if (original.type == ButtonPress || original.type == ButtonRelease)
+      s_time = static_cast<Uint32>(original.xbutton.time);
+    return 0;
+  }
+  if (s_time != 0 && (event->type == SDL_MOUSEBUTTONDOWN || event->type == SDL_MOUSEBUTTONUP))
+    event->button.timestamp = std::exchange(s_time, 0);
+  return 1;
+}
+
 // Only the last of several moves in a row is handled, because every move costs a hit test.
 bool IsOvertaken(const SDL_Event& event) {
   SDL_Event next;
@@ -173,6 +187,8 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) {
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
   _system = {this, [](void*) { SDL_VideoQuit(); }};
+  SDL_SetEventFilter(&StampEvent, nullptr);
+  SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
   if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
     width = std::min(width, room.w);
     height = std::min(height, room.h);
@@ -237,6 +253,7 @@ void Window::Handle(const SDL_Event& event) {
     Mouse::Move({(static_cast<float>(x) + 0.5f) * size.x / static_cast<float>(width),
                  size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
   };
+  Touches::SetTime(std::chrono::milliseconds(event.common.timestamp));
   switch (event.type) {
     case SDL_MOUSEMOTION: move(event.motion.x, event.motion.y); break;
     case SDL_MOUSEBUTTONDOWN:

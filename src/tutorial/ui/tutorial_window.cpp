@@ -44,11 +44,16 @@ void NewSelectionAreaData::Visit(Fields& fields) {
 }
 
 void StandaloneHintElement::SetTerm(const std::string& term) {
+  const auto rect = GetComponent<RectTransform>();
+  if (!_place) _place = rect->AnchoredPosition();
+  const bool hidesScore = UIService::IsUIElementHidden(UIElementId::WidgetVictoryPoints);
+  rect->SetAnchoredPosition(hidesScore ? _placeWithoutScore : *_place);
   _hintText->SetTerm(term);
   _animator->SetTrigger("Show");
 }
 
 void StandaloneHintElement::Visit(Fields& fields) {
+  fields("_placeWithoutScore", _placeWithoutScore);
   fields("_hintText", _hintText);
   fields("_animator", _animator, ".");
 }

@@ -1,6 +1,7 @@
 // The overlay, and the small parts of it that no other file holds.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "platform/localisation/localized_text.h"
@@ -17,12 +18,16 @@ namespace game::tutorial {
 
 class MissionHubElement;
 
+// Says what is to be done. In a battle that shows no score it stands in the score's place, and so covers less of the
+// map.
 class StandaloneHintElement final : public Component {
  public:
   void SetTerm(const std::string& term);
   void Visit(Fields& fields) override;
 
  private:
+  Vector2 _placeWithoutScore;
+  std::optional<Vector2> _place;
   Ref<LocalizedText> _hintText;
   Ref<Animator> _animator;
 };
