@@ -236,7 +236,7 @@ int SumOf(const std::vector<std::string>& numbers) {
 
 TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   Start({.isPhone = GetParam()});
-  Expect(kMenu);
+  Expect("ShopButton/Notification");
   const auto free = SumOf(Texts("ShopButton/Notification"));
   Click("ShopButton");
   Expect("ShopUIWindow");
