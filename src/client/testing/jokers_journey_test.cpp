@@ -115,7 +115,7 @@ void FinishCommonCards(Profile& profile) {
 
 const UselessJokers kUselessJokers[] = {
     {"ANewCard", [](Profile& profile) { profile.inventory->jokers.Set().byRarity.Set(Rarity::Legendary, 10); },
-     "These jokers found no card to help, so they brought you a new one.",
+     "You have no unit yet that can use these jokers, so they became cards of a new one.",
      [](const Profile& profile) { return static_cast<std::int64_t>(profile.inventory->cards.size()); }, 1},
     {"Coins",
      [](Profile& profile) {

@@ -10,6 +10,7 @@
 #include "features/lobby/feature_control/feature_control_system.h"
 #include "features/purchases/drop_chances.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
@@ -30,6 +31,7 @@ using protomodel::common::CurrencyId;
 using ::testing::Contains;
 using ::testing::HasSubstr;
 using ::testing::Not;
+using ::testing::StartsWith;
 using Trouble = Backend::Trouble;
 
 constexpr auto kMenu = "MetaMainUIWindow";
@@ -226,14 +228,37 @@ TEST_P(ShopJourney, WhoLacksCoinsIsLedThroughExchangeAndBankAndGetsTheGoods) {
   EXPECT_EQ(std::pair(Coins(), Tokens()), left);
 }
 
+int SumOf(const std::vector<std::string>& numbers) {
+  int sum = 0;
+  for (const auto& number : numbers) sum += std::stoi(number);
+  return sum;
+}
+
 TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
-  StartInShop({});
+  Start({.isPhone = GetParam()});
+  Expect("ShopButton/Notification");
+  const auto free = SumOf(Texts("ShopButton/Notification"));
+  Click("ShopButton");
+  Expect("ShopUIWindow");
+  EXPECT_EQ(SumOf(Texts("Tabs/Counter")), free);
   const auto isBought = [](int place) { return !MetaServer::Profile()->dailyOffers->items[place]->enabled; };
   Click("DailyTab");
   Click("DailyOffers/Buy", 2);  // the free one
   TakeAll();
   EXPECT_TRUE(isBought(0));
   Picture("ShopWithABoughtOffer");
+
+  // A card's count is the new one at once.
+  SetBalances(1000, 50);
+  Click("DailyOffers/SlotCurrencyImage");
+  Expect("ConfirmPurchaseUIWindow");
+  Wait(1s);
+  Picture("Confirmation");
+  Click("YesButton", 2);
+  TakeAll();
+  const auto card = ItemParser::Parse(MetaServer::Profile()->dailyOffers->items[1]->reward, *MetaServer::Config());
+  const auto owned = MetaServer::Profile()->inventory->cards.At(card.front()->Id)->shards;
+  EXPECT_THAT(Texts("DailyOffers/ShardsBar").front(), StartsWith(Format("{0}/", owned)));
 
   const auto tokens = Tokens();
   StandIn().SetTrouble(Trouble::Refused);
@@ -266,6 +291,8 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Click("ShopButton");
   Expect("ShopUIWindow");
   EXPECT_THAT(Texts("ShopUIWindow"), Not(Contains("Starter pack")));
+  EXPECT_FALSE(Find("OffersTab"));  // There are no others yet.
+  EXPECT_TRUE(Find("DailyTab/Selected"));
 }
 
 TEST_P(ShopJourney, ASubscriptionIsTriedAndThenBought) {

@@ -73,6 +73,7 @@ TEST_P(UnitInfoJourney, QuickTapsRaiseACardByExactlySoManySteps) {
   Wait(500ms);
   Click("TrainButton");
   Look("Trained");
+  EXPECT_TRUE(Find("Tags/Title"));  // What the unit is good for stays in sight.
   Until([&] { return CardOf("usa_tank") != before; }, "the backend's answer");  // It comes by itself after a rest.
   const auto after = CardOf("usa_tank");
   EXPECT_EQ(after.level, before.level + 1);

@@ -182,7 +182,6 @@ class GrowthFundShopSlotPool final : public BaseLocalPool<GrowthFundShopSlot> {}
 class GrowthFundGroupView final : public shop::ShopGroupView {
  public:
   ShopGroup Group() const override { return ShopGroup::GrowthFund; }
-  int FreeSlots() const override { return _rewardsAmount; }
 
   Ref<RectTransform> GetItemRectTransform(const std::string& id) const override {
     const auto slot =
@@ -192,22 +191,24 @@ class GrowthFundGroupView final : public shop::ShopGroupView {
 
   Task<> OnShow(const shop::ShopModel& model) override {
     for (const auto& shown : std::exchange(_slots, {})) _itemPool->Release(shown.slot);
-    _rewardsAmount = 0;
+    int rewards = 0;
     try {
       for (const auto& fund : CreateModels()) {
         const auto slot = _itemPool->GetOrCreate(_list);
         _slots.push_back({slot, slot->OnGoToFund.Subscribe([](const std::string& fundId) { GoToFund(fundId); })});
         slot->Init(fund, model.assets);
-        _rewardsAmount += fund.RewardsAmount;
+        rewards += fund.RewardsAmount;
       }
     } catch (...) {
       s_log.Error(std::current_exception(), "Error refreshing growth fund group view");
     }
+    _notificator->SetValue(rewards);
     GetGameObject()->SetActive(!_slots.empty());
     return CompletedTask();
   }
 
   void Visit(Fields& fields) override {
+    fields("_notificator", _notificator);
     fields("_itemPool", _itemPool);
     fields("_list", _list);
   }
@@ -223,10 +224,10 @@ class GrowthFundGroupView final : public shop::ShopGroupView {
         GoTo<IRatingRewardState>(GlobalServices::Get<Resolver>(), {.growthFundId = fundId}));
   }
 
+  Ref<UINumericNotificator> _notificator;  // the rewards that wait in all funds
   Ref<GrowthFundShopSlotPool> _itemPool;
   Ref<Transform> _list;
   std::vector<Shown> _slots;
-  int _rewardsAmount = 0;
 };
 
 }  // namespace

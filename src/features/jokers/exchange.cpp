@@ -101,8 +101,10 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
     }
     JokersExchangeViewPayload payload{kType};
     for (const auto& target : _jokers.targets) payload.Jokers.push_back(*target);
-    if (!payload.Jokers.empty())
+    if (!payload.Jokers.empty()) {
       co_await RunToDispose(Create<IJokersExchangeViewController>(children, _resolver), std::move(payload), token);
+      MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());  // The screens below don't know the new cards yet.
+    }
     co_return StateMachineInstruction::GoBack;
   }
 

@@ -40,8 +40,8 @@ void ExchangeCurrencyWindow::OnAwake() {
 
 Task<> ExchangeCurrencyWindow::OnBeforeShow() {
   _confirmed = false;
-  _gainAmount->SetText(Format("{0}", _model.GainAmount));
-  _spendAmount->SetText(Format("{0}", _model.ConsumeAmount));
+  _gainAmount->SetText(ToShortString(_model.GainAmount));
+  _spendAmount->SetText(ToShortString(_model.ConsumeAmount));
   return CompletedTask();
 }
 

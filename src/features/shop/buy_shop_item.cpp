@@ -3,8 +3,10 @@
 #include "features/shop/confirm_purchase.h"
 #include "features/shop/lootbox_windows.h"
 #include "framework/locators/global_services.h"
+#include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -20,6 +22,17 @@
 #include "ui/visual/item_looks.h"
 
 namespace game::shop {
+namespace {
+
+// Such as "Riflemen card ×20".
+std::string TextOf(const Item& item) {
+  const bool isCard = item.As<CardShardItem>() || item.As<GeneralItem>();
+  const auto name = VisualConfigUtils::GetName(item);
+  return TranslateWith("Shop/NAME_AND_AMOUNT", isCard ? TranslateWith("Shop/CARD_OF", name) : name,
+                       ToShortString(item.Amount));
+}
+
+}  // namespace
 
 Task<> BuyShopItemController::BuyShopItem(ShopItem shopItem, Ref<ShopSlot> shopSlot, OnShowRewards onShowRewards) {
   const auto turn = _purchase.TryEnter();
@@ -65,8 +78,7 @@ Task<> BuyShopItemController::OpenBuyConfirmationPopup(ShopItem shopItem, Ref<Sh
     const auto answer = std::make_shared<bool>(false);
     const auto window = UIServiceCritical::Get<ConfirmPurchaseUIWindow>();
     const auto reward = ItemParser::Parse(shopItem->reward, *MetaServer::Config());
-    window->Logic()->Init(shopItem, reward.empty() ? "" : VisualConfigUtils::GetName(*reward.front()),
-                          [answer] { *answer = true; });
+    window->Logic()->Init(shopItem, reward.empty() ? "" : TextOf(*reward.front()), [answer] { *answer = true; });
     co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
     co_await WaitUntil([window] { return !window || !window->Shown().value_or(false); });
     if (!*answer) co_return;

@@ -177,10 +177,7 @@ void ShopBigStandardOfferSlot::UpdateOfferPrice() {
   _totalPrice->GetGameObject()->SetActive(!_isLocked);
   _totalPrice->SetText(price.text);
   if (_currencyIcon) _currencyIcon->GetGameObject()->SetActive(false);
-  const bool hasPrevious = offer.bonusPercent == 0 && offer.discountPercent >= 1 && offer.discountPercent < 100;
-  setPrevious(hasPrevious && !_isLocked
-                  ? Format("{0} {1:F2}", price.currencyCode, price.price * 100 / (100 - offer.discountPercent))
-                  : "");
+  setPrevious(offer.bonusPercent == 0 ? PriceBefore(price, offer.discountPercent) : "");
 }
 
 void ShopBigStandardOfferSlot::UpdateWatchAdsButton() {

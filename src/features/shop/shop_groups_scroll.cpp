@@ -121,7 +121,7 @@ void ShopGroupsScroll::OnLateFrame() {
     MoveTo(position + left * std::min(_speed * GameTime::Delta(), 1.f));
     // The last groups can't reach the top.
     if (std::abs(left) < 1 || std::abs(_lastPosition - position) < 0.05f) _target = nullptr;
-  } else if (isMovedByPlayer) {
+  } else if (isMovedByPlayer || !Find(_currentGroup)) {
     SelectWhatIsSeen();
   }
 }

@@ -23,6 +23,7 @@
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/meta_subscription.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
@@ -80,6 +81,12 @@ std::string LookOf(const Item* reward) {
   if (reward->As<MasteryPointItem>()) return "mastery";
   if (reward->As<JokerItem>()) return "joker";
   return reward->As<MasteryJokerItem>() ? "joker_mastery" : "default";
+}
+
+AmountIcon AmountIconOf(const Item& reward) {
+  if (reward.As<MasteryPointItem>()) return AmountIcon::MasteryPoints;
+  if (reward.As<JokerItem>()) return AmountIcon::Jokers;
+  return reward.As<MasteryJokerItem>() ? AmountIcon::MasteryJokers : VisualConfigUtils::GetAmountIcon(reward);
 }
 
 // A lootbox shows the amount of the first item in it.
@@ -161,7 +168,12 @@ void ShopSlot::Visit(Fields& fields) {
 void ShopSlotSingleItem::OnWake() {
   ShopSlot::OnWake();
   if (_info) _info->Clicked.Subscribe(this, &ShopSlotSingleItem::ShowTooltip);
+  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) {
+    if (Sold()) ShowOwned();
+  });
 }
+
+void ShopSlotSingleItem::OnDestroy() { _onProfile.End(); }
 
 ShopItemResource& ShopSlotSingleItem::GetVisualConfig() const {
   if (!IsDailyOffer()) return ShopSlot::GetVisualConfig();
@@ -174,24 +186,30 @@ void ShopSlotSingleItem::Fill() {
   goods.SetFlags(*Sold());
   if (reward) {
     goods.SetAmount(ToShortString(AmountOf(*reward)));
-    goods.SetAmountIcon(VisualConfigUtils::GetAmountIcon(*reward));
+    goods.SetAmountIcon(AmountIconOf(*reward));
   }
   if (HasOwnPicture(reward.get())) {
     goods.SetName(VisualConfigUtils::GetName(*reward));
     goods.SetRarity(VisualConfigUtils::GetRarity(*reward));
     goods.SetPicture(reward);
   }
+  if (_info) _info->GetGameObject()->SetActive(reward != nullptr);
+  ShowOwned();
+  ShowAsBought(IsDailyOffer() && !Sold()->enabled);
+}
+
+// What the player has of it by now, wherever that came from.
+void ShopSlotSingleItem::ShowOwned() {
+  const auto& reward = FirstReward();
   if (_flagNew) _flagNew->SetActive(reward && IsNew(*reward));
   if (_shardsBar) {
     const auto [owned, needed] = ShardsOf(reward.get());
     _shardsBar->GetGameObject()->SetActive(needed > 0);
     _shardsBar->Set(owned, needed);
   }
-  if (_info) _info->GetGameObject()->SetActive(reward != nullptr);
   const auto bonus = BonusOf(*Sold());
   if (_bonusWidget) _bonusWidget->SetActive(bonus > 0);
   if (_bonusText) _bonusText->SetText("+" + ToShortString(bonus));
-  ShowAsBought(IsDailyOffer() && !Sold()->enabled);
 }
 
 void ShopSlotSingleItem::ShowAsBought(bool isBought) {
@@ -209,7 +227,6 @@ void ShopSlotSingleItem::Purchase() {
     ZellAnalytics::EngagementEvent("firstCollectDailyOffer");
   }
   ShowAsBought(true);
-  if (_flagNew) _flagNew->SetActive(false);
 }
 
 void ShopSlotSingleItem::ShowTooltip() {

@@ -80,11 +80,13 @@ class ShopSlotSingleItem final : public ShopSlot {
 
  protected:
   void OnWake() override;
+  void OnDestroy() override;
   ShopItemResource& GetVisualConfig() const override;
   void Fill() override;
   bool IsLocked() const override { return ShopSlot::IsLocked() || _isBought; }
 
  private:
+  void ShowOwned();
   void ShowAsBought(bool isBought);
   void ShowTooltip();
 
@@ -96,6 +98,7 @@ class ShopSlotSingleItem final : public ShopSlot {
   Ref<UILabeledBar> _shardsBar;
   Ref<GameObject> _price;
   bool _isBought = false;
+  Subscription _onProfile;
 };
 
 // The first units that a lootbox can hold, and how many things more.

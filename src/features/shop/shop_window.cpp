@@ -39,6 +39,8 @@ void ShopUIWindow::OnAwake() {
   for (const auto& button : _headerPlusButtons) button->Clicked.Subscribe(this, &ShopUIWindow::ShowBank);
   _subscriptions.push_back(_offersShopGroupView->OnShowOfferClick.Subscribe(
       [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+  _subscriptions.push_back(
+      _offersShopGroupView->OnOffersRefreshed.Subscribe([this] { _groupsScroll->UpdateButtons(); }));
 }
 
 Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrollAction) {

@@ -91,9 +91,10 @@ Task<> SpecialOffersShopGroupView::Rebuild() {
   auto offers = ActiveOffers();
   _shownIds = IdsOf(offers);
   StableSortBy(offers, [](const ConfiguredOffer& entry) { return -entry.config->Priority(); });
-  const bool hasWebShop = GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_shop_offer");
-  if (_webShopSlot) _webShopSlot->SetActive(hasWebShop);
-  GetGameObject()->SetActive(!offers.empty() || hasWebShop);
+  if (_webShopSlot)
+    _webShopSlot->SetActive(GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_shop_offer"));
+  GetGameObject()->SetActive(!offers.empty());
+  OnOffersRefreshed.Raise();
   for (const auto& [offer, config] : offers) {
     if (!co_await LoadPictures(config, _assets, DestroyToken())) continue;
     const auto pool = PoolFor(*config);

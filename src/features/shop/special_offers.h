@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,10 +16,11 @@ namespace game::shop {
 Task<bool> LoadPictures(std::shared_ptr<const protomodel::shop::IOfferConfig> offer,
                         std::shared_ptr<IAssetProvider> assets, CancellationToken token);
 
-// One slot for each offer, the highest priority first.
+// One slot for each offer, the highest priority first, and the web shop's beside them.
 class SpecialOffersShopGroupView final : public ShopGroupView {
  public:
   Event<const OfferWrappedData&> OnShowOfferClick;
+  Event<> OnOffersRefreshed;
 
   ShopGroup Group() const override { return ShopGroup::SpecialOffers; }
   Ref<RectTransform> GetItemRectTransform(const std::string& id) const override;
@@ -46,7 +48,7 @@ class SpecialOffersShopGroupView final : public ShopGroupView {
   Ref<GameObject> _webShopSlot;
 
   std::vector<Shown> _specialOfferSlots;
-  std::vector<std::string> _shownIds;  // in the order of the profile
+  std::optional<std::vector<std::string>> _shownIds;  // in the order of the profile; none before the first
   std::shared_ptr<IAssetProvider> _assets;
   OneAtATime _refresh;
   bool _isStale = false;

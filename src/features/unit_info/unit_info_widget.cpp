@@ -6,6 +6,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -218,7 +219,7 @@ void UIUnitInfoWidget::ShowPrices() {
 }
 
 void UIUnitInfoWidget::ShowPrice(Ref<Label> label, std::int64_t price, bool isEnough) const {
-  label->SetText(std::to_string(price));
+  label->SetText(ToShortString(price));
   label->SetColor(isEnough ? _enoughColor : _notEnoughColor);
 }
 

@@ -122,6 +122,7 @@ void UnitInfoUIWindow::MoveCamera() {
 Task<> UnitInfoUIWindow::SwitchToInfo() {
   ShowTab(Tab::Info);
   MoveCamera();
+  UpdateCustomizationTab();  // A skin may have been bought meanwhile.
   _unitInfoWidget->ShowUnitInfo(false);
   OnTabChanged.Raise();
   const auto slot = hangar::HangarController::Slot();

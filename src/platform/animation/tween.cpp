@@ -404,7 +404,7 @@ Tween CountTo(Ref<Label> label, int from, int to, float seconds) {
   return Change(
       label, 1.0f, seconds, [](auto&) { return 0.0f; },
       [from, to](auto& one, float part) {
-        one.SetText(Format("{0:N0}", std::lround(from + (static_cast<double>(to) - from) * static_cast<double>(part))));
+        one.SetText(Format("{0}", std::lround(from + (static_cast<double>(to) - from) * static_cast<double>(part))));
       });
 }
 

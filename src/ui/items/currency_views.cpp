@@ -1,5 +1,7 @@
 #include "ui/items/currency_views.h"
 
+#include <cmath>
+
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
@@ -53,7 +55,7 @@ void UICurrencyItem::Set(protomodel::common::CurrencyId currency, double value) 
   VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(currency), _iconAmount);
   const auto* const look = VisualConfigProvider::CommonVisualConfig().TryGetShopCurrencyAppearance(currency);
   if (!look) return;
-  const auto number = Format("{0:N0}", value);
+  const auto number = ToShortString(std::round(value));
   _textAmount->SetColor(look->textColor);
   _textAmount->SetText(_format.empty() ? number : FormatOrEmpty(_format, number));
 }

@@ -39,10 +39,9 @@ void ProductPriceView::Refresh() {
   SetVisible(_priceText, price.isFromStore);
   SetVisible(_priceLoading, !price.isFromStore);
   _button->SetInteractable(price.isFromStore);
-  const bool hasDiscount = price.isFromStore && _discount > 0 && _discount < 100;
-  SetVisible(_priceBeforeDiscount, hasDiscount);
-  if (hasDiscount && _priceBeforeDiscount)
-    _priceBeforeDiscount->SetText(Format("{0:F2}", price.price * 100 / (100 - _discount)));
+  const auto before = PriceBefore(price, _discount);
+  SetVisible(_priceBeforeDiscount, !before.empty());
+  if (_priceBeforeDiscount) _priceBeforeDiscount->SetText(before);
 }
 
 }  // namespace game

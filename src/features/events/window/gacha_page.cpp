@@ -5,6 +5,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -51,8 +52,8 @@ void GachaSubScreen::Fill(bool isUpdate) {
   _image->Show(eventConfig.subScreenImage, Context().assets);
 
   const std::int64_t price = gacha.priceAmount;
-  _openLootboxPrice->SetText(Format("{0:N0}", price));
-  _openMultiplyLootboxPrice->SetText(Format("{0:N0}", price * gacha.openAtOnce));
+  _openLootboxPrice->SetText(ToShortString(price));
+  _openMultiplyLootboxPrice->SetText(ToShortString(price * gacha.openAtOnce));
   _openMultiplyLootboxCount->SetText(Format("<size={0}>x</size>{1}", _modificatorSize, gacha.openAtOnce));
   for (const auto& image : _currencyImages)
     VisualConfigUtils::ApplyAmountIcon(VisualConfigUtils::CurrencyIdToAmountIcon(gacha.currencyId), image);

@@ -1,0 +1,24 @@
+#include "telemetry/analytics/product_prices.h"
+
+#include <gtest/gtest.h>
+
+namespace game {
+namespace {
+
+TEST(ProductPricesTest, AnEarlierPriceIsWrittenAsTheStoreWritesThePresentOne) {
+  struct Case {
+    ProductPrice price;
+    int discount;
+    std::string before;
+  };
+  const Case cases[] = {
+      {{2.99, "USD", "$2.99", true}, 60, "$7.48"},   {{2.99, "EUR", "2,99 €", true}, 60, "7,48 €"},
+      {{450, "JPY", "¥450", true}, 10, "¥500"},      {{9, "USD", "$9", true}, 10, "$10"},
+      {{2.99, "SAR", "٢٫٩٩", true}, 60, "SAR 7.48"}, {{2.99, "USD", "$2.99", true}, 0, ""},
+      {{2.99, "USD", "$2.99", true}, 100, ""},       {{2.99, "USD", "$2.99", false}, 60, ""},
+  };
+  for (const auto& [price, discount, before] : cases) EXPECT_EQ(PriceBefore(price, discount), before);
+}
+
+}  // namespace
+}  // namespace game
