@@ -99,7 +99,7 @@ struct ClientCannotLoadBecauseOfAuthErrorEvent {
 
 struct Step {
   std::string_view name;
-  std::function<Task<>(StartupSequence&)> run = nullptr;  // none while the client lacks the feature
+  std::function<Task<>(StartupSequence&)> run;
 };
 
 struct Stage {
@@ -158,9 +158,11 @@ class StartupSequence final : public Object {
   Task<> ShowLoadingBar();
   Task<> AwaitBackend();
   Task<> ConnectToServer();
+  Task<> ShowMatchmakingNotice();
   Task<> PreloadRemoteAssets();
   Task<> InitializeWindows();
   Task<> PreloadNextArt();
+  Task<> CreditOlderTutorials();
   Task<> TellProfileOfDevice();
   Task<> InitializeVideoPlayback();
   Task<> WaitForRemoteAssets();
@@ -264,7 +266,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
         {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications", &S::Use<&StartLocalNotifications>},
-        {"matchmaking notice"},
+        {"matchmaking notice", &S::ShowMatchmakingNotice},
         {"preload of remote assets", &S::PreloadRemoteAssets},
         {"tutorial", &S::Await<&TutorialController::Initialize>},
         {"tutorial steps", &S::Await<&tutorial::TutorialStepRunner::Initialize>},
@@ -290,7 +292,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"detection of hangs in the next run", &S::Use<&ConfigureHangTracking>},
         {"notifications of the login", &S::Use<&ScheduleLoginNotifications>},
-        {"older tutorials"},
+        {"older tutorials", &S::CreditOlderTutorials},
         {"facts for the profile", &S::TellProfileOfDevice},
         {"video playback", &S::InitializeVideoPlayback},
         {"hangar", &S::Call<&ILobbyHangar::SetHangar>}}},
@@ -309,8 +311,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
 Task<> StartupSequence::Run() {
   for (const auto& [stage, steps] : Stages()) {
     if (stage) Begin(*stage);
-    for (const auto& step : steps)
-      if (step.run) co_await Take(&step);
+    for (const auto& step : steps) co_await Take(&step);
   }
   co_await _game.Ended();
   constexpr std::chrono::milliseconds kLongestSave{2500};
@@ -554,6 +555,11 @@ Task<> StartupSequence::ConnectToServer() {
                     std::chrono::duration_cast<std::chrono::milliseconds>(elapsed).count());
 }
 
+Task<> StartupSequence::ShowMatchmakingNotice() {
+  _loadingScreen->Logic()->ShowMatchmakingNotice();
+  return CompletedTask();
+}
+
 Task<> StartupSequence::PreloadRemoteAssets() {
   Start(this, [this]() -> Task<> {
     _isPreloading = true;
@@ -569,6 +575,21 @@ Task<> StartupSequence::InitializeWindows() {
 
 Task<> StartupSequence::PreloadNextArt() {
   _services->Resolve<IMainLoadingScreenSpriteProvider>()->PreloadAsync({}).Forget();
+  return CompletedTask();
+}
+
+// Whoever has played an earlier tutorial isn't taught the same by the later ones.
+Task<> StartupSequence::CreditOlderTutorials() {
+  using enum simulation::TutorialId;
+  constexpr std::chrono::sys_days kCardTrainingCame{std::chrono::year(2022) / 2 / 26};
+  const auto tutorials = TutorialController::Instance();
+  if (tutorials && !tutorials->IsNewTutorialEnabled() &&
+      TutorialController::IsCompleted(SecondBattleDeprecatedNotUse, false))
+    for (const auto id : {FTUE2, CardTraining, ThirdBattle, FourthBattle, FifthBattle})
+      TutorialController::Complete(id);
+  const std::chrono::sys_time created{std::chrono::milliseconds(MetaServer::Profile()->info.OrEmpty().created)};
+  if (created <= kCardTrainingCame && TutorialController::IsCompleted(FTUE2, true))
+    TutorialController::Complete(CardTraining);
   return CompletedTask();
 }
 
