@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "battle/content/engine_db.h"
-#include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
@@ -29,7 +28,6 @@
 #include "framework/logging/log_manager.h"
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/services/platform_utils.h"
-#include "framework/time/time_service.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/needs/need_event_sender.h"
 #include "net/auth/stand_in_identity.h"
@@ -160,11 +158,11 @@ class StartupSequence final : public Object {
   Task<> ShowLoadingBar();
   Task<> AwaitBackend();
   Task<> ConnectToServer();
-  Task<> TellOfSplitMatchmaking();
+  Task<> ShowMatchmakingNotice();
   Task<> PreloadRemoteAssets();
   Task<> InitializeWindows();
   Task<> PreloadNextArt();
-  Task<> CompleteReplacedTutorials();
+  Task<> CreditOlderTutorials();
   Task<> TellProfileOfDevice();
   Task<> InitializeVideoPlayback();
   Task<> WaitForRemoteAssets();
@@ -268,7 +266,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
         {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications", &S::Use<&StartLocalNotifications>},
-        {"matchmaking notice", &S::TellOfSplitMatchmaking},
+        {"matchmaking notice", &S::ShowMatchmakingNotice},
         {"preload of remote assets", &S::PreloadRemoteAssets},
         {"tutorial", &S::Await<&TutorialController::Initialize>},
         {"tutorial steps", &S::Await<&tutorial::TutorialStepRunner::Initialize>},
@@ -294,7 +292,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"detection of hangs in the next run", &S::Use<&ConfigureHangTracking>},
         {"notifications of the login", &S::Use<&ScheduleLoginNotifications>},
-        {"older tutorials", &S::CompleteReplacedTutorials},
+        {"older tutorials", &S::CreditOlderTutorials},
         {"facts for the profile", &S::TellProfileOfDevice},
         {"video playback", &S::InitializeVideoPlayback},
         {"hangar", &S::Call<&ILobbyHangar::SetHangar>}}},
@@ -557,9 +555,8 @@ Task<> StartupSequence::ConnectToServer() {
                     std::chrono::duration_cast<std::chrono::milliseconds>(elapsed).count());
 }
 
-Task<> StartupSequence::TellOfSplitMatchmaking() {
-  const auto notice = _services->Resolve<battle::ISplitMatchmakingPoolNotification>();
-  _loadingScreen->Logic()->SetActiveMatchmakingSplitNotification(notice->PoolWasSplited());
+Task<> StartupSequence::ShowMatchmakingNotice() {
+  _loadingScreen->Logic()->ShowMatchmakingNotice();
   return CompletedTask();
 }
 
@@ -581,16 +578,18 @@ Task<> StartupSequence::PreloadNextArt() {
   return CompletedTask();
 }
 
-// Whoever has completed a tutorial of earlier versions has completed what stands in its place today.
-Task<> StartupSequence::CompleteReplacedTutorials() {
+// Whoever has played an earlier tutorial isn't taught the same by the later ones.
+Task<> StartupSequence::CreditOlderTutorials() {
   using enum simulation::TutorialId;
-  using Tutorials = TutorialController;
-  constexpr std::chrono::sys_days kFirstDayOfCardTraining{std::chrono::year{2022} / 2 / 26};
-  if (!Tutorials::Instance()->IsNewTutorialEnabled() && Tutorials::IsCompleted(SecondBattleDeprecatedNotUse, false))
-    for (const auto id : {FTUE2, CardTraining, ThirdBattle, FourthBattle, FifthBattle}) Tutorials::Complete(id);
-  if (Tutorials::IsCompleted(FTUE2, true) &&
-      FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created) <= kFirstDayOfCardTraining)
-    Tutorials::Complete(CardTraining);
+  constexpr std::chrono::sys_days kCardTrainingCame{std::chrono::year(2022) / 2 / 26};
+  const auto tutorials = TutorialController::Instance();
+  if (tutorials && !tutorials->IsNewTutorialEnabled() &&
+      TutorialController::IsCompleted(SecondBattleDeprecatedNotUse, false))
+    for (const auto id : {FTUE2, CardTraining, ThirdBattle, FourthBattle, FifthBattle})
+      TutorialController::Complete(id);
+  const std::chrono::sys_time created{std::chrono::milliseconds(MetaServer::Profile()->info.OrEmpty().created)};
+  if (created <= kCardTrainingCame && TutorialController::IsCompleted(FTUE2, true))
+    TutorialController::Complete(CardTraining);
   return CompletedTask();
 }
 

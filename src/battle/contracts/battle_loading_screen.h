@@ -31,10 +31,4 @@ class IBattleLoadingScreen : public virtual Object {
   virtual Task<> ShowMapTutorial(float timeBeforeVersusScreen, CancellationToken token) = 0;
 };
 
-// Tells whether the players are divided by their versions, which makes searches longer.
-class ISplitMatchmakingPoolNotification : public virtual Object {
- public:
-  virtual bool PoolWasSplited() const = 0;
-};
-
 }  // namespace game::battle

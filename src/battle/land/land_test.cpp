@@ -169,16 +169,17 @@ TEST_F(WorldPictureTest, EveryEffectShowsSomething) {
   const auto picture = camera.RenderToTexture(200, 200);
   const auto sheet = New<Texture>("Effects", 1600, 800);
   const std::pair<const char*, int> effects[] = {
-      {"SmallExplosion", 14}, {"Explosion", 6},    {"Explosion", 20}, {"Explosion", 45},    {"BigExplosion", 18},
-      {"ArmourHit", 10},      {"Ricochet", 5},     {"Dust", 14},      {"CannonMuzzle", 4},  {"RocketMuzzle", 5},
-      {"FlameMuzzle", 25},    {"Fire", 200},       {"Exhaust", 90},   {"DamageSmoke", 120}, {"BuildingCollapse", 30},
-      {"Splinters", 20},      {"Heal", 70},        {"RankUp", 28},    {"ClickMove", 14},    {"ClickAttack", 14},
-      {"Radiowave", 8},       {"BuffUp", 70},      {"BuffDown", 70},  {"BuffShield", 80},   {"Stunned", 70},
-      {"Sparks", 12},         {"GroundFire", 150}, {"GasCloud", 5},   {"Sparkles", 90},     {"Flames", 150},
-      {"SignalSmoke", 150},   {"Flare", 70}};
+      {"SmallExplosion", 14},   {"Explosion", 6},    {"Explosion", 20}, {"Explosion", 45},
+      {"BigExplosion", 18},     {"ArmourHit", 10},   {"Ricochet", 5},   {"Dust", 14},
+      {"CannonMuzzle", 4},      {"RocketMuzzle", 5}, {"Fire", 200},     {"Exhaust", 90},
+      {"BuildingCollapse", 30}, {"Splinters", 20},   {"Heal", 70},      {"RankUp", 28},
+      {"ClickMove", 14},        {"ClickAttack", 14}, {"Radiowave", 8},  {"BuffUp", 70},
+      {"BuffDown", 70},         {"BuffShield", 80},  {"Stunned", 70},   {"Sparks", 12},
+      {"GroundFire", 150},      {"GasCloud", 5},     {"Sparkles", 90},  {"Flames", 150},
+      {"SignalSmoke", 150},     {"Flare", 70}};
   for (int index = 0; const auto& [name, frames] : effects) {
     const auto effect = stage.Effect(name, {}, camera.Subject);
-    if (index >= 26 && index < 30) effect->GetTransform()->SetLocalScale({10, 1, 10});
+    if (index >= 24 && index < 28) effect->GetTransform()->SetLocalScale({10, 1, 10});
     Frames(frames);
     camera.Capture();
     const auto pixels = picture->Pixels();

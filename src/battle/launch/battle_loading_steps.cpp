@@ -143,7 +143,7 @@ protomodel::matchmaking::SearchTimeConfig FindSearchTime(BattleMode mode) {
 Task<> OpenBattleLoadingScreen(bool isTutorial, BattleMode mode, int searchSeconds) {
   const auto screen = GlobalServices::Get<IBattleLoadingScreen>();
   co_await screen->Show(true);
-  screen->Setup(isTutorial, mode, GlobalServices::Get<battle::ISplitMatchmakingPoolNotification>()->PoolWasSplited(),
+  screen->Setup(isTutorial, mode, GlobalServices::Get<ISplitMatchmakingPoolNotification>()->PoolWasSplited(),
                 searchSeconds);
   screen->EnableCancelButton(false);
 }

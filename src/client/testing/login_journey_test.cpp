@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
@@ -64,6 +65,31 @@ TEST_F(Journey, ALoginBringsTheOfferTheEventsAndTheNewsOnce) {
   EXPECT_NE(today().first, quests);
   EXPECT_NE(today().second, dailyOffers);
   EXPECT_EQ(MetaServer::Profile()->dailyOffers->items.size(), 6u);
+}
+
+TEST_F(Journey, WhoeverKnowsAnOlderTutorialIsNotTaughtTheSameAgain) {
+  constexpr std::int64_t kCardTrainingCame = 1'645'833'600'000;
+  const struct {
+    std::string isNewTutorialOn;
+    std::int64_t created;
+    std::vector<int> completed, credited;
+  } cases[] = {
+      {"false", kCardTrainingCame + 1, {1, 5}, {6, 8, 11, 12, 13}},
+      {"true", kCardTrainingCame, {1}, {8}},
+      {"true", kCardTrainingCame + 1, {1}, {}},
+  };
+  for (const auto& [isNewTutorialOn, created, completed, credited] : cases) {
+    Start({.config = R"({"featureFlags": {"new_tutorial_enabled": {"isEnabled": )" + isNewTutorialOn + "}}}",
+           .endsInMenu = false});
+    StandIn().EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) { profile.info->created = created; });
+    MetaServer::ModifyClientInfo(
+        [&](auto& info) { info.completedTutorials.assign(completed.begin(), completed.end()); });
+    Restart();
+    std::vector<int> known;
+    for (const int id : {6, 8, 11, 12, 13})
+      if (MetaServer::Profile()->IsTutorialCompleted(id)) known.push_back(id);
+    EXPECT_EQ(known, credited) << created;
+  }
 }
 
 template <class... Routes>

@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "features/login/social_login.h"
+#include "framework/locators/global_services.h"
 #include "platform/device/application.h"
+#include "platform/localisation/localisation.h"
 #include "platform/localisation/localized_text.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
@@ -127,6 +129,24 @@ TEST_F(CriticalPopupsTest, TheLoadingBarFollowsItsSource) {
     FrameLoop::RunFrame(20ms);
     EXPECT_EQ(TextAt(bar, "Download/Status") + " " + TextAt(bar, "Download/Percent"), text);
   }
+}
+
+class Divided final : public Implements<ISplitMatchmakingPoolNotification> {
+ public:
+  bool PoolWasSplited() const override { return true; }
+};
+
+TEST_F(CriticalPopupsTest, TheLoadingScreenTellsOfDividedPlayersEachTime) {
+  const auto screen = Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
+  const auto notice = Translate("LoadingTips/LOADING_TIP0");
+  EXPECT_NE(TextAt(screen, "Hint"), notice);
+  ContainerBuilder builder;
+  builder.Register<Divided>(Lifetime::Singleton).AsImplementedInterfaces();
+  GlobalServices::Initialize(builder.Build());
+  const Subscription services(&GlobalServices::Reset);
+  Finish(UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false));
+  Finish(UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(false));
+  EXPECT_EQ(TextAt(screen, "Hint"), notice);
 }
 
 TEST_F(CriticalPopupsTest, TheWaitingScreenGoesWithItsHandleAndSparesQuickOperations) {

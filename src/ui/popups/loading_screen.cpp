@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "framework/locators/global_services.h"
 #include "framework/scene/scene_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
@@ -71,8 +72,12 @@ void UILoadingScreenMainWidget::SetEnableAssetLoadingUI(bool isActive) {
   _loadingPercentText->GetGameObject()->SetActive(!isActive);
 }
 
-void UILoadingScreenMainWidget::SetActiveMatchmakingSplitNotification(bool isActive) {
-  if (isActive) _hintTextLooper->AddHintAsNext("LoadingTips/LOADING_TIP0", kLongerHint);
+void UILoadingScreenMainWidget::ShowMatchmakingNotice() {
+  std::shared_ptr<Resolver> services;
+  if (!GlobalServices::TryGet(services) || !services->IsRegistered(Type::Of<ISplitMatchmakingPoolNotification>()))
+    return;
+  if (services->Resolve<ISplitMatchmakingPoolNotification>()->PoolWasSplited())
+    _hintTextLooper->AddHintAsNext("LoadingTips/LOADING_TIP0", kLongerHint);
 }
 
 void IdVersionView::OnWake() { _text->SetText(Application::Version()); }

@@ -27,6 +27,12 @@ class RemoteAssetsLoadingScreenProgres final : public Implements<IDownloadProgre
   DownloadStatus _cachedValue;
 };
 
+// Tells whether the players are divided by their versions, which makes searches longer.
+class ISplitMatchmakingPoolNotification : public virtual Object {
+ public:
+  virtual bool PoolWasSplited() const = 0;
+};
+
 // The bar, which follows one source at a time, and the hints below it.
 class UILoadingScreenMainWidget final : public Component {
  public:
@@ -39,12 +45,13 @@ class UILoadingScreenMainWidget final : public Component {
   void ResetProgress() { SetProgress(0); }
   void SetProgressVisualsVisibility(bool isVisible);
   void SetEnableAssetLoadingUI(bool isActive);
-  void SetActiveMatchmakingSplitNotification(bool isActive);
+  void ShowMatchmakingNotice();  // as the next hint, if the players are divided
 
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override { SetProgressVisualsVisibility(false); }
+  void OnEnable() override { ShowMatchmakingNotice(); }
   void OnFrame() override;
 
  private:

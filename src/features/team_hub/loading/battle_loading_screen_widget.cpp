@@ -19,6 +19,7 @@
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "ui/items/tooltip_extensions.h"
+#include "ui/popups/loading_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/window_animation.h"
 
@@ -67,7 +68,7 @@ class BattleLoadingScreen final : public Implements<battle::IBattleLoadingScreen
   static Ref<BattleLoadingScreenWidget> Logic() { return UIServiceCritical::Get<LoadingScreenUIWindow>()->Logic(); }
 };
 
-class SplitMatchmakingPoolNotification final : public Implements<battle::ISplitMatchmakingPoolNotification> {
+class SplitMatchmakingPoolNotification final : public Implements<ISplitMatchmakingPoolNotification> {
  public:
   explicit SplitMatchmakingPoolNotification(std::shared_ptr<IFeatureFlags> featureFlags)
       : _featureFlags(std::move(featureFlags)) {}
