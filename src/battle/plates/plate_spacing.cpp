@@ -11,7 +11,7 @@ namespace {
 // In heights of a plate, the speeds per second.
 constexpr float kPushSpeed = 5;
 constexpr float kReturnSpeed = 1;
-constexpr float kFarthest = 2.5f;
+constexpr float kFarthest = 4;  // squads that wait at one rally point are many
 
 void Push(SpacedPlate& plate, float way) {
   if (plate.isFixed) return;
