@@ -284,7 +284,7 @@ bool ShopSlotLootbox::IsForAd() const { return !Sold()->adsPlacementId.empty(); 
 void ShopSlotLootbox::Fill() {
   Goods().SetAmount(Translate(GetVisualConfig().DescriptionKey));
   Goods().SetFlags(*Sold());
-  Goods().SetGlowing(IsForAd() && AreTutorialsCompleted());
+  _adSign->SetActive(IsForAd());
   if (_dropPreview) {
     _dropPreview->GetGameObject()->SetActive(!IsForAd());
     if (!IsForAd()) _dropPreview->Initialize(*Sold());
@@ -304,6 +304,7 @@ void ShopSlotLootbox::UpdateAd() {
       IsForAd() && (isCoolingDown || !GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo));
   _cooldown->SetActive(_isWaitingForAd);
   _price->SetActive(!_isWaitingForAd);
+  Goods().SetGlowing(IsForAd() && !_isWaitingForAd && AreTutorialsCompleted());
   if (_isWaitingForAd) _timer->SetText(isCoolingDown ? GetLocalizedTime(left) : Translate("Shop/NO_AD"));
   UpdateButton();
 }
@@ -314,6 +315,7 @@ void ShopSlotLootbox::Visit(Fields& fields) {
   ShopSlot::Visit(fields);
   fields("_infoButton", _infoButton);
   fields("_dropPreview", _dropPreview, "");
+  fields("_adSign", _adSign);
   fields("_cooldown", _cooldown);
   fields("_timer", _timer);
   fields("_price", _price);

@@ -131,6 +131,7 @@ class ShopSlotLootbox final : public ShopSlot {
 
   Ref<UIButton> _infoButton;
   Ref<ShopSlotDropPreview> _dropPreview;
+  Ref<GameObject> _adSign;    // on the button: an ad comes first
   Ref<GameObject> _cooldown;  // in place of the price while the lootbox can't be had
   Ref<Label> _timer;
   Ref<GameObject> _price;
