@@ -16,7 +16,8 @@ const LoggerOf<MainLoadingScreenSpriteProvider> s_log;
 }  // namespace
 
 Task<Ref<Sprite>> MainLoadingScreenSpriteProvider::GetSpriteAsync(CancellationToken token) {
-  auto address = IsActive() ? PlayerPrefs::GetString(kCachedAddressPrefsKey, kFallbackAddress) : kFallbackAddress;
+  auto address = PlayerPrefs::GetString(kCachedAddressPrefsKey, kFallbackAddress);
+  if (address != kFallbackAddress && !IsActive()) address = kFallbackAddress;
   if (address != kFallbackAddress && !Exists(address)) {
     s_log.Warning("Unable to find address [{0}], going to fallback", address);
     address = kFallbackAddress;

@@ -145,7 +145,7 @@ simulation::GeneralPassiveSkill GetPassiveSkill(const IBattleProfileData& profil
     s_log.Error("[RuntimePlayerDataContainer] cannot find ModifierByLevel for passive skill {0} for general level: {1}",
                 id, profile.generalLevel);
   if (!modifier || *modifier <= 0) return {};
-  s_log.Warning("Player={0} General={1} passiveSkill={2} modifier={3}", profile.name, general.id, id, *modifier);
+  s_log.Information("Player={0} General={1} passiveSkill={2} modifier={3}", profile.name, general.id, id, *modifier);
   return {IdHash(id), ToFP(*modifier)};
 }
 
@@ -165,7 +165,7 @@ std::vector<simulation::SkillModifiers> GetGeneralSkillsModifiers(const IBattleP
     const auto* const found = config.skillConfigs.Get(id).OrEmpty().modifierByLevel.Find(profile.generalLevel);
     if (!found) s_log.Error("The skill {0} has no modifier for the general level {1}", id, profile.generalLevel);
     const auto modifier = found ? *found : 1;
-    s_log.Warning("Player={0} General={1} skill={2} modifier={3}", profile.name, card.id, id, modifier);
+    s_log.Information("Player={0} General={1} skill={2} modifier={3}", profile.name, card.id, id, modifier);
     modifiers.push_back({IdHash(id), ToFP(modifier)});
   }
   return modifiers;

@@ -59,8 +59,10 @@ void ReportIssue(ConnectionIssueType issue, online::ConnectionIssueNextStepType 
   GlobalServices::Get<IAnalyticTechStream>()->Send(event);
 }
 
+// It is nobody's fault when there is no opponent.
 void ReportFallBackToBots(ConnectionIssueType issue) {
-  s_log.Warning("The battle is fought against bots: {0}", issue);
+  const auto level = issue == ConnectionIssueType::MatchNotFound ? LogLevel::Information : LogLevel::Warning;
+  s_log.Write(level, nullptr, "The battle is fought against bots: {0}", issue);
   ReportIssue(issue, online::ConnectionIssueNextStepType::LocalGameWithBots);
 }
 

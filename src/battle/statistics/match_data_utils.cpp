@@ -66,7 +66,8 @@ protomodel::match::PlayerProfileSnapshot MakeSnapshot(const RuntimePlayer& playe
     const auto id = FindId(sources.cardIds, "cardId", card.idHash, player);
     if (!id) continue;
     if (snapshot.cards.Find(*id)) {
-      s_log.Warning("Already has card {0} for playerId: {1}", *id, player.id);
+      // The general's skills may bring in squads that the deck holds too.
+      if (!card.isSkill) s_log.Warning("Already has card {0} for playerId: {1}", *id, player.id);
       continue;
     }
     auto& entry = snapshot.cards[*id].Set();

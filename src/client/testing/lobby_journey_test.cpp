@@ -65,7 +65,8 @@ class LobbyJourney : public Journey, public ::testing::WithParamInterface<bool> 
                         place - features.begin() + 1, place == features.end() ? "false" : "true");
     }
     StartInMenu({.player = player,
-                 .config = std::string("{") + kPollAtLogin + R"(, "features": {)" + entries + "}}",
+                 .config = std::string("{") + kPollAtLogin + R"(, "features": {)" + entries +
+                           R"(}, "featureSettings": {"popUpsCount": 3}})",
                  .hasPopups = true});
   }
 

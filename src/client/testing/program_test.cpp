@@ -159,6 +159,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
     EXPECT_THAT(game.Log(), HasSubstr("The client has ended"));
     EXPECT_EQ(output.find(withoutWindow) != std::string::npos, !environment.empty()) << output;
     EXPECT_THAT(output, Not(HasSubstr("[Information]")));
+    if (awaited == inGame && environment.empty()) EXPECT_EQ(output, "");
     if (awaited == inGame || draws) EXPECT_THAT(output, Not(HasSubstr("[Error]")));
   }
 }

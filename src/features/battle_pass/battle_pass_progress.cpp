@@ -105,7 +105,7 @@ void BattlePassMainMenuButton::OnWake() {
   MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
 }
 
-// Waiting rewards fill the bar.
+// A level that was reached and whose reward still waits fills the bar.
 void BattlePassMainMenuButton::Refresh() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
@@ -113,15 +113,17 @@ void BattlePassMainMenuButton::Refresh() {
   const bool hasSeason = BattlePassOps::GetConfig(*config, pass.id) != nullptr;
   if (!hasSeason) return GetGameObject()->SetActive(false);
 
-  const int rewards = BattlePassOps::GetAvailableRewardsCount(*profile, *config);
-  _prizes->SetValue(rewards + profile->dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(*profile, *config) +
+  _prizes->SetValue(BattlePassOps::GetAvailableRewardsCount(*profile, *config) +
+                    profile->dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(*profile, *config) +
                     BattlePassOps::GetCurrentNotClaimedWeeklyQuests(*profile, *config));
   const auto progress = LevelProgress::OfPlayer();
   _battlePassLevelText->SetText(TranslateWith("Battlepass/LEVEL", pass.level));
   SetVisible(_premiumState, pass.purchased);
-  SetVisible(_expText, rewards == 0 && !progress.IsLast());
-  _expText->SetText(Format("{0} / {1}", progress.points, progress.needed));
-  _expSlider->SetFillAmount(rewards > 0 ? 1 : progress.Part());
+  const bool isRewardWaiting = BattlePassOps::GetFirstRewardOrCurrentLevelIndexIndex(*profile, *config) < pass.level;
+  _expText->SetText(isRewardWaiting     ? Translate("Rewards/COLLECT")
+                    : progress.IsLast() ? Translate("Battlepass/MAX_LEVEL")
+                                        : Format("{0} / {1}", progress.points, progress.needed));
+  _expSlider->SetFillAmount(isRewardWaiting ? 1 : progress.Part());
 }
 
 }  // namespace game::battle_pass

@@ -78,7 +78,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override {
     MuteInvites(true);
-    s_log.Warning("{0} before request= {1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(Owned()));
+    s_log.Information("{0} before request= {1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(Owned()));
     CancellationTokenSource untilAnswer(token);
     UIWaitingScreen::ShowAfterDelay(kWaitingScreenDelay, untilAnswer.Token());
     _jokers = kIsMastery ? co_await MetaServer::ConsumeAndGetAvailableMasteryJokers()
@@ -87,7 +87,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
     UIWaitingScreen::Hide().Forget();
     if (token.IsCancelled()) co_return;
     if (!_jokers.success) s_log.Warning("Request {0} isn't success.", "ConsumeAndGetAvailableJokers");
-    s_log.Warning("{0}={1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(_jokers));
+    s_log.Information("{0}={1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(_jokers));
     SendNewUnitReceivedAnalyticsEvent(_jokers.converted, kType);
   }
 

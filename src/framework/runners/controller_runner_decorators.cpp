@@ -33,27 +33,27 @@ Task<> SafeSubControllerRun(std::vector<RunnerPtr> runners, std::function<Task<>
 
 Task<> LoggerControllerRunner::Initialize(CancellationToken token) {
   LogStart("Initialize");
-  return LogEnd("Initialize", ControllerRunnerDecorator::Initialize(std::move(token)));
+  return LogEnd("Initialize", ControllerRunnerDecorator::Initialize(token), token);
 }
 
 Task<> LoggerControllerRunner::Start(std::any payload, CancellationToken token) {
   LogStart("Start");
-  return LogEnd("Start", ControllerRunnerDecorator::Start(std::move(payload), std::move(token)));
+  return LogEnd("Start", ControllerRunnerDecorator::Start(std::move(payload), token), token);
 }
 
 Task<std::any> LoggerControllerRunner::Execute(CancellationToken token) {
   LogStart("Execute");
-  return LogEnd("Execute", ControllerRunnerDecorator::Execute(std::move(token)));
+  return LogEnd("Execute", ControllerRunnerDecorator::Execute(token), token);
 }
 
 Task<> LoggerControllerRunner::Stop(CancellationToken token) {
   LogStart("Stop");
-  return LogEnd("Stop", ControllerRunnerDecorator::Stop(std::move(token)));
+  return LogEnd("Stop", ControllerRunnerDecorator::Stop(token), token);
 }
 
 Task<> LoggerControllerRunner::Dispose(CancellationToken token) {
   LogStart("Dispose");
-  return LogEnd("Dispose", ControllerRunnerDecorator::Dispose(std::move(token)));
+  return LogEnd("Dispose", ControllerRunnerDecorator::Dispose(token), token);
 }
 
 void LoggerControllerRunner::LogStart(std::string_view phase) const {
@@ -61,21 +61,24 @@ void LoggerControllerRunner::LogStart(std::string_view phase) const {
 }
 
 template <class T>
-Task<T> LoggerControllerRunner::LogEnd(std::string_view phase, Task<T> running) {
+Task<T> LoggerControllerRunner::LogEnd(std::string_view phase, Task<T> running, CancellationToken token) {
   co_await running.Ended();
   if (const auto error = running.Error())
-    LogFailure(phase, error);
+    LogFailure(phase, error, token.IsCancelled() || !token.CanBeCancelled());
   else
     _logger.Information("[{0}] Finish {1}", PathInTree(), phase);
   co_return co_await std::move(running);
 }
 
-void LoggerControllerRunner::LogFailure(std::string_view phase, const std::exception_ptr& error) const {
+void LoggerControllerRunner::LogFailure(std::string_view phase, const std::exception_ptr& error,
+                                        bool isAskedToEnd) const {
   if (IsReportedByChild(error)) return;
-  if (IsCausedByCancellation(error))
-    _logger.Warning("OperationCanceledException in controller {0} during state {1}", PathInTree(), phase);
-  else
+  if (!IsCausedByCancellation(error))
     _logger.Error(BaseException(error), "Exception in controller {0} during state {1}", PathInTree(), phase);
+  else if (isAskedToEnd)
+    _logger.Information("[{0}] Cancelled {1}", PathInTree(), phase);
+  else
+    _logger.Warning("OperationCanceledException in controller {0} during state {1}", PathInTree(), phase);
 }
 
 Task<> OnDemandControllerRunner::Start(std::any payload, CancellationToken token) {

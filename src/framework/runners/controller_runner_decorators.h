@@ -38,7 +38,8 @@ class ControllerRunnerDecorator : public Implements<IControllerRunner> {
   RunnerPtr _decorator;
 };
 
-// Writes a line before and after each phase. A failure is reported once, where it arose, and goes on unchanged.
+// Writes a line before and after each phase. A failure is reported once, where it arose, and goes on unchanged. To be
+// cancelled is no failure for a phase whose own token was, nor for one that has none: it runs until the program ends.
 class LoggerControllerRunner final : public ControllerRunnerDecorator {
  public:
   LoggerControllerRunner(Logger logger, RunnerPtr decorator)
@@ -53,8 +54,8 @@ class LoggerControllerRunner final : public ControllerRunnerDecorator {
  private:
   void LogStart(std::string_view phase) const;
   template <class T>
-  Task<T> LogEnd(std::string_view phase, Task<T> running);
-  void LogFailure(std::string_view phase, const std::exception_ptr& error) const;
+  Task<T> LogEnd(std::string_view phase, Task<T> running, CancellationToken token);
+  void LogFailure(std::string_view phase, const std::exception_ptr& error, bool isAskedToEnd) const;
 
   Logger _logger;
 };

@@ -113,16 +113,23 @@ TEST_F(DecoratorsTest, EachPhaseIsLoggedAndEachFailureOnce) {
           children->Create<Main>([] { return New<Main>("child", Plan{.frames = 1, .failsAt = "execute"}); }), 1, token);
     }
   };
+  class Quitter : public Main {
+   public:
+    Quitter() : Main("quitter", {}) {}
+    Task<int> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override { throw OperationCancelledException(); }
+  };
   CancellationTokenSource source;
   const auto failed = game::Run(Runner(New<Parent>()), 1, {});
   const auto cancelled = game::Run(Runner(New<Main>("main", Plan{.frames = 9})), 1, source.Token());
   source.Cancel();
   Frames(1);
+  const auto hasQuit = game::Run(Runner(New<Quitter>()), 1, CancellationTokenSource().Token());
   EXPECT_THAT(MessageOf(failed.Error()), HasSubstr("Parent during state Executing"));
   EXPECT_TRUE(IsCausedByCancellation(cancelled.Error()));
+  EXPECT_TRUE(IsCausedByCancellation(hasQuit.Error()));
   std::erase_if(s_lines, [](const auto& line) { return line.starts_with("Information"); });
   EXPECT_THAT(s_lines, ElementsAre("Error: Exception in controller /Parent/Main during state Execute child failed",
-                                   "Warning: OperationCanceledException in controller /Main during state Execute"));
+                                   "Warning: OperationCanceledException in controller /Quitter during state Execute"));
 }
 
 TEST_F(DecoratorsTest, AControllerMayDeclineToRun) {

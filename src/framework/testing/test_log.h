@@ -47,18 +47,20 @@ class TestLog final : public Implements<ILogManager, ILogger, IConsoleHandler> {
   std::string GetBackupLogs(std::int64_t) override { return {}; }
   bool IsEnabled(LogLevel) const override { return true; }
   void Log(LogLevel level, const std::string& message, const std::exception_ptr& error) override {
-    Add(error ? message + " " + Describe(error) : message, level >= LogLevel::Error);
+    Add(error ? message + " " + Describe(error) : message, level);
   }
   void LogFormat(ConsoleMessageType type, std::string_view format, std::span<const FormatArgument> arguments) override {
-    Add(FormatSpan(format, arguments), type != ConsoleMessageType::Log && type != ConsoleMessageType::Warning);
+    Add(FormatSpan(format, arguments), type == ConsoleMessageType::Log       ? LogLevel::Information
+                                       : type == ConsoleMessageType::Warning ? LogLevel::Warning
+                                                                             : LogLevel::Error);
   }
-  void LogException(const std::exception_ptr& error) override { Add(Describe(error), true); }
+  void LogException(const std::exception_ptr& error) override { Add(Describe(error), LogLevel::Error); }
 
  private:
-  void Add(const std::string& line, bool isError) {
+  void Add(const std::string& line, LogLevel level) {
     const std::lock_guard lock(_mutex);
-    _text += (isError ? "ERROR " : "") + line + "\n";
-    if (isError) _errors.push_back(line);
+    _text += (level >= LogLevel::Error ? "ERROR " : level == LogLevel::Warning ? "WARNING " : "") + line + "\n";
+    if (level >= LogLevel::Error) _errors.push_back(line);
   }
 
   mutable std::mutex _mutex;

@@ -51,7 +51,10 @@ Task<LoginResult> GrpcClient::Connect() {
 void GrpcClient::Close(bool disableReconnect) {
   _isReconnectDisabled = disableReconnect;
   if (auto connect = std::exchange(_connect, std::nullopt)) connect->TrySetCancelled();
-  if (!_connection.IsCancelled()) BreakConnection(Code::Close, "The connection was closed", "");
+  if (_connection.IsCancelled()) return;
+  s_log.Information("The connection is closed");
+  _lastError = std::make_exception_ptr(ClientException(Code::Close, "The connection was closed"));
+  _connection.Cancel();
 }
 
 void GrpcClient::Disconnect() {

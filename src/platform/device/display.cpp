@@ -4,8 +4,10 @@
 
 namespace game {
 
+// Some displays don't tell their rate.
 std::string ToString(const Resolution& resolution) {
-  return Format("{0} x {1} @ {2}Hz", resolution.width, resolution.height, resolution.refreshRate);
+  const auto size = Format("{0} x {1}", resolution.width, resolution.height);
+  return resolution.refreshRate > 0 ? Format("{0} @ {1}Hz", size, resolution.refreshRate) : size;
 }
 
 void Display::SetResolutions(std::vector<Resolution> all, const Resolution& current) {

@@ -124,7 +124,7 @@ Task<> SceneLoader::Unload(Step step) {
   const auto remote = std::find_if(_remoteScenes.rbegin(), _remoteScenes.rend(),
                                    [&name](const Ref<GameObject>& scene) { return scene->Name() == name; });
   const auto scene = remote == _remoteScenes.rend() ? Scenes::Find(name) : *remote;
-  if (!scene) co_return s_log.Warning("Attempt to unload scene {0}, but was unloaded 0.", name);
+  if (!scene) co_return s_log.Information("Attempt to unload scene {0}, but was unloaded 0.", name);
 
   s_log.Information("Start unloading scene {0}", name);
   Report(LoadingFunnelStage::SceneValidation);

@@ -124,10 +124,11 @@ void UIService::UnloadWindow(Type windowType) {
 }
 
 Task<> UIService::UnloadAllWindows() {
-  s_log.Warning(
-      "UnloadAllWindows was invoked. It's bad practice because leads to broken view that may be used in States. Prefer "
-      "to close windows by CloseWindow<>");
   auto& service = Get();
+  if (std::ranges::any_of(service._loaded, [](const Loaded& one) { return one.window && one.window->IsUsedInState(); }))
+    s_log.Warning(
+        "UnloadAllWindows was invoked. It's bad practice because leads to broken view that may be used in States. "
+        "Prefer to close windows by CloseWindow<>");
   return service.Request([&] { return service.UnloadAll(); });
 }
 
@@ -294,6 +295,11 @@ Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
   if (!isByClass) s_log.Information("[CloseWindowInternal] closing {0}", name);
   const bool isCovered = windowType != CurrentType();
   RemoveFromStack(windowType);
+  if (isCovered)
+    s_log.Warning(
+        "Unpredictable behaviour: CloseWindowInternal({0}) opens previous window ({1})\nMove to RawLightUIWindow to "
+        "manually control lifecycle",
+        name, CurrentType().Name());
   const auto window = co_await GetWindow(windowType);
   if (isCovered) window->kept = false;  // it was for the popup above it
   const bool fades = window->_fadesOnClose;
@@ -315,11 +321,6 @@ Task<> UIService::TakeAway(Type windowType, Ref<UIWindow> window, bool isAnimate
   co_await Succeeds(window->RunBeforeClose(), name);
   const auto previousType = CurrentType();
   const auto previous = co_await GetWindow(previousType);
-  if (previous && isByClass)
-    s_log.Warning(
-        "Unpredictable behaviour: CloseWindowInternal({0}) opens previous window ({1})\nMove to RawLightUIWindow to "
-        "manually control lifecycle",
-        name, previousType.Name());
   if (!previous || isByClass || window->OpenPreviousWindow()) {
     if (previous) co_await Succeeds(previous->RunFocusReturn(), previousType.Name());
     co_await ShowStack();

@@ -119,8 +119,11 @@ void RoadToGloryMainMenuButton::UpdateView(const Profile& profile) {
   _progress->SetValueImmediate(waiting > 0 ? 1 : WayToNextReward(rating, *config));
   if (const auto league = profile.League(*config)) _leagueText->SetText(Translate(league->name));
   const int next = config->GetNextRatingRewardIndex(rating);
-  SetVisible(_progressText, waiting == 0 && next >= 0);
-  if (next >= 0) _progressText->SetText(Format("{0} / {1}", rating, config->ratingRewards[next]->points));
+  SetVisible(_progressText, waiting > 0 || next >= 0);
+  if (waiting > 0)
+    _progressText->SetText(Translate("Rewards/COLLECT"));
+  else if (next >= 0)
+    _progressText->SetText(Format("{0} / {1}", rating, config->ratingRewards[next]->points));
 }
 
 void RoadToGloryMainMenuButton::Visit(Fields& fields) {

@@ -1,0 +1,46 @@
+// The terminal shows warnings and errors alone, so an ordinary player's stays empty.
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+#include "client/testing/battle_journey.h"
+#include "client/testing/rewards.h"
+
+namespace game {
+namespace {
+
+using ::testing::IsEmpty;
+
+class QuietRun : public BattleJourney {
+ protected:
+  std::vector<std::string> WhatTheTerminalShows() const {
+    std::vector<std::string> lines;
+    std::istringstream log(Log());
+    for (std::string line; std::getline(log, line);)
+      if (line.starts_with("WARNING ") || line.starts_with("ERROR ")) lines.push_back(line);
+    return lines;
+  }
+};
+
+TEST_F(QuietRun, AnEveningWithABattleAndSomeShopping) {
+  Start({.player = "climber", .hasPopups = true});
+  Click("DailyRewardsUIWindow/CollectButton");
+  TakeRewards(*this, "DailyRewardsUIWindow");
+  Click("DailyRewardsUIWindow/Back");
+  Expect("MetaMainUIWindow");
+  StartBattle(battle::BattleMode::PvpMode1X1);
+  Win();
+  ExpectLobby();
+  for (const std::string screen : {"ShopButton", "TroopsButton", "BattlePassButton", "SettingsButton"}) {
+    Click(screen);
+    ExpectGone("MetaMainUIWindow");
+    Close();
+    Expect("MetaMainUIWindow");
+  }
+  Restart();
+  Expect("MetaMainUIWindow");
+  EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
+}
+
+}  // namespace
+}  // namespace game
