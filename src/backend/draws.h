@@ -10,7 +10,7 @@ namespace game {
 
 // Chooses the items that the player's running draws feature. Draws of one type share them, and their progress.
 void FeatureItems(const Config& config, Profile& profile);
-// Of these the player may feature one more.
+// The items among which the player may choose one more to be featured.
 ItemTokens SelectableItems(const protomodel::events::DrawConfig& draw, const protomodel::events::InGameEvent& event,
                            const Config& config);
 

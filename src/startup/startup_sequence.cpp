@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "battle/content/engine_db.h"
+#include "battle/contracts/battle_loading_screen.h"
 #include "battle/contracts/notification_config.h"
 #include "battle/launch/battle_mode_launcher.h"
 #include "battle/launch/runtime_config_builder.h"
@@ -28,6 +29,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/runners/controller_runner_decorators.h"
 #include "framework/services/platform_utils.h"
+#include "framework/time/time_service.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/needs/need_event_sender.h"
 #include "net/auth/stand_in_identity.h"
@@ -99,7 +101,7 @@ struct ClientCannotLoadBecauseOfAuthErrorEvent {
 
 struct Step {
   std::string_view name;
-  std::function<Task<>(StartupSequence&)> run = nullptr;  // none while the client lacks the feature
+  std::function<Task<>(StartupSequence&)> run;
 };
 
 struct Stage {
@@ -158,9 +160,11 @@ class StartupSequence final : public Object {
   Task<> ShowLoadingBar();
   Task<> AwaitBackend();
   Task<> ConnectToServer();
+  Task<> TellOfSplitMatchmaking();
   Task<> PreloadRemoteAssets();
   Task<> InitializeWindows();
   Task<> PreloadNextArt();
+  Task<> CompleteReplacedTutorials();
   Task<> TellProfileOfDevice();
   Task<> InitializeVideoPlayback();
   Task<> WaitForRemoteAssets();
@@ -264,7 +268,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"connection to the backend", &S::ConnectToServer},  // however long the backend turns the client away
         {"log upload", &S::Call<&ISendLogsToServerFacade::TrySendLogsIfFfWasEnabled>},
         {"notifications", &S::Use<&StartLocalNotifications>},
-        {"matchmaking notice"},
+        {"matchmaking notice", &S::TellOfSplitMatchmaking},
         {"preload of remote assets", &S::PreloadRemoteAssets},
         {"tutorial", &S::Await<&TutorialController::Initialize>},
         {"tutorial steps", &S::Await<&tutorial::TutorialStepRunner::Initialize>},
@@ -290,7 +294,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
         {"memory reports", &S::Call<&LowMemoryTracker::Initialize>},
         {"detection of hangs in the next run", &S::Use<&ConfigureHangTracking>},
         {"notifications of the login", &S::Use<&ScheduleLoginNotifications>},
-        {"older tutorials"},
+        {"older tutorials", &S::CompleteReplacedTutorials},
         {"facts for the profile", &S::TellProfileOfDevice},
         {"video playback", &S::InitializeVideoPlayback},
         {"hangar", &S::Call<&ILobbyHangar::SetHangar>}}},
@@ -309,8 +313,7 @@ const std::vector<Stage>& StartupSequence::Stages() {
 Task<> StartupSequence::Run() {
   for (const auto& [stage, steps] : Stages()) {
     if (stage) Begin(*stage);
-    for (const auto& step : steps)
-      if (step.run) co_await Take(&step);
+    for (const auto& step : steps) co_await Take(&step);
   }
   co_await _game.Ended();
   constexpr std::chrono::milliseconds kLongestSave{2500};
@@ -554,6 +557,12 @@ Task<> StartupSequence::ConnectToServer() {
                     std::chrono::duration_cast<std::chrono::milliseconds>(elapsed).count());
 }
 
+Task<> StartupSequence::TellOfSplitMatchmaking() {
+  const auto notice = _services->Resolve<battle::ISplitMatchmakingPoolNotification>();
+  _loadingScreen->Logic()->SetActiveMatchmakingSplitNotification(notice->PoolWasSplited());
+  return CompletedTask();
+}
+
 Task<> StartupSequence::PreloadRemoteAssets() {
   Start(this, [this]() -> Task<> {
     _isPreloading = true;
@@ -569,6 +578,19 @@ Task<> StartupSequence::InitializeWindows() {
 
 Task<> StartupSequence::PreloadNextArt() {
   _services->Resolve<IMainLoadingScreenSpriteProvider>()->PreloadAsync({}).Forget();
+  return CompletedTask();
+}
+
+// Whoever has completed a tutorial of earlier versions has completed what stands in its place today.
+Task<> StartupSequence::CompleteReplacedTutorials() {
+  using enum simulation::TutorialId;
+  using Tutorials = TutorialController;
+  constexpr std::chrono::sys_days kFirstDayOfCardTraining{std::chrono::year{2022} / 2 / 26};
+  if (!Tutorials::Instance()->IsNewTutorialEnabled() && Tutorials::IsCompleted(SecondBattleDeprecatedNotUse, false))
+    for (const auto id : {FTUE2, CardTraining, ThirdBattle, FourthBattle, FifthBattle}) Tutorials::Complete(id);
+  if (Tutorials::IsCompleted(FTUE2, true) &&
+      FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created) <= kFirstDayOfCardTraining)
+    Tutorials::Complete(CardTraining);
   return CompletedTask();
 }
 

@@ -38,6 +38,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr auto kWithoutChapters = R"({"featureFlags": {
+  "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})";
+
 class TutorialJourney : public BattleJourney {
  protected:
   void Begin(bool isPhone = false, const std::string& config = "") {
@@ -375,8 +378,7 @@ TEST_F(InterruptedNewcomer, PlaysTheChapterAgainAndFindsNothingHiddenOrLocked) {
 // The older tutorial, which leads through the first battles and the lobby step by step.
 TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
   using enum simulation::TutorialId;
-  Begin(false, R"({"featureFlags": {
-    "new_tutorial_enabled": {"isEnabled": false}, "new_meta_tutorial_enabled": {"isEnabled": false}}})");
+  Begin(false, kWithoutChapters);
   const auto isOver = [this] { return static_cast<bool>(Find("AnimatedGameOverUIView")); };
   FollowUntil([] { return TutorialController::IsCompleted(CardTraining, false); });
   EXPECT_TRUE(TutorialController::IsCompleted(FirstBattle, false));
@@ -388,6 +390,16 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
     EXPECT_TRUE(TutorialController::IsCompleted(battle, false)) << ToString(battle);
   }
   Expect("BattleButton");
+}
+
+TEST_F(TutorialJourney, WhatHasReplacedAnOlderTutorialCountsAsCompleted) {
+  using enum simulation::TutorialId;
+  Start({.config = kWithoutChapters});
+  MetaServer::ModifyClientInfo([](auto& info) {
+    info.completedTutorials = {static_cast<int>(FirstBattle), static_cast<int>(SecondBattleDeprecatedNotUse)};
+  });
+  Restart();
+  for (const auto id : {CardTraining, FifthBattle}) EXPECT_TRUE(TutorialController::IsCompleted(id, false));
 }
 
 TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {

@@ -89,7 +89,7 @@ AmountIcon AmountIconOf(const Item& reward) {
   return reward.As<MasteryJokerItem>() ? AmountIcon::MasteryJokers : VisualConfigUtils::GetAmountIcon(reward);
 }
 
-// Of a lootbox, that of the first thing in it.
+// A lootbox shows the amount of the first item in it.
 std::int64_t AmountOf(const Item& reward) {
   if (!reward.As<LootboxItem>()) return reward.Amount;
   const auto config = MetaServer::Config();

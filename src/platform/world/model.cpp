@@ -51,6 +51,7 @@ void Model::SetProperty(PropertyId property, const PropertyValue& value) {
 
 void Model::Visit(Fields& fields) {
   fields("name", _name);
+  fields("closeUp", _isCloseUp);
   fields("teamColor", _teamColor);
   fields("material", _material);
   fields("parts", _parts);  // a copy takes them over and needn't build
@@ -82,7 +83,7 @@ void Model::Build() {
     if (isTop) transform->SetLocalScale(kVectorOne * shape.scale);
     _parts.push_back(transform);
 
-    const auto mesh = Models::MeshOf(part);
+    const auto mesh = Models::MeshOf(part, _isCloseUp);
     if (!mesh) continue;
     auto renderer = transform->GetComponent<MeshRenderer>();
     if (!renderer) renderer = transform->GetGameObject()->AddComponent<MeshRenderer>();

@@ -44,6 +44,7 @@ class Model final : public Component {
   void Build();
 
   std::string _name;
+  bool _isCloseUp = false;  // has fine meshes in Low quality too
   Color _teamColor{0.9f, 0.9f, 0.88f, 1};
   Ref<Material> _material;
   std::vector<Ref<Transform>> _parts;

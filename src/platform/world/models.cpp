@@ -5,7 +5,7 @@
 #include <map>
 #include <mutex>
 #include <nlohmann/json.hpp>
-#include <unordered_map>
+#include <utility>
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -98,11 +98,11 @@ std::vector<std::string> Models::Names() {
 
 const ModelShape& Models::Shape(const std::string& name) { return Library::Get().Shape(name); }
 
-Ref<Mesh> Models::MeshOf(const ModelShape::Part& part) {
-  static std::unordered_map<const ModelShape::Part*, std::shared_ptr<Mesh>> meshes;
+Ref<Mesh> Models::MeshOf(const ModelShape::Part& part, bool isCloseUp) {
+  static std::map<std::pair<const ModelShape::Part*, bool>, std::shared_ptr<Mesh>> meshes;
   if (part.fine.indices.empty()) return {};
-  auto& mesh = meshes[&part];
-  if (!mesh) mesh = New<Mesh>(part.name, part.fine, part.coarse);
+  auto& mesh = meshes[{&part, isCloseUp}];
+  if (!mesh) mesh = New<Mesh>(part.name, part.fine, isCloseUp ? Geometry() : part.coarse);
   return mesh.get();
 }
 

@@ -124,7 +124,7 @@ class GetResourcesNode final : public ValueNode {
   }
 
  private:
-  // Of the player's room in his army, what is taken.
+  // For team points this is how many his units take up, not how many are left.
   int Read() const {
     const auto* const game = views::RunningGame();
     if (!game) return 0;
