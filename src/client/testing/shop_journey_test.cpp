@@ -164,9 +164,7 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
       for (const auto* const step : sale.way) Click(step);
       Expect(sale.button);
       const auto texts = Texts(sale.price);
-      auto text = texts.empty() ? sale.price : texts.back();
-      std::erase(text, ',');
-      const int price = std::stoi(text);
+      const int price = std::stoi(texts.empty() ? sale.price : texts.back());
       const auto goods = Goods();
       const auto before = std::pair(Coins(), Tokens());
       StandIn().SetTrouble(trouble);

@@ -230,6 +230,7 @@ Task<> SkillManagementState::GoToSetScreen(int slotIdx) {
     payload.SkillRarity = model->Rarity;
   }
   co_await RunState<IAvailableSkillsState>(std::move(payload));
+  if (!LifecycleCancellationToken().IsCancelled()) ShowProfile();  // with what the next level of a new skill would gain
 }
 
 void SkillManagementState::OnUpgraded(int idx) {
