@@ -104,7 +104,7 @@ Task<> BattleModeLauncher::Start(std::shared_ptr<Profile> profile, std::shared_p
   const auto launch = Launch(std::move(profile), std::move(config), std::move(lobby), isAdsWatchedForPlay);
   co_await launch.Ended();
   if (!launch.Error() && co_await launch) co_return;
-  s_log.Warning("The launch of a battle of the mode {0} is given up", _battleMode);
+  s_log.Information("The launch of a battle of the mode {0} is given up", _battleMode);
   co_await (_hasLeftLobby ? AbandonBattle(_runtimeConfig.Map) : LoadMetaOnCancel());
   co_await launch;  // raises its failure
 }

@@ -5,6 +5,7 @@
 
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
+#include "ui/windows/ui_service.h"
 
 namespace game {
 namespace {
@@ -39,6 +40,27 @@ TEST_F(QuietRun, AnEveningWithABattleAndSomeShopping) {
   }
   Restart();
   Expect("MetaMainUIWindow");
+  EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
+}
+
+TEST_F(QuietRun, TheClientIsClosedOnAnyScreen) {
+  const std::vector<std::string> ways[] = {
+      {"ShopButton"},
+      {"BattlePassButton", "BuyBattlePassButton"},
+      {"BattleButton", "Training/Available"},
+      {"BattleButton", "OneAgainstOne/Available", "UpPlayerView/EditDeck"},
+      {"BattleButton", "OneAgainstOne/Available", "StartBattleButton"},
+  };
+  Start({.player = "veteran"});
+  for (const auto& way : ways) {
+    for (const auto& step : way) Click(step);
+    Until([] { return !UIService::IsBusy(); });
+    Restart();
+    ASSERT_THAT(WhatTheTerminalShows(), IsEmpty()) << way.back();
+  }
+  Close();
+  Expect("ConfirmPopupUIWindow");
+  Restart();
   EXPECT_THAT(WhatTheTerminalShows(), IsEmpty());
 }
 

@@ -10,6 +10,7 @@
 #include "framework/utils/stable_sort.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/errors.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
@@ -150,8 +151,9 @@ class GrowthFundShopSlot final : public Component {
     try {
       sprite = co_await assets->LoadAsync<Sprite>(address, token);
     } catch (...) {
-      if (token.IsCancelled()) co_return;
-      s_log.Error(std::current_exception(), "Error loading sprite from address: {0}", address);
+      const auto error = std::current_exception();
+      if (token.IsCancelled() || IsCausedByCancellation(error)) co_return;
+      s_log.Error(error, "Error loading sprite from address: {0}", address);
     }
     if (token.IsCancelled() || address != _model.Background) co_return;
     _background->SetSprite(sprite);
