@@ -326,9 +326,7 @@ TEST_F(TutorialJourney, ALostOrLeftBattleLeavesNothingBehind) {
 // in one folder for all runs.
 class InterruptedNewcomer : public TutorialJourney {
  protected:
-  void BeginAgain() {
-    Start({.player = "", .checksScreens = false, .endsInMenu = false, .data = _folder.Path()});
-  }
+  void BeginAgain() { Start({.player = "", .checksScreens = false, .endsInMenu = false, .data = _folder.Path()}); }
 
   void PlayUntil(const std::string& task, bool endsOrderly) {
     BeginAgain();
