@@ -108,6 +108,7 @@ class Guest {
   }
 
   bool IsReady() const { return exists(_notes.Path() / "ready"); }
+  void Search() const { ReplaceFile(_notes.Path() / "search", ""); }
   std::string Id() const { return ReadFile(_notes.Path() / "ready"); }  // his player's
   void Surrender() const { ReplaceFile(_notes.Path() / "surrender", ""); }
   void Kill() const { kill(_process, SIGKILL); }
@@ -143,8 +144,20 @@ class OnlineTest : public BattleJourney {
     }
   }
 
-  void Search(BattleMode mode) {
+  // The guests begin now too: on a busy machine they would give up while others still start. Empty seats may be given
+  // to bots once all have begun.
+  void Search(BattleMode mode, bool withBots = false) {
+    for (const auto& guest : _guests) guest.Search();
     const auto launch = New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+    if (withBots) {
+      const auto isSearching = [this](const std::string& id) { return StandIn().IsSearching(id); };
+      LiveUntil(
+          [&] {
+            return isSearching(MetaServer::Profile()->Id()) && std::ranges::all_of(_guests, isSearching, &Guest::Id);
+          },
+          "the search");
+      StandIn().SetLongestSearch(0ms);
+    }
     LiveUntil([&] { return launch.IsDone(); }, "the battle's beginning");
     launch.Result();
   }
@@ -208,7 +221,10 @@ TEST_F(OnlineTest, DISABLED_Guest) {
   StartClient(ServerSettings::Load(folder / "settings"));
   ReplaceFile(folder / "ready", MetaServer::Profile()->Id());
   const auto mode = ParseEnum<BattleMode>(ReadFile(folder / "mode")).value();
-  if (const auto room = ReadFile(folder / "room"); !room.empty()) JoinRoom(room);
+  if (const auto room = ReadFile(folder / "room"); !room.empty())
+    JoinRoom(room);
+  else
+    LiveUntil([&] { return exists(folder / "search"); }, "the others");
   const auto report = Fight(mode, [&] {
     LiveUntil([&] { return KeepResult::Result || exists(folder / "surrender"); }, "the end");
     if (!KeepResult::Result) Lose();
@@ -248,9 +264,8 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
 
 TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   StartClient();
-  StandIn().SetLongestSearch(4s);
   const auto& guest = InviteGuest(BattleMode::PvpMode2X2);
-  Search(BattleMode::PvpMode2X2);
+  Search(BattleMode::PvpMode2X2, true);
   ASSERT_TRUE(Game().IsOnline()) << Log();
   LiveUntil([] { return Frame().Number() > 120; }, "the first seconds");
   BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
