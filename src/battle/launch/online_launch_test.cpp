@@ -201,6 +201,15 @@ class OnlineTest : public BattleJourney {
     return report;
   }
 
+  // The relay passes it on to the whole team, the sender included.
+  void SendSignal() {
+    const auto signals = BattleServices::Get<battle::ITeamSignalizationService>();
+    bool hasArrived = false;
+    const auto arrival = signals->OnSignalReceived.Subscribe([&](const auto&...) { hasArrived = true; });
+    signals->SendSignal(SignalType::Attack, {1, 2}, {});
+    LiveUntil([&] { return hasArrived; }, "the signal's way");
+  }
+
   Guest& InviteGuest(BattleMode mode, const std::string& room = {}) {
     auto& guest = _guests.emplace_back(Settings(), mode, room);
     LiveUntil([&] { return guest.IsReady(); }, "another client");
@@ -238,7 +247,7 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
 
   const auto own = Fight(BattleMode::PvpMode1X1, [this] {
     LiveUntil([] { return Frame().Number() > 60; }, "the players' arrival");
-    BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
+    SendSignal();
     LiveUntil([] { return Frame().Number() > 130; }, "the first seconds");
 
     // For long enough that a bot takes over.
@@ -268,8 +277,8 @@ TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   Search(BattleMode::PvpMode2X2, true);
   ASSERT_TRUE(Game().IsOnline()) << Log();
   LiveUntil([] { return Frame().Number() > 120; }, "the first seconds");
-  BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
-  LiveUntil([] { return Frame().Number() > 180; }, "the signal's way");
+  SendSignal();
+  LiveUntil([] { return Frame().Number() > 180; }, "the third checksum");
   const auto checksum = Game().ChecksumAt(180);
 
   AllowError("ReturnToMetaAfterReconnectFailed");
@@ -334,9 +343,13 @@ TEST_F(OnlineTest, FourClientsFightOneBattleAndOneOfThemIsKilled) {
 
 TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
   StartClient();
+  const auto room = [this] {
+    const auto texts = Texts("RoomIdText");
+    return texts.empty() ? "" : texts[0];
+  };
   OpenCustomMatches("OneVsOneButton");
-  Expect("CopyRoomId");
-  const auto& guest = InviteGuest(BattleMode::CustomMatch1X1, Texts("RoomIdText").at(0));
+  LiveUntil([&] { return !room().empty(); }, "the room");
+  const auto& guest = InviteGuest(BattleMode::CustomMatch1X1, room());
   LiveUntil([this] { return Find("NextStepButton") != nullptr; }, "a full room");
   Click("NextStepButton");
   const auto own = Fight(BattleMode::CustomMatch1X1, [&] {
@@ -354,8 +367,7 @@ TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
 
   // A second room, under an id that nobody has.
   JoinRoom("12345");
-  Expect("RoomIdText", "12345");
-  Expect("ChangeMapButton");
+  LiveUntil([&] { return room() == "12345" && Find("ChangeMapButton"); }, "the second room");
   Close();
   ClickText("Leave");
   ExpectGone("RoomIdText");
