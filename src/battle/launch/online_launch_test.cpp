@@ -108,6 +108,7 @@ class Guest {
   }
 
   bool IsReady() const { return exists(_notes.Path() / "ready"); }
+  void Search() const { ReplaceFile(_notes.Path() / "search", ""); }
   std::string Id() const { return ReadFile(_notes.Path() / "ready"); }  // his player's
   void Surrender() const { ReplaceFile(_notes.Path() / "surrender", ""); }
   void Kill() const { kill(_process, SIGKILL); }
@@ -143,8 +144,20 @@ class OnlineTest : public BattleJourney {
     }
   }
 
-  void Search(BattleMode mode) {
+  // The guests begin now too: on a busy machine they would give up while others still start. Empty seats may be given
+  // to bots once all have begun.
+  void Search(BattleMode mode, bool withBots = false) {
+    for (const auto& guest : _guests) guest.Search();
     const auto launch = New<BattleModeLauncher>(mode)->Start(MetaServer::Profile(), MetaServer::Config());
+    if (withBots) {
+      const auto isSearching = [this](const std::string& id) { return StandIn().IsSearching(id); };
+      LiveUntil(
+          [&] {
+            return isSearching(MetaServer::Profile()->Id()) && std::ranges::all_of(_guests, isSearching, &Guest::Id);
+          },
+          "the search");
+      StandIn().SetLongestSearch(0ms);
+    }
     LiveUntil([&] { return launch.IsDone(); }, "the battle's beginning");
     launch.Result();
   }
@@ -188,6 +201,15 @@ class OnlineTest : public BattleJourney {
     return report;
   }
 
+  // The relay passes it on to the whole team, the sender included.
+  void SendSignal() {
+    const auto signals = BattleServices::Get<battle::ITeamSignalizationService>();
+    bool hasArrived = false;
+    const auto arrival = signals->OnSignalReceived.Subscribe([&](const auto&...) { hasArrived = true; });
+    signals->SendSignal(SignalType::Attack, {1, 2}, {});
+    LiveUntil([&] { return hasArrived; }, "the signal's way");
+  }
+
   Guest& InviteGuest(BattleMode mode, const std::string& room = {}) {
     auto& guest = _guests.emplace_back(Settings(), mode, room);
     LiveUntil([&] { return guest.IsReady(); }, "another client");
@@ -208,7 +230,10 @@ TEST_F(OnlineTest, DISABLED_Guest) {
   StartClient(ServerSettings::Load(folder / "settings"));
   ReplaceFile(folder / "ready", MetaServer::Profile()->Id());
   const auto mode = ParseEnum<BattleMode>(ReadFile(folder / "mode")).value();
-  if (const auto room = ReadFile(folder / "room"); !room.empty()) JoinRoom(room);
+  if (const auto room = ReadFile(folder / "room"); !room.empty())
+    JoinRoom(room);
+  else
+    LiveUntil([&] { return exists(folder / "search"); }, "the others");
   const auto report = Fight(mode, [&] {
     LiveUntil([&] { return KeepResult::Result || exists(folder / "surrender"); }, "the end");
     if (!KeepResult::Result) Lose();
@@ -222,7 +247,7 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
 
   const auto own = Fight(BattleMode::PvpMode1X1, [this] {
     LiveUntil([] { return Frame().Number() > 60; }, "the players' arrival");
-    BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
+    SendSignal();
     LiveUntil([] { return Frame().Number() > 130; }, "the first seconds");
 
     // For long enough that a bot takes over.
@@ -248,13 +273,12 @@ TEST_F(OnlineTest, TwoClientsFightOneBattleAcrossALostConnection) {
 
 TEST_F(OnlineTest, TwoAlliesMeetBotsAndOneOfThemIsCutOffForGood) {
   StartClient();
-  StandIn().SetLongestSearch(4s);
   const auto& guest = InviteGuest(BattleMode::PvpMode2X2);
-  Search(BattleMode::PvpMode2X2);
+  Search(BattleMode::PvpMode2X2, true);
   ASSERT_TRUE(Game().IsOnline()) << Log();
   LiveUntil([] { return Frame().Number() > 120; }, "the first seconds");
-  BattleServices::Get<battle::ITeamSignalizationService>()->SendSignal(SignalType::Attack, {1, 2}, {});
-  LiveUntil([] { return Frame().Number() > 180; }, "the signal's way");
+  SendSignal();
+  LiveUntil([] { return Frame().Number() > 180; }, "the third checksum");
   const auto checksum = Game().ChecksumAt(180);
 
   AllowError("ReturnToMetaAfterReconnectFailed");
@@ -319,9 +343,13 @@ TEST_F(OnlineTest, FourClientsFightOneBattleAndOneOfThemIsKilled) {
 
 TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
   StartClient();
+  const auto room = [this] {
+    const auto texts = Texts("RoomIdText");
+    return texts.empty() ? "" : texts[0];
+  };
   OpenCustomMatches("OneVsOneButton");
-  Expect("CopyRoomId");
-  const auto& guest = InviteGuest(BattleMode::CustomMatch1X1, Texts("RoomIdText").at(0));
+  LiveUntil([&] { return !room().empty(); }, "the room");
+  const auto& guest = InviteGuest(BattleMode::CustomMatch1X1, room());
   LiveUntil([this] { return Find("NextStepButton") != nullptr; }, "a full room");
   Click("NextStepButton");
   const auto own = Fight(BattleMode::CustomMatch1X1, [&] {
@@ -339,8 +367,7 @@ TEST_F(OnlineTest, AFriendJoinsACustomRoomByItsId) {
 
   // A second room, under an id that nobody has.
   JoinRoom("12345");
-  Expect("RoomIdText", "12345");
-  Expect("ChangeMapButton");
+  LiveUntil([&] { return room() == "12345" && Find("ChangeMapButton"); }, "the second room");
   Close();
   ClickText("Leave");
   ExpectGone("RoomIdText");

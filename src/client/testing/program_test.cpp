@@ -174,8 +174,9 @@ TEST_F(ProgramTest, ReportsACrashAtTheNextStart) {
 
   Program next("", options, data.Path());
   EXPECT_TRUE(next.Logs("LastSessionWasCrashed: True")) << next.Log();
-  EXPECT_TRUE(Eventually([&] { return !_backend->Outside().Received("crashes").empty(); }));
-  EXPECT_THAT(_backend->Outside().Received("crashes"), HasSubstr(R"("mechanism":"signal")"));
+  // On a busy machine a frame that took too long is reported too.
+  const auto reports = [&] { return _backend->Outside().Received("crashes"); };
+  EXPECT_TRUE(Eventually([&] { return reports().find(R"("mechanism":"signal")") != std::string::npos; })) << reports();
 }
 
 TEST_F(ProgramTest, SaysWhyItCannotStart) {
