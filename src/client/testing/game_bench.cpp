@@ -1,5 +1,5 @@
-// What the whole game takes of the machine. Times are those that the main thread works, so that a busy machine changes
-// little; the graphics driver takes the pictures and does nothing with them.
+// What the whole game takes of the machine. Unless it says otherwise times are those that the main thread works, so
+// that a busy machine changes little; the graphics driver takes the pictures and does nothing with them.
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
@@ -13,6 +13,8 @@
 
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
+#include "client/testing/program.h"
+#include "platform/core/errors.h"
 #include "platform/core/format.h"
 #include "platform/input/mouse.h"
 #include "platform/lockstep/transform.h"
@@ -25,6 +27,8 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/unit.h"
 #include "ui/windows/ui_service.h"
+
+#include <SDL_syswm.h>  // last: it brings macros like None
 
 namespace game {
 namespace {
@@ -53,9 +57,7 @@ class Player final : public BattleJourney {
  public:
   explicit Player(bool hasWindow = true) {
     setenv("GALLIUM_NOOP", "1", 0);
-    Start({.player = "veteran",
-           .services = [this](ContainerBuilder&) { startedAt = Milliseconds(CLOCK_THREAD_CPUTIME_ID); },
-           .checksScreens = false});
+    Start({.player = "veteran", .checksScreens = false, .endsInMenu = false});
     if (!hasWindow) return;
     _window = Window::Open("Benchmark", 1920, 1080);
     _speakers = Speakers::Open();
@@ -63,8 +65,8 @@ class Player final : public BattleJourney {
   }
   ~Player() override { TearDown(); }
 
-  double startedAt = 0;     // when the client last began to put its services together
   double untilDrawing = 0;  // the part of the last frame
+  int drawnFrames = 0;
 
   // As the program runs it. Returns how long the main thread has worked.
   double Frame() {
@@ -73,10 +75,18 @@ class Player final : public BattleJourney {
     FrameLoop::RunFrame(kFrame);
     untilDrawing = Milliseconds(CLOCK_THREAD_CPUTIME_ID) - before;
     if (_window)
-      _window->Draw();
+      drawnFrames += _window->Draw();
     else
       std::this_thread::sleep_for(1ms);
     return Milliseconds(CLOCK_THREAD_CPUTIME_ID) - before;
+  }
+
+  // As window managers do it.
+  static void Minimise() {
+    SDL_SysWMinfo system;
+    SDL_VERSION(&system.version);
+    SDL_GetWindowWMInfo(SDL_GetWindowFromID(1), &system);
+    XUnmapWindow(system.info.x11.display, system.info.x11.window);
   }
 
   // Four armies that fight on and on. Bots can't count more than so many squads, so the player gets the rest.
@@ -124,19 +134,25 @@ class Player final : public BattleJourney {
   std::unique_ptr<Window> _window;
 };
 
-// Until the main menu is there.
-void SecondStart(benchmark::State& state) {
-  Player player(false);
-  for (auto _ : state) {
-    player.Restart();
-    player.Expect(kMenu);
-    state.SetIterationTime((Milliseconds(CLOCK_THREAD_CPUTIME_ID) - player.startedAt) / 1e3);
-  }
+// The real time from the program's start until the main menu is there, with the data of an earlier run.
+void SecondStart(benchmark::State& state, const std::string& options) {
+  const SharedBackend backend("veteran");
+  const TemporaryFolder data;
+  const auto start = [&](const std::string& with) {
+    std::filesystem::remove(data.Path() / "logs.log");  // which tells of the run before
+    const auto before = Milliseconds(CLOCK_MONOTONIC);
+    Program program("--unset=GALLIUM_NOOP", with + backend.Option(), data.Path());
+    if (!program.Logs(Format("{0}, START", kMenu))) throw InvalidOperationException(program.Log());
+    return (Milliseconds(CLOCK_MONOTONIC) - before) / 1e3;
+  };
+  start("--headless ");
+  for (auto _ : state) state.SetIterationTime(start(options));
 }
-BENCHMARK(SecondStart)->Iterations(3)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(SecondStart, Headless, "--headless ")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(SecondStart, InWindow, "")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // From the click until the new screen is seen, and the longest frame until it has come to rest.
-void OpenScreen(benchmark::State& state, const char* button) {
+void OpenScreen(benchmark::State& state, const std::string& button) {
   Player player;
   for (auto _ : state) {
     player.Hover(button);
@@ -152,18 +168,21 @@ void OpenScreen(benchmark::State& state, const char* button) {
     }
     state.SetIterationTime(*untilSeen / 1e3);
     state.counters["longest_frame"] = longest;
-    player.Close();
-    player.Expect(kMenu);
   }
 }
-BENCHMARK_CAPTURE(OpenScreen, Troops, "TroopsButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(OpenScreen, Shop, "ShopButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(OpenScreen, Pass, "BattlePassButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(OpenScreen, Settings, "SettingsButton")
-    ->Iterations(1)
-    ->UseManualTime()
-    ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(OpenScreen, Battle, "BattleButton")->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
+const bool s_areScreensThere = [] {
+  for (const std::string button :
+       {"BattleButton",       "TroopsButton",      "ShopButton",         "DrawButton",           "EventsButton",
+        "GachaButton",        "BattlePassButton",  "RatingRoadButton",   "NewbieMarathonButton", "LeaderboardStatus",
+        "DailyRewardsBanner", "RearSupportBanner", "SubscriptionButton", "CustomPopupBanner",    "OffersBanner/Offer1",
+        "AvatarButton",       "FriendsButton",     "LeaderboardButton",  "HeaderTickets",        "HeaderCoins",
+        "HeaderTokens",       "SettingsButton"})
+    benchmark::RegisterBenchmark(("OpenScreen/" + button).c_str(), OpenScreen, button)
+        ->Iterations(1)
+        ->UseManualTime()
+        ->Unit(benchmark::kMillisecond);
+  return true;
+}();
 
 // The idle driver takes new memory for whatever it is given, which is a good part of the drawing.
 void FullBattleFrame(benchmark::State& state) {
@@ -206,18 +225,24 @@ void MemoryOfBattles(benchmark::State& state) {
 }
 BENCHMARK(MemoryOfBattles)->Iterations(20)->Unit(benchmark::kSecond);
 
-// The part of a core that the whole process takes.
-void StillScreen(benchmark::State& state) {
+// The part of a core that the whole process takes, and how many frames it draws, where nothing moves.
+void StillScreen(benchmark::State& state, bool isMinimised) {
   Player player;
-  player.Click("SettingsButton");
-  for (int i = 0; i < 120; ++i) player.Frame();
+  if (isMinimised)
+    Player::Minimise();
+  else
+    player.Click("SettingsButton");
+  for (int i = 0; i < 600; ++i) player.Frame();  // until it has come to rest
   const auto begin = Milliseconds(CLOCK_MONOTONIC);
   const auto work = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
+  const int drawn = player.drawnFrames;
   for (auto _ : state) player.Frame();
   state.counters["percent_of_a_core"] =
       100 * (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - work) / (Milliseconds(CLOCK_MONOTONIC) - begin);
+  state.counters["drawn"] = player.drawnFrames - drawn;
 }
-BENCHMARK(StillScreen)->Iterations(300)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(StillScreen, Settings, false)->Iterations(300)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(StillScreen, Minimised, true)->Iterations(300)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace game

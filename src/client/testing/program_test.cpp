@@ -1,19 +1,11 @@
-#include <fcntl.h>
 #include <gmock/gmock.h>
-#include <spawn.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <csignal>
 #include <fstream>
-#include <optional>
-#include <sstream>
-#include <thread>
 
-#include "backend/backend.h"
+#include "client/testing/program.h"
 #include "framework/testing/test_log.h"
 #include "platform/device/application.h"
-#include "platform/testing/temporary_folder.h"
 
 // Last: it brings macros like None.
 #include <X11/Xlib.h>
@@ -22,68 +14,8 @@
 namespace game {
 namespace {
 
-using namespace std::chrono_literals;
 using ::testing::HasSubstr;
 using ::testing::Not;
-
-bool Eventually(const std::function<bool()>& isSo) {
-  const auto latest = std::chrono::steady_clock::now() + 3min;
-  while (!isSo()) {
-    if (std::chrono::steady_clock::now() > latest) return false;
-    std::this_thread::sleep_for(10ms);
-  }
-  return true;
-}
-
-std::string TextOf(const std::filesystem::path& file) {
-  return (std::ostringstream() << std::ifstream(file).rdbuf()).str();
-}
-
-// One run of the client.
-class Program {
- public:
-  // `environment` is what the command env takes. Without a folder the run has data of its own.
-  Program(const std::string& environment, const std::string& options, std::filesystem::path data = {})
-      : _data(data.empty() ? _folder.Path() : std::move(data)) {
-    const auto game = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "client/game";
-    // Drivers keep memory.
-    std::string arguments[] = {
-        "sh", "-c",
-        Format("exec env {0} ASAN_OPTIONS=detect_leaks=0 '{1}' --data '{2}' {3} >'{4}/output' 2>&1", environment,
-               game.string(), _data.string(), options, _folder.Path().string())};
-    char* pointers[] = {arguments[0].data(), arguments[1].data(), arguments[2].data(), nullptr};
-    if (posix_spawnp(&_id, "sh", nullptr, nullptr, pointers, environ) != 0) throw Exception("There is no shell.");
-  }
-  ~Program() {
-    if (HasEnded()) return;
-    kill(_id, SIGKILL);
-    waitpid(_id, nullptr, 0);
-  }
-
-  pid_t Id() const { return _id; }
-  std::string Output() const { return TextOf(_folder.Path() / "output"); }  // what the terminal shows
-  std::string Log() const { return TextOf(_data / "logs.log"); }
-  bool Logs(std::string_view text) {
-    const auto hasLogged = [&] { return Log().find(text) != std::string::npos; };
-    return Eventually([&] { return hasLogged() || HasEnded(); }) && hasLogged();
-  }
-  // None when a signal has ended it, or nothing does.
-  std::optional<int> ExitCode() {
-    const bool hasExited = Eventually([this] { return HasEnded(); }) && WIFEXITED(*_status);
-    return hasExited ? std::optional(WEXITSTATUS(*_status)) : std::nullopt;
-  }
-
- private:
-  bool HasEnded() {
-    if (int status = 0; !_status && waitpid(_id, &status, WNOHANG) == _id) _status = status;
-    return _status.has_value();
-  }
-
-  const TemporaryFolder _folder;
-  const std::filesystem::path _data;
-  pid_t _id = 0;
-  std::optional<int> _status;
-};
 
 // As a window manager does it when the player clicks the cross.
 void CloseWindowsOf(pid_t process) {
@@ -109,23 +41,9 @@ void CloseWindowsOf(pid_t process) {
 
 class ProgramTest : public ::testing::Test {
  protected:
-  // Clients are told one port, and take the next one too.
-  ProgramTest() {
-    TestLog::Install();
-    for (int attempt = 0; !_backend; ++attempt) {
-      const int port = 20'000 + (getpid() + attempt) % 5'000 * 2;
-      try {
-        _backend.emplace(Backend::Options{.players = _players.Path(), .grpcPort = port, .webPort = port + 1});
-        _withBackend = Format(" --backend 127.0.0.1:{0}", port);
-      } catch (const std::exception&) {
-        if (attempt == 20) throw;
-      }
-    }
-  }
-
-  const TemporaryFolder _players;
-  std::optional<Backend> _backend;
-  std::string _withBackend;
+  TestLog& _log = TestLog::Install();
+  SharedBackend _backend;
+  const std::string& _withBackend = _backend.Option();
 };
 
 TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
@@ -138,8 +56,8 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
     int signal;
     bool draws;
   } cases[] = {
-      {"", "--headless" + _withBackend, inGame, SIGINT, false},
-      {"", "--headless" + _withBackend, inGame, SIGTERM, false},
+      {"", "--headless " + _withBackend, inGame, SIGINT, false},
+      {"", "--headless " + _withBackend, inGame, SIGTERM, false},
       {"", "--headless --backend 127.0.0.1:1", "SocialAuthentication took", SIGINT, false},  // nobody answers there
       {"--unset=DISPLAY", _withBackend, inGame, SIGTERM, false},
       {"", _withBackend, firstQuestion, SIGINT, true},
@@ -166,7 +84,7 @@ TEST_F(ProgramTest, EndsCleanlyWhenItIsAskedTo) {
 
 TEST_F(ProgramTest, ReportsACrashAtTheNextStart) {
   const TemporaryFolder data;
-  const auto options = "--headless" + _withBackend;
+  const auto options = "--headless " + _withBackend;
   Program crashing("", options, data.Path());
   ASSERT_TRUE(crashing.Logs("All loading funnel took")) << crashing.Log();
   kill(crashing.Id(), SIGSEGV);
@@ -191,8 +109,8 @@ TEST_F(ProgramTest, SaysWhyItCannotStart) {
       {"", "--data --headless", "Usage: game", 2},
       {"", "--backend http://host:1", "Usage: game", 2},
       {"", "--backend ../../folder:1", "Usage: game", 2},
-      {"GAME_CONTENT_FOLDER=/nowhere", "--headless" + _withBackend, "/nowhere", 1},
-      {"GAME_CONTENT_FOLDER=" + damaged.Path().string(), "--headless" + _withBackend, "\"Windows/MaintenancePopup\"",
+      {"GAME_CONTENT_FOLDER=/nowhere", "--headless " + _withBackend, "/nowhere", 1},
+      {"GAME_CONTENT_FOLDER=" + damaged.Path().string(), "--headless " + _withBackend, "\"Windows/MaintenancePopup\"",
        1},
   };
   for (const auto& [environment, options, message, exitCode] : cases) {

@@ -22,6 +22,8 @@ std::optional<Transform3D> PlaceOf(const Frame& frame, EntityRef entity) {
   return transform ? std::optional(*transform) : std::nullopt;
 }
 
+bool IsSame(const Transform3D& a, const Transform3D& b) { return a.position == b.position && a.rotation == b.rotation; }
+
 }  // namespace
 
 void RegisterEntityViewClasses() { ComponentClasses::Register<EntityView, EntityViewUpdater>(); }
@@ -84,7 +86,12 @@ void EntityViewUpdater::OnResynced(Session& session) {
 void EntityViewUpdater::OnAdvanced(Session& session) {
   if (&session != _session) return;
   const auto& frame = session.VerifiedFrame();
-  for (auto& [key, shown] : _shown) shown.from = std::exchange(shown.to, PlaceOf(frame, {key.first, key.second}));
+  for (auto& [key, shown] : _shown) {
+    const auto place = PlaceOf(frame, {key.first, key.second});
+    if (!shown.from && shown.to && place && IsSame(*shown.to, *place)) continue;  // it still rests
+    shown.from = shown.to ? shown.to : place;
+    shown.to = place;
+  }
 
   for (const auto [entity, link] : frame.Filter<MapEntityLink>())
     if (const auto view = _onMap.find(link.number); view != _onMap.end()) Show(entity, {}, view->second);
@@ -113,12 +120,12 @@ void EntityViewUpdater::OnSimulated(Session& session) {
 void EntityViewUpdater::OnUpdated(Session& session) {
   if (&session != _session) return;
   const auto progress = session.TickProgress();
-  for (const auto& [key, shown] : _shown) {
-    if (!shown.view || !shown.to) continue;
-    const auto& to = *shown.to;
-    const auto& from = shown.from.value_or(to);
+  for (auto& [key, shown] : _shown) {
+    if (!shown.view || !shown.from || !shown.to) continue;
+    const auto &from = *shown.from, &to = *shown.to;
     Place(*shown.view, ToVector3(Lerp(from.position, to.position, progress)),
           ToQuaternion(from.rotation == to.rotation ? to.rotation : Slerp(from.rotation, to.rotation, progress)));
+    if (IsSame(from, to)) shown.from.reset();  // the view rests until its entity moves
   }
 }
 
@@ -154,7 +161,8 @@ void EntityViewUpdater::Show(EntityRef entity, AssetRef<EntityViewAsset> asset, 
   if (!isNew && shown.asset == asset) return;
   auto& session = *_session;
   const auto& frame = session.VerifiedFrame();
-  Hide(session, std::exchange(shown, {.asset = asset, .to = PlaceOf(frame, entity)}));
+  const auto place = PlaceOf(frame, entity);
+  Hide(session, std::exchange(shown, {.asset = asset, .from = place, .to = place}));
 
   const auto position = shown.to ? std::optional(ToVector3(shown.to->position)) : std::nullopt;
   const auto rotation = shown.to ? std::optional(ToQuaternion(shown.to->rotation)) : std::nullopt;

@@ -118,6 +118,7 @@ void Transform::SetLocalPosition(const Vector3& position) {
 }
 
 void Transform::Move(const Vector3& position) {
+  if (position == _position) return;
   _position = position;
   MarkChanged();
 }
@@ -127,11 +128,13 @@ void Transform::ArrangeChildren() {
 }
 
 void Transform::SetLocalRotation(const Quaternion& rotation) {
+  if (rotation == _rotation) return;
   _rotation = rotation;
   MarkChanged();
 }
 
 void Transform::SetLocalScale(const Vector3& scale) {
+  if (scale == _scale) return;
   _scale = scale;
   MarkChanged();
 }

@@ -127,16 +127,12 @@ void RectTransform::FillScreen(float scale) {
   _anchorMax = {1, 1};
   _anchoredPosition = {};
   _sizeDelta = {};
-  const Vector3 scales{scale, scale, scale};
-  if (scales != LocalScale()) SetLocalScale(scales);
+  SetLocalScale({scale, scale, scale});
   MoveTo(Product(Screen::Size(), _pivot));
   SetShape(Screen::Size() * (1 / scale));
 }
 
-void RectTransform::MoveTo(Vector2 place) {
-  const auto& position = LocalPosition();
-  if (place != Vector2{position.x, position.y}) Move({place.x, place.y, position.z});
-}
+void RectTransform::MoveTo(Vector2 place) { Move({place.x, place.y, LocalPosition().z}); }
 
 void RectTransform::OnPositionSet() {
   _anchoredPosition = Vector2{LocalPosition().x, LocalPosition().y} - AnchorPoint();
