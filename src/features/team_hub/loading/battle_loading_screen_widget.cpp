@@ -9,6 +9,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "meta/server/meta_server.h"
 #include "platform/core/fields.h"
 #include "platform/graphics/sprite.h"
 #include "platform/localisation/localisation.h"
@@ -73,8 +74,9 @@ class SplitMatchmakingPoolNotification final : public Implements<ISplitMatchmaki
   explicit SplitMatchmakingPoolNotification(std::shared_ptr<IFeatureFlags> featureFlags)
       : _featureFlags(std::move(featureFlags)) {}
 
-  bool PoolWasSplited() const override {
-    return _featureFlags->IsActive("feature_splitMatchmakingPoolNotification_enabled");
+  bool PoolWasSplited() const override {  // Before the login nobody knows.
+    return MetaServer::ConfigThatAvailableAfterInitialize() &&
+           _featureFlags->IsActive("feature_splitMatchmakingPoolNotification_enabled");
   }
 
  private:
