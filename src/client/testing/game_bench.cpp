@@ -149,7 +149,6 @@ void SecondStart(benchmark::State& state, const std::string& options) {
   for (auto _ : state) state.SetIterationTime(start(options));
 }
 BENCHMARK_CAPTURE(SecondStart, Headless, "--headless ")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(SecondStart, InWindow, "")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // From the click until the new screen is seen, and the longest frame until it has come to rest.
 void OpenScreen(benchmark::State& state, const std::string& button) {
