@@ -24,7 +24,7 @@ class MemoryRelay {
     bool isCut = false;
   };
 
-  explicit MemoryRelay(RelayServer::FindSecret findSecret) : Server(std::move(findSecret)) {}
+  explicit MemoryRelay(const RelayServer::FindSecret& findSecret) : Server(findSecret), _findSecret(findSecret) {}
 
   RelayServer Server;
 
@@ -39,6 +39,13 @@ class MemoryRelay {
       wire->id = Server.Connect({send, [wire] { wire->isClosedByRelay = true; }});
       return std::make_unique<Line>(wire);
     };
+  }
+
+  // As after a crash: the new relay knows neither lines nor rooms.
+  void Restart() {
+    std::destroy_at(&Server);
+    std::construct_at(&Server, _findSecret);
+    for (const auto& wire : std::exchange(_wires, {})) wire->heard = wire->now - 2 * kLongestSilence;
   }
 
   Time Now() const { return _now; }
@@ -116,6 +123,7 @@ class MemoryRelay {
     const std::shared_ptr<Wire> _wire;
   };
 
+  const RelayServer::FindSecret _findSecret;
   std::list<std::shared_ptr<Wire>> _wires;
   Time _now{};
 };

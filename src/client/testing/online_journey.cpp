@@ -187,15 +187,23 @@ OnlineJourney::OnlineJourney()
 
 OnlineJourney::~OnlineJourney() { Access::Test = nullptr; }
 
-void OnlineJourney::StartClient(Options options) {
+void OnlineJourney::StartClient(Options options, bool showsResults) {
   KeepResult::Result = nullptr;
-  options.services = [others = std::move(options.services)](ContainerBuilder& builder) {
+  options.services = [others = std::move(options.services), showsResults](ContainerBuilder& builder) {
     if (others) others(builder);
-    RegisterController<KeepResult>(builder);
+    if (!showsResults) RegisterController<KeepResult>(builder);
     builder.Register<Access>(Lifetime::Singleton).AsImplementedInterfaces();
   };
   _life = FrameLoop::AddListener(FramePhase::Update, [this] { Live(); });
   Start(std::move(options));
+  ServeMatches();
+  _ticks = lockstep::SessionRunner::Events()->simulated.Subscribe([this](lockstep::Session& game) {
+    const auto tick = game.VerifiedFrame().Number();
+    if (const auto checksum = game.ChecksumAt(tick)) _checksums[tick] = *checksum;
+  });
+}
+
+void OnlineJourney::ServeMatches() {
   StandIn().SetLongestSearch(2min);
   StandIn().OpenRoomsWith(
       [opened = _opened](std::string name, std::vector<std::string> players, RelayProperties properties) {
@@ -204,10 +212,6 @@ void OnlineJourney::StartClient(Options options) {
         opened->players = std::move(players);
         opened->properties = std::move(properties);
       });
-  _ticks = lockstep::SessionRunner::Events()->simulated.Subscribe([this](lockstep::Session& game) {
-    const auto tick = game.VerifiedFrame().Number();
-    if (const auto checksum = game.ChecksumAt(tick)) _checksums[tick] = *checksum;
-  });
 }
 
 OnlinePerson& OnlineJourney::AddPerson(BattleMode mode) {

@@ -81,7 +81,10 @@ class OnlineJourney : public BattleJourney {
   OnlineJourney();
   ~OnlineJourney() override;
 
-  void StartClient(Options options = {.player = "veteran"});
+  // KeepResult stands for the screens that follow a battle, unless the journey is about them too.
+  void StartClient(Options options = {.player = "veteran"}, bool showsResults = false);
+  // Has the backend open its matches' rooms with this journey's relay. A backend that has started again needs it anew.
+  void ServeMatches();
   OnlinePerson& AddPerson(battle::BattleMode mode);
   // The player and all who were added search, find each other, and fight; or the player falls back to bots.
   void Meet(battle::BattleMode mode);

@@ -362,7 +362,9 @@ Task<> UIUnitInfoWidget::OnMasteryInfoClick() {
   return _model.GoToMasteryInfo ? _model.GoToMasteryInfo(_state.card) : CompletedTask();
 }
 
+// The window takes clicks until it has faded out, when its card is gone already.
 void UIUnitInfoWidget::ShowCardType() {
+  if (!_cardConfig) return;
   const auto& look = VisualConfigProvider::CardTypeResourcesConfig().GetCardTypeInfo(_cardConfig->type);
   TooltipExtensions::ShowSimpleTooltip(
       {.title = Translate(look.tooltipTitle), .description = Translate(look.tooltipDesc)},
@@ -370,6 +372,7 @@ void UIUnitInfoWidget::ShowCardType() {
 }
 
 void UIUnitInfoWidget::ShowLevelTooltip() {
+  if (!_cardConfig) return;
   TooltipExtensions::Show<UnitLevelTooltip>(UnitLevelTooltipValues{_state.card.level, _settings->maxLevel},
                                             _levelInfoButton->GetTransform()->Position());
 }

@@ -1,0 +1,172 @@
+// What the client makes of content that no backend should send.
+#include <array>
+#include <iostream>
+#include <set>
+
+#include "client/testing/number_from.h"
+#include "client/testing/presser.h"
+#include "client/testing/seen_objects.h"
+#include "framework/locators/global_services.h"
+#include "meta/items/item_parser.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/all_messages.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
+#include "ui/routes/notification_request_state.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/reward_states.h"
+#include "ui/routes/settings_state.h"
+#include "ui/routes/shop_states.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::config::Config;
+using protomodel::player::Profile;
+
+// Empties every part of the message, but for those that say who and when, and for what the client keeps there itself.
+template <class M>
+void Hollow(M& message) {
+  M::VisitFields([&](int, std::string_view name, auto field) {
+    if (name != "info" && name != "id" && name != "clientInfo")
+      message.*field = std::remove_cvref_t<decltype(message.*field)>();
+  });
+}
+
+constexpr auto kUnknown = "from_tomorrow";
+
+template <class K, class T>
+void AddUnknown(protomodel::Map<K, protomodel::Part<T>>& entries) {
+  if constexpr (std::is_same_v<K, std::string>) {
+    if (entries.empty()) return;
+    auto copy = entries.begin()->second;
+    if constexpr (requires { copy->id = ""; }) copy->id = kUnknown;
+    entries.Set(kUnknown, std::move(copy));
+  }
+}
+void AddUnknown(std::vector<protomodel::String>& ids) {
+  if (!ids.empty() && std::ranges::count(ids, kUnknown) == 0) ids.emplace_back(kUnknown);
+}
+void AddUnknown(auto&) {}
+
+// As a newer backend would send it: each map and list has one more entry, of whose id the client has never heard.
+template <class M>
+void AddUnknownIds(M& message) {
+  M::VisitFields([&](int, std::string_view, auto field) { AddUnknown(message.*field); });
+}
+
+// Changes all that comes from the backend, for as long as the subscription lasts.
+Subscription Spoil(const std::function<void(Profile&)>& spoilProfile, const std::function<void(Config&)>& spoilConfig) {
+  return FrameLoop::AddListener(FramePhase::Update, [=, lastProfile = std::shared_ptr<Profile>(),
+                                                     lastConfig = std::shared_ptr<Config>()]() mutable {
+    const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
+    const auto config = MetaServer::ConfigThatAvailableAfterInitialize();
+    if (profile && std::exchange(lastProfile, profile) != profile) spoilProfile(*profile);
+    if (config && std::exchange(lastConfig, config) != config) spoilConfig(*config);
+  });
+}
+
+using ScreenList = std::vector<std::pair<std::string, InstructionPtr>>;
+
+ScreenList Screens(const std::string& card, const std::string& general, const std::string& skin) {
+  using protomodel::cards::Nation;
+  using protomodel::requests::BattleMode;
+  const auto services = GlobalServices::Get<Resolver>();
+  std::vector<std::pair<std::string, InstructionPtr>> screens = {
+      {"battles",
+       GoTo<IBattleManagerState>(services, BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Battles))},
+      {"bootcamp",
+       GoTo<IBattleManagerState>(services, BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp))},
+      {"custom match", GoTo<ICustomMatchesHubState>(services, {BattleMode::CustomPvpMode2X2})},
+      {"settings", GoTo<ISettingsState>(services, {SettingsMode::Meta})},
+      {"troops", GoTo<IMetaCardsState>(services)},
+      {"unit", GoTo<IUnitInfoState>(services, {.CardId = card})},
+      {"skin of a unit", GoTo<IUnitInfoState>(services, {.CardId = card, .SkinId = skin})},
+      {"general", GoTo<IGeneralInfoState>(services, {general})},
+      {"skins", GoTo<ICustomizationPreviewState>(services, {.Rewards = {{skin, 0.5}}})},
+      {"mastery", GoTo<IMasteryInfoState>(services)},
+      {"nation", GoTo<INationInfoState>(services, Nation::USA)},
+      {"nation level", GoTo<INationLevelUpState>(services, {Nation::USA, 1, 2})->IgnoreInHistory()},
+      {"battle pass", GoTo<IBattlePassWindowState>(services, {})},
+      {"price of the pass", GoTo<IBuyBattlePassState>(services, {})},
+      {"rating road", GoTo<IRatingRewardState>(services, {.canShowGrowthFundPopup = true})},
+      {"marathon", GoTo<INewbieMarathonState>(services)},
+      {"daily rewards", GoTo<IDailyRewardState>(services)},
+      {"rear support", GoTo<IRearSupportState>(services)},
+      {"subscription", GoTo<IBuySubscriptionState>(services)},
+      {"new unit", GoTo<INewUnitState>(services, {.CardId = card})},
+      {"new skin", GoTo<INewUnitSkinState>(services, {.SkinId = skin})},
+      {"new general", GoTo<INewGeneralState>(services, {.CardId = general})},
+      {"mastery guide", GoTo<IMasteryOnboardingState>(services, {.CardId = card})},
+      {"notifications", GoTo<INotificationEnableRequestState>(services, NotificationEnableRequestTrigger{})},
+  };
+  using enum BattleMode;
+  for (const auto mode : {AiMode1X1, PvpMode1X1, PvpMode2X2, CommunityTournaments, RankedMatches, WhatIf})
+    screens.emplace_back(Format("hub {0}", mode), GoTo<ITeamHubState>(services, {mode}));
+  using enum InGameEventsUIWindowMode;
+  for (const auto mode : {Gacha, Draw, Other})
+    screens.emplace_back(Format("events {0}", mode),
+                         GoTo<IInGameEventsState>(services, {.GameEventsUIWindowMode = mode}));
+  for (auto group = ShopGroup::SpecialOffers; group <= ShopGroup::Webshop;
+       group = ShopGroup(static_cast<int>(group) + 1))
+    screens.emplace_back(Format("shop {0}", group), GoTo<IShopState>(services, {.group = group}));
+  return screens;
+}
+
+struct Damage {
+  const char* name;
+  std::function<void(Profile&)> profile;
+  std::function<void(Config&)> config;
+  bool hasEveryScreen = false;  // otherwise only those that the main menu offers
+  std::array<std::string, 3> ids = {"usa_tank", "usa_general_scout", "usa_tank_winter"};
+};
+
+class BrokenContent : public Presser, public ::testing::WithParamInterface<Damage> {
+ protected:
+  // The screen opens, or the client declines; either way the player goes on.
+  void Visit(const std::string& name, const std::function<void()>& open) {
+    if (HasFailure()) return;
+    SCOPED_TRACE(name);
+    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    Tell(name);
+    open();
+    Wait(1s);
+    for (int presses = NumberFrom("GAME_RANDOM_STEPS", 1); presses > 0; --presses) PressAnything();
+    BackToMenu();
+  }
+};
+
+INSTANTIATE_TEST_SUITE_P(, BrokenContent,
+                         ::testing::Values(Damage{"UnknownIds",
+                                                  [](Profile& profile) { AddUnknownIds(*profile.inventory); },
+                                                  &AddUnknownIds<Config>,
+                                                  true,
+                                                  {kUnknown, kUnknown, kUnknown}},
+                                           Damage{"HollowProfile", &Hollow<Profile>, [](Config&) {}},
+                                           Damage{"EmptyConfiguration", [](Profile&) {}, &Hollow<Config>}),
+                         [](const auto& run) { return run.param.name; });
+
+TEST_P(BrokenContent, LetsEveryScreenOpenOrDecline) {
+  const auto& [name, profile, config, hasEveryScreen, ids] = GetParam();
+  Start({.player = "veteran", .checksScreens = false, .endsInMenu = false});
+  BackToMenu();
+  const auto spoiling = Spoil(profile, config);
+  std::set<std::string> buttons;
+  for (const auto& control : SeenControls()) buttons.insert(control->Name());
+  for (const auto& button : buttons) Visit(button, [&] { PressFirst({button.c_str()}); });
+  for (const auto& [screen, instruction] : hasEveryScreen ? Screens(ids[0], ids[1], ids[2]) : ScreenList())
+    Visit(screen, [&] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction); });
+  for (const auto& id : ids)
+    Visit("reveal of " + id, [&] {
+      GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
+          {.addedItems = ItemParser::Parse(id + "#3", *MetaServer::Config())}, false);
+    });
+  std::cout << std::endl;
+  for (const auto& error : Errors()) std::cout << "ERROR " << error << std::endl;
+  AllowError("");  // A screen that declines may say why.
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,48 @@
+// Somebody who presses whatever can be pressed and sends any key, without looking whether anything comes of it. All
+// that he does is printed while it goes on, so that it is known after a crash too.
+#pragma once
+
+#include <initializer_list>
+#include <map>
+#include <random>
+#include <string>
+
+#include "client/testing/online_journey.h"
+#include "platform/tasks/frame_loop.h"
+
+namespace game {
+
+class Presser : public OnlineJourney {
+ protected:
+  Presser();
+
+  void Step();
+  // Whatever happens to the connections, the player goes on pressing.
+  void MakeTrouble();
+  // Ends all trouble. Some screens can't be closed, but lead on: a reward that waits to be collected, for example.
+  void BackToMenu();
+  void StartAgain();
+  void ExpectWhatTheBackendHolds();
+
+  void PressAnything();
+  static bool PressFirst(std::initializer_list<const char*> names);
+  static void Tell(const std::string& step);
+  int Below(std::size_t end) { return static_cast<int>(_chance() % end); }
+
+  void TearDown() override;
+
+ private:
+  void Watch(std::chrono::seconds time);
+  void Send(Key key);
+  void SendAnyKey();
+  void GoToBattle();
+  void FindOpponents();
+  void PressAnywhere();
+
+  std::mt19937 _chance;
+  std::map<std::string, int> _presses;
+  GameTime::Duration _inMenus{}, _inBattles{};
+  Subscription _clock;
+};
+
+}  // namespace game
