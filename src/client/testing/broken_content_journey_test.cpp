@@ -144,7 +144,7 @@ INSTANTIATE_TEST_SUITE_P(, BrokenContent,
                                                   &AddUnknownIds<Config>,
                                                   true,
                                                   {kUnknown, kUnknown, kUnknown}},
-                                           Damage{"HollowProfile", &Hollow<Profile>, [](Config&) {}},
+                                           Damage{"HollowProfile", &Hollow<Profile>, [](Config&) {}, true},
                                            Damage{"EmptyConfiguration", [](Profile&) {}, &Hollow<Config>}),
                          [](const auto& run) { return run.param.name; });
 

@@ -229,6 +229,7 @@ TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
 
   StandIn().SetTrouble(Backend::Trouble::None);
   Click("ContinueButton");
+  Until([&] { return Account().won > before.won; }, "the new profile");
   const Account after;
   EXPECT_EQ(after.won, before.won + 1);
   ExpectCoinsCard(after.coins - before.coins);

@@ -48,12 +48,13 @@ class INationInfoView : public Implements<IUISystem> {
 std::vector<std::string> BuildingsInDeck(Nation nation) {
   const auto config = MetaServer::Config();
   const auto inventory = MetaServer::Profile()->inventory.Hold();
-  const auto& ids = inventory->GetCurrentNationDeck(nation)->buildingIds;
+  const auto deck = inventory ? inventory->GetCurrentNationDeck(nation) : nullptr;
   std::vector<std::string> found;
+  if (!deck) return found;
   for (const auto type : {protomodel::cards::CardType::Fortification, protomodel::cards::CardType::Infrastructure})
     for (const auto& [id, owned] : inventory->cards)
       if (const auto& card = config->cards.Get(id);
-          card && card->type == type && card->nation == nation && IsListed(id, ids))
+          card && card->type == type && card->nation == nation && IsListed(id, deck->buildingIds))
         found.push_back(id);
   return found;
 }

@@ -90,7 +90,7 @@ Task<> InGameEventsUIWindow::HideView(CancellationToken token, bool isAnimated) 
 
 // The window stays loaded; what it holds of its state must not.
 void InGameEventsUIWindow::Clear() {
-  _sideBarController->UnInitialize();
+  if (_sideBarController) _sideBarController->UnInitialize();
   if (_currentSubScreen) _currentSubScreen->UnInitialize();
   _currentSubScreen = nullptr;
   _context = {};

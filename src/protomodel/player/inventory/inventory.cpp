@@ -59,8 +59,8 @@ std::shared_ptr<cards::General> Inventory::GetCurrentGeneral() const {
 }
 
 std::shared_ptr<cards::Deck> Inventory::GetCurrentNationDeck(cards::Nation nation) const {
-  const auto& presets = deckSet.OrEmpty().byNation.At(nation);
-  return presets->byIndex.At(presets->selectedIndex).Hold();
+  const auto& presets = deckSet.OrEmpty().byNation.Get(nation).OrEmpty();
+  return presets.byIndex.Get(presets.selectedIndex).Hold();
 }
 
 bool Inventory::TrySwitchDeck(int index) {
