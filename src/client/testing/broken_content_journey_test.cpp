@@ -145,7 +145,7 @@ INSTANTIATE_TEST_SUITE_P(, BrokenContent,
                                                   true,
                                                   {kUnknown, kUnknown, kUnknown}},
                                            Damage{"HollowProfile", &Hollow<Profile>, [](Config&) {}, true},
-                                           Damage{"EmptyConfiguration", [](Profile&) {}, &Hollow<Config>, true}),
+                                           Damage{"EmptyConfiguration", [](Profile&) {}, &Hollow<Config>}),
                          [](const auto& run) { return run.param.name; });
 
 TEST_P(BrokenContent, LetsEveryScreenOpenOrDecline) {

@@ -113,6 +113,18 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
 }
 
+TEST_F(Journey, ADeckThatCantFightIsExplained) {
+  Start({.player = "recruit"});
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](auto& profile) { profile.inventory->GetCurrentDeckCards().clear(); });
+  Restart();
+  Click("BattleButton");
+  Expect("PopupMessageUIWindow", "Your deck can't go to battle as it is. Open your troops and complete it.");
+  Press(Key::Escape);
+  ExpectGone("PopupMessageUIWindow");
+  EXPECT_EQ(TopWindow(), kMenu);
+}
+
 // GAME_MENU_ROUNDS makes it longer.
 TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
   const int rounds = NumberFrom("GAME_MENU_ROUNDS", 4);

@@ -99,8 +99,9 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   ShowLeaderboards();
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
-  co_await _window->ShowView(token, false);
+  // Before anybody can click, so that whatever a click opens has the close key first.
   if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
+  co_await _window->ShowView(token, false);
 
   NeedEventSender::SendNeedEvent(simulation::NeedType::LobbyLoaded, NeedParam());
   UpdateOnlineStatus().Forget();

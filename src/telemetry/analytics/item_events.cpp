@@ -118,7 +118,8 @@ void FillGoods(AnalyticsProperties& properties, protomodel::shop::GoodsType type
 }  // namespace
 
 void ZellAnalytics::ItemGain(const ItemGainedEvent& source) {
-  for (const auto& item : source.gainedItems) ItemGain(*item, source);
+  for (const auto& item : source.gainedItems)
+    if (item) ItemGain(*item, source);  // there is none for an id that the configuration lacks
 }
 
 void ZellAnalytics::ItemGain(const Item& item, const ItemSource& source) {
