@@ -200,9 +200,14 @@ void Presser::StartAgain() {
 }
 
 void Presser::ExpectWhatTheBackendHolds() {
-  Wait(1s);  // for what is still on its way
-  StandIn().EditProfile(MetaServer::Profile()->Id(),
-                        [](const Profile& held) { EXPECT_EQ(DifferencesOf(*MetaServer::Profile(), held), ""); });
+  std::string differences;
+  for (int tries = 0; tries < 20; ++tries) {  // A payment from before the restart may still be on its way.
+    Wait(500ms);
+    StandIn().EditProfile(MetaServer::Profile()->Id(),
+                          [&](const Profile& held) { differences = DifferencesOf(*MetaServer::Profile(), held); });
+    if (differences.empty()) return;
+  }
+  ADD_FAILURE() << "The client shows something else than the backend holds:\n" << differences;
 }
 
 bool Presser::PressFirst(std::initializer_list<const char*> names) {
