@@ -556,7 +556,8 @@ Task<> StartupSequence::ConnectToServer() {
 }
 
 Task<> StartupSequence::ShowMatchmakingNotice() {
-  _loadingScreen->Logic()->ShowMatchmakingNotice();
+  const auto notice = _services->Resolve<ISplitMatchmakingPoolNotification>();
+  _loadingScreen->Logic()->SetActiveMatchmakingSplitNotification(notice->PoolWasSplited());
   return CompletedTask();
 }
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <utility>
 
-#include "framework/locators/global_services.h"
+#include "framework/locators/find_service.h"
 #include "framework/scene/scene_extensions.h"
 #include "platform/core/fields.h"
 #include "platform/core/format.h"
@@ -72,12 +72,13 @@ void UILoadingScreenMainWidget::SetEnableAssetLoadingUI(bool isActive) {
   _loadingPercentText->GetGameObject()->SetActive(!isActive);
 }
 
-void UILoadingScreenMainWidget::ShowMatchmakingNotice() {
-  std::shared_ptr<Resolver> services;
-  if (!GlobalServices::TryGet(services) || !services->IsRegistered(Type::Of<ISplitMatchmakingPoolNotification>()))
-    return;
-  if (services->Resolve<ISplitMatchmakingPoolNotification>()->PoolWasSplited())
-    _hintTextLooper->AddHintAsNext("LoadingTips/LOADING_TIP0", kLongerHint);
+void UILoadingScreenMainWidget::SetActiveMatchmakingSplitNotification(bool isActive) {
+  if (isActive) _hintTextLooper->AddHintAsNext("LoadingTips/LOADING_TIP0", kLongerHint);
+}
+
+void UILoadingScreenMainWidget::OnEnable() {
+  const auto notice = FindService<ISplitMatchmakingPoolNotification>();
+  SetActiveMatchmakingSplitNotification(notice && notice->PoolWasSplited());
 }
 
 void IdVersionView::OnWake() { _text->SetText(Application::Version()); }

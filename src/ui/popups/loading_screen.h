@@ -45,13 +45,13 @@ class UILoadingScreenMainWidget final : public Component {
   void ResetProgress() { SetProgress(0); }
   void SetProgressVisualsVisibility(bool isVisible);
   void SetEnableAssetLoadingUI(bool isActive);
-  void ShowMatchmakingNotice();  // as the next hint, if the players are divided
+  void SetActiveMatchmakingSplitNotification(bool isActive);
 
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override { SetProgressVisualsVisibility(false); }
-  void OnEnable() override { ShowMatchmakingNotice(); }
+  void OnEnable() override;
   void OnFrame() override;
 
  private:
