@@ -163,8 +163,14 @@ void Backend::SetTrouble(Trouble trouble, std::optional<RpcMethod> method) {
   const std::lock_guard lock(_mutex);
   _trouble = trouble;
   _troubledMethod = method;
+  _hasMetTrouble = false;
   if (trouble == Trouble::None)
     for (const auto& [client, frame] : std::exchange(_late, {})) client->Send(frame);
+}
+
+bool Backend::HasMetTrouble() {
+  const std::lock_guard lock(_mutex);
+  return _hasMetTrouble;
 }
 
 Backend::Trouble Backend::TroubleOf(RpcMethod method) const {
@@ -206,7 +212,9 @@ void Backend::Receive(const ClientConnection& client, Frame frame) {
 }
 
 void Backend::Reply(const ClientConnection& client, const Frame& frame) {
-  switch (TroubleOf(frame.method)) {
+  const auto trouble = TroubleOf(frame.method);
+  if (trouble != Trouble::None) _hasMetTrouble = true;
+  switch (trouble) {
     case Trouble::Late: _late.emplace_back(client, frame); break;
     case Trouble::Silent: break;
     case Trouble::Cut: client->Cut(); break;

@@ -57,6 +57,7 @@ class Backend final {
     Refused
   };
   void SetTrouble(Trouble trouble, std::optional<RpcMethod> method = {});
+  bool HasMetTrouble();  // whether a call has, since it was set
   void SetLongestSearch(std::chrono::milliseconds time);
   bool IsSearching(const std::string& playerId);
   // Matches get their rooms there, and not at the backend's own relay. Called on the backend's thread.
@@ -99,6 +100,7 @@ class Backend final {
       _events;  // follow the answer to the call that has raised them
   Trouble _trouble = Trouble::None;
   std::optional<RpcMethod> _troubledMethod;  // or all
+  bool _hasMetTrouble = false;
   std::vector<std::pair<ClientConnection, protomodel::grpc::Frame>> _late;
   const Push _push;
   const Answers _answers;

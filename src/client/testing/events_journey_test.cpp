@@ -99,12 +99,9 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   const std::pair<Backend::Trouble, int> troubles[] = {{Backend::Trouble::Refused, 0}, {Backend::Trouble::Cut, 400}};
   for (const auto& [trouble, cost] : troubles) {
     const auto left = Amount(CurrencyId::Tokens);
-    StandIn().SetTrouble(trouble);
+    StandIn().SetTrouble(trouble, RpcMethod::BuyDraw);
     ClickText("Open 10");
-    for (int i = 0; i < 100; ++i) {  // The call needs real time to reach the backend.
-      Wait(20ms);
-      std::this_thread::sleep_for(5ms);
-    }
+    Until([&] { return StandIn().HasMetTrouble(); }, "the call");
     StandIn().SetTrouble(Backend::Trouble::None);
     Restart();
     Expect(kMenu);

@@ -123,16 +123,21 @@ TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
   struct Reward {
     std::vector<const char*> way;  // from the menu
     const char* button;
+    RpcMethod call;
     int coins;
   };
+  using enum RpcMethod;
   const Reward rewards[] = {
-      {{"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card", 200},
-      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card", 200},
-      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BtnCollectAllGrowthFundRewards", 1300},
-      {{"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton", 100},
-      {{"NewbieMarathonButton"}, "QuestViews1/CollectButton", 100},
-      {{"EventsButton"}, "SprintPage/CollectReadyRewards", 50},
-      {{"GachaButton"}, "OpenLootbox", -400},
+      {{"RatingRoadButton"}, "GloryRoadPanel/BasicSlot/Card", CollectRatingReward, 200},
+      {{"RatingRoadButton", "NationsTab"}, "NationsFundPanel/BasicSlot/Card", CollectGrowthFundRatingReward, 200},
+      {{"RatingRoadButton", "NationsTab"},
+       "NationsFundPanel/BtnCollectAllGrowthFundRewards",
+       CollectAllGrowthFundRatingRewards,
+       1300},
+      {{"DailyRewardsBanner"}, "DailyRewardsUIWindow/CollectButton", CollectDailyReward, 100},
+      {{"NewbieMarathonButton"}, "QuestViews1/CollectButton", TakeMarathonQuestReward, 100},
+      {{"EventsButton"}, "SprintPage/CollectReadyRewards", TakeAllSprintRewards, 50},
+      {{"GachaButton"}, "OpenLootbox", BuyGacha, -400},
   };
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
@@ -146,15 +151,15 @@ TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
     for (auto& event : profile.eventsCollection->activeEvents)
       if (event->id == "sprint_victory") event->progress = 14;
   });
-  for (const auto& [way, button, coins] : rewards) {
+  for (const auto& [way, button, call, coins] : rewards) {
     SCOPED_TRACE(button);
     const auto before = Coins();
     for (const auto trouble : {Backend::Trouble::Refused, Backend::Trouble::Cut}) {
       for (const auto* const step : way) Click(step);
       Expect(button);
-      StandIn().SetTrouble(trouble);
+      StandIn().SetTrouble(trouble, call);
       Click(button, 2);
-      Wait(1s);
+      Until([&] { return StandIn().HasMetTrouble(); }, "the call");
       // A call that is refused is repeated for a while, and would still go through.
       if (trouble == Backend::Trouble::Refused) ExpectGone("UIWaitingServerWidget");
       StandIn().SetTrouble(Backend::Trouble::None);
@@ -232,7 +237,10 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
         StandIn().SetTrouble(trouble);
         ClickText("Pay");
       }
-      Wait(2s);
+      if (call && trouble != Backend::Trouble::None)
+        Until([&] { return StandIn().HasMetTrouble(); }, "the call");
+      else
+        Wait(2s);
       // A call that is refused is repeated for a while, and would still go through.
       if (call && trouble == Backend::Trouble::Refused) ExpectGone("UIWaitingServerWidget");
       StandIn().SetTrouble(Backend::Trouble::None);
