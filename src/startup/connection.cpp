@@ -2,12 +2,15 @@
 
 #include <chrono>
 
+#include "battle/views/view_helpers.h"
 #include "framework/time/time_service.h"
 #include "net/service/service_manager.h"
 #include "platform/localisation/localisation.h"
+#include "platform/lockstep/session.h"
 #include "platform/scene/scenes.h"
 #include "platform/tasks/frame_loop.h"
 #include "services/scenes/scene_names.h"
+#include "simulation/flow/globals.h"
 #include "ui/popups/critical_popups.h"
 
 namespace game {
@@ -26,6 +29,14 @@ bool IsShown() {
 template <class... Windows>
 void HideAll() {
   ((IsShown<Windows>() ? UIServiceCritical::Hide<Windows>(true).Forget() : void()), ...);
+}
+
+// A battle goes on without the backend, and nothing may cover it. The login is tried again and again, so the player
+// hears what is wrong afterwards, when the result waits for the backend.
+bool IsInBattle() {
+  if (!SceneName::IsBattleScene(Scenes::Active()->Name())) return false;
+  const auto* const game = views::RunningGame();
+  return !game || game->VerifiedFrame().Globals<simulation::Globals>().gameState != simulation::GameState::Stopped;
 }
 
 // The credentials can't be read or stored, which no better network would mend.
@@ -65,7 +76,9 @@ void ReconnectMetaWidget::OnWake() {
 void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
   if (error.ErrorType() == RpcErrorType::Maintenance) return;
   HideAll<MaintenancePopup, UpdateRequiredPopup>();
-  if (error.Is(ClientException::Code::AuthenticationFailed) && error.ClientError()->Inner())
+  if (IsInBattle())
+    HideAll<ReconnectMetaUIWindowCritical>();
+  else if (error.Is(ClientException::Code::AuthenticationFailed) && error.ClientError()->Inner())
     ShowDeviceTrouble(MessageOf(error.ClientError()->Inner()));
   else
     Show();
@@ -73,13 +86,13 @@ void ReconnectMetaWidget::OnLoginFailed(const ServerException& error) {
 
 void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
   HideAll<ReconnectMetaUIWindowCritical, MaintenancePopup>();
-  UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
+  if (!IsInBattle()) UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
 }
 
 // Only another login tells when it is over.
 void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
   HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
-  MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
+  if (!IsInBattle()) MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
   const auto& services = MetaServer::Instance()->Services();
   if (!services->IsDisconnected()) services->Disconnect();
 }
@@ -87,7 +100,7 @@ void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
 void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
   if (!_isCanReconnect) return;
   Reconnect().Forget();
-  if (!IsShown<MaintenancePopup>() && !SceneName::IsBattleScene(Scenes::Active()->Name())) Show();
+  if (!IsShown<MaintenancePopup>() && !IsInBattle()) Show();
 }
 
 Task<> ReconnectMetaWidget::Reconnect() {

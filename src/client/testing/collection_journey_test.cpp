@@ -170,6 +170,22 @@ TEST_P(CollectionJourney, ANewcomersScreensLeadOnToo) {
   ExpectGone("NationInfoView");
 }
 
+TEST_P(CollectionJourney, AUnitWithAllMasteryDoesntShowThePointsOfTheUnitBefore) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    auto card = *profile.inventory->cards.At("usa_machine_gun");
+    card.masteryLevel = 5;
+    profile.inventory->cards.Set("usa_machine_gun", card);
+  });
+  Restart();
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot1/AtRest");
+  Click("Deck/UpgradeButton");
+  Click("NextCardButton");
+  Click("MasteryTab");
+  Expect("MasteryPointsCounter", "Max");
+}
+
 double FirstNumber(const std::string& text) { return std::stod(text.substr(text.find_first_of("0123456789"))); }
 
 // The general's own skills begin at level 3, and would come on top.

@@ -65,6 +65,7 @@ Progression SprintProgression(const Profiles& profiles, const InGameEvent& event
                               const protomodel::events::SprintConfig& sprint) {
   const auto& eventConfig = profiles.config.events.Get(event.id);
   Progression progression{.title = eventConfig ? Translate(eventConfig->bannerTitle) : "UNKNOWN EVENT",
+                          .before = SprintProgress(0, sprint),  // unless it had begun before the battle
                           .now = SprintProgress(event.progress, sprint),
                           .rewardsAmount = event.CalculateAttentionPointsCount(profiles.config, profiles.now)};
   for (const auto& earlier : profiles.before.eventsCollection.OrEmpty().activeEvents)

@@ -142,7 +142,11 @@ void UIMasteryPointsCounter::Refresh() {
   const auto& inventory = profile->inventory.OrEmpty();
   const auto next = inventory.cards.Get(_unitId).OrEmpty().masteryLevel + 1;
   const auto& level = config->masterySettings.OrEmpty().masteryConfigByMasteryLevel.Get(next);
-  if (!level) return;  // At the highest level the bar stays full.
+  if (!level) {
+    _counter->Set(1, 1);  // fills the bar
+    _counter->Set(Translate("Common/MAX"));
+    return;
+  }
   const auto& price = level->masteryPriceByRarity.Get(config->cards.Get(_unitId).OrEmpty().rarity).OrEmpty();
   _counter->Set(inventory.GetMasteryPoints(_unitId), price.masteryPoints);
 }

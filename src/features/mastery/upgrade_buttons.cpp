@@ -1,7 +1,6 @@
 #include "features/mastery/upgrade_buttons.h"
 
 #include "framework/scene/view_extensions.h"
-#include "framework/utils/display_text.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -45,7 +44,7 @@ void MasteryUpgradeButtonsView::Init(MasteryUpgradeButtonsModel model) {
   SetVisible(_upgradeButton, _model.ButtonState == State::CanUpgrade);
   SetVisible(_maxLevel, _model.ButtonState == State::MaxLevel);
   SetVisible(_levelRequired, _model.ButtonState == State::LevelRequired);
-  _price->SetText(ToShortString(_model.Cost.Cost));
+  SetText(_price, _model.Cost.Cost);
   _price->SetColor(_model.Cost.IsEnoughToUpgrade ? _enoughPointsColor : _notEnoughPointsColor);
   _priceIcon->SetSprite(_model.Cost.IsMasteryPointsCost ? _masteryIcon : _currencyIcon);
   _requiredLevel->SetText(TranslateWith(_notEnoughLevelFormatLocale, _model.RequiredLevel));

@@ -1,6 +1,7 @@
 #include "features/shop/shop_window.h"
 
 #include "features/shop/special_offers.h"
+#include "framework/assets/asset_references.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
@@ -10,7 +11,6 @@
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/items/meta_subscription.h"
-#include "ui/screens/screen_events.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::shop {
@@ -96,8 +96,7 @@ void ShopUIWindow::OnClose() {
   for (const auto& view : _groupViews) view->Unsubscribe();
   _scrollAction = nullptr;
   ReportButtonClick(UIElementId::WidgetShopScreen_BackBtn);
-  UIService::RaiseNew<AssetsLifeTimeScopeEndEvent>(
-      [](auto& event) { event.scope = AssetReferenceLifeTimeScope::Shop; });
+  AddressedUnloader::Instance().OnAssetsScopeEnd(AssetReferenceLifeTimeScope::Shop);
 }
 
 void ShopUIWindow::Visit(Fields& fields) {

@@ -2,7 +2,6 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/utils/display_text.h"
 #include "ui/visual/visual_config.h"
 
 namespace game::unit_info {
@@ -32,7 +31,7 @@ void UICustomizationItemSlot::Setup(Model model, std::function<void()> onClick) 
   SetVisible(_chosen, _model.IsChosen);
   SetVisible(_locked, _model.IsLocked && !_model.IsAvailableToBuy);
   SetVisible(_priceHolder, _model.IsAvailableToBuy);
-  _priceLabel->SetText(ToShortString(_model.Price));
+  SetText(_priceLabel, _model.Price);
   SetVisible(_cardFlag, _model.IsNew);
   if (_model.IsNew) _cardFlag->Setup(ShopFlagType::New);
   for (const auto& view : _rarityViews) view->Setup(_model.Rarity);

@@ -6,7 +6,6 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/unit_skins.h"
@@ -158,7 +157,7 @@ void UIUnitCustomizationWidget::UpdateButton(const UICustomizationItemSlot& slot
   SetVisible(_lockedButton, !isOwned && !model.IsAvailableToBuy);
   SetVisible(_appliedButton, isOwned && model.IsChosen);
   SetVisible(_applyButton, isOwned && !model.IsChosen);
-  _buyButtonPrice->SetText(ToShortString(model.Price));
+  SetText(_buyButtonPrice, model.Price);
   _buyButtonPrice->SetColor(MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Tokens, model.Price)
                                 ? _enoughTextColor
                                 : _notEnoughTextColor);

@@ -6,7 +6,6 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/utils/display_text.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -26,6 +25,9 @@
 #include "ui/windows/ui_service.h"
 
 namespace game::unit_info {
+
+class UnitInfoUIWindow;
+
 namespace {
 
 using collection::CollectionExtensions;
@@ -219,7 +221,7 @@ void UIUnitInfoWidget::ShowPrices() {
 }
 
 void UIUnitInfoWidget::ShowPrice(Ref<Label> label, std::int64_t price, bool isEnough) const {
-  label->SetText(ToShortString(price));
+  SetText(label, price);
   label->SetColor(isEnough ? _enoughColor : _notEnoughColor);
 }
 
@@ -351,7 +353,7 @@ Task<> UIUnitInfoWidget::GoToDraw() {
 Task<> UIUnitInfoWidget::GoToOffer() {
   if (UIServiceUtils::IsPlayerInTeamAtHub()) co_return co_await UIServiceUtils::OpenDeniedPlayerInTeamPopup();
   co_await BatchLevelUpCard();
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_status.Source, Type::Of<UIUnitInfoWidget>(), true, true, true,
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_status.Source, Type::Of<UnitInfoUIWindow>(), true, true, true,
                                                          [this] {
                                                            UpdateFakeCardState();
                                                            DisplayHangarUnit(_token).Forget();

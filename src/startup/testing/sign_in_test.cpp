@@ -14,6 +14,7 @@
 #include "platform/storage/player_prefs.h"
 #include "platform/testing/temporary_folder.h"
 #include "protomodel/player/profile.h"
+#include "services/scenes/scene_names.h"
 #include "startup/connection.h"
 #include "startup/init.h"
 #include "ui/popups/critical_popups.h"
@@ -111,6 +112,21 @@ TEST_F(SignInTest, ThePlayerIsToldWhatIsWrongAndLetInAfterwards) {
     EXPECT_TRUE(TestClient::RunUntil([&] { return IsInGame() && !trouble.isTold(); })) << TestLog::Install().Text();
   }
   EXPECT_EQ(TestLog::Install().Text().find(_credentials->values.at("SecretLocal")), std::string::npos);
+}
+
+TEST_F(SignInTest, ABattleIsNotCoveredWhileTheBackendIsAway) {
+  StartBackend();
+  StartClient();
+  ASSERT_TRUE(TestClient::RunUntil([&] { return IsInGame(); })) << TestLog::Install().Text();
+  const auto lobby = Scenes::Active();
+  Scenes::SetActive(Scenes::Create(std::string(SceneName::Coastlane)));
+  _backend.reset();
+  ASSERT_TRUE(TestClient::RunUntil([] { return MetaServer::Instance()->Services()->IsDisconnected(); }));
+  TestClient::Pass(std::chrono::seconds(20));
+  EXPECT_FALSE(IsShown<ReconnectMetaUIWindowCritical>());
+
+  Scenes::SetActive(lobby);
+  EXPECT_TRUE(TestClient::RunUntil(&IsShown<ReconnectMetaUIWindowCritical>));
 }
 
 TEST_F(SignInTest, WhoeverIsTurnedAwayAtTheStartCanAnswerThePopup) {

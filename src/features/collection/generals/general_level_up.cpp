@@ -179,9 +179,12 @@ Task<> GeneralMetaLevelUpGroup::IncreaseLevel() {
   UIService::RaiseNew<GeneralLevelUppedUIEvent>();
 }
 
+// Comes as often as the player asks for it, also when the screen has offered the jokers by itself.
 Task<> GeneralMetaLevelUpGroup::OfferJokers() {
-  const auto& general = FindGeneral(_generalId);
-  if (general && general->shards < CostOf(general->level)) HandleMissingShards();
+  const auto jokers = FindService<IJokerOfferService>();
+  if (!jokers ||
+      !jokers->TryShowOfferByShards(_generalId, *MetaServer::Config(), *MetaServer::Profile(), false, nullptr))
+    HandleMissingShards();
   return CompletedTask();
 }
 
@@ -214,7 +217,7 @@ void GeneralMetaLevelUpGroup::GetNow() {
 
 void GeneralMetaLevelUpGroup::GoToOffer() {
   if (_cardProposal)
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_cardProposal->Source, Type::Of<GeneralMetaLevelUpGroup>(),
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_cardProposal->Source, UIService::GetCurrentWindowType(),
                                                            true, true, true, nullptr);
 }
 
