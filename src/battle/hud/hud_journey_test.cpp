@@ -13,6 +13,7 @@
 #include "battle/hud/plain_tier_up_button.h"
 #include "battle/hud/skill_buttons.h"
 #include "battle/hud/troops_list.h"
+#include "battle/input/standalone_input_controller.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/capture_point_view.h"
 #include "battle/views/prohibited_zone.h"
@@ -198,6 +199,14 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
   Expect("Skill1/SelectionMode");
   ClickAt(Middle(), PointerButton::Secondary);
   ExpectGone("Skill1/SelectionMode");
+
+  // A screen that opens takes the keys away, also one that is held.
+  Keyboard::Press(Key::Q);
+  for (const auto state : {GameState::None, GameState::Battle})
+    input::StandaloneInputController::Find()->SetActiveInput(state);
+  Keyboard::Release(Key::Q);
+  Wait(kMoment);
+  EXPECT_FALSE(Find("Skill1/SelectionMode"));
 
   const auto enemyBase = views::SkillVisualZonesUtils::GetSkillBlockZone().center;
   LookAt(enemyBase);

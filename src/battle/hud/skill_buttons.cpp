@@ -8,6 +8,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "platform/audio/sound.h"
+#include "platform/input/input_action.h"
 #include "platform/localisation/localisation.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/model/runtime_player.h"
@@ -85,7 +86,7 @@ void SkillButtonBase::TakeKeys() {
   if (!desktop) return;
   const auto onRelease = [this] {
     ShowPressed(false);
-    OnClick();
+    if (_key.action->IsEnabled()) OnClick();  // otherwise the key was taken away while it was held
   };
   _key = desktop->GeneralSkills().RegisterAction(_listIdx, onRelease, [this] { ShowPressed(true); });
   _cancelKey = desktop->OnCancelCurrentAction.Subscribe([this] { OnCancel(); });

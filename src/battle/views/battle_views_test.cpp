@@ -4,6 +4,7 @@
 
 #include "battle/content/engine_db.h"
 #include "battle/contracts/battle_hud.h"
+#include "battle/effects/explosion.h"
 #include "battle/effects/vehicle_fire.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/views/building_view.h"
@@ -18,12 +19,14 @@
 #include "framework/testing/test_log.h"
 #include "platform/audio/sound.h"
 #include "platform/lockstep/dump.h"
+#include "platform/scene/scenes.h"
 #include "platform/testing/frames.h"
 #include "platform/testing/test_allocations.h"
 #include "platform/world/collider.h"
 #include "platform/world/mesh_renderer.h"
 #include "simulation/combat/detection.h"
 #include "simulation/flow/players.h"
+#include "simulation/model/markers.h"
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
@@ -190,6 +193,20 @@ TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
 INSTANTIATE_TEST_SUITE_P(Cards, ReusedView,
                          ::testing::Values("usa_infantry", "usa_tank", "germany_tank", "usa_scout_car"),
                          [](const auto& info) { return info.param; });
+
+TEST_F(BattleViewsTest, AnEnemysMineGoesUpUnseenInTheFog) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto countBlasts = [&](int player) {
+    const auto mine = battle.AddSquad("landmine", player, {30, 0, 0});
+    battle.RunFor(1);
+    battle.Stage().Get<AutoDestructable>(mine)->LifetimeSecondsLeft = 0;
+    battle.RunFor(0.5f);
+    return Scenes::FindComponents<effects::Explosion>().size();
+  };
+  EXPECT_EQ(countBlasts(1), 0);
+  EXPECT_GT(countBlasts(0), 0);
+}
 
 TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {
   WatchedBattle battle({});

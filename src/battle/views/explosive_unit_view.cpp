@@ -3,6 +3,7 @@
 #include "battle/effects/explosion.h"
 #include "battle/views/corpse.h"
 #include "battle/views/death_effect.h"
+#include "battle/views/fog_of_war.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/view_helpers.h"
 #include "platform/audio/sound.h"
@@ -57,6 +58,7 @@ void MineView::OnSelfExploded(const EventSelfExploded& event) { ShowSelfExplosio
 
 void MineView::ShowDeath() {
   SetShown(_radius, false);
+  if (!IsOwnedByTeam() && !FoWController::IsRevealed(GetTransform()->Position())) return;
   if (_deathVfx) effects::VFXContainer::SpawnEffect(*_deathVfx, {}, GetTransform()->Position(), {});
   if (!_deathSfx.empty()) Sound::PlayOneShot(_deathSfx, GetTransform()->Position());
 }

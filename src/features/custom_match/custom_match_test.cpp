@@ -149,6 +149,7 @@ TEST_F(Journey, ARoomShowsItsSeatsAndItsMapIsChosenInAWindowOfItsOwn) {
   room->SwitchToReadinessView();
   Hover("ReadyButton");
   Picture("Readiness");
+  EXPECT_FALSE(Find("Mark1/UserIsReady")) << "the marks are those of the room's seats";
   Click("ReadyButton");
   ExpectGone("EditDeckButton");
   room->HideView({}, false).Forget();

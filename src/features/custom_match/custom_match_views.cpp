@@ -148,7 +148,10 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
   }
 
   Task<> SetPlayer(int index, const RoomSeat& seat, bool enableHostActions) override {
-    return Fill(Slots(), static_cast<std::size_t>(index), seat, enableHostActions);
+    const auto place = static_cast<std::size_t>(index);
+    if (place < Slots().size())
+      _playerStatusIndicators.at(place)->SetIndicator(seat.profile ? seat.status : LobbyMemberStatus::None);
+    return Fill(Slots(), place, seat, enableHostActions);
   }
 
   Task<> SetPlayerAtReadinessView(int index, const RoomSeat& seat) override {
@@ -232,7 +235,6 @@ class CustomMatchesHubView final : public LightUIWindow<CustomMatchesHubView>,
     SetVisible(slot.PlayerView, seat.profile != nullptr);
     SetVisible(slot.EmptySlot, !seat.profile);
     SetVisible(slot.HostActionBtn, enableHostActions && !seat.isHost);
-    _playerStatusIndicators.at(index)->SetIndicator(seat.profile ? seat.status : LobbyMemberStatus::None);
     slot.PlayerView->SetStatus(seat.status);
     return seat.profile ? slot.PlayerView->SetUp(_currentMode, seat.profile, seat.isHost) : CompletedTask();
   }
