@@ -125,6 +125,7 @@ Profile StartingPlayer::CreateProfile(const Config& config) const {
       event.progress = points->second;
     profile.eventsCollection->activeEvents.emplace_back(std::move(event));
   }
+  profile.info->previousSession = protomodel::DeviceNow();
   return profile;
 }
 

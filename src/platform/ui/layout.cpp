@@ -456,9 +456,11 @@ void GridLayoutGroup::Apply(Axis axis) {
   const auto cells = isHorizontal ? std::min(columns, static_cast<int>(Items().size())) : Rows();
   const auto stride = Along(_cellSize, axis) + Along(_spacing, axis);
   const auto start = StartOf(axis, static_cast<float>(cells) * stride - Along(_spacing, axis));
+  const bool isFilledFromBelow = !isHorizontal && AlignmentAlong(axis) == 1;
   for (int i = 0; i < static_cast<int>(Items().size()); ++i) {
-    const auto cell = static_cast<float>(isHorizontal ? i % columns : i / columns);
-    Items()[static_cast<std::size_t>(i)]->SetInset(axis, start + cell * stride, Along(_cellSize, axis));
+    const auto cell = isHorizontal ? i % columns : isFilledFromBelow ? cells - 1 - i / columns : i / columns;
+    Items()[static_cast<std::size_t>(i)]->SetInset(axis, start + static_cast<float>(cell) * stride,
+                                                   Along(_cellSize, axis));
   }
 }
 

@@ -186,6 +186,9 @@ TEST_F(UITest, LayoutsArrangeTheirChildren) {
        "}",
        {{60, 0, 30, 20}, {60, 30, 50, 40}}},
       {"a narrow one", grid + R"(, "columns": 1})", {{0, 0, 40, 20}, {0, 30, 40, 20}}},
+      {"a narrow one that grows upwards",
+       grid + R"(, "columns": 1, "verticalAlignment": "Bottom"})",
+       {{0, 80, 40, 20}, {0, 50, 40, 20}}},
   };
   for (const auto& one : cases) {
     Load(R"({ "RectTransform": { "sizeDelta": [200, 100], "pivot": [0, 1] }, )" + one.group + R"(, "children": {

@@ -296,7 +296,7 @@ Task<> UIService::Close(Type windowType, bool isAnimated, bool isByClass) {
   const bool isCovered = windowType != CurrentType();
   RemoveFromStack(windowType);
   if (isCovered)
-    s_log.Warning(
+    s_log.Information(
         "Unpredictable behaviour: CloseWindowInternal({0}) opens previous window ({1})\nMove to RawLightUIWindow to "
         "manually control lifecycle",
         name, CurrentType().Name());

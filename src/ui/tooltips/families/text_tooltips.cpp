@@ -43,7 +43,7 @@ void TooltipWithItemsPreview::SetItemsPreviewCallback(const std::function<void()
   _onDetails.clear();
   SetVisible(_infoButton, callback != nullptr);
   SetVisible(_detailsButton, callback != nullptr);
-  if (!callback) return s_log.Warning("Callback is null");
+  if (!callback) return s_log.Information("Callback is null");
   _onDetails.push_back(_infoButton->Clicked.Subscribe(callback));
   if (_detailsButton != _infoButton) _onDetails.push_back(_detailsButton->Clicked.Subscribe(callback));
 }
