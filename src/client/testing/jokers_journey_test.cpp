@@ -213,5 +213,28 @@ TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
   EXPECT_EQ(MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens), tokens - price);
 }
 
+TEST_P(JokersJourney, AGeneralsOfferThatWasTurnedDownComesBackOnDemand) {
+  Start({.player = "veteran",
+         .isPhone = GetParam(),
+         .config = R"({"subOffers": {"officer_pack": {"firstCurrencyId": "Tokens", "firstPriceAmountInt": 300,
+                                                      "slots": {"1": "Coins#5000"}}}})"});  // not the general's shards
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    auto general = *profile.inventory->generals.At("usa_general_scout");
+    general.shards = 10;  // of 15
+    profile.inventory->generals.Set("usa_general_scout", general);
+  });
+  Restart();
+  Click("TroopsButton");
+  Click("GeneralCard/AtRest");
+  Click("GeneralCard/InfoButton");
+  Click("JokersOfferPopup/NoButton");
+  ExpectGone("JokersOfferPopup");
+  Click("UseJokers/Use");
+  Click("JokersOfferPopup/YesButton");
+  ExpectGone("JokersOfferPopup");
+  Click("Available/LevelUp");
+  Expect("Level/LevelText", "4");
+}
+
 }  // namespace
 }  // namespace game

@@ -6,6 +6,7 @@
 #include "client/testing/rewards.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
+#include "meta/rules/subscription_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "platform/storage/player_prefs.h"
@@ -105,6 +106,7 @@ TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   Click("NationsFundPanel/Japan");  // of which the player has no unit
   Wait(1s);
   Expect("NationsFundPanel/Title", "USA fund");
+  Expect("NationsFundPanel/ThumbText", "2900");  // the nation's experience, on the way to its next level
   Click("NationsFundPanel/BuyGrowthFund", 2);
   ClickText("Pay");
   Expect("NationsFundPanel/GrowthFundBought");
@@ -329,12 +331,16 @@ TEST_P(ProgressJourney, TheMarathonPaysQuestsAndDays) {
   Open("recruit", "NewbieMarathonButton", "NewbieMarathonUIWindow");
   EditProfile([](Profile& profile) {
     for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
+    SubscriptionOps::AddDays(profile, 7);  // whose bonus is on pass points alone
   });
   const auto questCount = MetaServer::Profile()->marathon->days.At(1)->quests.size();
+  const auto coins = Coins();
   for (std::size_t i = 0; i < questCount; ++i) {
+    Expect("QuestViews" + std::to_string(i + 1) + "/Amount", "100");
     Click("QuestViews" + std::to_string(i + 1) + "/CollectButton", 2);
     ExpectReveals(static_cast<int>(i) + 1);
   }
+  EXPECT_EQ(Coins() - coins, 100 * static_cast<int>(questCount));
   Click("Prize/CollectButton", 2);
   ExpectReveals(static_cast<int>(questCount) + 1);
   EXPECT_TRUE(MetaServer::Profile()->marathon->days.At(1)->completed);

@@ -93,6 +93,7 @@ void FriendsHubUIWindow::GiveWayToTeam() {
 
 void FriendsHubUIWindow::OnClose() {
   ClearNewFriendTags();
+  _shownTab.clear();
   _subscriptions.clear();
   MetaServer::UnsubscribeListener(this);
   _newSlots.clear();
@@ -180,11 +181,12 @@ void FriendsHubUIWindow::OnFriendsStatusUpdated() {
   UpdateView(true);
 }
 
-void FriendsHubUIWindow::OnTabSwitched(const std::string& /*name*/, bool isSelected) {
-  if (!isSelected) return;
+void FriendsHubUIWindow::OnTabSwitched(const std::string& name, bool isSelected) {
+  if (!isSelected || name == _shownTab) return;
+  ClearNewFriendTags();
+  _shownTab = name;
   ShowInviteButton();
   _searchInputField->SetText("");
-  ClearNewFriendTags();
   SendShowAnalytics();
 }
 
@@ -192,14 +194,12 @@ void FriendsHubUIWindow::ShowInviteButton() {
   SetVisible(_inviteButton, _shareService->IsEnabled() && _tabController->CurrentTabName() == _invitesTabName);
 }
 
-// The marks go once the player has left the list that has them.
+// Called when the player leaves a list: the marks go with the one that has them.
 void FriendsHubUIWindow::ClearNewFriendTags() {
-  if (_tabController->CurrentTabName() != _friendsTabName) {
-    SetVisible(_newFriendsFlag, false);
-    for (const auto& slot : _myFriendsSlots) slot->SetNewTag(false);
-    _friends->NewFriendsWatched();
-  }
-  if (!_friends->HasNewFriends()) return;
+  if (_shownTab != _friendsTabName || !_friends->HasNewFriends()) return;
+  SetVisible(_newFriendsFlag, false);
+  for (const auto& slot : _myFriendsSlots) slot->SetNewTag(false);
+  _friends->NewFriendsWatched();
   MetaServer::ModifyClientInfo([](auto& clientInfo) {
     clientInfo.shownFriends.clear();
     for (const auto& [id, one] : MetaServer::Profile()->gameInfo.OrEmpty().friends)

@@ -94,6 +94,7 @@ class FriendsHubUIWindow final : public UIWindow {
   std::deque<NewSlot> _newSlots;             // long lists grow over several frames
   std::vector<Subscription> _subscriptions;  // while it is open
   Subscription _onCloseWindow;
+  std::string _shownTab;  // empty while it is closed
   DateTime _lastStatusesUpdateTime = DateTime::min();
   OneAtATime _search;
 };

@@ -158,12 +158,18 @@ TEST_P(FriendsJourney, AFriendWhoDeclinesATeamIsReported) {
   StandIn().EditProfile(partner.Id,
                         [](Profile& profile) { profile.info->simVersion = MetaServer::Profile()->SimVersion(); });
   BecomeFriends(partner);
-  OpenTab("FriendsTab");
+  Click("FriendsButton");
+  Expect("MyFriends/FlagNew");
+  Expect("FriendsTab/NewFriendsFlag");
   Click("MyFriends/ApplyButton");
   Expect("Awaiting/OnlineStatusText", "Invited");
   partner.Ask(calls::DeclineTeamInvite, OwnId());
   ExpectNotice("Your invitation was declined.");
   ExpectGone("Awaiting");
+  Close();
+  Click("FriendsButton");
+  Expect("MyFriends/OnlineStatusText");
+  EXPECT_FALSE(Find("MyFriends/FlagNew"));
 }
 
 TEST_P(FriendsJourney, ANameIsPaidOnceAndEverybodySeesIt) {

@@ -363,8 +363,15 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const auto& reward = rewardAt(index);
     const auto key = std::to_string(GrowthFundRewardExt::GetRewardKeyFromIndex(index));
     const bool isReached = reward.points <= state->progress;
-    const int before = index > 0 ? rewardAt(index - 1).points : 0;
-    const int behind = index + 1 < StepCountOf(*config) ? rewardAt(index + 1).points : INT32_MAX;
+    // A nation's points are its levels, and the player may have a part of the experience for the next one.
+    const bool isNation = config->type == GrowthFundType::Nation;
+    const auto costOf = [&](int step) -> std::int64_t {
+      if (step < 0) return 0;
+      if (step >= StepCountOf(*config)) return INT32_MAX;
+      const int points = rewardAt(step).points;
+      return isNation ? MetaServer::Config()->GetLevelExperienceCost(points) : points;
+    };
+    const std::int64_t progress = isNation ? MetaServer::Profile()->ExperienceByNation(_nation) : state->progress;
     const auto take = [&](const protomodel::String& text, bool isPremium) {
       return [this, id, key, text = std::string(text), isPremium] { return TakeFundReward(id, key, text, isPremium); };
     };
@@ -377,10 +384,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                     StateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
                     take(reward.premiumReward, true)},
         .isReached = isReached,
-        .filledBefore = PartOf(state->progress, before, reward.points),
-        .filledBehind = PartOf(state->progress, reward.points, behind),
+        .filledBefore = PartOf(progress, costOf(index - 1), costOf(index)),
+        .filledBehind = PartOf(progress, costOf(index), costOf(index + 1)),
     };
-    if (!isReached && state->progress >= before && state->progress > 0) step.progress = state->progress;
+    if (!isReached && progress >= costOf(index - 1) && progress > 0) step.progress = static_cast<int>(progress);
     return step;
   }
 

@@ -34,12 +34,6 @@ using protomodel::rpc::PurchaseJokerOfferResponse;
 
 bool IsOn() { return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::jokers); }
 
-// The offer belongs to a card's own screen.
-bool IsCardOnScreen() {
-  const auto& current = UIService::GetCurrentWindowType().Name();
-  return current == "UnitInfoUIWindow" || current == "GeneralInfoUIWindow";
-}
-
 // When the offer last came by itself, in Unix milliseconds; units and generals each have their own time.
 PlayerPrefsWrapLong LastShow(bool isUnit) {
   return {isUnit ? "LastUnitJokerOfferShow" : "LastGeneralJokerOfferShow", 0, nullptr, true};
@@ -145,6 +139,11 @@ bool JokerOfferService::TryShowOfferByShards(const Card& card, const Config& con
          TryShowInternal(card.id, &card, config, profile, std::move(success));
 }
 
+void JokerOfferService::WindowClosed() {
+  _wasShownOnWindowOpen = false;
+  _cardScreen.Cancel();
+}
+
 bool JokerOfferService::TryShowInternal(const std::string& cardId, const Card* card, const Config& config,
                                         const Profile& profile, Finished result) {
   const auto offer = JokerRules::FindOffer(cardId, card, profile, config);
@@ -153,8 +152,9 @@ bool JokerOfferService::TryShowInternal(const std::string& cardId, const Card* c
 }
 
 Task<> JokerOfferService::Show(std::string cardId, JokerRules::Offer offer, Finished result) {
+  const auto cardScreen = _cardScreen.Begin();
   co_await WaitUntil([] { return !UIService::IsBusy(); });
-  if (!IsCardOnScreen()) co_return;
+  if (cardScreen.IsCancelled()) co_return;
   const auto popup = co_await UIService::PreloadWindow<JokersOfferPopup>();
   popup->Initialize(std::move(cardId), offer, std::move(result));
   UIService::OpenWindow<JokersOfferPopup>(true).Forget();

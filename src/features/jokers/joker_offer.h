@@ -7,6 +7,7 @@
 #include "framework/time/time_service.h"
 #include "meta/rules/joker_rules.h"
 #include "platform/core/container.h"
+#include "platform/tasks/latest_load.h"
 #include "ui/routes/jokers.h"
 
 namespace game::jokers {
@@ -22,7 +23,7 @@ class JokerOfferService final : public Implements<IJokerOfferService> {
                             bool checkWindowShown, Finished success) override;
   bool TryShowOfferByShards(const Card& card, const Config& config, const Profile& profile, bool checkWindowShown,
                             Finished success) override;
-  void WindowClosed() override { _wasShownOnWindowOpen = false; }
+  void WindowClosed() override;
 
  private:
   bool TryShowInternal(const std::string& cardId, const Card* card, const Config& config, const Profile& profile,
@@ -31,6 +32,7 @@ class JokerOfferService final : public Implements<IJokerOfferService> {
 
   const std::shared_ptr<ITimeService> _timeService;
   bool _wasShownOnWindowOpen = false;
+  LatestLoad _cardScreen;  // An offer that waits for it to have opened goes with it.
 };
 
 void RegisterJokerOffer(ContainerBuilder& builder);

@@ -5,6 +5,7 @@
 #include "features/purchases/bank_packs.h"
 #include "features/purchases/purchase_outcome.h"
 #include "framework/locators/global_services.h"
+#include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
@@ -40,8 +41,8 @@ void ExchangeCurrencyWindow::OnAwake() {
 
 Task<> ExchangeCurrencyWindow::OnBeforeShow() {
   _confirmed = false;
-  _gainAmount->SetText(ToShortString(_model.GainAmount));
-  _spendAmount->SetText(ToShortString(_model.ConsumeAmount));
+  SetText(_gainAmount, _model.GainAmount);
+  SetText(_spendAmount, _model.ConsumeAmount);
   return CompletedTask();
 }
 

@@ -135,15 +135,21 @@ void SubscriptionTimePlate::Visit(Fields& fields) {
 }
 
 void SubscriptionVisibilitySettingsSwitch::OnWake() {
-  _switcher->onStateChanged.Subscribe(this, &SubscriptionVisibilitySettingsSwitch::OnSwitchStateChanged);
+  _button->Clicked.Subscribe(this, &SubscriptionVisibilitySettingsSwitch::Switch);
 }
 
-void SubscriptionVisibilitySettingsSwitch::OnFirstFrame() {
+void SubscriptionVisibilitySettingsSwitch::OnEnable() {
   _switcher->SetState(!MetaServer::Profile()->clientInfo.OrEmpty().privateSubscriptionStatus);
 }
 
-void SubscriptionVisibilitySettingsSwitch::OnSwitchStateChanged(bool newValue) {
-  MetaServer::ModifyClientInfo([&](auto& info) { info.privateSubscriptionStatus = !newValue; });
+void SubscriptionVisibilitySettingsSwitch::Switch() {
+  _switcher->SetState(!_switcher->State());
+  MetaServer::ModifyClientInfo([&](auto& info) { info.privateSubscriptionStatus = !_switcher->State(); });
+}
+
+void SubscriptionVisibilitySettingsSwitch::Visit(Fields& fields) {
+  fields("_button", _button, ".");
+  fields("_switcher", _switcher);
 }
 
 }  // namespace game::purchases

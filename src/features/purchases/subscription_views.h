@@ -15,8 +15,9 @@ struct IProfile;
 }
 
 namespace game {
+class UIButton;
 class UISwitcher;
-}
+}  // namespace game
 
 namespace game::purchases {
 
@@ -106,15 +107,16 @@ class SubscriptionTimePlate final : public Component {
 // Lets others see the player's subscription, or not.
 class SubscriptionVisibilitySettingsSwitch final : public Component {
  public:
-  void Visit(Fields& fields) override { fields("_switcher", _switcher, "."); }
+  void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
-  void OnFirstFrame() override;
+  void OnEnable() override;
 
  private:
-  void OnSwitchStateChanged(bool newValue);
+  void Switch();
 
+  Ref<UIButton> _button;
   Ref<UISwitcher> _switcher;
 };
 

@@ -40,7 +40,9 @@ ShownReward ShownReward::Of(std::string_view reward) {
   const auto config = MetaServer::Config();
   const auto items = ItemParser::Parse(reward, *config);
   if (items.empty()) return {};
-  return {items.front(), BattlePassOps::WithBonus(items.front()->Amount, *MetaServer::Profile(), *config)};
+  const auto& item = items.front();
+  if (!item->As<PassPointsItem>()) return {item, item->Amount};
+  return {item, BattlePassOps::WithBonus(item->Amount, *MetaServer::Profile(), *config)};
 }
 
 }  // namespace game::quests

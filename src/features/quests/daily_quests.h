@@ -35,7 +35,8 @@ class DailyQuestController {
   static Task<int> TryRefreshDailyQuests();
 };
 
-// What a reward text gives to this player: its first item, with a subscriber's bonus. Null for an empty text.
+// What a reward text gives to this player: its first item, of which subscribers get more when it is pass points. Null
+// for an empty text.
 struct ShownReward {
   std::shared_ptr<const Item> item;
   std::int64_t amount = 0;

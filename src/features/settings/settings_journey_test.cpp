@@ -114,6 +114,8 @@ TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
   Picture("PhoneGame");
   Click("OfficerStyle");
   Until([] { return MetaServer::Profile()->clientInfo->settings->oldGeneralsEnabled; }, "the old portraits");
+  Click("SubscriptionVisible");
+  Until([] { return MetaServer::Profile()->clientInfo->privateSubscriptionStatus; }, "the hidden subscription");
   Click("LanguageTab");
   Click("German");
   Expect("Title", "Einstellungen");

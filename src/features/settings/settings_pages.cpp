@@ -142,6 +142,13 @@ SettingsModel OfficerStyleRow() {
           SettingsMode::Meta};
 }
 
+SettingsModel SubscriptionVisibleRow() {
+  const bool isVisible = !MetaServer::Profile()->clientInfo.OrEmpty().privateSubscriptionStatus;
+  return OnOff("Settings/SUBSCRIPTION_VISIBLE", isVisible, [](bool isOn) {
+    MetaServer::ModifyClientInfo([isOn](auto& info) { info.privateSubscriptionStatus = !isOn; });
+  });
+}
+
 void CopyTag(const std::string& tag) {
   Clipboard::SetText(tag);
   RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
@@ -239,6 +246,7 @@ SettingsPageModel BuildAccountPage() {
     page.push_back({"Settings/OTHER_DEVICE", ButtonsModel{{Term("Settings/MAKE_CODE"), &login::ShowCodeLink},
                                                           {Term("Settings/ENTER_CODE"), &login::EnterCodeLink}}});
   page.push_back({"Settings/YOUR_TAG", ButtonsModel{{[tag] { return tag; }, [tag] { CopyTag(tag); }}}});
+  page.push_back(SubscriptionVisibleRow());
   page.push_back(Button("Settings/SUPPORT", "Settings/WRITE", &OpenSupport));
   ButtonsModel social;
   for (const auto& [term, open] : SocialPages()) social.push_back({Term(term), open});

@@ -18,6 +18,7 @@
 #include "protomodel/shop/offer.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/meta_subscription.h"
+#include "ui/routes/feature_control.h"
 
 namespace game::shop {
 namespace {
@@ -44,6 +45,12 @@ std::vector<ConfiguredOffer> ActiveOffers() {
     offers.push_back({offer.Hold(), std::move(config)});
   }
   return offers;
+}
+
+// None before the feature opens to the player.
+std::vector<ConfiguredOffer> OffersInShop() {
+  const bool isOpen = GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen("Offers");
+  return isOpen ? ActiveOffers() : std::vector<ConfiguredOffer>();
 }
 
 std::vector<std::string> IdsOf(const std::vector<ConfiguredOffer>& offers) {
@@ -83,12 +90,12 @@ Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
   const auto turn = _refresh.TryEnter();
   if (!turn) co_return;
   while (std::exchange(_isStale, false))
-    if (IdsOf(ActiveOffers()) != _shownIds) co_await Rebuild();
+    if (IdsOf(OffersInShop()) != _shownIds) co_await Rebuild();
 }
 
 Task<> SpecialOffersShopGroupView::Rebuild() {
   ClearSpecialOffers();
-  auto offers = ActiveOffers();
+  auto offers = OffersInShop();
   _shownIds = IdsOf(offers);
   StableSortBy(offers, [](const ConfiguredOffer& entry) { return -entry.config->Priority(); });
   if (_webShopSlot)

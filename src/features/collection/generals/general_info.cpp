@@ -23,7 +23,6 @@
 #include "ui/visual/visual_config.h"
 
 namespace game::collection {
-namespace {
 
 class IGeneralInfoUIWindow : public Implements<IUISystem> {
  public:
@@ -97,6 +96,8 @@ class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
   std::string _generalId;
   LatestLoad _emblemLoad;
 };
+
+namespace {
 
 class GeneralInfoState final : public BasicViewState<IGeneralInfoUIWindow, GeneralInfoPayload>,
                                public virtual IGeneralInfoState {

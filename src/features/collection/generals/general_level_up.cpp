@@ -25,6 +25,9 @@
 #include "ui/windows/ui_service.h"
 
 namespace game::collection {
+
+class GeneralInfoUIWindow;
+
 namespace {
 
 constexpr auto kOfficerJokerId = "joker_generals";
@@ -217,8 +220,8 @@ void GeneralMetaLevelUpGroup::GetNow() {
 
 void GeneralMetaLevelUpGroup::GoToOffer() {
   if (_cardProposal)
-    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_cardProposal->Source, UIService::GetCurrentWindowType(),
-                                                           true, true, true, nullptr);
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToOffer(_cardProposal->Source, Type::Of<GeneralInfoUIWindow>(), true,
+                                                           true, true, nullptr);
 }
 
 void GeneralMetaLevelUpGroup::ExplainNationLevel() {

@@ -1,6 +1,7 @@
 #include "features/events/leaderboards/leaderboard_view.h"
 
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/clock.h"
@@ -12,7 +13,7 @@ void PlayerPlaceView::Init(const PlayerPlaceModel& model, const ProfileClicked& 
   _isMyPlayer = model.IsMyPlayer;
   _placeText->SetText(std::to_string(model.Place));
   _pointsText->SetText(std::to_string(model.Points));
-  _nameText->SetText(model.Profile->Name());
+  _nameText->SetText(ToPlainName(model.Profile->Name()));
   _portraitView->SetUp(*model.Profile, onProfileClicked);
   _portraitView->SetSubscriptionStatus(model.Profile->GetSubscriptionStatus(protomodel::SynchronizedNow(), false));
   const bool isDecorated = model.Place >= 1 && model.Place <= std::ssize(_placeColors);
