@@ -68,9 +68,8 @@ Subscription Spoil(const std::function<void(Profile&)>& spoilProfile, const std:
   });
 }
 
-using ScreenList = std::vector<std::pair<std::string, InstructionPtr>>;
-
-ScreenList Screens(const std::string& card, const std::string& general, const std::string& skin) {
+std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& card, const std::string& general,
+                                                            const std::string& skin) {
   using protomodel::cards::Nation;
   using protomodel::requests::BattleMode;
   const auto services = GlobalServices::Get<Resolver>();
@@ -119,7 +118,6 @@ struct Damage {
   const char* name;
   std::function<void(Profile&)> profile;
   std::function<void(Config&)> config;
-  bool hasEveryScreen = false;  // otherwise only those that the main menu offers
   std::array<std::string, 3> ids = {"usa_tank", "usa_general_scout", "usa_tank_winter"};
 };
 
@@ -142,21 +140,20 @@ INSTANTIATE_TEST_SUITE_P(, BrokenContent,
                          ::testing::Values(Damage{"UnknownIds",
                                                   [](Profile& profile) { AddUnknownIds(*profile.inventory); },
                                                   &AddUnknownIds<Config>,
-                                                  true,
                                                   {kUnknown, kUnknown, kUnknown}},
-                                           Damage{"HollowProfile", &Hollow<Profile>, [](Config&) {}, true},
+                                           Damage{"HollowProfile", &Hollow<Profile>, [](Config&) {}},
                                            Damage{"EmptyConfiguration", [](Profile&) {}, &Hollow<Config>}),
                          [](const auto& run) { return run.param.name; });
 
 TEST_P(BrokenContent, LetsEveryScreenOpenOrDecline) {
-  const auto& [name, profile, config, hasEveryScreen, ids] = GetParam();
+  const auto& [name, profile, config, ids] = GetParam();
   Start({.player = "veteran", .checksScreens = false, .endsInMenu = false});
   BackToMenu();
   const auto spoiling = Spoil(profile, config);
   std::set<std::string> buttons;
   for (const auto& control : SeenControls()) buttons.insert(control->Name());
   for (const auto& button : buttons) Visit(button, [&] { PressFirst({button.c_str()}); });
-  for (const auto& [screen, instruction] : hasEveryScreen ? Screens(ids[0], ids[1], ids[2]) : ScreenList())
+  for (const auto& [screen, instruction] : Screens(ids[0], ids[1], ids[2]))
     Visit(screen, [&] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction); });
   for (const auto& id : ids)
     Visit("reveal of " + id, [&] {

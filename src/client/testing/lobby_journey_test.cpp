@@ -7,6 +7,7 @@
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/input/mouse.h"
@@ -15,6 +16,7 @@
 #include "protomodel/player/profile.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/progress_states.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/settings_state.h"
@@ -123,6 +125,15 @@ TEST_F(Journey, ADeckThatCantFightIsExplained) {
   Press(Key::Escape);
   ExpectGone("PopupMessageUIWindow");
   EXPECT_EQ(TopWindow(), kMenu);
+
+  Click("BattleButton");
+  Expect("PopupMessageUIWindow");
+  const auto services = GlobalServices::Get<Resolver>();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(GoTo<IMetaCardsState>(services));
+  ExpectGone(kMenu);
+  Close();
+  Expect(kMenu);
+  EXPECT_FALSE(Find("PopupMessageUIWindow"));
 }
 
 // GAME_MENU_ROUNDS makes it longer.

@@ -76,15 +76,13 @@ LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
                                std::shared_ptr<IFeatureControlSystem> featureControl,
                                std::shared_ptr<IUIInputActions> inputActions,
                                std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
-                               std::shared_ptr<IPlatformUtils> platform,
-                               std::shared_ptr<ILegacyControllerRunner> legacyRunner)
+                               std::shared_ptr<IPlatformUtils> platform)
     : _resolver(std::move(resolver)),
       _requests(std::move(requests)),
       _featureControl(std::move(featureControl)),
       _inputActions(std::move(inputActions)),
       _rankedStatus(std::move(rankedStatus)),
-      _platform(std::move(platform)),
-      _legacyRunner(std::move(legacyRunner)) {}
+      _platform(std::move(platform)) {}
 
 Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   _children = children;
@@ -177,7 +175,7 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
   co_await WaitUntil(&AreWindowsAtRest, token);
   _window->RepeatMissedClick();
   // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
-  if (_stateResult.Status() == TaskStatus::Pending && TutorialAllowsPopups())
+  if (_stateResult.Status() == TaskStatus::Pending && !HasPopup() && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
   co_return co_await WithCancellation(_stateResult.Task(), token);
 }
@@ -188,30 +186,28 @@ Task<> LobbyIdleState::OnStop(CancellationToken) {
   return CompletedTask();
 }
 
+template <class TController>
+void LobbyIdleState::ShowPopup(typename TController::Payload payload) {
+  if (HasPopup() || _untilLeft.IsCancelled() || _stateResult.Status() != TaskStatus::Pending) return;
+  _popup = RunToDispose(Create<TController>(_children.lock(), _resolver), std::move(payload), _untilLeft);
+}
+
 void LobbyIdleState::OnBattleClick() {
   ReportButtonClick(UIElementId::MainMenu_BattleBtn);
-  if (!IsSelectedDeckValid()) {
-    RunPopupMessage(_legacyRunner, {Translate("Menu/WARNING"), Translate("Menu/INVALID_DECK"),
-                                    Translate("UnitInfoScreen/UNDERSTAND_BUTTON")})
-        .Forget();
-    return;
-  }
+  if (!IsSelectedDeckValid())
+    return ShowPopup<PopupMessageController>(
+        {Translate("Menu/WARNING"), Translate("Menu/INVALID_DECK"), Translate("UnitInfoScreen/UNDERSTAND_BUTTON")});
   const auto self = SharedOf(this);  // leaving may end this state before it returns
   Leave(GoTo<IBattleManagerState>(_resolver, {}));
   _rankedStatus->MarkRankedFeatureAsViewed();
 }
 
 void LobbyIdleState::AskToCloseGame() {
-  const bool isOpen = _closingQuestion && !_closingQuestion.IsDone();
-  if (isOpen || _untilLeft.IsCancelled() || _stateResult.Status() != TaskStatus::Pending) return;
-  _closingQuestion =
-      RunToDispose(Create<ConfirmationState>(_children.lock(), _resolver),
-                   {.TitleText = Translate("Steam/EXIT_GAME_HEADER"),
-                    .ContentText = Translate("Steam/EXIT_GAME_MESSAGE"),
-                    .AcceptButton = ButtonConfig::Of("Steam/EXIT_GAME_CONFIRM", &Application::RequestQuit),
-                    .CancelButton = {Translate("Steam/EXIT_GAME_CANCEL")},
-                    .SortingOrder = INT16_MAX},
-                   _untilLeft);
+  ShowPopup<ConfirmationState>({.TitleText = Translate("Steam/EXIT_GAME_HEADER"),
+                                .ContentText = Translate("Steam/EXIT_GAME_MESSAGE"),
+                                .AcceptButton = ButtonConfig::Of("Steam/EXIT_GAME_CONFIRM", &Application::RequestQuit),
+                                .CancelButton = {Translate("Steam/EXIT_GAME_CANCEL")},
+                                .SortingOrder = INT16_MAX});
 }
 
 }  // namespace game::lobby

@@ -9,7 +9,6 @@
 
 namespace game {
 class IFeatureControlSystem;
-class ILegacyControllerRunner;
 class ILegacyStateSwitcherObserver;
 class IPlatformUtils;
 class IUIInputActions;
@@ -26,8 +25,7 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
  public:
   LobbyIdleState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
                  std::shared_ptr<IFeatureControlSystem> featureControl, std::shared_ptr<IUIInputActions> inputActions,
-                 std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform,
-                 std::shared_ptr<ILegacyControllerRunner> legacyRunner);
+                 std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus, std::shared_ptr<IPlatformUtils> platform);
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
   Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
@@ -43,6 +41,10 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   void Leave(InstructionPtr instruction) { _stateResult.TrySetResult(std::move(instruction)); }
   void OnBattleClick();
   void AskToCloseGame();
+  // One popup at a time, which goes with the menu.
+  template <class TController>
+  void ShowPopup(typename TController::Payload payload);
+  bool HasPopup() const { return _popup && !_popup.IsDone(); }
 
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
@@ -50,11 +52,10 @@ class LobbyIdleState final : public Implements<ILobbyIdleState> {
   const std::shared_ptr<IUIInputActions> _inputActions;
   const std::shared_ptr<IRankedMatchStatusKeeper> _rankedStatus;
   const std::shared_ptr<IPlatformUtils> _platform;
-  const std::shared_ptr<ILegacyControllerRunner> _legacyRunner;
   TaskCompletionSource<InstructionPtr> _stateResult;
   Ref<MetaMainUIWindow> _window;
   std::weak_ptr<IControllerChildren> _children;
-  Task<InstructionPtr> _closingQuestion;  // none before the player has pressed the close key
+  Task<InstructionPtr> _popup;
   CancellationToken _untilLeft;
   std::vector<Subscription> _subscriptions;
 };

@@ -21,7 +21,7 @@ bool HasBusyChild(const IControllerRunner& runner) {
   using enum ControllerStatus;
   static constexpr ControllerStatus kBusy[] = {Initializing, Starting, Executing, Stopping, Disposing};
   return std::ranges::any_of(runner.GetControllerChildren()->GetChildrenRunners(), [](const RunnerPtr& child) {
-    return std::ranges::find(kBusy, child->Status()) != std::end(kBusy);
+    return std::ranges::find(kBusy, child->Status()) != std::end(kBusy) || HasBusyChild(*child);
   });
 }
 

@@ -273,19 +273,33 @@ TEST_F(StateMachineTest, CancellationEndsEveryLevelAndReleasesIt) {
   machine->Dispose({}).Result();
 }
 
-// A state that has its result, or is cancelled, while another state runs on top of it: by itself as a popup does, or in
-// a machine of its own.
-class Covered final : public Implements<IStateController<bool>> {
+// Loads for some frames, whatever happens meanwhile.
+class Popup final : public Implements<ISimpleController> {
+ public:
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken) override { co_await DelayFrames(3); }
+  Task<EmptyPayloadType> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    co_await DelayFrames(1000, std::move(token));
+    co_return {};
+  }
+};
+
+class StateWithPopup final : public State {
+ public:
+  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+    RunToDispose(children->Create<Popup>([] { return New<Popup>(); }), {}, token).Forget();
+    return State::Execute(resources, children, token);
+  }
+};
+
+using Cover = void (*)(const ChildrenPtr&, const CancellationToken&);
+
+// A state that has its result, or is cancelled, while another state runs on top of it.
+class Covered final : public Implements<IStateController<Cover>> {
  public:
   explicit Covered(Task<InstructionPtr> result) : _result(std::move(result)) {}
 
-  Task<> OnStart(bool inMachine, ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
-    if (inMachine)
-      RunToDispose(children->Create<StateMachineController>([] { return New<StateMachineController>(); }),
-                   StateMachinePayload(Instruction("N")), token)
-          .Forget();
-    else
-      RunToDispose(children->Create<State>([] { return New<State>(); }), "N", token).Forget();
+  Task<> OnStart(Cover cover, ResourcesPtr, ChildrenPtr children, CancellationToken token) override {
+    cover(children, token);
     return CompletedTask();
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
@@ -301,14 +315,26 @@ class Covered final : public Implements<IStateController<bool>> {
 };
 
 TEST_F(StateMachineTest, WhatRunsOnTopOfAStateEndsBeforeIt) {
+  static constexpr Cover kCovers[] = {
+      [](auto& children, auto& token) {
+        RunToDispose(children->template Create<State>([] { return New<State>(); }), "N", token).Forget();
+      },
+      [](auto& children, auto& token) {
+        RunToDispose(children->template Create<StateWithPopup>([] { return New<StateWithPopup>(); }), "N", token)
+            .Forget();
+      },
+      [](auto& children, auto& token) {
+        RunToDispose(children->template Create<StateMachineController>([] { return New<StateMachineController>(); }),
+                     StateMachinePayload(Instruction("N")), token)
+            .Forget();
+      }};
   for (const bool isCancelled : {true, false}) {
-    for (const bool inMachine : {true, false}) {
+    for (const auto cover : kCovers) {
       const auto machine = Machine();
       CancellationTokenSource source;
       TaskCompletionSource<InstructionPtr> result;
       auto payload = Begin("A", {"wait"});
-      payload.Instruction =
-          StateMachineInstruction::GoTo<Covered>([&] { return New<Covered>(result.Task()); }, inMachine);
+      payload.Instruction = StateMachineInstruction::GoTo<Covered>([&] { return New<Covered>(result.Task()); }, cover);
       payload.ErrorHandler = New<RethrowStateMachineErrorHandler>();
       const auto run = game::Run(machine, payload, source.Token());
       Frames(1);
@@ -316,7 +342,7 @@ TEST_F(StateMachineTest, WhatRunsOnTopOfAStateEndsBeforeIt) {
         source.Cancel();
       else
         result.TrySetResult(StateMachineInstruction::GoBack);
-      Frames(5);
+      Frames(8);
       EXPECT_EQ(run.IsDone() && IsCausedByCancellation(run.Error()), isCancelled) << Outcome(run);
       std::erase(s_log, "dispose N");
       EXPECT_THAT(s_log, ElementsAre("observe", "", "stop N", "stop below"));

@@ -4,7 +4,6 @@
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/tasks/combine.h"
 #include "ui/states/register_screen.h"
 
 namespace game {
@@ -71,11 +70,6 @@ Task<> ConfirmationState::OnStart(ConfirmationStatePayload payload, ResourcesPtr
   _view->OnAccepted.Subscribe(this, &ConfirmationState::Accept);
   _view->OnCancelled.Subscribe(this, &ConfirmationState::Cancel);
   co_await ShowPopup(_view, payload.OnCloseAction, payload.SortingOrder, resources, token);
-}
-
-Task<InstructionPtr> ConfirmationState::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
-                                                CancellationToken token) {
-  return WithCancellation(WaitForEnd(), std::move(token));
 }
 
 Task<> ConfirmationState::OnStop(CancellationToken token) {

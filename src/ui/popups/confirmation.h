@@ -63,7 +63,9 @@ class ConfirmationState final : public PopupController, public Implements<IState
 
   Task<> OnStart(ConfirmationStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
-  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override;
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WaitForEnd(std::move(token));
+  }
   Task<> OnStop(CancellationToken token) override;
 
  private:

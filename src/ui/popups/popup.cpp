@@ -2,6 +2,7 @@
 
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/combine.h"
 
 namespace game {
 
@@ -54,6 +55,10 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
 Task<> PopupController::HidePopup(CancellationToken token) {
   Disconnect();
   return _view ? _view->HideView(std::move(token), true) : CompletedTask();
+}
+
+Task<InstructionPtr> PopupController::WaitForEnd(CancellationToken token) const {
+  return WithCancellation(_stateResult.Task(), std::move(token));
 }
 
 void PopupController::Disconnect() {

@@ -84,7 +84,8 @@ class PopupController : public virtual Object {
   virtual void Close();
   void GoBack() { _stateResult.TrySetResult(StateMachineInstruction::GoBack); }
   bool HasEnded() const { return _stateResult.Status() != TaskStatus::Pending; }
-  Task<InstructionPtr> WaitForEnd() const { return _stateResult.Task(); }
+  // A popup goes with the screen that has opened it, answered or not.
+  Task<InstructionPtr> WaitForEnd(CancellationToken token) const;
 
  private:
   void Disconnect();

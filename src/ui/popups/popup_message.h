@@ -69,7 +69,6 @@ class PopupMessageUIWindow final : public RawLightUIWindow<PopupMessageUIWindow>
   Ref<UIButton> _backgroundButton;
 };
 
-// Ends only when the player has closed the popup.
 class PopupMessageController final : public PopupController,
                                      public Implements<IStateController<PopupMessageStatePayload>> {
  public:
@@ -81,7 +80,9 @@ class PopupMessageController final : public PopupController,
 
   Task<> OnStart(PopupMessageStatePayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override { return WaitForEnd(); }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WaitForEnd(std::move(token));
+  }
   Task<> OnStop(CancellationToken token) override { return HidePopup(std::move(token)); }
 
  private:

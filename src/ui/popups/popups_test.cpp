@@ -20,6 +20,20 @@ using ::testing::IsEmpty;
 class PopupsTest : public InterfaceTest {
  protected:
   PopupsTest() : InterfaceTest(&login::RegisterSocialLogin) {}  // The loading screen holds the first sign-in.
+
+  template <class TController, class TWindow>
+  void ExpectToGoWithItsOwner(typename TController::Payload payload) {
+    CancellationTokenSource leaving;
+    const auto runner = Create<TController>();
+    const auto popup = RunToDispose(runner, std::move(payload), leaving.Token());
+    Frames(10);
+    EXPECT_TRUE(Find<TWindow>());
+    leaving.Cancel();
+    Frames(1);
+    EXPECT_TRUE(popup.IsDone());
+    Finish(TryRunThroughLifecycleToDispose(runner, {}));
+    EXPECT_FALSE(Find<TWindow>());
+  }
 };
 
 // How the player ends a popup, and what becomes of it.
@@ -66,14 +80,6 @@ TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
     EXPECT_FALSE(Find<ConfirmPopupUIWindow>());
     Escape();
   }
-
-  CancellationTokenSource leaving;
-  const auto left = Run<ConfirmationState>({.OnCloseAction = note("close")}, leaving.Token());
-  Frames(10);
-  leaving.Cancel();
-  Frames(10);
-  EXPECT_TRUE(IsCausedByCancellation(left.Error()));
-  EXPECT_THAT(log, IsEmpty());
 }
 
 TEST_F(PopupsTest, QuestionsStayWhenTheirActionFails) {
@@ -140,17 +146,17 @@ TEST_F(PopupsTest, ActionsTakeTheButtonsOfTheirStyle) {
   Click(window, "Choice2");
   Finish(popup);
   EXPECT_EQ(chosen, "closed b");
+}
 
-  // It goes with whoever has opened it.
-  CancellationTokenSource leaving;
-  const auto runner = Create<VerticalButtonsController>();
-  const auto left = RunToDispose(runner, {.Buttons = {action("a")}}, leaving.Token());
-  Frames(10);
-  leaving.Cancel();
-  Frames(1);
-  EXPECT_TRUE(left.IsDone());
-  Finish(TryRunThroughLifecycleToDispose(runner, {}));
-  EXPECT_FALSE(Find<VerticalButtonsWindow>());
+TEST_F(PopupsTest, NobodyHasToAnswerOnceTheScreenBelowIsLeft) {
+  int answers = 0;
+  const auto answer = [&] { ++answers; };
+  ExpectToGoWithItsOwner<ConfirmationState, ConfirmPopupUIWindow>({.OnCloseAction = answer});
+  ExpectToGoWithItsOwner<PopupMessageController, PopupMessageUIWindow>({.OnCloseAction = answer});
+  ExpectToGoWithItsOwner<VerticalButtonsController, VerticalButtonsWindow>({.OnCloseAction = answer});
+  ExpectToGoWithItsOwner<SomethingWentWrongController, UIWidgetPopupSomethingWentWrong>(
+      SomethingWentWrongPayload::DefaultNonBlocking());
+  EXPECT_EQ(answers, 0);
 }
 
 TEST_F(PopupsTest, FailuresAreToldAndReported) {

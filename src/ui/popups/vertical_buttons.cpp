@@ -4,7 +4,6 @@
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/tasks/combine.h"
 
 namespace game {
 
@@ -58,7 +57,7 @@ Task<> VerticalButtonsController::OnStart(VerticalButtonsStatePayload payload, R
 
 Task<EmptyPayloadType> VerticalButtonsController::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                                           CancellationToken token) {
-  co_await WithCancellation(WaitForEnd(), token);
+  co_await WaitForEnd(std::move(token));
   co_return EmptyPayloadType();
 }
 
