@@ -226,6 +226,7 @@ TEST_P(GameOverOnABadLine, TheResultArrivesExactlyOnce) {
   Win();
   Wait(40s);
   EXPECT_FALSE(Find("ResultPage"));
+  EXPECT_EQ(Find("ReconnectMetaUIWindowCritical") != nullptr, GetParam() == Backend::Trouble::Cut);
 
   StandIn().SetTrouble(Backend::Trouble::None);
   Click("ContinueButton");
