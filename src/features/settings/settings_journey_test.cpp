@@ -55,6 +55,11 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   ClickText("English");
   Expect("Title", "Settings");
   EXPECT_EQ(QualityPresetController::CurrentTier(), chosen);
+  Click("AccountTab");
+  Wait(500ms);
+  Picture("DesktopAccount");
+  ClickText("Off");
+  Until([] { return MetaServer::Profile()->clientInfo->privateSubscriptionStatus; }, "the hidden subscription");
 }
 
 TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
