@@ -218,36 +218,45 @@ TEST_F(PictureTest, MaterialsDecideHowThingsLook) {
   }
 }
 
-TEST_F(PictureTest, WhatStandsStillIsNotDrawnAgain) {
-  const auto window = Window::Open("Still", 320, 200);
-  ASSERT_TRUE(window);
-  const auto tile = GameObject::Create("canvas")->AddComponent<Canvas>()->GetGameObject()->AddComponent<Tile>();
-  const auto camera = GameObject::Create("camera")->AddComponent<Camera>();
-  const auto box = GameObject::Create("box")->AddComponent<MeshRenderer>();
-  Geometry square;
-  square.AddQuad({{-1, -1, 9}}, {{-1, 1, 9}}, {{1, 1, 9}}, {{1, -1, 9}});
-  const auto mesh = New<Mesh>("square", square);
-  box->SetMesh(mesh.get());
-  const auto material = New<Material>("Lit");
-  box->SetSharedMaterial(material.get());
+// A window with a thing in the world and a picture in the interface.
+struct StillWindow {
+  const std::unique_ptr<Window> window = Window::Open("Still", 320, 200);
+  const Ref<Tile> tile = GameObject::Create("canvas")->AddComponent<Canvas>()->GetGameObject()->AddComponent<Tile>();
+  const Ref<Camera> camera = GameObject::Create("camera")->AddComponent<Camera>();
+  const Ref<MeshRenderer> box = GameObject::Create("box")->AddComponent<MeshRenderer>();
+  const std::shared_ptr<Material> material = New<Material>("Lit");
 
-  const auto isDrawn = [&] {
+  StillWindow() {
+    Geometry square;
+    square.AddQuad({{-1, -1, 9}}, {{-1, 1, 9}}, {{1, 1, 9}}, {{1, -1, 9}});
+    box->SetMesh(New<Mesh>("square", square));
+    box->SetSharedMaterial(material.get());
+  }
+  void Move() const {
+    box->GetTransform()->SetLocalPosition(box->GetTransform()->LocalPosition() + kVectorRight * 0.1f);
+  }
+  bool IsDrawn() const {
     window->HandleEvents();
     Frame();
     return window->Draw();
-  };
+  }
   // The display's own news about the window may come late.
-  const auto comesToRest = [&] {
+  bool ComesToRest() const {
     int still = 0;
-    for (int i = 0; i < 200 && still < 3; ++i) still = isDrawn() ? 0 : still + 1;
+    for (int i = 0; i < 200 && still < 3; ++i) still = IsDrawn() ? 0 : still + 1;
     return still == 3;
-  };
+  }
+};
+
+TEST_F(PictureTest, WhatStandsStillIsNotDrawnAgain) {
+  const StillWindow still;
+  ASSERT_TRUE(still.window);
   const std::pair<const char*, std::function<void()>> changes[] = {
       {"the beginning", [] {}},
-      {"a colour of the interface", [&] { tile->SetColor({1, 0, 0}); }},
-      {"pixels of the interface", [&] { std::ranges::fill(tile->picture->Edit(), Color32{200, 0, 0}); }},
-      {"the camera", [&] { camera->FieldOfView = 40; }},
-      {"a thing in the world", [&] { box->GetTransform()->SetLocalPosition({0.5f, 0, 0}); }},
+      {"a colour of the interface", [&] { still.tile->SetColor({1, 0, 0, 0.5f}); }},
+      {"pixels of the interface", [&] { std::ranges::fill(still.tile->picture->Edit(), Color32{200, 0, 0}); }},
+      {"the camera", [&] { still.camera->FieldOfView = 40; }},
+      {"a thing in the world", [&] { still.Move(); }},
       {"an uncovered window",
        [] {
          SDL_Event event{.type = SDL_WINDOWEVENT};
@@ -257,8 +266,44 @@ TEST_F(PictureTest, WhatStandsStillIsNotDrawnAgain) {
   };
   for (const auto& [what, change] : changes) {
     change();
-    EXPECT_TRUE(isDrawn()) << what;
-    EXPECT_TRUE(comesToRest()) << what;
+    EXPECT_TRUE(still.IsDrawn()) << what;
+    EXPECT_TRUE(still.ComesToRest()) << what;
+  }
+}
+
+TEST_F(PictureTest, TheWorldBehindAnOpaqueInterfaceIsNotDrawn) {
+  const StillWindow still;
+  ASSERT_TRUE(still.window);
+  const std::tuple<const char*, std::function<void()>, bool> steps[] = {
+      {"an opaque picture", [] {}, false},
+      {"a faint one", [&] { still.tile->SetAlpha(0.9f); }, true},
+      {"one with a clear pixel",
+       [&] {
+         still.tile->SetAlpha(1);
+         still.tile->picture->Edit()[0].a = 0;
+       },
+       true},
+      {"one that is opaque again", [&] { still.tile->picture->Edit()[0].a = 255; }, false},
+      {"one that leaves an edge free",
+       [&] {
+         const auto below = GameObject::Create("below", still.tile->GetTransform())->AddComponent<Tile>();
+         below->GetRect()->SetAnchors({0, 0}, {1, 1});
+         below->GetRect()->SetSizeDelta({-20, 0});
+         still.tile->SetEnabled(false);
+       },
+       true},
+      {"one that shows the world",
+       [&] {
+         still.tile->SetEnabled(true);
+         GameObject::Create("other camera")->AddComponent<Camera>()->RenderToTexture(16, 16);
+       },
+       true},
+  };
+  for (const auto& [what, change, isSeen] : steps) {
+    change();
+    ASSERT_TRUE(still.ComesToRest()) << what;
+    still.Move();
+    EXPECT_EQ(still.IsDrawn(), isSeen) << what;
   }
 }
 

@@ -1,5 +1,6 @@
 #include "platform/picture/renderer.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <span>
 
@@ -12,6 +13,7 @@
 #include "platform/picture/world_renderer.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/screen.h"
+#include "platform/world/camera.h"
 
 namespace game {
 namespace {
@@ -36,6 +38,18 @@ bool IsSeen(const Material* material) {
 
 // True even when the material has been destroyed since.
 bool HasMaterial(const UIPicture::Range& range) { return range.material.Id() != 0; }
+
+// Whether every pixel of the screen lies in the quad, and only its texture may let something through.
+bool FillsScreen(std::span<const UIVertex> quad) {
+  const auto size = Screen::Size();
+  const auto reaches = [](float at, float edge) { return edge == 0 ? at <= 0.5f : at >= edge - 0.5f; };
+  const Vector2 corners[] = {{0, 0}, {0, size.y}, size, {size.x, 0}};
+  return std::ranges::all_of(corners, [&](Vector2 corner) {
+    return std::ranges::any_of(quad, [&](const UIVertex& vertex) {
+      return vertex.color.a == 255 && reaches(vertex.position.x, corner.x) && reaches(vertex.position.y, corner.y);
+    });
+  });
+}
 
 bool MovesByItself(const Material& material) {
   static const PropertyId kVelocity("_Velocity");
@@ -136,7 +150,18 @@ std::size_t Renderer::TakeFingerprint() {
     frame.AddTexture(range.texture.Get());
     frame.AddMaterial(material);
   }
-  return _world->AddTo(frame) ? frame.Value() : 0;
+  return _world->AddTo(frame, VisibleCamera()) ? frame.Value() : 0;
+}
+
+const Camera* Renderer::VisibleCamera() const {
+  const bool isHidden = std::ranges::any_of(UIPicture::Ranges(), [this](const UIPicture::Range& range) {
+    const auto copy = _copies.find(range.texture.Id());
+    if (HasMaterial(range) || copy == _copies.end() || !copy->second.isOpaque) return false;
+    auto first = range.first;
+    while (first < range.end && !FillsScreen(std::span(UIPicture::Vertices()).subspan(first, 4))) first += 4;
+    return first < range.end;
+  });
+  return isHidden ? nullptr : Camera::Main().Get();
 }
 
 std::shared_ptr<Texture> Renderer::Capture() {
@@ -156,7 +181,7 @@ std::shared_ptr<Texture> Renderer::Capture() {
 
 void Renderer::Draw(Ogre::RenderTarget& target) {
   _root._fireFrameStarted();
-  if (!_world->DrawFrame(target)) target.update(false);  // which clears it
+  if (!_world->DrawFrame(target, VisibleCamera())) target.update(false);  // which clears it
   UploadVertices();
   DrawInterface(target.getViewport(0));
   std::erase_if(_copies, [](const auto& one) { return !one.second.original; });
@@ -208,8 +233,10 @@ void Renderer::UploadVertices() {
 Ogre::TexturePtr Renderer::Upload(Texture& texture) {
   if (auto drawn = _world->DrawnInto(texture)) return drawn;
   auto& copy = _copies.try_emplace(texture.GetInstanceId(), texture).first->second;
-  if (std::exchange(copy.version, texture.Version()) != texture.Version())
+  if (std::exchange(copy.version, texture.Version()) != texture.Version()) {
     copy.card.texture->getBuffer()->blitFromMemory(BoxOf(texture.Width(), texture.Height(), texture.Pixels().data()));
+    copy.isOpaque = std::ranges::all_of(texture.Pixels(), [](Color32 pixel) { return pixel.a == 255; });
+  }
   return copy.card.texture;
 }
 

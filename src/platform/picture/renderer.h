@@ -15,6 +15,7 @@
 
 namespace game {
 
+class Camera;
 class CardQuads;
 class WorldRenderer;
 
@@ -45,9 +46,11 @@ class Renderer {
     Ref<Texture> original;
     CardTexture card;
     std::uint32_t version = 0;
+    bool isOpaque = false;
   };
 
-  std::size_t TakeFingerprint();  // 0 for a frame that has to be drawn in any case
+  std::size_t TakeFingerprint();        // 0 for a frame that has to be drawn in any case
+  const Camera* VisibleCamera() const;  // the main one; null while the interface hides all that it sees
   void Draw(Ogre::RenderTarget& target);
   void DrawInterface(Ogre::Viewport* viewport);
   void UploadVertices();

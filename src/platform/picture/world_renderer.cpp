@@ -139,7 +139,7 @@ WorldRenderer::~WorldRenderer() {
   for (const auto& [key, program] : _programs) program->getTechnique(0)->getPass(0)->removeAllTextureUnitStates();
 }
 
-bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target) {
+bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target, const Camera* main) {
   _drawCount = 0;
   std::erase_if(_meshes, [](const auto& one) { return one.second.IsOrphan(); });
   std::erase_if(_drawnTextures, [](const auto& one) { return !one.second.original; });
@@ -148,20 +148,18 @@ bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target) {
 
   for (const auto* const camera : Camera::All())
     if (camera->TargetTexture()) DrawTexture(*camera);
-  const auto camera = Camera::Main();
-  if (!camera) return false;
+  if (!main) return false;
   if (WorldSettings::Quality() == WorldQuality::High)
-    DrawSmoothly(*camera, target);
+    DrawSmoothly(*main, target);
   else
-    Draw(*camera, WorldQuality::Low, target);
+    Draw(*main, WorldQuality::Low, target);
   return true;
 }
 
-bool WorldRenderer::AddTo(Fingerprint& frame) {
-  if (!RenderPass::All().empty()) return false;
-  const auto main = Camera::Main();
+bool WorldRenderer::AddTo(Fingerprint& frame, const Camera* main) {
   for (const auto* const camera : Camera::All()) {
-    if (!camera->TargetTexture() && main.Get() != camera) continue;
+    if (!camera->TargetTexture() && camera != main) continue;
+    if (!RenderPass::All().empty()) return false;
     _picture.Compose(*camera, camera->TargetTexture() ? WorldQuality::High : WorldSettings::Quality());
     _composed = camera;
     frame.AddTexture(camera->TargetTexture().Get());

@@ -25,12 +25,12 @@ class WorldRenderer {
   WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, Uploader upload);
   ~WorldRenderer();
 
-  // Draws the cameras that have a texture, then the main camera into the target. Returns false when there is no main
-  // camera and the target is left alone.
-  bool DrawFrame(Ogre::RenderTarget& target);
+  // Draws the cameras that have a texture, then the main camera into the target. Returns false when that is null and
+  // the target is left alone.
+  bool DrawFrame(Ogre::RenderTarget& target, const Camera* main);
   // Adds all that DrawFrame would show. Returns false when that moves by itself. Either DrawFrame or Skip follows at
   // once.
-  bool AddTo(Fingerprint& frame);
+  bool AddTo(Fingerprint& frame, const Camera* main);
   void Skip() { _composed = nullptr; }
   void Capture(const Camera& camera);
   Ogre::TexturePtr DrawnInto(const Texture& texture) const;  // null unless a camera has drawn into it

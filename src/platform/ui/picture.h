@@ -1,5 +1,5 @@
-// The whole interface as whoever draws it gets it: one list of quads in painter's order, in pixels of the screen from
-// the bottom left.
+// The whole interface as whoever draws it gets it: one list of quads, each over those before it, in pixels of the
+// screen from the bottom left.
 #pragma once
 
 #include <cstdint>
@@ -30,6 +30,8 @@ class UIPicture {
 
   // What pointers hit at this point of the screen, the uppermost first.
   static std::vector<Ref<GameObject>> ObjectsAt(Vector2 point);
+  // The uppermost of them, as the last frame has left the interface: for pointers that move, since it costs little.
+  static Ref<GameObject> LastSeenAt(Vector2 point);
 };
 
 namespace detail {

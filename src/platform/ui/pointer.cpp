@@ -115,7 +115,7 @@ void PointerInput::Move(Vector2 position) {
   const auto delta = pointer.isThere ? position - pointer.position : Vector2();
   pointer.position = position;
   pointer.isThere = true;
-  const auto target = Uppermost();
+  const auto target = UIPicture::LastSeenAt(position);  // Refresh tells what has changed since
   Hover(target);
   auto move = NewEvent(target);
   move.Delta = delta;
