@@ -61,6 +61,7 @@ void AddDailyQuests(const Config& config, Answers& answers) {
     response.newQuestId = replacement.questId;
     session.quests.Remove(request.id);
     session.quests.Set(response.newQuestId, std::move(replacement));
+    DailyQuestProgressChecker::CheckProfileStateNeedEvent(player.profile, config);
     ++session.skipQuestCount;
     return Result::Success;
   });

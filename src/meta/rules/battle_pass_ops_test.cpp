@@ -32,6 +32,8 @@ constexpr std::string_view kConfig = R"({
   "questSteps": {"spend": {"needId": "spend"}, "rating": {"needId": "rating"}},
   "quests": {"spend": {"steps": {"spend": {}}}, "dear": {"steps": {"spend": {}}}, "rating": {"steps": {"rating": {}}}},
   "weeklyQuests": [
+    {"passFamily": "other", "questId": "dear", "reward": "Coins#1"},
+    {"passFamily": "other", "questId": "spend", "premium": true},
     {"passFamily": "f", "questId": "spend"}, {"passFamily": "f", "questId": "rating", "isMandatory": true},
     {"passFamily": "f", "questId": "dear", "premium": true, "reward": "Tokens#7"},
     {"passFamily": "f", "questId": "spend", "passWeekIndex": 1}, {"passFamily": "other", "questId": "gone"}]
@@ -132,6 +134,7 @@ TEST_F(BattlePassOpsTest, WeeklyQuestsOpenByDateAndSurviveARestart) {
   EXPECT_EQ(progress(0, "dear", "spend") + " " + progress(1, "spend", "spend"), "100 60");
   EXPECT_EQ(BattlePassOps::GetQuestReward(profile, config, 0, "dear").result, Result::PremiumLocked);
   EXPECT_EQ(BattlePassOps::GetCurrentNotClaimedWeeklyQuests(profile, config), 0);
+  EXPECT_EQ(BattlePassOps::GetWeeklyQuestConfig(profile, config, 0, "dear")->reward, "Tokens#7");
   EXPECT_TRUE(BattlePassOps::ApplyPremiumItem(profile, config));
   EXPECT_EQ(TokensOf(BattlePassOps::GetQuestReward(profile, config, 0, "dear").items), "Tokens#7");
 

@@ -155,15 +155,22 @@ BattlePassOps::Reward<TakeWeeklyQuestRewardResponse> BattlePassOps::GetQuestRewa
 std::shared_ptr<const WeeklyQuestConfig> BattlePassOps::GetWeeklyQuestConfig(const Profile& profile,
                                                                              const Config& config, int week,
                                                                              std::string_view questId) {
-  if (!FindSeason(profile, config, "GetQuestConfig")) return nullptr;
+  const auto* const season = FindSeason(profile, config, "GetQuestConfig");
+  if (!season) return nullptr;
   const auto& quests = profile.battlePass->weeks.Get(week);
   if (!quests) {
     s_log.Error("BattlePassOps.GetQuestConfig: no week with index {0}", week);
   } else if (!quests->quests.Find(questId)) {
     s_log.Error("BattlePassOps.GetQuestConfig: no such quest \"{0}\"", questId);
   } else {
-    for (const auto& quest : config.weeklyQuests)
-      if (quest->questId == questId) return quest.Hold();
+    // Seasons share quests, each with a reward and a track of its own.
+    std::shared_ptr<const WeeklyQuestConfig> other;
+    for (const auto& quest : config.weeklyQuests) {
+      if (quest->questId != questId) continue;
+      if (MayBeIn(*season, week, *quest)) return quest.Hold();
+      if (!other) other = quest.Hold();
+    }
+    return other;
   }
   return nullptr;
 }

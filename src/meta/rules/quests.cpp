@@ -62,7 +62,9 @@ NeedReport NeedReport::OfProfile() { return {std::nullopt, {}}; }
 std::optional<NeedCount> NeedReport::Count(const NeedConfig& need, const Profile& profile, const Config& config) const {
   const auto type = static_cast<NeedType>(need.needType);
   if (!_type && !std::holds_alternative<MatchContext>(_parameter)) {
-    if (!Quests::IsProfileStateNeed(type)) return std::nullopt;
+    // The profile doesn't tell of a league's reward unless the need names it: such a step keeps what it has.
+    const bool asksForAnyReward = type == NeedType::LeagueRewardReceived && need.valueString.empty();
+    if (!Quests::IsProfileStateNeed(type) || asksForAnyReward) return std::nullopt;
     return NeedCount{.value = ServerNeedChecker::CheckProfileNeed(need, profile), .accumulate = false};
   }
   if (_type ? type != *_type : !Quests::IsEndMatchEvent(type)) return std::nullopt;

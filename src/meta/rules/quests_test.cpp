@@ -128,6 +128,17 @@ TEST_F(QuestsTest, TheMarathonOpensADayAtEachRefresh) {
   }
 }
 
+TEST_F(QuestsTest, AnyLeaguesRewardStaysCounted) {
+  const auto config = MessageFrom<Config>(R"({
+    "needs": {"any": {"needType": 64, "value": 1, "comparison": 2}, "n": {"needType": 39, "value": 9, "comparison": 2}},
+    "questSteps": {"any": {"needId": "any"}, "spend": {"needId": "n"}}})");
+  auto profile = MessageFrom<Profile>(
+      R"({"dailyQuestsSession": {"quests": {"q": {"steps": {"any": {"stepId": "any"}, "spend": {"stepId": "spend"}}}}}})");
+  ServerNeedSender::SendNeedEvent(NeedType::LeagueRewardReceived, std::string("gold"), profile, config);
+  ServerNeedSender::UpdateProfileNeeds(profile, config);
+  EXPECT_EQ(ValueAt("/dailyQuestsSession/quests/q/steps/any/param", profile), "1");
+}
+
 constexpr std::string_view kEvents = R"({
   "events": {"e": {"id": "e", "type": "Sprint", "triggerParams": {}, "triggerSecondary": "NoneTrigger", "lifeTime": 500}},
   "needs": {"boxes": {"needType": 38, "value": 5}, "spend": {"needType": 39, "value": 5}},
