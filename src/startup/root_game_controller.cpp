@@ -11,11 +11,9 @@
 #include "platform/tasks/combine.h"
 #include "startup/connection.h"
 #include "ui/effects/shader_time.h"
-#include "ui/popups/loading_screen.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
-#include "ui/windows/critical_service.h"
 #include "ui/windows/ui_input_controller.h"
 
 namespace game {
@@ -64,14 +62,6 @@ Task<> EndBattle() {
                                                              lockstep::SessionRunner::Default());
 }
 
-// Above the loading screen, which may be up.
-SomethingWentWrongPayload ApologyAboveAll() {
-  auto payload = SomethingWentWrongPayload::DefaultNonBlocking();
-  const auto loadingScreen = UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>();
-  if (loadingScreen) payload.SortingOrderOverride = loadingScreen->SortingOrder() + 1;
-  return payload;
-}
-
 }  // namespace
 
 Task<> RootGameController::OnStart(RootGameControllerPayload payload, ResourcesPtr, ChildrenPtr children,
@@ -102,7 +92,9 @@ Task<InstructionPtr> RootGameController::Execute(ResourcesPtr, ChildrenPtr child
     co_await TryRunThroughLifecycleToDispose(*_stateMachineRunner, token);
     co_await EndBattle();
     co_await WithCancellation(
-        RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(), ApologyAboveAll()), token);
+        RunSomethingWentWrong(_objectResolver->Resolve<ILegacyControllerRunner>(),
+                              SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()),
+        token);
     co_await StartMachine(GoTo<IRootLobbyState>(_objectResolver, RootLobbyStatePayload::Default), children, token);
   }
 }

@@ -8,10 +8,7 @@
 namespace game {
 namespace {
 
-Ref<LoadingScreenMainUIWindowCritical> LoadingScreen() {
-  return UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>();
-}
-Ref<UILoadingScreenMainWidget> Widget() { return LoadingScreen()->Logic(); }
+Ref<UILoadingScreenMainWidget> Widget() { return UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>()->Logic(); }
 
 class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
  public:
@@ -28,9 +25,8 @@ class SceneLoadingScreen final : public Implements<ISceneLoadingScreen> {
   }
   void HideDownload() override { Widget()->SetEnableAssetLoadingUI(false); }
   Task<> ShowDownloadFailure() override {
-    SomethingWentWrongPayload payload(SomethingWentWrongSeverity::RemoteAssetsLoadingFail);
-    payload.SortingOrderOverride = LoadingScreen()->SortingOrder() + 1;  // under it nobody could answer
-    return RunSomethingWentWrong(_runner, std::move(payload));
+    const SomethingWentWrongPayload payload(SomethingWentWrongSeverity::RemoteAssetsLoadingFail);
+    return RunSomethingWentWrong(_runner, payload.AboveLoadingScreen());
   }
 
  private:

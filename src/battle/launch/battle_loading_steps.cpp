@@ -26,6 +26,7 @@
 #include "services/scenes/scene_loader.h"
 #include "simulation/model/map.h"
 #include "ui/popups/loading_screen.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/routes/legacy_state_switcher.h"
 
 namespace game::launch {
@@ -47,6 +48,26 @@ Task<> EndLobbyMusic() {
   const auto player = GlobalServices::Get<IMusicPlayer>();
   co_await player->Stop();
   player->UnloadAll();
+}
+
+Task<> LoadMetaOnCancel() {
+  BattleServices::DeInitialise();
+  co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
+  GlobalServices::Get<IBattleLoadingScreen>()->Hide(false).Forget();
+  co_await session::WaitForSceneLoader();
+  if (const auto hangar = session::HangarScene(); !hangar.empty())
+    co_await SceneLoader::Instance().LoadScene(hangar, 0, 1).SetActiveScene(hangar).Execute();
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobbyIdle();
+  co_await DelayFrames(2);
+  UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false).Forget();
+}
+
+Task<> AbandonBattle(battle::AssetRefMap map) {
+  co_await WaitForBattleState();  // only that state hears the request to return
+  co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(battle::SceneNameOf(EngineDB::Assets(), map),
+                                                               lockstep::SessionRunner::Default());
+  co_await GlobalServices::Get<IBattleLoadingScreen>()->Hide(false);
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
 }
 
 }  // namespace
@@ -166,24 +187,12 @@ Task<> WaitForBattleState() {
       [&] { return observer->OnGameOverStateRequested.HasHandlers() || GameTime::RealSinceStart() > latest; });
 }
 
-Task<> LoadMetaOnCancel() {
-  BattleServices::DeInitialise();
-  co_await UIServiceCritical::Show<LoadingScreenMainUIWindowCritical>(true);
-  GlobalServices::Get<IBattleLoadingScreen>()->Hide(false).Forget();
-  co_await session::WaitForSceneLoader();
-  if (const auto hangar = session::HangarScene(); !hangar.empty())
-    co_await SceneLoader::Instance().LoadScene(hangar, 0, 1).SetActiveScene(hangar).Execute();
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobbyIdle();
-  co_await DelayFrames(2);
-  UIServiceCritical::Hide<LoadingScreenMainUIWindowCritical>(false).Forget();
-}
-
-Task<> AbandonBattle(battle::AssetRefMap map) {
-  co_await WaitForBattleState();  // only that state hears the request to return
-  co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(battle::SceneNameOf(EngineDB::Assets(), map),
-                                                               lockstep::SessionRunner::Default());
-  co_await GlobalServices::Get<IBattleLoadingScreen>()->Hide(false);
-  GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
+Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_ptr failure) {
+  co_await (hasLeftLobby ? AbandonBattle(map) : LoadMetaOnCancel());
+  const bool isFault = failure ? !IsCausedByCancellation(failure) : hasLeftLobby;
+  const auto runner = GlobalServices::Get<ILegacyControllerRunner>();
+  if (isFault && runner->OnControllerRunRequested.HasHandlers())  // nobody shows popups while the application starts
+    RunSomethingWentWrong(runner, SomethingWentWrongPayload::DefaultNonBlocking().AboveLoadingScreen()).Forget();
 }
 
 }  // namespace game::launch

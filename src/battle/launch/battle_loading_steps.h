@@ -1,6 +1,7 @@
 // The steps that all loaders of battles share, each in its own order.
 #pragma once
 
+#include <exception>
 #include <string>
 
 #include "battle/content/room_player_profile.h"
@@ -58,9 +59,8 @@ Task<> LeaveLobby();
 // The lobby takes some frames to close. The wait is bounded, since a request that no screen hears is lost.
 Task<> WaitForBattleState();
 
-// The ways back to the lobby from a launch that is given up: before LeaveLobby has ended, and after it. Both end the
-// battle's services.
-Task<> LoadMetaOnCancel();
-Task<> AbandonBattle(battle::AssetRefMap map);
+// The way back to the lobby from a launch that is given up, which also ends the battle's services. The player is told,
+// unless the launch was cancelled or its search has found nobody.
+Task<> ReturnToLobby(bool hasLeftLobby, battle::AssetRefMap map, std::exception_ptr failure);
 
 }  // namespace game::launch

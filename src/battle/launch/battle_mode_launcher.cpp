@@ -25,7 +25,6 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/battle_states.h"
 #include "ui/routes/lobby_states.h"
-#include "ui/windows/critical_service.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::launch {
@@ -71,13 +70,10 @@ Task<> ShowFailedToFindOpponentPopup(BattleMode mode) {
     s_log.Error("Can't find locales for {0} for mode {1}", "ShowFailedToFindOpponentPopup", mode);
     return CompletedTask();
   }
-  auto payload = mode == BattleMode::RankedMatches
-                     ? SomethingWentWrongPayload(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent)
-                     : SomethingWentWrongPayload::CommunityTournamentNotFindOpponent();
-  const auto loadingScreen =
-      UIServiceCritical::FindTopWindow([](const auto& window) { return window.Shown().value_or(false); });
-  if (loadingScreen) payload.SortingOrderOverride = loadingScreen->SortingOrder() + 1;
-  return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(payload));
+  const auto payload = mode == BattleMode::RankedMatches
+                           ? SomethingWentWrongPayload(SomethingWentWrongSeverity::RankedMatchesCannotFindOpponent)
+                           : SomethingWentWrongPayload::CommunityTournamentNotFindOpponent();
+  return RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), payload.AboveLoadingScreen());
 }
 
 std::shared_ptr<online::SessionRealtimeConnector> ConfigureSessionRealtimeConnector(
@@ -105,7 +101,7 @@ Task<> BattleModeLauncher::Start(std::shared_ptr<Profile> profile, std::shared_p
   co_await launch.Ended();
   if (!launch.Error() && co_await launch) co_return;
   s_log.Information("The launch of a battle of the mode {0} is given up", _battleMode);
-  co_await (_hasLeftLobby ? AbandonBattle(_runtimeConfig.Map) : LoadMetaOnCancel());
+  co_await ReturnToLobby(_hasLeftLobby, _runtimeConfig.Map, launch.Error());
   co_await launch;  // raises its failure
 }
 
@@ -280,11 +276,10 @@ Task<InstructionPtr> BattleModeLauncher::StartCustomMatch(std::shared_ptr<relay:
   connector->DeinitConnector();
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       battle::SceneNameOf(battle::EngineDB::Assets(), _runtimeConfig.Map), lockstep::SessionRunner::Default());
-  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
-                        issue == ConnectionIssueType::NotConnectToRoom
-                            ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed)
-                            : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected())
-      .Forget();
+  const auto apology = issue == ConnectionIssueType::NotConnectToRoom
+                           ? SomethingWentWrongPayload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed)
+                           : SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected();
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), apology.AboveLoadingScreen()).Forget();
   co_return GoTo<IRootLobbyState>(resolver, RootLobbyStatePayload::Default);
 }
 

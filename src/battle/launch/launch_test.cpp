@@ -98,6 +98,11 @@ class LaunchTest : public BattleJourney {
            }});
   }
 
+  void ExpectApology(bool isTold) {
+    if (isTold) ClickText(SomethingWentWrongPayload::DefaultNonBlocking().ButtonText);
+    ExpectGone("UIWidgetPopupSomethingWentWrong");
+  }
+
   static const RuntimePlayer& Player(int index) { return *Frame().PlayerData<RuntimePlayer>(PlayerRef(index)); }
   static std::string Map() { return Frame().Find(Frame().Setup<RuntimeConfig>().Map)->scene; }
 };
@@ -294,6 +299,7 @@ TEST_F(LaunchTest, ALaunchThatFailsOrIsCancelledAnywhereLeadsBackToTheLobby) {
       };
       EXPECT_ANY_THROW(StartBattle());
       ExpectLobby();
+      ExpectApology(!isCancelled);
       EXPECT_FALSE(Screens::IsShown);
       EXPECT_FALSE(lockstep::SessionRunner::Default());
     }

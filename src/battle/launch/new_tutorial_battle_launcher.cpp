@@ -55,7 +55,7 @@ Task<> NewTutorialBattleLauncher::StartAlternativeTutorial(LoadingSettings setti
   const auto launch = Launch();
   co_await launch.Ended();
   if (launch.Error() || !co_await launch)
-    co_await (_hasLeftLobby ? AbandonBattle(_configs.RuntimeConfig.Map) : LoadMetaOnCancel());
+    co_await ReturnToLobby(_hasLeftLobby, _configs.RuntimeConfig.Map, launch.Error());
   co_await CloseLoadingScreen();
   _loadingLogger.FinishStep("Loading windows closed");
   _loadingLogger.Stop();

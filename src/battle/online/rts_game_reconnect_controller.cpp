@@ -137,8 +137,8 @@ Task<> RTSGameReconnectController::ReturnToMetaAfterReconnectFailed() {
   co_await session::BattleUnloadTools::UnloadBattleAndLoadMeta(
       BattleServices::Get<battle::IBattleModeProvider>()->CurrentMapName, nullptr);
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToLobby();
-  co_await RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
-                                 SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect));
+  const SomethingWentWrongPayload apology(SomethingWentWrongSeverity::GameplayDisconnect);
+  co_await RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), apology.AboveLoadingScreen());
 }
 
 }  // namespace game::online

@@ -146,7 +146,6 @@ TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
          }});
   PutOffersOff();
   AllowError("ollect");
-  AllowError("SomethingWentWrongController");  // is open when the game ends
   StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
     profile.leagues.Set().collectedRatingRewards.clear();
     for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;

@@ -403,7 +403,6 @@ TEST_F(TutorialJourney, TheFirstTrainingIsExplained) {
   Start();
   MetaServer::ModifyClientInfo([](auto& info) { info.battleManagerAiClicked = false; });
   Click("BattleButton");
-  AllowError("CustomMatchSelectModeController");  // is cancelled when the close key leaves the window behind it
   Click("Training/Available");
   Click("VsAIButton");
   Expect("TutorialWindow", "Sergeant Miller");

@@ -98,32 +98,44 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
         _uiInputActions(std::move(uiInputActions)),
         _preparations(std::move(preparations)) {}
 
-  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
     _view = co_await _viewLoader->Load(resources, token, _uiContainer->GetTransform());
     const auto profile = MetaServer::Profile();
     const auto config = MetaServer::Config();
     _view->Set2Vs2ModeActive(profile->IsBattleModeVisible(BattleMode::PvpMode2X2, *config) &&
                              profile->IsBattleModeAvailable(BattleMode::PvpMode2X2, *config));
+    // Before it is seen: a key pressed while it opens would close the screen below.
+    Listen(resources, children, token);
     co_await _view->ShowView(token, true);
   }
 
-  Task<InstructionPtr> Execute(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WithCancellation(_result.Task(), std::move(token));
+  }
+
+  Task<> OnStop(CancellationToken token) override {
+    _subscriptions.clear();
+    return _view->HideView(std::move(token), true);
+  }
+
+ private:
+  void Listen(const ResourcesPtr& resources, const ChildrenPtr& children, const CancellationToken& token) {
     const auto close = [this] { _result.TrySetResult(StateMachineInstruction::None); };
-    const Subscription subscriptions[] = {
+    Subscription subscriptions[] = {
         _view->OnCloseClick.Subscribe(close),
         _uiInputActions->OnCloseWindow(close),
-        _view->OnVsAIClick.Subscribe([&] { ChooseTraining(resources, children, token).Forget(); }),
+        _view->OnVsAIClick.Subscribe([=, this, resources = std::weak_ptr(resources)] {
+          ChooseTraining(resources.lock(), children, token).Forget();
+        }),
         _view->On1Vs1Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode1X1); }),
         _view->On2Vs2Click.Subscribe([this] { OpenRoom(BattleMode::CustomPvpMode2X2); }),
         _view->OnFindGameClick.Subscribe(
             [this] { _result.TrySetResult(GoTo<FindCustomMatchByRoomIdState>(_resolver)); }),
     };
-    co_return co_await WithCancellation(_result.Task(), token);
+    std::ranges::move(subscriptions, std::back_inserter(_subscriptions));
+    resources->Attach([self = SharedOf(this)] { self->_subscriptions.clear(); });  // also when it is never stopped
   }
 
-  Task<> OnStop(CancellationToken token) override { return _view->HideView(std::move(token), true); }
-
- private:
   void OpenRoom(BattleMode mode) { _result.TrySetResult(GoTo<ICustomMatchesHubState>(_resolver, {mode})); }
 
   Task<> ChooseTraining(ResourcesPtr resources, ChildrenPtr children, CancellationToken token) {
@@ -137,6 +149,7 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
   const std::shared_ptr<IUIInputActions> _uiInputActions;
   const team_hub::StartPreparationHandlers _preparations;
   TaskCompletionSource<InstructionPtr> _result;
+  std::vector<Subscription> _subscriptions;
   Ref<ICustomMatchModeSelectionView> _view;
 };
 

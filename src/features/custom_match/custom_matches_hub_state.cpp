@@ -107,11 +107,11 @@ Task<> CustomMatchesHubState::OnStart(CustomMatchPayload payload, ResourcesPtr r
   // A guest learns the mode from the room, so it is no part of the version.
   _client = online::MakeRelayClient(online::RoomProfileConfig::For(MetaServer::Profile()->Id(), "", {}));
   co_await ShowRoster();
+  ListenToView();
   co_await _view->ShowView(token, true);
 }
 
 Task<InstructionPtr> CustomMatchesHubState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {
-  ListenToView();
   ListenToRelay();
   _client->Connect();
   PollSession().Forget();

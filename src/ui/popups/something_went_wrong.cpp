@@ -6,6 +6,7 @@
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/combine.h"
+#include "ui/popups/loading_screen.h"
 #include "ui/states/register_screen.h"
 #include "ui/windows/ui_service.h"
 
@@ -91,6 +92,13 @@ SomethingWentWrongPayload SomethingWentWrongPayload::CommunityTournamentNotFindO
 SomethingWentWrongPayload SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected() {
   SomethingWentWrongPayload payload(SomethingWentWrongSeverity::CustomMatchJoinRoomFailed);
   payload.Text = Translate("CustomMatches/NOT_ALL_PLAYERS_CONNECTED");
+  return payload;
+}
+
+SomethingWentWrongPayload SomethingWentWrongPayload::AboveLoadingScreen() const {
+  auto payload = *this;
+  if (const auto loadingScreen = UIServiceCritical::Get<LoadingScreenMainUIWindowCritical>())
+    payload.SortingOrderOverride = loadingScreen->SortingOrder() + 1;
   return payload;
 }
 

@@ -66,6 +66,9 @@ struct SomethingWentWrongPayload {
   static SomethingWentWrongPayload CommunityTournamentNotFindOpponent();
   static SomethingWentWrongPayload CustomMatchNotAllPlayersConnected();
 
+  // For a popup that mustn't wait under the main loading screen, or under what opens when that goes.
+  SomethingWentWrongPayload AboveLoadingScreen() const;
+
   SomethingWentWrongSeverity Severity;
   std::string Title;
   std::string Text;
