@@ -3,6 +3,7 @@
 
 #include "platform/core/fields.h"
 #include "platform/device/application.h"
+#include "platform/input/mouse.h"
 #include "platform/input/touches.h"
 #include "platform/picture/window.h"
 #include "platform/scene/component_classes.h"
@@ -302,7 +303,7 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
   EXPECT_THAT(log, ElementsAre(text("key ", Key::Escape), text("release ", Key::Escape), text("key ", Key::RightCtrl),
                                "pause 1", "focus 0"));
   EXPECT_EQ(PointerInput::Position(), (Vector2{99.5f, 299.5f}));
-  EXPECT_TRUE(PointerInput::IsPressed(PointerButton::Secondary));
+  EXPECT_TRUE(Mouse::IsPressed(PointerButton::Secondary));
 
   // SDL reports a touch as a finger and as the mouse. It counts once, and on a desktop not as a finger.
   for (const bool isPhone : {true, false}) {

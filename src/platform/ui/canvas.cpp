@@ -71,7 +71,6 @@ void CanvasGroup::Visit(Fields& fields) {
   fields("alpha", _alpha);
   fields("interactable", _isInteractable);
   fields("blocksPointers", _blocksPointers);
-  fields("ignoresParents", _ignoresParents);
 }
 
 void CanvasGroup::SetInteractable(bool isInteractable) {

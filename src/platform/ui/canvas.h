@@ -17,7 +17,6 @@ class Canvas final : public UIBehaviour {
   bool IsRoot() const;
   int SortingOrder() const { return _sortingOrder; }
   void SetSortingOrder(int order) { _sortingOrder = order; }
-  Vector2 ReferenceResolution() const { return _referenceResolution; }
   void SetReferenceResolution(Vector2 resolution);
 
   // One below another, drawn after all the rest of it and cut by no mask, as lists that open over their neighbours.
@@ -60,8 +59,6 @@ class CanvasGroup final : public UIBehaviour {
   void SetInteractable(bool isInteractable);  // whether controls react
   bool BlocksPointers() const { return _blocksPointers; }
   void SetBlocksPointers(bool blocksPointers) { _blocksPointers = blocksPointers; }  // or lets them through
-  bool IgnoresParents() const { return _ignoresParents; }
-  void SetIgnoresParents(bool ignoresParents) { _ignoresParents = ignoresParents; }
 
   void Visit(Fields& fields) override;
 
@@ -73,7 +70,6 @@ class CanvasGroup final : public UIBehaviour {
   float _alpha = 1;
   bool _isInteractable = true;
   bool _blocksPointers = true;
-  bool _ignoresParents = false;
 };
 
 // Cuts off whatever of its children sticks out of its rectangle, for eyes and pointers alike.

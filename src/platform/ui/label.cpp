@@ -76,25 +76,9 @@ void Label::SetText(std::string text) {
   ChangeText();
 }
 
-void Label::SetFont(Ref<Font> font) {
-  _font = font;
-  ChangeText();
-}
-
 void Label::SetFontSize(float size) {
   if (size == _fontSize) return;
   _fontSize = size;
-  ChangeText();
-}
-
-void Label::SetMinFontSize(float size) {
-  _minFontSize = size;
-  SetVerticesDirty();
-}
-
-void Label::SetBold(bool isBold) {
-  if (isBold == _isBold) return;
-  _isBold = isBold;
   ChangeText();
 }
 
@@ -123,15 +107,9 @@ const Text& Label::Shaped() {
 
 float Label::WidthForLines(float width) const { return _wraps ? width + kRounding : kUnlimited; }
 
-Vector2 Label::PreferredSize() {
-  const auto& text = Shaped();
-  return {text.Width(), HeightOf(text.Lines(kUnlimited))};
-}
-
-float Label::PreferredHeight(float width) { return HeightOf(Shaped().Lines(WidthForLines(width))); }
-
 LayoutSize Label::GetLayoutSize(Axis axis) {
-  return {0, axis == Axis::Horizontal ? Shaped().Width() : PreferredHeight(GetRect()->Size().x), 0};
+  const auto& text = Shaped();
+  return {0, axis == Axis::Horizontal ? text.Width() : HeightOf(text.Lines(WidthForLines(GetRect()->Size().x))), 0};
 }
 
 Label::Setting Label::Typeset() {

@@ -21,21 +21,12 @@ class Label final : public Graphic {
   // Stands in previews for what code will write. A label that has one is meant to have a text whenever it is seen.
   const std::string& Sample() const { return _sample; }
 
-  Ref<Font> GetFont() const { return _font; }  // none for the default
-  void SetFont(Ref<Font> font);
-  float FontSize() const { return _fontSize; }
   void SetFontSize(float size);
-  // A text that doesn't fit shrinks down to this size; 0 for one that keeps its own.
-  void SetMinFontSize(float size);
-  void SetBold(bool isBold);
   void SetRich(bool isRich);  // whether tags count
   void SetWraps(bool wraps);  // into as many lines as it needs
   void SetAlignment(HorizontalAlignment horizontal, VerticalAlignment vertical);
   VerticalAlignment GetVerticalAlignment() const { return _verticalAlignment; }
 
-  // The room that the text wants, in one line if it can, or when it is broken into this width.
-  Vector2 PreferredSize();
-  float PreferredHeight(float width);
   LayoutSize GetLayoutSize(Axis axis) override;
 
   // What is set in the rectangle, from left to right and line by line, with its place in the rectangle's own space.
@@ -73,9 +64,9 @@ class Label final : public Graphic {
   std::string _sample;
   Color _shadow{0, 0, 0, 0};
   float _drop = 0;  // lowers the text by this part of its size, which centres a font of capitals
-  Ref<Font> _font;
+  Ref<Font> _font;  // none for the default
   float _fontSize = 24;
-  float _minFontSize = 0;
+  float _minFontSize = 0;  // down to which a text that doesn't fit shrinks; 0 for one that keeps its size
   bool _isBold = false;
   bool _isRich = true;
   bool _wraps = true;

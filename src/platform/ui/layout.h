@@ -125,10 +125,7 @@ class LinearLayoutGroup : public LayoutGroup {
  public:
   float Spacing() const { return _spacing; }
   void SetSpacing(float spacing);
-  // Whether it sets their size too, and whether they share what is left over though they don't ask for it.
-  void SetControls(bool width, bool height);
   void SetExpands(bool width, bool height);
-  void SetReversed(bool isReversed);  // the last child comes first
 
   void Apply(Axis axis) override;
   void Visit(Fields& fields) override;
@@ -143,11 +140,11 @@ class LinearLayoutGroup : public LayoutGroup {
 
   const Axis _axis;
   float _spacing = 0;
-  bool _controlsWidth = true;
+  bool _controlsWidth = true;  // whether it sets the children's size too
   bool _controlsHeight = true;
-  bool _expandsWidth = false;
+  bool _expandsWidth = false;  // whether they share what is left over though they don't ask for it
   bool _expandsHeight = false;
-  bool _isReversed = false;
+  bool _isReversed = false;  // the last child comes first
 };
 
 class HorizontalLayoutGroup final : public LinearLayoutGroup {
@@ -187,10 +184,8 @@ class FlowLayoutGroup final : public LayoutGroup {
 class GridLayoutGroup final : public LayoutGroup {
  public:
   Vector2 CellSize() const { return _cellSize; }
-  void SetCellSize(Vector2 size);
   Vector2 Spacing() const { return _spacing; }
   void SetSpacing(Vector2 spacing);
-  void SetColumns(int columns);  // 0 for as many as fit
 
   void Apply(Axis axis) override;
   void Visit(Fields& fields) override;
@@ -204,7 +199,7 @@ class GridLayoutGroup final : public LayoutGroup {
 
   Vector2 _cellSize{100, 100};
   Vector2 _spacing;
-  int _columns = 0;
+  int _columns = 0;  // 0 for as many as fit
 };
 
 }  // namespace game

@@ -123,8 +123,8 @@ class Walk {
       }
       if (parts.group) {
         const auto& group = *parts.group;
-        from.alpha = group.Alpha() * (group.IgnoresParents() ? 1 : from.alpha);
-        from.takesPointers = group.BlocksPointers() && (group.IgnoresParents() || from.takesPointers);
+        from.alpha *= group.Alpha();
+        from.takesPointers = from.takesPointers && group.BlocksPointers();
       }
       for (auto* const graphic : parts.graphics) Add(*graphic, *rect, from);
       if (parts.mask) from.clip = AddClip(*rect, from.clip);

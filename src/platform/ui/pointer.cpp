@@ -174,8 +174,6 @@ void PointerInput::Leave() {
 
 Vector2 PointerInput::Position() { return Now().position; }
 
-bool PointerInput::IsPressed(PointerButton button) { return Now().presses[static_cast<std::size_t>(button)].isPressed; }
-
 Ref<GameObject> PointerInput::Selected() { return Now().selected; }
 
 void PointerInput::Select(Ref<GameObject> object) {

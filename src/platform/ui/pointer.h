@@ -86,7 +86,6 @@ class PointerInput {
   static void Leave();  // the finger is lifted, or the mouse has left the window
 
   static Vector2 Position();
-  static bool IsPressed(PointerButton button = PointerButton::Primary);
 
   // The object that was pressed or chosen last, for keys and for looks; none when it was something else.
   static Ref<GameObject> Selected();

@@ -32,7 +32,6 @@ bool Selectable::CanInteract() const {
   for (const auto* rect = GetRect().Get(); rect; rect = rect->RectAbove()) {
     const auto* const group = rect->GetParts().group;
     if (group && !group->IsInteractable()) return false;
-    if (group && group->IgnoresParents()) break;
   }
   return true;
 }

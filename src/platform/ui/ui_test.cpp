@@ -210,7 +210,7 @@ TEST_F(UITest, LayoutsFollowTheirContent) {
     "children": { "Text": { "Label": { "fontSize": 20, "text": "short" } },
                   "Row": { "LayoutElement": { "preferredHeight": 30 } } } } } })");
   const auto list = Find("List");
-  const auto line = Find<Label>("List/Text")->PreferredSize().y;
+  const auto line = Find<Label>("List/Text")->GetLayoutSize(Axis::Vertical).preferred;
   const auto height = [&] { return list->Size().y - 2 * 10; };
   EXPECT_EQ(height(), line + 5 + 30);
   Find<Label>("List/Text")->SetText("long enough to need one line more");
