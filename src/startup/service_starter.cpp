@@ -81,8 +81,8 @@
 #include "ui/states/child_states.h"
 #include "ui/tooltips/families/tooltip_families.h"
 #include "ui/visual/visual_config.h"
-#include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 namespace {

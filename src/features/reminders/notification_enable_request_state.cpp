@@ -12,7 +12,7 @@
 #include "ui/input/ui_input_actions.h"
 #include "ui/routes/feature_control.h"
 #include "ui/states/register_screen.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game::reminders {
 namespace {
