@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
@@ -65,9 +66,9 @@ void LocalNotificationDataRepository::Update(LocalNotificationsData data) {
 }
 
 void NotificationScheduler::InitializeNotifications() {
-  if (!_featureFlags->IsActive(kLocalNotificationsFlag))
+  if (!_featureFlags->IsActive(FeatureNames::featureLocalNotificationEnabled))
     return s_log.Information("Local notifications feature flag '{0}' is inactive. Skipping initialization.",
-                             kLocalNotificationsFlag);
+                             FeatureNames::featureLocalNotificationEnabled);
   CancelLocalNotifications();
   _focuses = Application::Focuses().Subscribe(
       [this](bool hasFocus) { hasFocus ? CancelLocalNotifications() : ScheduleNotifications(); });
