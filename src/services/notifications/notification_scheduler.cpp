@@ -21,11 +21,7 @@ constexpr auto kDataKey = "local-notifications-data";
 
 const LoggerOf<NotificationScheduler> s_log;
 
-std::string NewBatchId() {
-  auto id = NewGuid();
-  for (char& c : id) c = static_cast<char>(std::toupper(c));
-  return id;
-}
+std::string NewBatchId() { return ToUpper(NewGuid()); }
 
 LocalNotificationMetaData RecordOf(const GameNotification& notification) {
   constexpr DateTime kFileTimeEpoch = std::chrono::sys_days(std::chrono::year(1601) / 1 / 1);
