@@ -29,7 +29,7 @@
 #include "ui/popups/loading_screen.h"
 #include "ui/profile/profile_classes.h"
 #include "ui/widgets/widget_classes.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 namespace {

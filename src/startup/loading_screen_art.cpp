@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "platform/storage/player_prefs.h"
 
@@ -37,7 +38,7 @@ Task<> MainLoadingScreenSpriteProvider::PreloadAsync(CancellationToken token) {
 }
 
 bool MainLoadingScreenSpriteProvider::IsActive() const {
-  return _featureFlags->IsActive("enable_loading_screen_loading");
+  return _featureFlags->IsActive(FeatureNames::enableLoadingScreenLoading);
 }
 
 bool MainLoadingScreenSpriteProvider::Exists(const std::string& address) const {

@@ -81,8 +81,8 @@
 #include "ui/states/child_states.h"
 #include "ui/tooltips/families/tooltip_families.h"
 #include "ui/visual/visual_config.h"
-#include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 namespace {
@@ -100,20 +100,78 @@ void RegisterLoggers(ContainerBuilder& builder) {
       [](Type type) { return LogManager::GetLogger(type.Name()); });
 }
 
-}  // namespace
+void RegisterFramework(ContainerBuilder& builder) {
+  RegisterLoggers(builder);
+  RegisterControllersTreePackage(builder);
+  RegisterLegacyControllerRunner(builder);
+  RegisterApplicationLifecycleNotifier(builder);
+  RegisterTimeService(builder);
+  RegisterDataStorage(builder);
+  RegisterDeviceInfoRegistration(builder);
+  builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
+      .As<INetworkHttpClient>();
+  RegisterAssetProvider(builder);
+  RegisterAssetLoadTracking(builder);
+  RegisterViewLoaderManagers(builder);
+  PoolingInstaller::RegisterDefaultPoolStrategy(builder);
+}
 
-void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const {
-  builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterRemoteAssets(builder, {.baseAddress = _remoteAssetsAddress, .server = backend->Server()});
+void RegisterMetaGame(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) {
+  RegisterServiceManager(builder, backend);
+  RegisterMetaServer(builder);
+  RegisterTriggeredRules(builder);
+  RegisterCachedConfig(builder);
+  RegisterFeatureFlags(builder);
+  RegisterVideoCompatibilityInfo(builder);
+  protomodel::events::RegisterContestMatches(builder);
+}
+
+void RegisterSharedServices(ContainerBuilder& builder) {
+  RegisterMetrics(builder);
+  RegisterDazUdaeTracker(builder);
+  RegisterLoadingFunnel(builder);
+  RegisterAttribution(builder);
+  RegisterProductAnalytics(builder);
+  RegisterGuidance(builder);
+  RegisterAudio(builder);
+  RegisterNoVideoAds(builder);
+  RegisterNoStore(builder);
+  RegisterNotifications(builder);
+  RegisterIntegrations(builder);
+  RegisterModeration(builder);
+  RegisterEndToEndTests(builder);
+  RegisterFirstRunServices(builder);
+}
+
+void RegisterInterface(ContainerBuilder& builder, const ServerSettings& backend) {
   RegisterWindows(builder);
   RegisterPopups(builder);
   RegisterScreenParts(builder);
-  RegisterGuidance(builder);
+  RegisterBackground(builder);
+  RegisterLegacyStateSwitcher(builder);
   RegisterGuidanceElements(builder);
-  builder.Register<ChildStates>(Lifetime::Transient);
   RegisterVisuals(builder);
   RegisterTooltips(builder);
+  RegisterInput(builder);
+  RegisterServiceHooks(builder);
+  RegisterStandInServices(builder, backend);
+  builder.Register<ChildStates>(Lifetime::Transient);
+  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
+  builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
+}
+
+void RegisterBattles(ContainerBuilder& builder) {
   facts::RegisterBattleFacts(builder);
+  battle::RegisterInputEvents(builder);
+  signals::RegisterTeamSignals(builder);
+  views::RegisterViews(builder);
+  launch::RegisterBattleLaunch(builder);
+  hud::RegisterBattleHud(builder);
+}
+
+void RegisterFeatures(ContainerBuilder& builder) {
   lobby::RegisterLobby(builder);
   collection::RegisterCollection(builder);
   events::RegisterEvents(builder);
@@ -121,6 +179,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   mastery::RegisterMastery(builder);
   unit_info::RegisterUnitInfo(builder);
   shop::RegisterShop(builder);
+  purchases::RegisterPurchases(builder);
   reveals::RegisterReveals(builder);
   skills::RegisterSkills(builder);
   jokers::RegisterJokers(builder);
@@ -128,9 +187,7 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   battle_pass::RegisterBattlePass(builder);
   growth_funds::RegisterGrowthFunds(builder);
   daily::RegisterDaily(builder);
-  views::RegisterViews(builder);
-  launch::RegisterBattleLaunch(builder);
-  hud::RegisterBattleHud(builder);
+  reminders::RegisterReminders(builder);
   team_hub::RegisterTeamHub(builder);
   custom_match::RegisterCustomMatches(builder);
   game_over::RegisterGameOver(builder);
@@ -138,59 +195,30 @@ void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<
   login::RegisterLogin(builder);
   settings::RegisterSettings(builder);
   tutorial::RegisterTutorial(builder);
-  RegisterServiceManager(builder, backend);
-  RegisterMetaServer(builder);
-  RegisterTriggeredRules(builder);
-  protomodel::events::RegisterContestMatches(builder);
-  builder.Register<EngineWebRequestNetworkHttpClient>(Lifetime::Singleton, NetworkTimeoutSettings{3000})
-      .As<INetworkHttpClient>();
-  RegisterAssetProvider(builder);
-  PoolingInstaller::RegisterDefaultPoolStrategy(builder);
-  RegisterControllersTreePackage(builder);
-  RegisterBackground(builder);
-  RegisterLegacyStateSwitcher(builder);
-  RegisterLoggers(builder);
-  RegisterApplicationLifecycleNotifier(builder);
-  RegisterFeatureFlags(builder);
+}
+
+void RegisterRootControllers(ContainerBuilder& builder) {
   RegisterController<RootGameController>(builder);
   RegisterController<GlobalShaderTimeUpdateController>(builder);
   RegisterController<UIInputController>(builder);
   RegisterController<ServerErrorController>(builder);
-  builder.Register<WindowCatalogue>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterViewLoaderManagers(builder);
-  builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
-  RegisterLegacyControllerRunner(builder);
-  RegisterSceneLoadingScreen(builder);
+}
+
+}  // namespace
+
+void ServiceStarter::Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const {
   builder.RegisterBuildCallback([](Resolver& services) { GlobalServices::Initialize(SharedOf(&services)); });
-  RegisterVideoCompatibilityInfo(builder);
-  RegisterAssetLoadTracking(builder);
-  RegisterDazUdaeTracker(builder);
-  builder.Register<PlatformUtils>(Lifetime::Singleton).AsImplementedInterfaces();
-  RegisterDeviceInfoRegistration(builder);
-  RegisterTimeService(builder);
-  RegisterDataStorage(builder);
-  RegisterCachedConfig(builder);
-  RegisterInput(builder);
-  battle::RegisterInputEvents(builder);
-  signals::RegisterTeamSignals(builder);
-  builder.Register<UIInputActions>(Lifetime::Singleton).As<IUIInputActions>();
-  RegisterMetrics(builder);
-  RegisterAttribution(builder);
-  RegisterProductAnalytics(builder);
-  RegisterAudio(builder);
-  RegisterNoVideoAds(builder);
-  RegisterNoStore(builder);
-  RegisterNotifications(builder);
-  RegisterIntegrations(builder);
-  RegisterModeration(builder);
-  RegisterStandInServices(builder, *backend);
-  purchases::RegisterPurchases(builder);  // its prices replace the configured ones
-  RegisterServiceHooks(builder);
-  builder.Register<MetaVoicePlayer>(Lifetime::Singleton).AsImplementedInterfaces();
-  reminders::RegisterReminders(builder);
-  RegisterEndToEndTests(builder);
-  RegisterLoadingFunnel(builder);
-  RegisterFirstRunServices(builder);
+  RegisterFramework(builder);
+  RegisterMetaGame(builder, backend);
+  RegisterSharedServices(builder);
+  RegisterRemoteAssets(builder, {.baseAddress = _remoteAssetsAddress, .server = backend->Server()});
+  RegisterInterface(builder, *backend);
+  RegisterBattles(builder);
+  RegisterFeatures(builder);
+  RegisterRootControllers(builder);
+  RegisterSceneLoadingScreen(builder);
+  builder.Register<MainLoadingScreenSpriteProvider>(Lifetime::Singleton).AsImplementedInterfaces();
+  builder.RegisterBuildCallback([audio = _audioInitializer](Resolver& services) { audio->Construct(services); });
 }
 
 std::shared_ptr<Resolver> ServiceStarter::Build(const std::shared_ptr<ServerSettings>& backend,

@@ -16,7 +16,7 @@ using MoreServices = std::function<void(ContainerBuilder&)>;
 // Where all services of the client come together. Stands in the first scene, with whose end theirs comes.
 class ServiceStarter final : public Component {
  public:
-  // Every feature's services, in this order. What comes later stands for what came before.
+  // All services, floor by floor. What comes later stands for what came before.
   void Configure(ContainerBuilder& builder, const std::shared_ptr<ServerSettings>& backend) const;
   // Makes the container, which is then the one of GlobalServices.
   std::shared_ptr<Resolver> Build(const std::shared_ptr<ServerSettings>& backend, const MoreServices& more = {});

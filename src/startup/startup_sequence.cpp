@@ -81,7 +81,7 @@
 #include "ui/tooltips/tooltip_system.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/language_fonts.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 namespace {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "platform/core/fields.h"
 
 namespace game::battle {
@@ -16,7 +17,7 @@ BattleModeConfig::GetResourcePackagePointsManagerConfigRef(std::string_view mapN
 }
 
 const BattleModeConfig* BattleModeConfigContainer::GetConfig(BattleMode mode, IFeatureFlags* featureFlags) const {
-  if (mode == BattleMode::RankedMatches && featureFlags && featureFlags->IsActive("new_ranked_rules"))
+  if (mode == BattleMode::RankedMatches && featureFlags && featureFlags->IsActive(FeatureNames::newRankedRules))
     return _rankedExperimentConfig ? &*_rankedExperimentConfig : nullptr;
   for (auto entry = _entries.rbegin(); entry != _entries.rend(); ++entry)
     if (std::ranges::count(entry->modes, mode) > 0) return &entry->config;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "platform/core/enum_names.h"
 #include "platform/core/fields.h"
@@ -99,7 +100,7 @@ void RoomPlayerProfile::Fill(const protomodel::player::Profile& profile, const p
   winStreak = gameInfo.wonLastPVPBattle ? gameInfo.pvpStreak : 0;
 
   ClearCards();
-  const bool hasSkills = isActive("enable_unit_skills");
+  const bool hasSkills = isActive(FeatureNames::enableUnitSkills);
   for (const auto& cardId : deck->cardIds) {
     const auto& card = *inventory.cards.At(cardId);
     AddCard({cardId, card.level, card.subLevel, card.masteryLevel}, card.skin,
@@ -107,7 +108,7 @@ void RoomPlayerProfile::Fill(const protomodel::player::Profile& profile, const p
   }
 
   ClearBuildingCards();
-  const bool haveOwnLevels = isActive("building_cards_meta");
+  const bool haveOwnLevels = isActive(FeatureNames::featureBuildingCards);
   for (const auto& cardId : deck->buildingIds) {
     const auto* const card = haveOwnLevels ? &*inventory.cards.At(cardId) : nullptr;
     AddBuildingCard(cardId, card ? card->level : buildingsLevel, card ? card->subLevel : 0);

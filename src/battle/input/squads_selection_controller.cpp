@@ -10,6 +10,7 @@
 #include "battle/input/standalone_input_controller.h"
 #include "battle/views/squad_view.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "platform/world/camera.h"
 #include "services/app/taptic_manager.h"
@@ -55,7 +56,7 @@ std::vector<SquadRef> SquadsInside(const SelectionRect& rect, const battle::Batt
 bool MayCameraMoveDuring(const GestureProcessEvent& event) {
   std::shared_ptr<IFeatureFlags> flags;
   return IsMouseRectangle(event) &&
-         (!GlobalServices::TryGet(flags) || flags->IsActive("standalone_camera_movement_on_selection_rect"));
+         (!GlobalServices::TryGet(flags) || flags->IsActive(FeatureNames::standaloneCameraMovementOnSelectionRect));
 }
 
 void SetCameraInput(bool isActive) {

@@ -9,6 +9,7 @@
 #include "battle/input/tap_ray.h"
 #include "battle/views/squad_view.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/platform_utils.h"
 #include "platform/input/mouse.h"
@@ -37,7 +38,7 @@ bool HasSignalKeys() {
   std::shared_ptr<battle::IBattleModeProvider> mode;
   std::shared_ptr<IFeatureFlags> flags;
   return BattleServices::TryGet(mode) && battle::BattleModeExtension::Is2X2(mode->BattleMode) &&
-         GlobalServices::TryGet(flags) && flags->IsActive("enable_standalone_2x2_communications_ui");
+         GlobalServices::TryGet(flags) && flags->IsActive(FeatureNames::enableStandalone2X2CommunicationsUi);
 }
 
 }  // namespace

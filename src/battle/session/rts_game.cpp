@@ -12,6 +12,7 @@
 #include "battle/statistics/match_statistics_collector.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -119,7 +120,7 @@ void RTSGame::SendPlayerData(Session& game) {
   const auto config = MetaServer::Config();
   const battle::RuntimePlayerContext context{
       EngineDB::Assets(), *config, *BattleServices::Get<IBattleModeProvider>()->BattleModeConfig,
-      CompletedTutorialBattles(), GlobalServices::Get<IFeatureFlags>()->IsActive("enable_unit_skills")};
+      CompletedTutorialBattles(), GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableUnitSkills)};
   const auto& container = battle::RuntimePlayerDataContainer::Of(context.assets);
   const auto send = [&](lockstep::PlayerRef player, const battle::IBattleProfileData& profile, bool isBot) {
     game.SendPlayerData(player, lockstep::ToBytes(container.CreateRuntimePlayer(profile, isBot, context)));

@@ -4,6 +4,7 @@
 #include "features/daily/daily.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
@@ -29,10 +30,11 @@
 namespace game::daily {
 namespace {
 
-constexpr auto kAdFeatureFlag = "feature_videoAds_item_rear_support";
 constexpr float kPartlyFilledFrom = 0.3f;
 
-bool IsAdFeatureEnabled() { return GlobalServices::Get<IFeatureFlags>()->IsActive(kAdFeatureFlag); }
+bool IsAdFeatureEnabled() {
+  return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureVideoAdsItemRearSupport);
+}
 bool IsAdAvailable() {
   return IsAdFeatureEnabled() && GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo);
 }

@@ -38,12 +38,6 @@ const LoggerOf<FriendsHubUIWindow> s_log;
 bool s_myFriendsTabShowed = false;
 bool s_addFriendsTabShowed = false;
 
-std::string ToUpper(std::string text) {
-  for (auto& c : text)
-    if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
-  return text;
-}
-
 TimeSpan RefreshCooldown() {
   const int seconds =
       MetaServer::Config()->common.OrEmpty().invitationSettings.OrEmpty().refreshFriendsStatusesCooldown;

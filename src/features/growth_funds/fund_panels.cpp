@@ -5,10 +5,7 @@
 #include "framework/assets/asset_provider.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/config/growth_fund_reward.h"
-#include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
-#include "protomodel/config/config.h"
-#include "protomodel/player/profile.h"
 
 namespace game::growth_funds {
 

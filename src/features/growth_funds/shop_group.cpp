@@ -107,10 +107,9 @@ class GrowthFundShopSlot final : public Component {
                                ? TranslateWith(_progressFormatTerm, _model.CurrentProgress, _model.TargetProgress)
                                : Translate("Battlepass/MAX_LEVEL"));
     for (const auto& text : _rewardAmountTexts) text->SetText(TranslateWith(_rewardsFormatTerm, _model.RewardsAmount));
-    const Ref<UIButton> shown =
-        hasRewards ? _model.PremiumActivated ? _premiumCollectRewardButton : _nonPremiumCollectRewardButton
-        : _model.PremiumActivated ? _premiumShowButton
-                                  : _nonPremiumShowButton;
+    const auto collect = _model.PremiumActivated ? _premiumCollectRewardButton : _nonPremiumCollectRewardButton;
+    const auto show = _model.PremiumActivated ? _premiumShowButton : _nonPremiumShowButton;
+    const auto shown = hasRewards ? collect : show;
     for (const auto& button : Buttons()) button->GetGameObject()->SetActive(button == shown);
     ShowBackground(std::move(assets)).Forget();
   }

@@ -32,11 +32,6 @@ const LoggerOf<IAPManager> s_log;
 
 std::string MessageText(const std::string& message) { return IsBlank(message) ? "" : " message=" + message; }
 
-std::string Without(std::string text, std::string_view part) {
-  for (auto at = text.find(part); at != std::string::npos; at = text.find(part)) text.erase(at, part.size());
-  return text;
-}
-
 bool CanValidate(PurchaseType type) { return type != PurchaseType::SteamDlc && type != PurchaseType::Playgap; }
 
 bool IsOpen(PurchaseResult result) {
@@ -245,10 +240,10 @@ Task<Purchased> IAPManager::Validate(const PurchaseOpts& purchase) {
     case PurchaseType::BattlePass: return MetaServer::PurchaseBattlePass(id, product.id, product.receipt);
     case PurchaseType::GrowthFund:
       return MetaServer::PurchaseGrowthFund(
-          id.starts_with(GrowthFundItem::GrowthFundPrefix) ? Without(id, GrowthFundItem::GrowthFundPrefix) : "",
+          id.starts_with(GrowthFundItem::GrowthFundPrefix) ? Replaced(id, GrowthFundItem::GrowthFundPrefix, "") : "",
           product.receipt);
     case PurchaseType::EventPass:
-      return MetaServer::PurchaseEventPass(Without(id, EventPassItem::Prefix), product.receipt);
+      return MetaServer::PurchaseEventPass(Replaced(id, EventPassItem::Prefix, ""), product.receipt);
     default: throw ArgumentOutOfRangeException(Format("Unknown purchase type: {0}", type));
   }
 }

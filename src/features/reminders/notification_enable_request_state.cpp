@@ -1,6 +1,7 @@
 #include "features/reminders/notification_enable_request_state.h"
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
@@ -12,7 +13,7 @@
 #include "ui/input/ui_input_actions.h"
 #include "ui/routes/feature_control.h"
 #include "ui/states/register_screen.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game::reminders {
 namespace {
@@ -54,7 +55,7 @@ class NotificationEnableRequestFeaturePrioritization final : public Implements<I
   explicit NotificationEnableRequestFeaturePrioritization(std::shared_ptr<Resolver> resolver)
       : _resolver(std::move(resolver)) {}
 
-  std::string FeatureName() const override { return "DailyReward"; }
+  std::string FeatureName() const override { return FeatureNames::dailyReward; }
 
   InstructionPtr TryGetStateMachineInstruction() override {
     if (std::exchange(_hasBeenAsked, true)) return nullptr;
@@ -66,7 +67,7 @@ class NotificationEnableRequestFeaturePrioritization final : public Implements<I
 
  private:
   bool ShouldAskAfterDenial() const {
-    return _resolver->Resolve<IFeatureFlags>()->IsActive(kLocalNotificationsFlag) &&
+    return _resolver->Resolve<IFeatureFlags>()->IsActive(FeatureNames::featureLocalNotificationEnabled) &&
            _resolver->Resolve<INotificationController>()->IsNotificationDenied() &&
            FindAvailableEntry(Trigger::OnLoginIfDenied, _resolver->Resolve<ILocalNotificationsRepository>()->Get(),
                               _resolver->Resolve<ITimeService>()->GetCurrentUtcTime());
@@ -80,7 +81,7 @@ class NotificationEnableRequestFeaturePrioritization final : public Implements<I
 
 bool NotificationEnableRequestState::ShouldControllerRun() {
   const auto data = _repository->Get();
-  return _featureFlags->IsActive(kLocalNotificationsFlag) && !data.UserChoseNoAttemptAnymore &&
+  return _featureFlags->IsActive(FeatureNames::featureLocalNotificationEnabled) && !data.UserChoseNoAttemptAnymore &&
          !_controller->IsNotificationEnabled() && FindAvailableEntry({}, data, DeviceClock::UtcNow());
 }
 

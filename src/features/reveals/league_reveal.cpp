@@ -3,6 +3,7 @@
 
 #include "features/reveals/reveal_screen.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -160,7 +161,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
 
   void ApplyUnitRewards(int leagueIndex) {
     const auto config = MetaServer::Config();
-    const bool showsBuildings = GlobalServices::Get<IFeatureFlags>()->IsActive("building_cards_meta");
+    const bool showsBuildings = GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards);
     for (const std::string cardId : config->leagues[leagueIndex]->cardIds) {
       if (!showsBuildings && CardCollection::IsBuilding(cardId, *config)) continue;
       const auto card = _unitRewardPool->GetOrCreate(_someUnitsContainer);

@@ -5,6 +5,7 @@
 #include "features/settings/company_pages.h"
 #include "features/settings/settings_rows.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
@@ -102,7 +103,8 @@ void UISettingsWidget::OnWake() {
   _notifications->Clicked.Subscribe(this, &Self::SwitchNotifications);
   _languageToggle->OnToggleButtonSwitchEvent.Subscribe(this, &Self::OnLanguageToggleSwitch);
   _notificationController = GlobalServices::Get<INotificationController>();
-  SetVisible(_notifications, GlobalServices::Get<IFeatureFlags>()->IsActive(kLocalNotificationsFlag));
+  SetVisible(_notifications,
+             GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureLocalNotificationEnabled));
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto& event) { UpdateFromProfile(*event.profile); });
 }
 

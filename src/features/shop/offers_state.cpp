@@ -3,6 +3,7 @@
 #include "features/shop/offer_windows.h"
 #include "features/shop/shop_states.h"
 #include "framework/assets/asset_provider.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
@@ -173,7 +174,7 @@ class OffersOnStartState final : public OffersState, public Implements<IOnDemand
   using Interfaces = void(IOffersState, IOnDemandController<InstructionPtr>);
 
   bool ShouldControllerRun() override {
-    return _featureControlSystem->IsFeatureOpen("Offers") && _offerPopulator->CanShowPopup();
+    return _featureControlSystem->IsFeatureOpen(FeatureNames::offers) && _offerPopulator->CanShowPopup();
   }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
@@ -193,7 +194,7 @@ class OffersFeaturePrioritization final : public Implements<IPrioritizingFeature
   OffersFeaturePrioritization(std::shared_ptr<Resolver> resolver, std::shared_ptr<lobby::OfferPopulator> offerPopulator)
       : _resolver(std::move(resolver)), _offerPopulator(std::move(offerPopulator)) {}
 
-  std::string FeatureName() const override { return "Offers"; }
+  std::string FeatureName() const override { return FeatureNames::offers; }
   int Priority() override { return _offerPopulator->GetPriority(); }
 
   InstructionPtr TryGetStateMachineInstruction() override {

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/platform_utils.h"
 #include "framework/time/time_service.h"
@@ -42,7 +43,7 @@ bool IsForAd(const protomodel::shop::Item& item) { return !item.adsPlacementId.e
 }  // namespace
 
 bool AreAdLootboxesSold() {
-  return IsFlagOn("feature_videoAds_item_shop") && GlobalServices::Get<IPlatformUtils>()->IsMobile();
+  return IsFlagOn(FeatureNames::featureVideoAdsItemShop) && GlobalServices::Get<IPlatformUtils>()->IsMobile();
 }
 
 void ItemsGroupView::Fill(const std::vector<ShopItem>& items, bool areDailyOffers) {
@@ -143,7 +144,7 @@ int LootboxShopGroupView::FreeSlots() const {
 void LootboxShopGroupView::RefreshItems() {
   std::vector<ShopItem> items;
   const bool hasAds = AreAdLootboxesSold();
-  if (IsFlagOn("shop_reinforcement_section_enabled"))
+  if (IsFlagOn(FeatureNames::shopReinforcementSectionEnabled))
     for (const auto& item : MetaServer::Profile()->dailyLootboxes.OrEmpty().items)
       if (hasAds || !IsForAd(*item)) items.push_back(item.Hold());
   StableSortBy(items, [](const ShopItem& item) {
@@ -220,7 +221,7 @@ void AghanimShopSlot::Visit(Fields& fields) {
 }
 
 Task<> WebshopGroupView::OnShow(const ShopModel&) {
-  GetGameObject()->SetActive(IsFlagOn("feature_aghanim_shop_group") &&
+  GetGameObject()->SetActive(IsFlagOn(FeatureNames::featureAghanimShopGroup) &&
                              TutorialController::IsCompleted(simulation::TutorialId::CardTraining, true));
   return CompletedTask();
 }

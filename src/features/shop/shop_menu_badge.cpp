@@ -4,6 +4,7 @@
 
 #include "features/shop/shop_groups.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/frame_loop.h"
@@ -21,8 +22,8 @@ void ShopMainScreenButtonNotificator::Update() {
   _sinceUpdate = 0;
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   if (!profile) return;
-  const bool hasAds =
-      AreAdLootboxesSold() && GlobalServices::Get<IFeatureFlags>()->IsActive("shop_reinforcement_section_enabled");
+  const bool hasAds = AreAdLootboxesSold() &&
+                      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::shopReinforcementSectionEnabled);
   const auto isFreeOffer = [](const auto& item) { return item->enabled && item->priceAmount == 0; };
   const auto isReadyAd = [&](const auto& item) {
     return !item->adsPlacementId.empty() && profile->GetTimeLeftMilli(item->adsPlacementId) == 0;

@@ -6,6 +6,7 @@
 
 #include "framework/assets/asset_provider.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/utils/stable_sort.h"
@@ -99,7 +100,7 @@ Task<> SpecialOffersShopGroupView::Rebuild() {
   _shownIds = IdsOf(offers);
   StableSortBy(offers, [](const ConfiguredOffer& entry) { return -entry.config->Priority(); });
   if (_webShopSlot)
-    _webShopSlot->SetActive(GlobalServices::Get<IFeatureFlags>()->IsActive("feature_aghanim_shop_offer"));
+    _webShopSlot->SetActive(GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureAghanimShopOffer));
   GetGameObject()->SetActive(!offers.empty());
   OnOffersRefreshed.Raise();
   for (const auto& [offer, config] : offers) {

@@ -12,6 +12,7 @@
 #include "features/unit_info/unit_info_window.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
@@ -264,7 +265,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
 
   void InitializeSkillsWidget(const std::string& cardId) {
     const auto simulated = _cardUpgrader->TryGetSimulatedCard(cardId);
-    if (!simulated || !_featureFlags->IsActive("enable_unit_skills")) return;
+    if (!simulated || !_featureFlags->IsActive(FeatureNames::enableUnitSkills)) return;
     const auto card = std::make_shared<const Card>(simulated->card);
     _skillUpgrader->InitializeForCard(*card);
     _skillModels->SetGoToAvailableSkills([this, card](int slotIndex) { return GoToSkillManagement(card, slotIndex); });

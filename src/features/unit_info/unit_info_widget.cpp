@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -305,9 +304,9 @@ Task<> UIUnitInfoWidget::RefillAndTrain(int price) {
 
 Task<> UIUnitInfoWidget::OfferShards() {
   co_await BatchLevelUpCard();
-  const auto jokers = FindService<IJokerOfferService>();
-  if (jokers && jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), true,
-                                             [this](bool) { UpdateFakeCardState(); }))
+  const auto jokers = GlobalServices::Get<IJokerOfferService>();
+  if (jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), true,
+                                   [this](bool) { UpdateFakeCardState(); }))
     co_return;
   co_await ProposeDraw();
 }
@@ -322,8 +321,7 @@ Task<> UIUnitInfoWidget::ProposeDraw() {
 }
 
 Task<> UIUnitInfoWidget::UpgradeForJokers() {
-  const auto jokers = FindService<IJokerOfferService>();
-  if (!jokers || std::exchange(_isUpgradingForJokers, true)) co_return;
+  if (std::exchange(_isUpgradingForJokers, true)) co_return;
   co_await BatchLevelUpCard();
   const auto onResult = [this](bool isExchanged) {
     _isUpgradingForJokers = false;
@@ -331,6 +329,7 @@ Task<> UIUnitInfoWidget::UpgradeForJokers() {
     UpdateFakeCardState();
     if (_status.State == UpgradeCardState::LevelUpAvailable) Step(UpgradeAction::LevelUpCard);
   };
+  const auto jokers = GlobalServices::Get<IJokerOfferService>();
   if (!jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), false, onResult))
     _isUpgradingForJokers = false;
 }
@@ -399,7 +398,7 @@ Task<> UIUnitInfoWidget::DisplayHangarUnit(CancellationToken token) {
   const auto slot = hangar::HangarController::Slot();
   if (token.IsCancelled() || !slot->Unit() || slot->Unit()->cardId != cardId) co_return;
   co_await _hangarController->ApplyCurrentSkinToCurrentSlot();
-  if (const auto voices = FindService<IMetaVoicePlayer>()) voices->TryPlayVoice(cardId, MetaVoiceTarget::Info, token);
+  GlobalServices::Get<IMetaVoicePlayer>()->TryPlayVoice(cardId, MetaVoiceTarget::Info, token);
 }
 
 void UIUnitInfoWidget::OnMasteryLevelChanged(const mastery::MasteryLevelChangedEvent& event) {
@@ -422,7 +421,7 @@ void UIUnitInfoWidget::OnHide() {
   _cluePopup->Hide(true);
   _tagsFade.Kill();
   _tagViewGroup->SetAlpha(1);
-  if (const auto jokers = FindService<IJokerOfferService>()) jokers->WindowClosed();
+  GlobalServices::Get<IJokerOfferService>()->WindowClosed();
   _cardConfig = nullptr;
   _model = {};  // Its functions are those of a state that ends now.
 }

@@ -4,7 +4,7 @@
 
 #include "features/hangar/hangar_slot_loader.h"
 #include "features/skills/skill_view.h"
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -72,8 +72,9 @@ Task<> UnitInfoUIWindow::ShowView(CancellationToken token, bool isAnimated) {
   co_await LightWindow::ShowView(token, isAnimated);
   auto& opened = UIService::GetEvent<UnitInfoOpened>();
   co_await UIService::RaiseEventAsync(opened.Set(MetaServer::Config()->cards.Get(_model.CardId).Hold()));
-  if (const auto jokers = FindService<IJokerOfferService>(); jokers && !_token.IsCancelled())
-    jokers->TryShowOfferOnWindowOpen(_model.CardId, *MetaServer::Config(), *MetaServer::Profile());
+  if (_token.IsCancelled()) co_return;
+  GlobalServices::Get<IJokerOfferService>()->TryShowOfferOnWindowOpen(_model.CardId, *MetaServer::Config(),
+                                                                      *MetaServer::Profile());
 }
 
 Task<> UnitInfoUIWindow::HideView(CancellationToken token, bool isAnimated) {

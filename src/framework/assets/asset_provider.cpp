@@ -11,11 +11,6 @@ namespace {
 
 constexpr int kProgressFrames = 5;
 
-void Replace(std::string& text, std::string_view from, std::string_view to) {
-  for (auto at = text.find(from); at != std::string::npos; at = text.find(from, at + to.size()))
-    text.replace(at, from.size(), to);
-}
-
 // Lets go of them with the end of the next frame.
 Task<> ReleaseAllAssetsWithFrameDelay(std::vector<AssetOperation> /*operations*/) {
   co_await NextFrame();
@@ -115,11 +110,9 @@ Task<> ToTask(AssetOperation operation, std::shared_ptr<IDownloadProgress> progr
 }
 
 std::string RemoteAssetsStages::RemoteAssetsStage(std::string_view branch) {
-  std::string name(branch);
-  Replace(name, "refs/heads/", "");
+  const auto name = Replaced(std::string(branch), "refs/heads/", "");
   if (name.empty()) return "local";
-  auto product = ToLower(Application::ProductName());
-  Replace(product, " ", "_");
+  const auto product = Replaced(ToLower(Application::ProductName()), " ", "_");
   return Format("{0}/{1}/{2}", product, Truncate(name, 30), Application::Version());
 }
 

@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "platform/core/format.h"
+#include "platform/core/text.h"
 #include "platform/tasks/frame_loop.h"
 
 namespace game {
@@ -17,13 +18,7 @@ float MillisecondsSince(Clock::time_point begin) {
   return static_cast<float>(std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - begin).count());
 }
 
-std::string Mask(std::string text, const std::string& secret) {
-  constexpr std::string_view kMask = "***";
-  if (secret.empty()) return text;
-  for (auto at = text.find(secret); at != std::string::npos; at = text.find(secret, at + kMask.size()))
-    text.replace(at, secret.size(), kMask);
-  return text;
-}
+std::string Mask(std::string text, const std::string& secret) { return Replaced(std::move(text), secret, "***"); }
 
 // The two errors of servers are known by their text, any other by its class as well.
 std::string TextOf(const std::exception_ptr& error) {

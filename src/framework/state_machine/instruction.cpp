@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 
 namespace game {
@@ -102,7 +103,7 @@ InstructionPtr StateMachineInstruction::DontAwaitStopAndDispose() {
 void LogInstruction(const InstructionPtr& instruction, const LoggerBase& logger) {
   try {
     std::shared_ptr<IFeatureFlags> flags;
-    if (GlobalServices::TryGet(flags) && flags->IsActive("log_child_instructions"))
+    if (GlobalServices::TryGet(flags) && flags->IsActive(FeatureNames::logChildInstructions))
       logger.Information("{0}", Describe(instruction));
   } catch (...) {
     logger.Information("Error while logging StateMachineInstruction: {0}", MessageOf(std::current_exception()));

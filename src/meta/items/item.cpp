@@ -15,11 +15,6 @@ Rarity RarityBehind(std::string_view prefix, std::string_view id) {
   return ParseEnum<Rarity>(id.substr(prefix.size()), true).value_or(Rarity::NoRarity);
 }
 
-std::string Without(std::string_view part, std::string text) {
-  for (auto at = text.find(part); at != std::string::npos; at = text.find(part)) text.erase(at, part.size());
-  return text;
-}
-
 }  // namespace
 
 std::string Item::ToString() const { return Format("{0}#{1}", Id, Amount); }
@@ -37,8 +32,8 @@ CurrencyItem::CurrencyItem(std::string id, std::int64_t amount)
 std::string CurrencyItem::ComparedId() const { return ToLower(Id); }
 
 EventPassItem::EventPassItem(std::string token, std::int64_t amount)
-    : Item(std::string(Prefix) + Without(Prefix, std::move(token)), amount) {}
-std::string EventPassItem::EventId() const { return Without(Prefix, Id); }
+    : Item(std::string(Prefix) + Replaced(std::move(token), Prefix, ""), amount) {}
+std::string EventPassItem::EventId() const { return Replaced(Id, Prefix, ""); }
 
 JokerItem::JokerItem(std::string id, std::int64_t amount)
     : Item(std::move(id), amount), Rarity(RarityBehind(Prefix, Id)) {}

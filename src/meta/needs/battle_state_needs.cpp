@@ -91,7 +91,7 @@ CapturePointId LocalIdOf(const LocalBattle& battle, const CapturePoint& point) {
 
 bool IsPointInState(const LocalBattle& battle, const Need& need, const CapturePoint& point, PlayerRef holder) {
   return LocalIdOf(battle, point) == need.pointId &&
-         GetExtendedCaptureState(point, ArePlayersInSameTeam(battle.frame, holder, battle.player)) == need.state;
+         GetExtendedCaptureState(battle.frame, point, holder, battle.player) == need.state;
 }
 
 bool CheckPointStateChanged(const LocalBattle& battle, const Need& need, const NeedParam* param) {

@@ -154,8 +154,6 @@ void Mixer::UnloadBank(const std::string& name) {
   }
 }
 
-bool Mixer::IsBankLoaded(const std::string& name) { return TheMixer().banks.contains(name); }
-
 float Mixer::BusVolume(const std::string& bus) { return TheMixer().buses[bus].volume; }
 
 void Mixer::SetBusVolume(const std::string& bus, float volume) { TheMixer().buses[bus].volume = volume; }

@@ -46,7 +46,6 @@ class Mixer {
   // Raises a FormatException when the text is not a bank. Loading a name again replaces that bank.
   static void LoadBank(const std::string& name, std::string_view json);
   static void UnloadBank(const std::string& name);  // stops its sounds
-  static bool IsBankLoaded(const std::string& name);
 
   // A bus is named as events name it: "Music".
   static float BusVolume(const std::string& bus);

@@ -1,4 +1,4 @@
-// Comparisons of ids and names, which are ASCII whatever language the player speaks.
+// What is done with ids and names, which are ASCII whatever language the player speaks.
 #pragma once
 
 #include <span>
@@ -8,10 +8,14 @@
 namespace game {
 
 std::string ToLower(std::string_view text);
+std::string ToUpper(std::string_view text);
 bool EqualIgnoringCase(std::string_view a, std::string_view b);
 
 // Whether there is nothing in it but white space.
 bool IsBlank(std::string_view text);
+
+// The text with `to` wherever `from` stood.
+std::string Replaced(std::string text, std::string_view from, std::string_view to);
 
 std::string Join(std::span<const std::string> texts, std::string_view separator);
 

@@ -25,7 +25,6 @@ class BitStream {
   // Reads what a peer sent: raises a FormatException when it ends early or holds a length that can't be.
   explicit BitStream(std::span<const std::uint8_t> bytes);
 
-  bool IsWriting() const { return _isWriting; }
   // One function for both directions.
   template <class T>
   void Serialize(T& value) {

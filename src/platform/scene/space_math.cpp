@@ -20,17 +20,8 @@ float DegreesOf(float radians) {
 
 }  // namespace
 
-Vector3 MoveTowards(const Vector3& from, const Vector3& to, float step) {
-  const auto distance = Distance(from, to);
-  return distance <= step || distance == 0 ? to : Lerp(from, to, step / distance);
-}
-
 float Angle(const Vector3& a, const Vector3& b) {
   return std::atan2(Length(Cross(a, b)), Dot(a, b)) / kRadiansPerDegree;
-}
-
-float SignedAngle(const Vector3& from, const Vector3& to, const Vector3& axis) {
-  return Dot(Cross(from, to), axis) < 0 ? -Angle(from, to) : Angle(from, to);
 }
 
 float Angle(const Quaternion& a, const Quaternion& b) {
@@ -75,11 +66,6 @@ Quaternion Slerp(const Quaternion& from, const Quaternion& to, float part) {
   if (std::abs(cosine) > 0.9999f) return Lerp(from, to, part);
   const auto angle = std::acos(std::abs(cosine));
   return Blend(from, std::sin((1 - part) * angle), to, std::sin(part * angle) * (cosine < 0 ? -1.0f : 1.0f));
-}
-
-Quaternion RotateTowards(const Quaternion& from, const Quaternion& to, float degrees) {
-  const auto angle = Angle(from, to);
-  return angle <= degrees || angle == 0 ? to : Slerp(from, to, degrees / angle);
 }
 
 Vector3 SmoothDamp(const Vector3& value, const Vector3& target, Vector3& velocity, float smoothTime, float deltaTime) {

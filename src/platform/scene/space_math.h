@@ -40,7 +40,6 @@ inline float Distance(Vector2 a, Vector2 b) { return Length(a - b); }
 inline float Distance(const Vector3& a, const Vector3& b) { return Length(a - b); }
 // Returns a vector of length 1, or zero for one that is too short to have a direction.
 inline Vector3 DirectionOf(const Vector3& v) { return Length(v) > 1e-5f ? Normalized(v) : Vector3(); }
-Vector3 MoveTowards(const Vector3& from, const Vector3& to, float step);
 
 inline Color operator*(const Color& a, const Color& b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
 inline Color WithAlpha(const Color& color, float alpha) { return {color.r, color.g, color.b, alpha}; }
@@ -48,9 +47,8 @@ inline Color Lerp(const Color& from, const Color& to, float part) {
   return {Lerp(from.r, to.r, part), Lerp(from.g, to.g, part), Lerp(from.b, to.b, part), Lerp(from.a, to.a, part)};
 }
 
-// Angles are in degrees. The signed one is positive where `from` turns clockwise to `to`, seen from the axis' tip.
+// Angles are in degrees.
 float Angle(const Vector3& a, const Vector3& b);
-float SignedAngle(const Vector3& from, const Vector3& to, const Vector3& axis);
 float Angle(const Quaternion& a, const Quaternion& b);
 
 // Turns the z axis to `forward`, with the y axis as near to `up` as it can be. A zero vector gives no rotation.
@@ -63,7 +61,6 @@ Vector3 AnglesOf(const Quaternion& rotation);
 // Both take the shorter way and don't clamp `part`. Slerp turns evenly; Lerp is the cheaper, normalised blend.
 Quaternion Slerp(const Quaternion& from, const Quaternion& to, float part);
 Quaternion Lerp(const Quaternion& from, const Quaternion& to, float part);
-Quaternion RotateTowards(const Quaternion& from, const Quaternion& to, float degrees);
 
 // One step of a critically damped spring, which nears the target in about `smoothTime` and never passes it.
 float SmoothDamp(float value, float target, float& velocity, float smoothTime, float deltaTime);

@@ -14,10 +14,6 @@ std::function<std::shared_ptr<Texture>()> s_capture;
 Vector2 Screen::Size() { return s_size; }
 Rect Screen::SafeArea() { return s_safeArea; }
 
-ScreenOrientation Screen::Orientation() {
-  return s_size.x < s_size.y ? ScreenOrientation::Portrait : ScreenOrientation::LandscapeLeft;
-}
-
 std::shared_ptr<Texture> Screen::Capture() {
   if (s_capture) return s_capture();
   return New<Texture>("Screen", static_cast<int>(s_size.x), static_cast<int>(s_size.y), Color32{0, 0, 0});

@@ -1,7 +1,6 @@
 // The screen as the interface sees it. Units are pixels, from the bottom left.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <memory>
 
@@ -10,13 +9,10 @@
 
 namespace game {
 
-enum class ScreenOrientation : std::uint8_t { Unknown, Portrait, PortraitUpsideDown, LandscapeLeft, LandscapeRight };
-
 class Screen {
  public:
   static Vector2 Size();
   static Rect SafeArea();  // without notches, round corners and system bars
-  static ScreenOrientation Orientation();
 
   // What is seen, as of the frame that was drawn last; black when nobody draws.
   static std::shared_ptr<Texture> Capture();

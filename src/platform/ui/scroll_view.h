@@ -21,16 +21,12 @@ class ScrollView final
   Event<Vector2> ValueChanged;
 
   Ref<RectTransform> Viewport() const { return _viewport ? _viewport : GetRect(); }
-  void SetViewport(Ref<RectTransform> viewport) { _viewport = viewport; }
   Ref<RectTransform> Content() const { return _content; }
   void SetContent(Ref<RectTransform> content) { _content = content; }
   bool IsHorizontal() const { return _isHorizontal; }
   void SetHorizontal(bool isHorizontal) { _isHorizontal = isHorizontal; }
   bool IsVertical() const { return _isVertical; }
   void SetVertical(bool isVertical) { _isVertical = isVertical; }
-  void SetLimit(ScrollLimit limit) { _limit = limit; }
-  Ref<Scrollbar> HorizontalBar() const { return _horizontalBar; }  // set by the template
-  Ref<Scrollbar> VerticalBar() const { return _verticalBar; }
 
   Vector2 NormalizedPosition() const;
   void SetNormalizedPosition(Vector2 position);
@@ -39,7 +35,6 @@ class ScrollView final
   void SetHorizontalNormalizedPosition(float position) { SetNormalized(Axis::Horizontal, position); }
   void SetVerticalNormalizedPosition(float position) { SetNormalized(Axis::Vertical, position); }
 
-  Vector2 Velocity() const { return _velocity; }  // units a second
   void StopMovement() { _velocity = {}; }
 
   void OnPotentialDrag(PointerEvent& event) override;
@@ -89,7 +84,7 @@ class ScrollView final
   bool _isShowingBars = false;
   Vector2 _dragFrom;  // of the pointer in the viewport
   Vector2 _contentFrom;
-  Vector2 _velocity;
+  Vector2 _velocity;  // units a second
   Vector2 _lastPosition;
   std::array<Extent, 2> _seen{};
 };

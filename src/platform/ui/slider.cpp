@@ -13,11 +13,6 @@ void SlidingControl::Visit(Fields& fields) {
   fields("direction", _direction);
 }
 
-void SlidingControl::SetDirection(SlideDirection direction) {
-  _direction = direction;
-  Place();
-}
-
 void SlidingControl::SetHandle(Ref<RectTransform> handle) {
   _handle = handle;
   Place();
@@ -78,17 +73,6 @@ void Slider::SetValue(float value) {
 void Slider::SetValueSilently(float value) {
   _value = std::clamp(_hasWholeNumbers ? std::round(value) : value, _min, std::max(_min, _max));
   Place();
-}
-
-void Slider::SetRange(float min, float max) {
-  _min = min;
-  _max = max;
-  SetValue(_value);
-}
-
-void Slider::SetWholeNumbers(bool hasWholeNumbers) {
-  _hasWholeNumbers = hasWholeNumbers;
-  SetValue(_value);
 }
 
 void Slider::SetFill(Ref<RectTransform> fill) {

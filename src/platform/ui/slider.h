@@ -12,7 +12,6 @@ enum class SlideDirection : std::uint8_t { LeftToRight, RightToLeft, BottomToTop
 // The track is the rectangle that the handle stands in. Places along it are parts of it, from 0 to 1.
 class SlidingControl : public Selectable, public Implements<IPotentialDragHandler, IDragHandler> {
  public:
-  void SetDirection(SlideDirection direction);
   void SetHandle(Ref<RectTransform> handle);
 
   void OnPotentialDrag(PointerEvent& event) override;
@@ -45,10 +44,6 @@ class Slider final : public SlidingControl {
   float Value() const { return _value; }
   void SetValue(float value);
   void SetValueSilently(float value);
-  float MinValue() const { return _min; }
-  float MaxValue() const { return _max; }
-  void SetRange(float min, float max);
-  void SetWholeNumbers(bool hasWholeNumbers);
   void SetFill(Ref<RectTransform> fill);  // reaches from the beginning to the handle
 
   void Visit(Fields& fields) override;

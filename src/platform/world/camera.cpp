@@ -88,11 +88,6 @@ Vector3 Camera::ViewportToWorldPoint(const Vector3& point) const {
          transform->TransformDirection({(point.x * 2 - 1) * half.x, (point.y * 2 - 1) * half.y, point.z});
 }
 
-Vector3 Camera::ScreenToWorldPoint(const Vector3& point) const {
-  const auto viewport = ScreenToViewportPoint({point.x, point.y});
-  return ViewportToWorldPoint({viewport.x, viewport.y, point.z});
-}
-
 Vector2 Camera::ScreenToViewportPoint(Vector2 point) const {
   const auto pixels = PixelRect();
   return {point.x / pixels.width, point.y / pixels.height};

@@ -47,7 +47,6 @@ class Camera final : public Component {
   Vector3 WorldToViewportPoint(const Vector3& point) const;
   Vector3 WorldToScreenPoint(const Vector3& point) const;
   Vector3 ViewportToWorldPoint(const Vector3& point) const;
-  Vector3 ScreenToWorldPoint(const Vector3& point) const;
   Vector2 ScreenToViewportPoint(Vector2 point) const;
 
   // For whoever draws: from the world into the camera's own axes, and from there into the cube from -1 to 1.

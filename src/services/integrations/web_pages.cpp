@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/http/network_http_client.h"
 #include "framework/logging/log_manager.h"
 #include "net/auth/authenticator.h"
@@ -39,7 +40,7 @@ Task<> OpenGameHub::Open(std::string playerId, std::string playerTag, std::strin
   const LoggerOf<OpenGameHub> log;
   auto url = _settings->hubUrl;
   if (url.empty()) co_return log.Warning("The hub isn't set up for this backend");
-  if (_featureFlags->IsActive("new_aghanim_url")) {
+  if (_featureFlags->IsActive(FeatureNames::newAghanimUrl)) {
     url += "/go/login?player_id=" + EscapeForUrl(playerTag) + redirect;
   } else if (!_settings->hubKey.empty()) {
     try {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
@@ -20,11 +21,7 @@ constexpr auto kDataKey = "local-notifications-data";
 
 const LoggerOf<NotificationScheduler> s_log;
 
-std::string NewBatchId() {
-  auto id = NewGuid();
-  for (char& c : id) c = static_cast<char>(std::toupper(c));
-  return id;
-}
+std::string NewBatchId() { return ToUpper(NewGuid()); }
 
 LocalNotificationMetaData RecordOf(const GameNotification& notification) {
   constexpr DateTime kFileTimeEpoch = std::chrono::sys_days(std::chrono::year(1601) / 1 / 1);
@@ -65,9 +62,9 @@ void LocalNotificationDataRepository::Update(LocalNotificationsData data) {
 }
 
 void NotificationScheduler::InitializeNotifications() {
-  if (!_featureFlags->IsActive(kLocalNotificationsFlag))
+  if (!_featureFlags->IsActive(FeatureNames::featureLocalNotificationEnabled))
     return s_log.Information("Local notifications feature flag '{0}' is inactive. Skipping initialization.",
-                             kLocalNotificationsFlag);
+                             FeatureNames::featureLocalNotificationEnabled);
   CancelLocalNotifications();
   _focuses = Application::Focuses().Subscribe(
       [this](bool hasFocus) { hasFocus ? CancelLocalNotifications() : ScheduleNotifications(); });

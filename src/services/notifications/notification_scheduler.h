@@ -18,8 +18,6 @@ class INotificationController;
 class ITimeService;
 struct GameNotification;
 
-inline constexpr auto kLocalNotificationsFlag = "feature_localNotifications_enabled";
-
 struct LocalNotificationMetaData {
   std::string ConfigId;
   int Id = 0;

@@ -46,8 +46,7 @@ void UnitAISystem::OnCapturePointStatusChanged(Frame& frame, EntityRef entityRef
   if (!point || !holder) return;
   for (auto [entity, ai, owner] : frame.Filter<UnitAI, PlayerComponent>())
     if (ai.task.type == AITaskType::CapturePoint && ai.task.target == entityRef &&
-        GetExtendedCaptureState(*point, ArePlayersInSameTeam(frame, holder->value, owner.value)) ==
-            CaptureExtendedState::Captured)
+        GetExtendedCaptureState(frame, *point, holder->value, owner.value) == CaptureExtendedState::Captured)
       ai.task = {};
 }
 

@@ -18,16 +18,12 @@
 namespace game::simulation {
 namespace {
 
-CaptureExtendedState StateFor(const Frame& frame, const CapturePoint& point, PlayerRef owner, PlayerRef me) {
-  return GetExtendedCaptureState(point, ArePlayersInSameTeam(frame, owner, me));
-}
-
 // The first point that has this name for the player's team, if it is in this state.
 EntityRef FindCapturePoint(const Frame& frame, PlayerRef player, CapturePointId id, CaptureExtendedState state) {
   const bool isFirst = GetPlayerTeamIdx(frame, player) == 1;
   for (const auto [entity, point, owner, team] : frame.Filter<CapturePoint, PlayerComponent, TeamComponent>())
     if ((isFirst ? point.idForFirstPlayer : point.idForSecondPlayer) == id &&
-        StateFor(frame, point, owner.value, player) == state)
+        GetExtendedCaptureState(frame, point, owner.value, player) == state)
       return entity;
   return {};
 }
@@ -68,10 +64,10 @@ EntityRef GetFirstFreeSquad(const Frame& frame, PlayerRef player) {
 EntityRef GetRandomCapturePointWithState(Frame& frame, PlayerRef player, CaptureExtendedState state) {
   std::int32_t count = 0;
   for (const auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>())
-    count += StateFor(frame, point, owner.value, player) == state;
+    count += GetExtendedCaptureState(frame, point, owner.value, player) == state;
   auto chosen = (frame.Rng().Next() * count).ToInt();
   for (const auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>())
-    if (StateFor(frame, point, owner.value, player) == state && chosen-- == 0) return entity;
+    if (GetExtendedCaptureState(frame, point, owner.value, player) == state && chosen-- == 0) return entity;
   return {};
 }
 

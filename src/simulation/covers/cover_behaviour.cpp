@@ -5,6 +5,7 @@
 #include "platform/core/fields.h"
 #include "simulation/covers/cover_systems.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/math.h"
 #include "simulation/squads/human_animator_systems.h"
 #include "simulation/squads/signals.h"
 #include "simulation/weapons/targets.h"
@@ -16,11 +17,6 @@ namespace {
 const Cover* OrderedCover(const SquadMember& self) {
   const auto target = self.squad.activeCommandTarget;
   return self.frame.IsValid(target) ? self.frame.Get<Cover>(target) : nullptr;
-}
-
-FPVector3 PositionOf(const Frame& frame, EntityRef entity) {
-  const auto* const transform = frame.Get<Transform3D>(entity);
-  return transform ? transform->position : FPVector3();
 }
 
 FPVector3 AimPoint(const Frame& frame, const Damager& damager) {

@@ -16,11 +16,6 @@ FP GetRepairRange(const SquadMember& self, const Repairer& repairer) {
   return data ? data->GetRepairRange(self.frame, self.entity) : 0;
 }
 
-FPVector3 PositionOf(const Frame& frame, EntityRef entity) {
-  const auto* const transform = frame.Get<Transform3D>(entity);
-  return transform ? transform->position : FPVector3();
-}
-
 bool TryFindTarget(const SquadMember& self, Repairer& repairer, const RepairTargetSearchParams& params) {
   const auto found = SearchRepairTarget(self.frame, self.entity, params, GetRepairPriorities(self.frame, self.squad));
   if (found) repairer.SetTarget(self.frame, found);

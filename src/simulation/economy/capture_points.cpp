@@ -34,6 +34,11 @@ CaptureExtendedState GetExtendedCaptureState(const CapturePoint& point, bool isM
   throw ArgumentOutOfRangeException("state");
 }
 
+CaptureExtendedState GetExtendedCaptureState(const Frame& frame, const CapturePoint& point, PlayerRef holder,
+                                             PlayerRef me) {
+  return GetExtendedCaptureState(point, ArePlayersInSameTeam(frame, holder, me));
+}
+
 bool Conqueror::IsConqueringCapturePoint(const Frame& frame) const {
   const auto* const point = frame.IsValid(capturePoint) ? frame.Get<CapturePoint>(capturePoint) : nullptr;
   return point && point->state == CaptureState::Capturing;

@@ -7,6 +7,8 @@ namespace game::simulation {
 
 // As the side sees it that holds the point, or the other one.
 CaptureExtendedState GetExtendedCaptureState(const CapturePoint& point, bool isMyPlayerHoldPoint);
+CaptureExtendedState GetExtendedCaptureState(const Frame& frame, const CapturePoint& point, PlayerRef holder,
+                                             PlayerRef me);
 
 // The point or else the package that a squad is capturing, or none.
 EntityRef GetConqueringTarget(const Frame& frame, const Conqueror& conqueror);

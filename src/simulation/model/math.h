@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/lockstep/frame.h"
+#include "platform/lockstep/transform.h"
 #include "simulation/model/engine.h"
 
 namespace game::simulation {
@@ -14,6 +15,12 @@ constexpr FP MoveTowards(FP current, FP target, FP maxDelta) {
 inline FPVector3 MoveTowards(FPVector3 current, FPVector3 target, FP maxDelta) {
   const auto way = target - current;
   return way.Length() <= maxDelta ? target : current + way.Normalized() * maxDelta;
+}
+
+// Zero for what stands nowhere.
+inline FPVector3 PositionOf(const Frame& frame, EntityRef entity) {
+  const auto* const transform = frame.Get<Transform3D>(entity);
+  return transform ? transform->position : FPVector3();
 }
 
 // Spreads work on entities over the ticks: true for each of them in one of so many.

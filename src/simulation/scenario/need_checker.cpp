@@ -104,16 +104,12 @@ CapturePointId IdFor(const CapturePoint& point, bool isFirst) {
   return isFirst ? point.idForFirstPlayer : point.idForSecondPlayer;
 }
 
-CaptureExtendedState StateFor(const Frame& frame, const CapturePoint& point, PlayerRef owner, PlayerRef me) {
-  return GetExtendedCaptureState(point, ArePlayersInSameTeam(frame, owner, me));
-}
-
 std::int32_t CountPointsInState(const Frame& frame, const Need& need, PlayerRef me) {
   const bool isFirst = IsPlayerInTeam(frame, me, 1);
   std::int32_t count = 0;
   for (const auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>())
     count += std::ranges::count(need.points, IdFor(point, isFirst)) > 0 &&
-             StateFor(frame, point, owner.value, me) == need.state;
+             GetExtendedCaptureState(frame, point, owner.value, me) == need.state;
   return count;
 }
 
@@ -121,7 +117,7 @@ bool CheckPointState(const Frame& frame, const Need& need, PlayerRef me) {
   for (const auto [entity, point, owner] : frame.Filter<CapturePoint, PlayerComponent>()) {
     if (IdFor(point, me == PlayerRef(0)) != need.pointId) continue;
     return IdFor(point, IsPlayerInTeam(frame, owner.value, 1)) == need.pointId &&
-           StateFor(frame, point, owner.value, me) == need.state;
+           GetExtendedCaptureState(frame, point, owner.value, me) == need.state;
   }
   return false;
 }

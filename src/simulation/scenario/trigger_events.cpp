@@ -9,6 +9,7 @@
 #include "simulation/combat/events.h"
 #include "simulation/flow/globals.h"
 #include "simulation/model/map.h"
+#include "simulation/model/math.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/scenario/events.h"
 #include "simulation/scenario/tags.h"
@@ -47,8 +48,7 @@ void TrySendPropDamagedEvent(Frame& frame, const Hit& hit, FPVector3 shooterPosi
 }
 
 void TrySendPropDamagedEvent(Frame& frame, const Hit& hit, EntityRef shooter, EntityRef weapon) {
-  const auto* const transform = frame.Get<Transform3D>(shooter);
-  TrySendPropDamagedEvent(frame, hit, transform ? transform->position : FPVector3(), weapon);
+  TrySendPropDamagedEvent(frame, hit, PositionOf(frame, shooter), weapon);
 }
 
 }  // namespace game::simulation

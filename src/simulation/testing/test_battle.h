@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/core/id_hash.h"
+#include "platform/core/text.h"
 #include "platform/lockstep/bit_stream.h"
 #include "platform/lockstep/fields.h"
 #include "platform/lockstep/simulation.h"
@@ -23,11 +24,7 @@
 
 namespace game::simulation::test {
 
-inline std::string Replaced(std::string text, std::string_view what, std::string_view by) {
-  for (auto at = text.find(what); at != std::string::npos; at = text.find(what, at + by.size()))
-    text.replace(at, what.size(), by);
-  return text;
-}
+using game::Replaced;
 
 // What stands on a team's half of the map.
 inline std::string EntitiesOf(std::string_view team, std::string_view z) {

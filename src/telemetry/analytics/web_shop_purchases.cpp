@@ -4,6 +4,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/events/sprint.proto.h"
 #include "protomodel/growthfund/growthfund.proto.h"
@@ -33,11 +34,6 @@ struct Product {
   std::string id;
   PurchaseType type = PurchaseType::Item;
 };
-
-std::string Without(std::string text, std::string_view word) {
-  for (auto at = text.find(word); at != std::string::npos; at = text.find(word, at)) text.erase(at, word.size());
-  return text;
-}
 
 std::string WithoutSuffix(const std::string& text, std::string_view suffix) {
   return text.ends_with(suffix) ? text.substr(0, text.size() - suffix.size()) : text;
@@ -71,7 +67,7 @@ std::optional<Product> TryGetProductName(const std::string& bundleId, const WebO
 
 std::optional<std::string> FindProductBehind(const std::string& id, const Config& config) {
   if (const auto* const offer = FindIgnoringCase(config.offers, id)) return FirstProductOf(*offer, config);
-  if (const auto& sprint = config.sprintEvents.Get(Without(id, EventPassItem::Prefix))) return sprint->productId;
+  if (const auto& sprint = config.sprintEvents.Get(Replaced(id, EventPassItem::Prefix, ""))) return sprint->productId;
   if (const auto* const item = FindIgnoringCase(config.shopItems, id)) return item->productId;
   if (EqualIgnoringCase(id, GrowthFundItem::GrowthFundId)) return config.growthFund.OrEmpty().productId;
   return std::nullopt;
@@ -85,9 +81,9 @@ void FillWebShopConfigProductProperties(AnalyticsProperties& properties, std::st
   }
   constexpr auto kMissing = "FillWebShopConfigProductProperties fail to find configProductId {0}. {1}";
   if (!FindIgnoringCase(config.products, id)) s_log.Warning(kMissing, id, "Try trim suffixes");
-  id = Without(id, "_bonus");
+  id = Replaced(id, "_bonus", "");
   if (!FindIgnoringCase(config.products, id)) s_log.Warning(kMissing, id, "Tried to remove _bonus suffix");
-  id = Without(id, "_LargeBonus");
+  id = Replaced(id, "_LargeBonus", "");
   if (const auto* const product = FindIgnoringCase(config.products, id)) {
     properties.Add("configPrice", product->price).Add("productID", isSale ? "sale_" + id : id);
   } else {
@@ -132,7 +128,7 @@ void PurchaseAnalytics::Purchase(const WebOrderTransaction& transaction, const I
   const auto& payment = *transaction.payment;
   const auto& order = *transaction.order;
   const auto* const bundle = order.GetBundleItem();
-  const auto bundleId = bundle ? Without(bundle->sku, "_xsollaBundle") : "NoBundleError";
+  const auto bundleId = bundle ? Replaced(bundle->sku, "_xsollaBundle", "") : "NoBundleError";
   const auto product = bundle && order.IsBattlesPass()
                            ? Product{CurrentBattlePassId(), PurchaseType::BattlePass}
                            : TryGetProductName(bundleId, order, *config).value_or(Product());

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/lockstep/transform.h"
 #include "simulation/bot/commands.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/commands.h"
@@ -14,6 +13,7 @@
 #include "simulation/economy/commands.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/flow/teams.h"
+#include "simulation/model/math.h"
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/movement/commands.h"
@@ -36,11 +36,6 @@ constexpr const char* kGuards = "guards";
 constexpr const char* kRaiders = "raiders";
 constexpr const char* kLookout = "lookout";
 constexpr const char* kParcel = "parcel";
-
-FPVector3 PositionOf(const Frame& frame, EntityRef entity) {
-  const auto* const transform = frame.Get<Transform3D>(entity);
-  return transform ? transform->position : FPVector3();
-}
 
 bool IsFree(const Squad& squad) {
   return squad.activeCommand != UnitCommand::Retreat && squad.activeCommand != UnitCommand::InCover;

@@ -32,11 +32,6 @@ Task<> WaitForTrigger(std::shared_ptr<GameTrigger> trigger, CancellationToken to
   co_await WaitUntil([hasFired] { return *hasFired; }, token);
 }
 
-const lockstep::Frame* VerifiedFrame() {
-  const auto* const game = views::RunningGame();
-  return game ? &game->VerifiedFrame() : nullptr;
-}
-
 void SendToBattle(const lockstep::Command& command) {
   if (auto* const game = views::RunningGame()) game->SendCommand(command);
 }

@@ -62,8 +62,6 @@ class Does final : public FlowNode {
 // Ends when the trigger has fired, which may be at once.
 Task<> WaitForTrigger(std::shared_ptr<GameTrigger> trigger, CancellationToken token);
 
-// The battle that runs, as of its last tick; null without one.
-const lockstep::Frame* VerifiedFrame();
 void SendToBattle(const lockstep::Command& command);  // for the player at this device; nothing without a battle
 lockstep::EntityRef FindSquad(const std::string& tag);
 

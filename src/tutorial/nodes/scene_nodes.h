@@ -7,7 +7,7 @@
 
 #include "framework/scene/component_singleton.h"
 #include "platform/core/subscription.h"
-#include "tutorial/ui/entity_position_finder.h"
+#include "tutorial/ui/entity_position_finder_by_tag.h"
 
 namespace game {
 class BoxCollider;

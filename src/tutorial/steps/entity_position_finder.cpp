@@ -4,19 +4,10 @@
 #include "platform/lockstep/session.h"
 #include "platform/lockstep/transform.h"
 #include "simulation/flow/players.h"
-#include "simulation/squads/squad.h"
 #include "simulation/squads/unit.h"
+#include "tutorial/ui/entity_position_finder_by_tag.h"
 
 namespace game::tutorial {
-namespace {
-
-bool IsAlive(const lockstep::Frame& frame, lockstep::EntityRef entity) {
-  const auto* const squad = frame.Get<simulation::Squad>(entity);
-  const auto* const unit = frame.Get<simulation::Unit>(entity);
-  return frame.Exists(entity) && (!squad || squad->isAlive) && (!unit || unit->isAlive);
-}
-
-}  // namespace
 
 lockstep::EntityRef EntityPositionFinder::Find() const {
   const auto* const game = views::RunningGame();

@@ -14,11 +14,6 @@ namespace {
 
 std::weak_ptr<FingerShowController> s_instance;
 
-Ref<UITutorialWidget> Widget() {
-  const auto window = UIServiceCritical::Initialized() ? UIServiceCritical::Get<TutorialUIWindow>() : nullptr;
-  return window ? window->Logic() : nullptr;
-}
-
 }  // namespace
 
 void FingerHintsConfig::FingerActivationData::Visit(Fields& fields) {
@@ -49,7 +44,7 @@ void FingerShowController::CheckNeedEvent(simulation::NeedType type, const NeedP
 }
 
 void FingerShowController::TryShow() {
-  const auto widget = Widget();
+  const auto widget = TutorialUIWindow::Widget();
   if (!widget || _config->data.empty() || !EngineNeedChecker::CheckNeed(_config->activateNeedsAnd, nullptr, true))
     return;
   for (const auto& hint : _config->data) {
@@ -77,7 +72,7 @@ void FingerShowController::TryRemove(simulation::NeedType type, const NeedParam*
 
 void FingerShowController::ResetFinger() {
   if (!std::exchange(_current, nullptr)) return;
-  if (const auto widget = Widget()) widget->HideTutorialElements();
+  if (const auto widget = TutorialUIWindow::Widget()) widget->HideTutorialElements();
   UIServiceCritical::Hide<TutorialUIWindow>(true).Forget();
 }
 

@@ -28,11 +28,6 @@ const LoggerOf<TutorialController> s_log;
 constexpr std::string_view kStartsFolder = "Tutorial/Starts/";
 constexpr float kTick = 0.3f;  // seconds
 
-Ref<UITutorialWidget> Widget() {
-  const auto window = UIServiceCritical::Initialized() ? UIServiceCritical::Get<TutorialUIWindow>() : nullptr;
-  return window ? window->Logic() : nullptr;
-}
-
 Task<> OpenWindow(Type window) {
   co_await WaitUntil([] { return !UIService::IsBusy(); });
   co_await UIService::OpenWindow(window, true);
@@ -159,7 +154,7 @@ void TutorialStepRunner::ActivateStep(Step data, Step prevData) {
 }
 
 void TutorialStepRunner::TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<TutorialStepData> prevData) {
-  const auto widget = Widget();
+  const auto widget = TutorialUIWindow::Widget();
   if (widget && widget->Show(data, prevData)) UIServiceCritical::Show<TutorialUIWindow>(true).Forget();
   if (!data || !data->uiData) return;
   if (const auto window = data->uiData->openingWindowType.Get()) OpenWindow(window).Forget();
@@ -182,7 +177,7 @@ void TutorialStepRunner::CheckNeedEvent(NeedType type, const NeedParam* param) {
   TryActivateTutorial();
   const auto step = _controller->CurrentTutorialStep;
   if (!step) return;
-  if (const auto widget = Widget()) widget->CheckNeedEvent(*step, type, param);
+  if (const auto widget = TutorialUIWindow::Widget()) widget->CheckNeedEvent(*step, type, param);
   const auto types = step->UsingNeeds();
   if (!types.empty() && !types.contains(type)) return;
 
@@ -208,8 +203,8 @@ void TutorialStepRunner::FinishStep(Step data, bool hasNextStep, bool sendEvent)
   _map->FinishMapTutorialStep();
   if (sendEvent) Report(data->name, TutorialProgressState::Completed);
   if (hasNextStep) return;
-  if (const auto widget = Widget()) widget->HideCharacterBubbleImmediately();
-  if (Widget()) UIServiceCritical::Hide<TutorialUIWindow>(true).Forget();
+  if (const auto widget = TutorialUIWindow::Widget()) widget->HideCharacterBubbleImmediately();
+  if (TutorialUIWindow::Widget()) UIServiceCritical::Hide<TutorialUIWindow>(true).Forget();
 }
 
 // A tutorial that counts as completed already ends too, but nothing is saved.
@@ -263,7 +258,7 @@ void TutorialStepRunner::OnOpened(const OnWindowOpened& event) {
   const auto parent = step && step->uiData ? step->uiData->parentedWindowType.Get() : Type();
   if (parent && parent == event.windowType)
     TryShowTutorialWidget(step, nullptr);
-  else if ((!isRunning || parent) && Widget())
+  else if ((!isRunning || parent) && TutorialUIWindow::Widget())
     UIServiceCritical::Hide<TutorialUIWindow>(true).Forget();
 }
 

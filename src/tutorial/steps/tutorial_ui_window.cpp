@@ -164,6 +164,11 @@ void UITutorialWidget::Visit(Fields& fields) {
   fields("_invisibleBackground", _invisibleBackground);
 }
 
+Ref<UITutorialWidget> TutorialUIWindow::Widget() {
+  const auto window = UIServiceCritical::Initialized() ? UIServiceCritical::Get<TutorialUIWindow>() : nullptr;
+  return window ? window->_tutorialWidget : nullptr;
+}
+
 void TutorialUIWindow::Visit(Fields& fields) {
   UIWindowCritical::Visit(fields);
   fields("_tutorialWidget", _tutorialWidget);

@@ -39,11 +39,6 @@ using namespace simulation;  // NOLINT: nearly every line names something of the
 using lockstep::Session;
 using views::RunningGame;
 
-const Frame* VerifiedFrame() {
-  const auto* const game = RunningGame();
-  return game ? &game->VerifiedFrame() : nullptr;
-}
-
 bool IsLocalPlayer(PlayerRef player) {
   const auto* const game = RunningGame();
   return game && !game->LocalPlayers().empty() && game->LocalPlayers()[0] == player;
@@ -414,6 +409,11 @@ class Activators final : public Object {
 };
 
 }  // namespace
+
+const Frame* VerifiedFrame() {
+  const auto* const game = RunningGame();
+  return game ? &game->VerifiedFrame() : nullptr;
+}
 
 bool BuildingTriggerData::IsConstructionValid(const lockstep::Frame& frame, lockstep::EntityRef entity) const {
   if (ConstructionType != simulation::ConstructionType{}) {

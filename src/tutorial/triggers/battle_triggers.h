@@ -22,6 +22,9 @@ class BuildingSpotView;
 
 namespace game::tutorial {
 
+// The battle that runs, as of its last tick; null without one.
+const lockstep::Frame* VerifiedFrame();
+
 // Which building is meant; what is left out may be any.
 struct BuildingTriggerData {
   simulation::ConstructionType ConstructionType{};

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
@@ -14,7 +15,7 @@ namespace {
 
 bool AreClicksDelayed() {
   std::shared_ptr<IFeatureFlags> flags;
-  return GlobalServices::TryGet(flags) && flags->IsActive("tutorial_dialogs_delay_enabled");
+  return GlobalServices::TryGet(flags) && flags->IsActive(FeatureNames::tutorialDialogsDelayEnabled);
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include "platform/localisation/localized_text.h"
 #include "platform/tasks/latest_load.h"
 #include "tutorial/ui/dialogue_window.h"
-#include "tutorial/ui/entity_position_finder.h"
+#include "tutorial/ui/entity_position_finder_by_tag.h"
 #include "tutorial/ui/i_tutorial_window.h"
 
 namespace game {

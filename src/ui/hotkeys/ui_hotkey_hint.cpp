@@ -1,7 +1,6 @@
 #include "ui/hotkeys/ui_hotkey_hint.h"
 
-#include <cctype>
-
+#include "platform/core/text.h"
 #include "platform/input/input_action.h"
 #include "platform/scene/game_object.h"
 #include "platform/ui/label.h"
@@ -21,8 +20,7 @@ std::string HotkeyText(const InputAction& action) {
     text += (text.empty() ? "" : "+") + path.substr(path.rfind('/') + 1);
     if (!isCombination) break;
   }
-  for (auto& letter : text) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
-  return text;
+  return ToUpper(text);
 }
 
 // It subscribes here because a hint that begins hidden never wakes, and so isn't told of its end either.

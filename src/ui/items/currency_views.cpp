@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "ui/items/meta_subscription.h"
@@ -68,7 +69,7 @@ void DrawFeatureCurrencySwitcher::Visit(Fields& fields) {
 }
 
 void DrawFeatureCurrencySwitcher::OnEnable() {
-  ShowDrawCurrency(GlobalServices::Get<IFeatureFlags>()->IsActive("feature_draw"));
+  ShowDrawCurrency(GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureDraw));
 }
 
 void DrawFeatureCurrencySwitcher::ShowDrawCurrency(bool show) {

@@ -20,7 +20,7 @@
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/widgets/widget_classes.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 namespace {

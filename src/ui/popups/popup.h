@@ -14,7 +14,7 @@
 #include "platform/ui/label.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/windows/light_window.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 

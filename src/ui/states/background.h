@@ -10,7 +10,7 @@
 #include "platform/tasks/async_lock.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 

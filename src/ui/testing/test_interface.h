@@ -27,8 +27,8 @@
 #include "ui/input/ui_input_actions.h"
 #include "ui/popups/popups.h"
 #include "ui/widgets/widget_classes.h"
-#include "ui/windows/service_starter.h"
 #include "ui/windows/ui_service.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 

@@ -1,6 +1,7 @@
 #include "ui/visual/shop_looks.h"
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/items/item.h"
@@ -88,7 +89,7 @@ const ShopFlagAppearance* ShopVisualConfig::GetShopFlagAppearance(ShopFlagType t
 
 const AmountIconAppearance* ShopVisualConfig::GetAmountIconAppearance(AmountIcon icon) {
   auto& looks = VisualConfigProvider::ShopVisualConfig();
-  if (icon == AmountIcon::Contracts && GlobalServices::Get<IFeatureFlags>()->IsActive("feature_draw"))
+  if (icon == AmountIcon::Contracts && GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureDraw))
     return &looks._newContractsAppearance;
   return FindLook(looks._amountIconAppearances, &AmountIconAppearance::type, icon);
 }

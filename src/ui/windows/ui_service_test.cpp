@@ -20,9 +20,9 @@
 #include "ui/windows/critical_service.h"
 #include "ui/windows/fade_screen.h"
 #include "ui/windows/light_window.h"
-#include "ui/windows/service_starter.h"
 #include "ui/windows/ui_input_controller.h"
 #include "ui/windows/ui_object.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 namespace {

@@ -6,7 +6,7 @@
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/ui_classes.h"
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 namespace game {
 namespace {

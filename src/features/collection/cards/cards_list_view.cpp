@@ -156,13 +156,13 @@ void JokersCardsList::OnTabClicked(Ref<UIToggleButton> tab) {
 void JokersCardsList::RefreshToggles(Nation selectedNation, const std::vector<Nation>& possibleNations) {
   for (const auto& tab : _toggleController->Buttons()) {
     tab->SetUnavailable();
-    tab->GetComponent<Button>()->SetInteractable(false);
+    tab->SetInteractable(false);
   }
   const auto open = [&](Nation nation) {
     const auto tab = _toggles.find(nation);
     if (tab == _toggles.end()) return;
     tab->second->Toggle(nation == selectedNation);
-    tab->second->GetComponent<Button>()->SetInteractable(true);
+    tab->second->SetInteractable(true);
   };
   std::ranges::for_each(possibleNations, open);
   open(Nation::NoNation);

@@ -1,6 +1,6 @@
 #include "features/collection/cards/unit_card_slot.h"
 
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
@@ -270,10 +270,9 @@ void UnitCardSlot::ReplaceStatesWithCustomProgress(int owned, int required) {
 
 void UnitCardSlot::OnSlotStateChanged() {
   if (State() != CardSlotState::Selected) return;
-  if (const auto tutorial = FindService<ISkillTutorialProvider>()) {
-    const auto card = Model();
-    SetGoToInfoFingerState(card && tutorial->CanStartTutorial() && tutorial->IsCardEligibleForTutorial(*card));
-  }
+  const auto tutorial = GlobalServices::Get<ISkillTutorialProvider>();
+  const auto card = Model();
+  SetGoToInfoFingerState(card && tutorial->CanStartTutorial() && tutorial->IsCardEligibleForTutorial(*card));
 }
 
 }  // namespace game::collection

@@ -1,6 +1,6 @@
 #include "features/collection/cards/upgrade_status.h"
 
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
@@ -14,8 +14,8 @@ namespace {
 
 template <class CardOrId>
 bool CanUseJokersFor(const CardOrId& card) {
-  const auto service = FindService<IJokerOfferService>();
-  return service && service->IsPossibleToUpgrade(card, *MetaServer::Config(), *MetaServer::Profile());
+  const auto jokers = GlobalServices::Get<IJokerOfferService>();
+  return jokers->IsPossibleToUpgrade(card, *MetaServer::Config(), *MetaServer::Profile());
 }
 
 }  // namespace
@@ -58,8 +58,7 @@ bool CollectionExtensions::IsMasteryUpgradeAvailable(const Card& card) {
 }
 
 std::optional<std::string> CollectionExtensions::HasOffer(const std::string& cardId) {
-  const auto finder = FindService<ICardProposalFinderService>();
-  const auto proposal = finder ? finder->TryFindCardProposal(cardId) : std::nullopt;
+  const auto proposal = GlobalServices::Get<ICardProposalFinderService>()->TryFindCardProposal(cardId);
   if (!proposal || proposal->Type != ProposalType::Offer) return std::nullopt;
   return proposal->Source;
 }

@@ -5,7 +5,6 @@
 #include "features/collection/generals/generals.h"
 #include "features/collection/generals/skill_descriptions.h"
 #include "features/collection/generals/skill_row.h"
-#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -54,12 +53,12 @@ class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
     ZellAnalytics::ShowWindow("General", _generalId, "uiWindow");
     co_await RawLightWindow::ShowView(token, isAnimated);
     GlobalServices::Get<IOfficerInfoSoundsService>()->PlayOfficerGreeting(_generalId);
-    if (const auto jokers = FindService<IJokerOfferService>())
-      jokers->TryShowOfferOnWindowOpen(_generalId, *MetaServer::Config(), *MetaServer::Profile());
+    GlobalServices::Get<IJokerOfferService>()->TryShowOfferOnWindowOpen(_generalId, *MetaServer::Config(),
+                                                                        *MetaServer::Profile());
   }
 
   Task<> HideView(CancellationToken token, bool isAnimated) override {
-    if (const auto jokers = FindService<IJokerOfferService>()) jokers->WindowClosed();
+    GlobalServices::Get<IJokerOfferService>()->WindowClosed();
     GlobalServices::Get<IOfficerInfoSoundsService>()->Reset();
     return RawLightWindow::HideView(std::move(token), isAnimated);
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/locators/find_service.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -128,8 +127,7 @@ void GeneralMetaLevelUpGroup::Initialize(std::string generalId) {
 UpgradeButtonState GeneralMetaLevelUpGroup::GetButtonState(const General* general,
                                                            const protomodel::cards::GeneralCardConfig* config) {
   using enum UpgradeButtonState;
-  const auto finder = FindService<ICardProposalFinderService>();
-  _cardProposal = finder ? finder->TryFindCardProposal(_generalId) : std::nullopt;
+  _cardProposal = GlobalServices::Get<ICardProposalFinderService>()->TryFindCardProposal(_generalId);
   const bool isOffered = _cardProposal && _cardProposal->Type == ProposalType::Offer;
   if (!general || !config) {
     if (isOffered) return GetInOffer;
@@ -141,9 +139,9 @@ UpgradeButtonState GeneralMetaLevelUpGroup::GetButtonState(const General* genera
   if (general->level >= profile->LevelByNation(config->nation)) return NotEnoughNation;
   if (general->shards >= CostOf(general->level)) return Available;
   if (isOffered) return GetInOffer;
-  const auto jokers = FindService<IJokerOfferService>();
-  return jokers && jokers->IsPossibleToUpgrade(_generalId, *MetaServer::Config(), *profile) ? UseJokersAvailable
-                                                                                            : AvailableNotEnoughShards;
+  const auto jokers = GlobalServices::Get<IJokerOfferService>();
+  return jokers->IsPossibleToUpgrade(_generalId, *MetaServer::Config(), *profile) ? UseJokersAvailable
+                                                                                  : AvailableNotEnoughShards;
 }
 
 void GeneralMetaLevelUpGroup::UpdateState() {
@@ -184,9 +182,8 @@ Task<> GeneralMetaLevelUpGroup::IncreaseLevel() {
 
 // Comes as often as the player asks for it, also when the screen has offered the jokers by itself.
 Task<> GeneralMetaLevelUpGroup::OfferJokers() {
-  const auto jokers = FindService<IJokerOfferService>();
-  if (!jokers ||
-      !jokers->TryShowOfferByShards(_generalId, *MetaServer::Config(), *MetaServer::Profile(), false, nullptr))
+  const auto jokers = GlobalServices::Get<IJokerOfferService>();
+  if (!jokers->TryShowOfferByShards(_generalId, *MetaServer::Config(), *MetaServer::Profile(), false, nullptr))
     HandleMissingShards();
   return CompletedTask();
 }
@@ -194,15 +191,14 @@ Task<> GeneralMetaLevelUpGroup::OfferJokers() {
 void GeneralMetaLevelUpGroup::HandleMissingShards() {
   const auto config = MetaServer::Config();
   const auto profile = MetaServer::Profile();
-  if (const auto jokers = FindService<IJokerOfferService>();
-      jokers && jokers->TryShowOfferByShards(_generalId, *config, *profile, true, nullptr))
-    return;
-  if (const auto draws = FindService<IDrawGuaranteedCardsCache>())
-    if (const auto event = draws->TryFindEventIdByCard(_generalId, *profile, *config))
-      return ShowEventPopup(*event, InGameEventsUIWindowMode::Draw);
-  if (const auto offers = FindService<IOfferCardsCache>())
-    for (const std::string& wanted : {_generalId, std::string(kOfficerJokerId)})
-      if (const auto offer = offers->TryFindOfferByCardIdInReward(wanted)) return ShowOfferPopup(*offer);
+  const auto jokers = GlobalServices::Get<IJokerOfferService>();
+  if (jokers->TryShowOfferByShards(_generalId, *config, *profile, true, nullptr)) return;
+  const auto draws = GlobalServices::Get<IDrawGuaranteedCardsCache>();
+  if (const auto event = draws->TryFindEventIdByCard(_generalId, *profile, *config))
+    return ShowEventPopup(*event, InGameEventsUIWindowMode::Draw);
+  const auto offers = GlobalServices::Get<IOfferCardsCache>();
+  for (const std::string& wanted : {_generalId, std::string(kOfficerJokerId)})
+    if (const auto offer = offers->TryFindOfferByCardIdInReward(wanted)) return ShowOfferPopup(*offer);
   ShowPopup("UnitInfoScreen/GENERAL_INSUFFICIENT_CARDS_TITLE", "UnitInfoScreen/GENERAL_INSUFFICIENT_CARDS_DESC",
             "UnitInfoScreen/UNDERSTAND_BUTTON");
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/rich_text.h"
 #include "framework/scene/view_extensions.h"
@@ -45,9 +45,9 @@ std::string Describe(const std::string& skillId, std::vector<std::string> argume
 }
 
 SkillInfoData GetSkillData(const std::string& skillId, int level, bool showNextLevel) {
-  const auto descriptions = FindService<ISkillDescriptions>();
+  const auto descriptions = GlobalServices::Get<ISkillDescriptions>();
   const auto [active, passive] = FindGeneralSkill(skillId);
-  if (!descriptions || (!active && !passive)) return {};
+  if (!active && !passive) return {};
   auto& looks = VisualConfigProvider::SkillResourcesConfig();
   SkillInfoData data{.Id = skillId,
                      .SkillName = Translate(looks.GetSkillSettings(skillId).nameLoc),
@@ -80,12 +80,11 @@ SkillInfoData GetSkillData(const std::string& skillId, int level, bool showNextL
 }  // namespace
 
 GeneralSkill FindGeneralSkill(const std::string& skillId) {
-  const auto facts = FindService<IBattleFacts>();
-  const auto* const skills = facts ? facts->Assets().Find<simulation::SkillsContainer>(kAllSkills) : nullptr;
+  const auto& assets = GlobalServices::Get<IBattleFacts>()->Assets();
+  const auto* const skills = assets.Find<simulation::SkillsContainer>(kAllSkills);
   if (!skills) return {};
   const auto hash = IdHash(skillId);
-  return {facts->Assets().Find(skills->TryGetSkillData(hash)),
-          facts->Assets().Find(skills->TryGetPassiveSkillData(hash))};
+  return {assets.Find(skills->TryGetSkillData(hash)), assets.Find(skills->TryGetPassiveSkillData(hash))};
 }
 
 void SkillInfoUIElement::Visit(Fields& fields) {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/rich_text.h"
 #include "meta/server/general_lookups.h"
@@ -60,8 +60,7 @@ double SightGain(const SkillData& data, double modifier) {
 
 template <class T>
 const T* FindAsset(lockstep::AssetRef<simulation::VoidZoneData> zone) {
-  const auto facts = FindService<IBattleFacts>();
-  return facts ? lockstep::AssetAs<T>(facts->Assets().Find(zone.id)) : nullptr;
+  return lockstep::AssetAs<T>(GlobalServices::Get<IBattleFacts>()->Assets().Find(zone.id));
 }
 
 // Per second.
@@ -117,16 +116,12 @@ std::vector<std::string> DescribeBuffs(const SkillData& data, double modifier) {
 }
 
 std::size_t LocalTier() {
-  const auto facts = FindService<IBattleFacts>();
-  const auto battle = facts ? facts->RunningBattle() : std::nullopt;
+  const auto battle = GlobalServices::Get<IBattleFacts>()->RunningBattle();
   const auto* const player = battle ? simulation::TryGetPlayerState(battle->frame, battle->player) : nullptr;
   return player && player->tier > 1 ? static_cast<std::size_t>(player->tier - 1) : 0;
 }
 
-bool IsBattleRun() {
-  const auto facts = FindService<IBattleFacts>();
-  return facts && facts->IsBattleRun();
-}
+bool IsBattleRun() { return GlobalServices::Get<IBattleFacts>()->IsBattleRun(); }
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -116,7 +117,7 @@ Task<> NationInfoBuildingGroup::Initialize(Nation nation, const std::string& car
     return CompletedTask();
   }
   const auto profile = MetaServer::Profile();
-  const bool hasOwnLevel = GlobalServices::Get<IFeatureFlags>()->IsActive("building_cards_meta");
+  const bool hasOwnLevel = GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureBuildingCards);
   return Show(
       *look,
       hasOwnLevel ? profile->inventory.OrEmpty().cards.Get(cardId).OrEmpty().level : profile->LevelByNation(nation),

@@ -6,6 +6,7 @@
 #include "features/collection/nation/nation_info_button.h"
 #include "features/collection/nation/nation_rewards.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -178,7 +179,7 @@ class NationInfoState final : public BasicViewState<INationInfoView, Nation>, pu
       : BasicViewState(std::move(loader), std::move(container), std::move(input)), _resolver(std::move(resolver)) {}
 
   Task<> OnStart(Nation nation, ResourcesPtr resources, ChildrenPtr children, CancellationToken token) override {
-    if (GlobalServices::Get<IFeatureFlags>()->IsActive("feature_nation_info_window_enabled"))
+    if (GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureNationInfoWindowEnabled))
       return BasicViewState::OnStart(nation, std::move(resources), std::move(children), std::move(token));
     GoBack();
     return CompletedTask();

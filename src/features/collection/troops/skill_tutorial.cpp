@@ -2,14 +2,13 @@
 
 #include "features/collection/troops/deck_view.h"
 #include "features/collection/troops/inventory_view.h"
-#include "framework/locators/find_service.h"
+#include "framework/locators/global_services.h"
 #include "ui/items/higher_services.h"
 
 namespace game::collection {
 
 void ShowSkillTutorial(const DeckView& deck, const InventoryView& inventory) {
-  const auto tutorial = FindService<ISkillTutorialProvider>();
-  if (!tutorial) return;
+  const auto tutorial = GlobalServices::Get<ISkillTutorialProvider>();
   CardSlots slots(deck.UnitCardSlots().begin(), deck.UnitCardSlots().end());
   slots.insert(slots.end(), inventory.Cards().begin(), inventory.Cards().end());
 

@@ -4,6 +4,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 
 namespace game::events {
@@ -12,12 +13,6 @@ namespace {
 constexpr auto TabLocale = "Draw/TAB_";
 
 const LoggerOf<InGameEventsUIWindow> s_log;
-
-std::string ToUpper(std::string text) {
-  for (char& letter : text)
-    if (letter >= 'a' && letter <= 'z') letter = static_cast<char>(letter - 'a' + 'A');
-  return text;
-}
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "features/team_hub/hub/lobby_change.h"
 #include "features/team_hub/hub/start_handlers.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -120,7 +121,7 @@ Task<> TeamHubUIWindows::Reinitialize() {
 
 Task<> TeamHubUIWindows::OnShow() {
   if (_model.BattleMode == BattleMode::PvpMode2X2 && !signals::TeamSignalizationTutorialInfoPanel::WasTutorialShown() &&
-      GlobalServices::Get<IFeatureFlags>()->IsActive("enable_standalone_2x2_communications_ui"))
+      GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::enableStandalone2X2CommunicationsUi))
     ExplainTeamSignals(DestroyToken()).Forget();
   return CompletedTask();
 }

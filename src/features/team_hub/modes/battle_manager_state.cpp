@@ -15,6 +15,7 @@
 #include "framework/controllers_tree/controller_runner.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
+#include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "framework/state_machine/instruction.h"
 #include "framework/state_machine/legacy_controller_runner.h"
@@ -104,7 +105,7 @@ class BattleManagerState final : public Implements<IBattleManagerState> {
   // The window outlasts this state.
   BattlesManagerModel MakeModel() {
     const std::weak_ptr self = SharedOf(this);
-    return {_featureFlags->IsActive("enable_battle_mode_art_loading"),
+    return {_featureFlags->IsActive(FeatureNames::enableBattleModeArtLoading),
             [self](std::string rewardId, std::shared_ptr<const Item> item) {
               const auto state = self.lock();
               return state ? state->OnRewardCollected(std::move(rewardId), std::move(item)) : CompletedTask();

@@ -1,4 +1,4 @@
-#include "tutorial/ui/entity_position_finder.h"
+#include "tutorial/ui/entity_position_finder_by_tag.h"
 
 #include "battle/views/view_helpers.h"
 #include "platform/lockstep/session.h"
@@ -8,15 +8,12 @@
 #include "simulation/squads/unit.h"
 
 namespace game::tutorial {
-namespace {
 
 bool IsAlive(const lockstep::Frame& frame, lockstep::EntityRef entity) {
   const auto* const squad = frame.Get<simulation::Squad>(entity);
   const auto* const unit = frame.Get<simulation::Unit>(entity);
   return frame.Exists(entity) && (!squad || squad->isAlive) && (!unit || unit->isAlive);
 }
-
-}  // namespace
 
 void EntityPositionFinderByTag::Set(std::string tag) {
   _tag = std::move(tag);

@@ -1,4 +1,4 @@
-#include "ui/windows/service_starter.h"
+#include "ui/windows/ui_service_starter.h"
 
 #include <algorithm>
 
