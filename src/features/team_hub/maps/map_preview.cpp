@@ -8,8 +8,11 @@
 
 namespace game::team_hub {
 
+void MapPreview::Visit(Fields& fields) { fields("_random", _random, ""); }
+
 Task<> MapPreview::Show(const MapResource* look) {
   const auto address = look ? look->MapSelectionPreviewRef.Reference() : "";
+  SetVisible(_random, address.empty());
   if (address == _address && _picture) co_return;
   const auto load = _load.Begin(DestroyToken());
   _address = address;

@@ -17,7 +17,10 @@ class MapPreview final : public Component {
   // Keeps the picture when it is the same map's, and removes it for null. Of calls that overlap the last one counts.
   Task<> Show(const MapResource* look);
 
+  void Visit(Fields& fields) override;
+
  private:
+  Ref<GameObject> _random;  // what stands there while no map is chosen; may be none
   std::string _address;
   Ref<GameObject> _picture;
   LatestLoad _load;
