@@ -315,7 +315,9 @@ Task<> StartupSequence::Run() {
   }
   co_await _game.Ended();
   constexpr std::chrono::milliseconds kLongestSave{2500};
-  co_await WithTimeout(MetaServer::SavePendingEdits(), kLongestSave).Ended();
+  const auto save = WithTimeout(MetaServer::SavePendingEdits(), kLongestSave);
+  co_await save.Ended();
+  if (save.Error()) s_log.Warning("The backend hasn't answered the last save in time");
   co_await _game;
 }
 

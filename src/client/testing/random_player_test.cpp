@@ -1,5 +1,6 @@
 // A short game of somebody who presses whatever can be pressed is always played. For a long one a developer sets
 // GAME_RANDOM_SEED, and GAME_RANDOM_STEPS.
+#include <algorithm>
 #include <cstdlib>
 #include <iostream>
 
@@ -24,6 +25,19 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
     AllowError("Try to open ShopState while ShopState is active");
     AllowError("The deck already contains card");
   }
+
+  // Calls may fail on a bad connection, and whoever makes them says so. But nothing goes by uncaught.
+  void AllowErrorsOfCalls() {
+    for (const auto& error : Errors()) {
+      std::cout << "ERROR " << error << std::endl;
+      const auto isIn = [&error](const char* text) { return error.find(text) != error.npos; };
+      if (std::ranges::none_of(kUncaught, isIn)) AllowError(error);
+    }
+  }
+
+ private:
+  static constexpr const char* kUncaught[] = {"UnobservedException", "Exception in controller", "lifecycle violation",
+                                              "A root state has failed"};
 };
 
 std::vector<Beginning> Beginnings() {
@@ -50,10 +64,10 @@ TEST_P(RandomPlayer, OutlastsABadConnection) {
   }
   BackToMenu();
   ExpectWhatTheBackendHolds();
-  std::cout << std::endl;
-  for (const auto& error : Errors()) std::cout << "ERROR " << error << std::endl;
-  AllowError("");  // of calls that have failed
   StartAgain();
+  BackToMenu();  // What was paid for on the bad connection is delivered now, and shown.
+  std::cout << std::endl;
+  AllowErrorsOfCalls();
 }
 
 }  // namespace
