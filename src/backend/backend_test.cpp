@@ -590,6 +590,27 @@ TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
   }
 }
 
+TEST_F(BackendTest, AnOfferHasItsPriceWhicheverPartIsNamed) {
+  Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  using Result = rpc::PurchaseOfferResponse::Result;
+  for (const auto* const part : {"", "gone", "starter_pack", "officer_pack"}) {
+    for (const int tokens : {299, 300}) {
+      backend.EditProfile(MetaServer::Profile()->Id(), [&](Profile& profile) {
+        profile.currencies[protomodel::common::CurrencyId::Tokens] = tokens;
+        profile.purchasedOfferAmountById.Clear();
+        auto& offers = profile.offersCollection.Set().activeOffers;
+        offers.clear();
+        offers.emplace_back().Set().id = "officer";
+        offers.back()->lifetime = -1;
+      });
+      EXPECT_EQ(client.Ask(calls::PurchaseOffer, "officer", part, "", {})->result,
+                tokens == 300 ? Result::Success : Result::NotEnoughResources)
+          << part;
+    }
+  }
+}
+
 TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "climber"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());

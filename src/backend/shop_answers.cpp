@@ -103,8 +103,10 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
     if (result != Result::Success) return result;
-  } else if (!PayForOffer(config.subOffers.Get(request.subOfferId).OrEmpty(), config, profile)) {
-    return Result::NotEnoughResources;
+  } else if (part.composition.empty()) {
+    return Result::NotAvailable;
+  } else if (!PayForOffer(config.subOffers.Get(part.composition.front()).OrEmpty(), config, profile)) {
+    return Result::NotEnoughResources;  // The part that is given has a price, whichever one the request names.
   }
 
   response.addedItems =
