@@ -243,5 +243,22 @@ TEST_F(BattleJourney, AUnitFightsWithTheFiguresOfItsScreen) {
   Win();
 }
 
+TEST_P(CollectionJourney, AnOfferTakesThePlaceOfItsGeneral) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](auto& profile) {
+    auto general = *profile.inventory->generals.At("usa_general_scout");
+    general.shards = 0;
+    profile.inventory->generals.Set("usa_general_scout", general);
+  });
+  Restart();
+  Click("TroopsButton");
+  Click("GeneralCard/AtRest");
+  Click("GeneralCard/InfoButton");
+  Click("GoToOffer/Get");
+  ExpectGone("GeneralInfoUIWindow");
+  Close();
+  Expect("GeneralInfoUIWindow");
+}
+
 }  // namespace
 }  // namespace game

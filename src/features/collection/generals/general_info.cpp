@@ -5,10 +5,13 @@
 #include "features/collection/generals/generals.h"
 #include "features/collection/generals/skill_descriptions.h"
 #include "features/collection/generals/skill_row.h"
+#include "framework/controllers_tree/controllers_tree.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
+#include "platform/tasks/combine.h"
+#include "platform/tasks/completion_source.h"
 #include "protomodel/config/config.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/higher_services.h"
@@ -16,22 +19,16 @@
 #include "ui/routes/card_states.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/legacy_state_switcher.h"
-#include "ui/states/basic_view_state.h"
 #include "ui/states/child_states.h"
-#include "ui/states/register_screen.h"
 #include "ui/visual/visual_config.h"
+#include "ui/windows/light_window.h"
+#include "ui/windows/ui_service.h"
 
 namespace game::collection {
 
-class IGeneralInfoUIWindow : public Implements<IUISystem> {
+class GeneralInfoUIWindow final : public LightUIWindow<GeneralInfoUIWindow> {
  public:
-  virtual void Initialize(const std::string& generalId) = 0;
-};
-
-class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
-                                  public Implements<IGeneralInfoUIWindow> {
- public:
-  void Initialize(const std::string& generalId) override {
+  void Initialize(const std::string& generalId) {
     _generalId = generalId;
     const auto config = MetaServer::Config();
     auto& looks = VisualConfigProvider::GeneralResourcesConfig();
@@ -51,7 +48,7 @@ class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
 
   Task<> ShowView(CancellationToken token, bool isAnimated) override {
     ZellAnalytics::ShowWindow("General", _generalId, "uiWindow");
-    co_await RawLightWindow::ShowView(token, isAnimated);
+    co_await LightWindow::ShowView(token, isAnimated);
     GlobalServices::Get<IOfficerInfoSoundsService>()->PlayOfficerGreeting(_generalId);
     GlobalServices::Get<IJokerOfferService>()->TryShowOfferOnWindowOpen(_generalId, *MetaServer::Config(),
                                                                         *MetaServer::Profile());
@@ -60,7 +57,7 @@ class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
   Task<> HideView(CancellationToken token, bool isAnimated) override {
     GlobalServices::Get<IJokerOfferService>()->WindowClosed();
     GlobalServices::Get<IOfficerInfoSoundsService>()->Reset();
-    return RawLightWindow::HideView(std::move(token), isAnimated);
+    return LightWindow::HideView(std::move(token), isAnimated);
   }
 
   void Visit(Fields& fields) override {
@@ -98,45 +95,60 @@ class GeneralInfoUIWindow final : public RawLightUIWindow<GeneralInfoUIWindow>,
 
 namespace {
 
-class GeneralInfoState final : public BasicViewState<IGeneralInfoUIWindow, GeneralInfoPayload>,
-                               public virtual IGeneralInfoState {
+class GeneralInfoState final : public Implements<IGeneralInfoState> {
  public:
-  GeneralInfoState(std::shared_ptr<ISharedViewLoader<IGeneralInfoUIWindow>> loader,
-                   std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                   std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<ChildStates> childStates)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)),
-        _requests(std::move(requests)),
-        _childStates(std::move(childStates)) {}
+  GeneralInfoState(std::shared_ptr<ILegacyStateSwitcherObserver> requests, std::shared_ptr<ChildStates> childStates)
+      : _requests(std::move(requests)), _childStates(std::move(childStates)) {}
+
+  Task<> OnStart(GeneralInfoPayload payload, ResourcesPtr resources, ChildrenPtr children,
+                 CancellationToken token) override {
+    _lifetime = CancellationTokenSource(token);
+    resources->Attach([self = SharedOf(this)] { self->_lifetime.Cancel(); });
+    _subscriptions.push_back(_requests->OnStateRequested.Subscribe([this](const auto& next) { End(next); }));
+    _subscriptions.push_back(_requests->OnRunChildrenStateRequested.Subscribe(
+        [this, children](const auto& next) { _childStates->Run(next, children, _lifetime.Token()).Forget(); }));
+    _window = co_await UIService::PreloadWindow<GeneralInfoUIWindow>();
+    _window->SetUsedInState(true);
+    if (token.IsCancelled()) co_return;
+    _window->Initialize(payload.GeneralId);
+    co_await _window->ShowView(token, true);
+    if (token.IsCancelled()) co_return;
+    _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { End(StateMachineInstruction::GoBack); }));
+  }
+
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WithCancellation(_result.Task(), std::move(token));
+  }
+
+  Task<> OnStop(CancellationToken token) override {
+    _lifetime.Cancel();
+    _subscriptions.clear();
+    if (!_window) co_return;
+    _window->SetUsedInState(false);
+    co_await _window->HideView(token, true);
+  }
 
  private:
-  Task<> SetInitialViewState(GeneralInfoPayload payload, Ref<IGeneralInfoUIWindow> view, CancellationToken) override {
-    view->Initialize(payload.GeneralId);
-    return CompletedTask();
-  }
-
-  void SubscribeOnInput(Ref<IGeneralInfoUIWindow>) override {
-    _subscriptions.push_back(_requests->OnStateRequested.Subscribe(
-        [this](InstructionPtr instruction) { CompletionSource.TrySetResult(std::move(instruction)); }));
-    _subscriptions.push_back(_requests->OnRunChildrenStateRequested.Subscribe([this](InstructionPtr instruction) {
-      _childStates->Run(std::move(instruction), ControllerChildren, LifecycleCancellationToken()).Forget();
-    }));
-  }
-  void UnsubscribeOnInput(Ref<IGeneralInfoUIWindow>) override { _subscriptions.clear(); }
+  void End(InstructionPtr next) { _result.TrySetResult(std::move(next)); }
 
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
   const std::shared_ptr<ChildStates> _childStates;
+  TaskCompletionSource<InstructionPtr> _result;
+  Ref<GeneralInfoUIWindow> _window;
+  CancellationTokenSource _lifetime;
   std::vector<Subscription> _subscriptions;
 };
 
 }  // namespace
 
 void RegisterGenerals(ContainerBuilder& builder) {
-  ComponentClasses::Register<GeneralPortraitWidget, TooltipNationLevel, GeneralShardsCounter, GeneralMetaLevelUpGroup,
-                             SkillGroupUIElement, SkillInfoUIElement, SkillGroupViewBase, SkillGroupView, SkillViewBase,
-                             SkillViewState, SkillViewDoubleState, SkillViewUpgradable>();
+  ComponentClasses::Register<GeneralInfoUIWindow, GeneralPortraitWidget, TooltipNationLevel, GeneralShardsCounter,
+                             GeneralMetaLevelUpGroup, SkillGroupUIElement, SkillInfoUIElement, SkillGroupViewBase,
+                             SkillGroupView, SkillViewBase, SkillViewState, SkillViewDoubleState,
+                             SkillViewUpgradable>();
   builder.Register<OfficerInfoSoundsService>(Lifetime::Singleton).As<IOfficerInfoSoundsService>();
   builder.Register<SkillDescriptions>(Lifetime::Singleton).As<ISkillDescriptions>();
-  RegisterScreen<IGeneralInfoState, GeneralInfoState, GeneralInfoUIWindow, IGeneralInfoUIWindow>(builder);
+  builder.Register<GeneralInfoState>(Lifetime::Transient).As<IGeneralInfoState>();
 }
 
 }  // namespace game::collection

@@ -115,6 +115,7 @@ void GeneralMetaLevelUpGroup::OnEnable() {
       this, std::function<void(const ProfileChangedEvent&)>([this](const auto&) { UpdateState(); }));
   MetaServer::Subscribe<AuthenticatedEvent>(
       this, std::function<void(const AuthenticatedEvent&)>([this](const auto&) { UpdateState(); }));
+  UpdateState();  // the profile may have changed behind a popup
 }
 
 void GeneralMetaLevelUpGroup::OnDisable() { MetaServer::UnsubscribeListener(this); }
