@@ -50,15 +50,17 @@ void AddFloor(GameObject& object, Vector2 half) {
   box->Center = {0, -0.5f, 0};
 }
 
-Texture::Picture PictureOfMap(const std::string& map) {
+PictureSchemes::Finish PictureOfMap(const std::string& map) {
   const auto reach = LandLayout::Of(map).edge + kMarginOfCutOut;
-  if (!Camera::IsDrawn()) return PlainPicture(kMapShot);
-  const auto subject = GameObject::Create("Map");
-  subject->AddComponent<MapLand>(map, true);
-  std::vector<Vector3> corners;
-  for (const auto x : {-reach, reach})
-    for (const auto z : {-reach, reach}) corners.insert(corners.end(), {{x, -LandMeshes::kCutDepth, z}, {x, 10, z}});
-  return Photograph(subject, corners, kMapShot);
+  if (!Camera::IsDrawn()) return [] { return PlainPicture(kMapShot); };
+  return [map, reach, land = MapLand::PrepareCutOut(map)] {
+    const auto subject = GameObject::Create("Map");
+    subject->AddComponent<MapLand>(map, land);
+    std::vector<Vector3> corners;
+    for (const auto x : {-reach, reach})
+      for (const auto z : {-reach, reach}) corners.insert(corners.end(), {{x, -LandMeshes::kCutDepth, z}, {x, 10, z}});
+    return Photograph(subject, corners, kMapShot);
+  };
 }
 
 }  // namespace
@@ -86,7 +88,7 @@ void MapLand::OnWake() {
   if (!_isCutOut) s_battleLand = this;
   if (!Camera::IsDrawn()) return;
   if (_isCutOut)
-    Show(*land, Prepare(*land, _reach, true));
+    Show(*land, std::move(*(_prepared ? _prepared : PrepareCutOut(_map))));
   else
     PrepareAndShow(land).Forget();
 }
@@ -102,6 +104,14 @@ MapLand::Sights MapLand::Prepare(const LandLayout& land, float reach, bool isCut
   Sights sights{GroundPainting::Of(land, reach, kTexels), {}, LandMeshes::ToHorizon(land, reach)};
   sights.shaded = WithShadows(sights.painting.plain, land, reach);
   return sights;
+}
+
+std::shared_ptr<MapLand::Sights> MapLand::PrepareCutOut(const std::string& map) {
+  const auto land = LandLayout::Of(map);
+  for (const auto& place : land.places) Models::Shape(place.model);  // is known from now on
+  for (const auto& obstacle : land.obstacles)
+    for (const auto& piece : obstacle.pieces) Models::Shape(piece.model);
+  return std::make_shared<Sights>(Prepare(land, land.edge + kMarginOfCutOut, true));
 }
 
 Task<> MapLand::PrepareAndShow(std::shared_ptr<const LandLayout> land) {
@@ -184,7 +194,8 @@ void RegisterLandClasses() {
   RegisterWorldClasses();
   ComponentClasses::Register<MapLand>();
   PictureSchemes::Register("map", &PictureOfMap);
-  PictureSchemes::Register("minimap", [](const std::string& map) { return MinimapOf(LandLayout::Of(map)); });
+  PictureSchemes::Register(
+      "minimap", [](const std::string& map) { return [picture = MinimapOf(LandLayout::Of(map))] { return picture; }; });
 }
 
 }  // namespace game::land

@@ -24,10 +24,16 @@ struct Prop;
 //   "Land": { "MapLand": { "map": "Coastlane" } }
 class MapLand final : public Component {
  public:
+  struct Sights;  // all that the eye needs, which any thread can make
+
   MapLand() = default;
   // A cut-out is the preview of a map: it ends just beyond the edge, shows houses, flags and headquarters too, has no
   // colliders, and is complete when it has woken.
   MapLand(std::string map, bool isCutOut) : _map(std::move(map)), _isCutOut(isCutOut) {}
+  MapLand(std::string map, std::shared_ptr<Sights> cutOut)
+      : _map(std::move(map)), _isCutOut(true), _prepared(std::move(cutOut)) {}
+
+  static std::shared_ptr<Sights> PrepareCutOut(const std::string& map);
 
   // The object for the collider with that index in the map of the battle; null outside a battle.
   static Ref<GameObject> ColliderObject(int index);
@@ -41,8 +47,6 @@ class MapLand final : public Component {
   void OnFrame() override;
 
  private:
-  struct Sights;
-
   static Sights Prepare(const LandLayout& land, float reach, bool isCutOut);
   Task<> PrepareAndShow(std::shared_ptr<const LandLayout> land);
   void Show(const LandLayout& land, Sights sights);
@@ -53,6 +57,7 @@ class MapLand final : public Component {
 
   std::string _map;
   bool _isCutOut = false;
+  std::shared_ptr<Sights> _prepared;
 
   float _reach = 0;
   std::vector<Ref<GameObject>> _obstacles;

@@ -61,13 +61,15 @@ class TemplateDraft final : public AssetDraft {
 class TextureDraft final : public AssetDraft {
  public:
   TextureDraft(const AssetType&, const AssetFile& file) : _file(file) {
-    if (file.path.empty()) return;
+    if (file.path.empty()) {
+      _finish = PictureSchemes::Begin(file.address);
+      return;
+    }
     const auto content = ReadFile(file.path);
     _picture = file.path.extension() == ".svg" ? DrawSvg(file.name, content) : Texture::Decode(file.name, content);
   }
   Result Finish() override {
-    const auto texture =
-        New<Texture>(_file.name, _file.path.empty() ? PictureSchemes::Draw(_file.address) : std::move(_picture));
+    const auto texture = New<Texture>(_file.name, _finish ? _finish() : std::move(_picture));
     texture->UsesMipmaps = true;
     return ResultOf(texture);
   }
@@ -75,6 +77,7 @@ class TextureDraft final : public AssetDraft {
  private:
   const AssetFile _file;
   Texture::Picture _picture;
+  PictureSchemes::Finish _finish;  // of one without a file
 };
 
 // A whole picture, or what a file says about one:

@@ -152,10 +152,12 @@ class AssetLoad final : public detail::AssetWork {
     const bool isLargeSvg = IsBundle() && _file.path.extension() == ".svg" && IsLargeSvg(ReadFile(_file.path));
     if (isDrawnSlowly || isLargeSvg)  // drawing it again takes too long
       All().kept.insert_or_assign(_file.address, AssetOperation(SharedOf(this)));
-    if (isDrawnSlowly) co_await TurnToDraw();
-    if (!isLargeSvg && (!IsBundle() || _location->size < kLargeFile)) co_return _type.begin(_type, _file);
-    co_return co_await RunInBackground(
+    if (!isDrawnSlowly && !isLargeSvg && (!IsBundle() || _location->size < kLargeFile))
+      co_return _type.begin(_type, _file);
+    auto draft = co_await RunInBackground(
         [type = &_type, file = _file] { return std::shared_ptr<AssetDraft>(type->begin(*type, file)); });
+    if (isDrawnSlowly) co_await TurnToDraw();
+    co_return draft;
   }
 
   // False when it refers to assets that aren't there yet.

@@ -5,6 +5,7 @@
 #include <charconv>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <utility>
 
 #include "platform/core/errors.h"
@@ -17,10 +18,18 @@ namespace {
 constexpr int kIconSize = 192;
 constexpr std::int64_t kLargeArea = 640 * 640;
 
+std::mutex s_mutex;  // of the sources
+
 auto& Sources() {
   static std::map<std::string, PictureSchemes::Source, std::less<>> sources{
-      {"icon", [](const std::string& name) { return DrawIcon(name, kIconSize); }}};
+      {"icon", [](const std::string& name) { return [name] { return DrawIcon(name, kIconSize); }; }}};
   return sources;
+}
+
+PictureSchemes::Source SourceOf(std::string_view scheme) {
+  const std::lock_guard lock(s_mutex);
+  const auto known = Sources().find(scheme);
+  return known == Sources().end() ? nullptr : known->second;
 }
 
 // The first attribute that begins like this is the drawing's own.
@@ -49,19 +58,23 @@ void TintClearPixels(std::vector<Color32>& pixels) {
 
 }  // namespace
 
-void PictureSchemes::Register(const std::string& scheme, Source source) { Sources()[scheme] = std::move(source); }
+void PictureSchemes::Register(const std::string& scheme, Source source) {
+  const std::lock_guard lock(s_mutex);
+  Sources()[scheme] = std::move(source);
+}
 
 bool PictureSchemes::Has(std::string_view address) {
   const auto colon = address.find(':');
-  return colon != std::string_view::npos && Sources().contains(address.substr(0, colon));
+  return colon != std::string_view::npos && SourceOf(address.substr(0, colon));
 }
 
 bool PictureSchemes::IsSlow(std::string_view address) { return Has(address) && !address.starts_with("icon:"); }
 
-Texture::Picture PictureSchemes::Draw(std::string_view address) {
-  if (!Has(address)) throw KeyNotFoundException(Format("Nobody draws \"{0}\".", address));
+PictureSchemes::Finish PictureSchemes::Begin(std::string_view address) {
   const auto colon = address.find(':');
-  return Sources().find(address.substr(0, colon))->second(std::string(address.substr(colon + 1)));
+  const auto source = SourceOf(address.substr(0, colon));
+  if (!source) throw KeyNotFoundException(Format("Nobody draws \"{0}\".", address));
+  return source(std::string(address.substr(colon + 1)));
 }
 
 Texture::Picture DrawSvg(const std::string& name, std::string_view svg) {

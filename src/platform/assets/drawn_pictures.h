@@ -13,13 +13,17 @@ namespace game {
 // it gives the white pictures of the icon font.
 class PictureSchemes {
  public:
-  // Is called on the main thread with the name. Raises an error when it has no such picture.
-  using Source = std::function<Texture::Picture(const std::string& name)>;
+  // Finishes a picture on the main thread.
+  using Finish = std::function<Texture::Picture()>;
+  // Is called with the name, on any thread, and does there whatever needs neither the scene nor the graphics card.
+  // Either function raises an error when there is no such picture.
+  using Source = std::function<Finish(const std::string& name)>;
 
   static void Register(const std::string& scheme, Source source);  // in place of an earlier one
   static bool Has(std::string_view address);
   static bool IsSlow(std::string_view address);  // two of them in one frame would hold it up
-  static Texture::Picture Draw(std::string_view address);
+  static Finish Begin(std::string_view address);
+  static Texture::Picture Draw(std::string_view address) { return Begin(address)(); }
 };
 
 // At the size that the drawing states, on any thread. Raises a FormatException when the text isn't one.

@@ -1,5 +1,6 @@
 #include "platform/world/camera.h"
 
+#include <atomic>
 #include <optional>
 #include <ranges>
 #include <utility>
@@ -14,6 +15,7 @@ namespace {
 std::vector<Camera*> s_cameras;
 std::vector<WorldLight*> s_lights;
 std::function<void(Camera&)> s_capture;
+std::atomic<bool> s_isDrawn = false;  // other threads ask too
 std::optional<WorldQuality> s_chosenQuality;
 WorldQuality s_recommendedQuality = WorldQuality::High;
 
@@ -39,9 +41,12 @@ bool Camera::Capture() {
   return true;
 }
 
-bool Camera::IsDrawn() { return s_capture != nullptr; }
+bool Camera::IsDrawn() { return s_isDrawn; }
 
-void Camera::SetCapture(std::function<void(Camera&)> capture) { s_capture = std::move(capture); }
+void Camera::SetCapture(std::function<void(Camera&)> capture) {
+  s_capture = std::move(capture);
+  s_isDrawn = s_capture != nullptr;
+}
 
 Rect Camera::PixelRect() const {
   if (_target) return {0, 0, static_cast<float>(_target->Width()), static_cast<float>(_target->Height())};

@@ -17,7 +17,7 @@ void RegisterWorldClasses() {
   ComponentClasses::Register<ObjectRenderer, MeshRenderer, LineRenderer, TrailRenderer, GroundMark>();
   ComponentClasses::Register<ParticleSystem, ParticleRenderer>();
   ComponentClasses::Register<Collider, BoxCollider, SphereCollider, RigidBody>();
-  PictureSchemes::Register("model", &PictureOfModel);
+  PictureSchemes::Register("model", [](const std::string& name) { return [name] { return PictureOfModel(name); }; });
 }
 
 }  // namespace game
