@@ -136,7 +136,7 @@ class Player final : public BattleJourney {
 
 // The real time from the program's start until the main menu is there, with the data of an earlier run.
 void SecondStart(benchmark::State& state, const std::string& options) {
-  const SharedBackend backend("veteran");
+  const SharedBackend backend("returning");  // an account of some age, whose player isn't asked whether he is new
   const TemporaryFolder data;
   const auto start = [&](const std::string& with) {
     std::filesystem::remove(data.Path() / "logs.log");  // which tells of the run before
@@ -149,6 +149,7 @@ void SecondStart(benchmark::State& state, const std::string& options) {
   for (auto _ : state) state.SetIterationTime(start(options));
 }
 BENCHMARK_CAPTURE(SecondStart, Headless, "--headless ")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(SecondStart, InWindow, "")->Iterations(5)->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // From the click until the new screen is seen, and the longest frame until it has come to rest.
 void OpenScreen(benchmark::State& state, const std::string& button) {
