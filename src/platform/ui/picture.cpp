@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <ranges>
 #include <span>
 #include <utility>
@@ -176,84 +175,9 @@ class Walk {
   std::vector<std::pair<const RectTransform*, Inherited>> _onTop;
 };
 
-// What can be seen of a graphic: a rectangle around it, and whether that is all.
-struct Visible {
-  Vector2 min;
-  Vector2 max;
-  bool isWhole = false;
-};
-
-// Quads of one graphic that share a texture.
-struct Part {
-  const Item* item;
-  std::span<const UIVertex> vertices;
-  bool isWhole;
-};
-
-// Graphics of one texture are drawn in one go wherever nobody can see that: what overlaps keeps its order. So it takes
-// tens of steps to draw a hundred plates with their icons, and not a thousand.
-class DrawOrder {
- public:
-  struct Step {
-    Ref<Material> material;
-    Ref<Texture> texture;
-    std::vector<Part> parts;
-  };
-
-  void Begin() {
-    _stepCount = 0;
-    _columns = CellOf(Screen::Size().x + kMargin) + 1;
-    _nextSteps.assign(static_cast<std::size_t>(_columns * (CellOf(Screen::Size().y + kMargin) + 1)), 0);
-  }
-
-  void Add(const Part& part, const Visible& area, Ref<Material> material, Ref<Texture> texture) {
-    std::size_t earliest = 0;
-    ForEachCell(area, [&](const std::size_t& nextStep) { earliest = std::max(earliest, nextStep); });
-    // It may join the last step in its cells, but no earlier one.
-    auto step = earliest > 0 ? earliest - 1 : 0;
-    while (step < _stepCount && (_steps[step].texture != texture || _steps[step].material != material)) ++step;
-    if (step == _stepCount) Append(material, texture);
-    _steps[step].parts.push_back(part);
-    ForEachCell(area, [&](std::size_t& nextStep) { nextStep = step + 1; });
-  }
-
-  std::span<const Step> Steps() const { return std::span(_steps).first(_stepCount); }
-
- private:
-  static constexpr float kMargin = 1;  // corners come to whole pixels later
-
-  static int CellOf(float pixel) {
-    constexpr float kCellSize = 32;
-    return static_cast<int>(std::max(pixel, 0.0f) / kCellSize);
-  }
-
-  template <class Action>
-  void ForEachCell(const Visible& area, Action action) {
-    const auto left = CellOf(area.min.x - kMargin);
-    const auto right = CellOf(area.max.x + kMargin);
-    const auto top = CellOf(area.max.y + kMargin);
-    for (int y = CellOf(area.min.y - kMargin); y <= top; ++y)
-      for (int x = left; x <= right; ++x) action(_nextSteps[static_cast<std::size_t>(y * _columns + x)]);
-  }
-
-  void Append(Ref<Material> material, Ref<Texture> texture) {
-    if (_stepCount == _steps.size()) _steps.emplace_back();
-    auto& step = _steps[_stepCount++];
-    step.material = material;
-    step.texture = texture;
-    step.parts.clear();
-  }
-
-  std::vector<Step> _steps;  // those behind the count keep their memory for the next picture
-  std::size_t _stepCount = 0;
-  int _columns = 0;
-  std::vector<std::size_t> _nextSteps;  // for each cell of the screen, the first one after all that was drawn there
-};
-
 struct State {
   View view;
   View before;
-  DrawOrder order;
   std::vector<UIVertex> vertices;
   std::vector<UIPicture::Range> ranges;
   std::uint64_t version = 0;
@@ -266,20 +190,21 @@ State& Now() {
   return state;
 }
 
-// None for what is cut off or lies beside the screen.
-std::optional<Visible> Through(const Clip& clip, const Place& place, const Rect& bounds) {
+enum class Visibility : std::uint8_t { None, Part, Whole };
+
+// What lies beside the screen isn't drawn either.
+Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
   const auto min = bounds.Min();
   const auto max = bounds.Max();
   const auto corners = {place * min, place * Vector2{min.x, max.y}, place * max, place * Vector2{max.x, min.y}};
   const auto [left, right] = std::ranges::minmax(corners, {}, &Vector2::x);
   const auto [low, high] = std::ranges::minmax(corners, {}, &Vector2::y);
   const auto screen = Screen::Size();
-  const Visible visible{{std::max({left.x, clip.min.x, 0.0f}), std::max({low.y, clip.min.y, 0.0f})},
-                        {std::min({right.x, clip.max.x, screen.x}), std::min({high.y, clip.max.y, screen.y})},
-                        left.x >= clip.min.x && right.x <= clip.max.x && low.y >= clip.min.y && high.y <= clip.max.y &&
-                            clip.sides.empty()};
-  const bool isThere = visible.min.x < visible.max.x && visible.min.y < visible.max.y;
-  return isThere ? std::optional(visible) : std::nullopt;
+  if (right.x <= std::max(clip.min.x, 0.0f) || left.x >= std::min(clip.max.x, screen.x) ||
+      high.y <= std::max(clip.min.y, 0.0f) || low.y >= std::min(clip.max.y, screen.y))
+    return Visibility::None;
+  const bool isInside = left.x >= clip.min.x && right.x <= clip.max.x && low.y >= clip.min.y && high.y <= clip.max.y;
+  return isInside && clip.sides.empty() ? Visibility::Whole : Visibility::Part;
 }
 
 // Clips the quads from `first` on.
@@ -299,32 +224,27 @@ void CutQuads(std::vector<UIVertex>& vertices, std::size_t first, const Clip& cl
   }
 }
 
-void Arrange(const View& view, DrawOrder& order) {
-  order.Begin();
-  for (const auto& item : view.items) {
-    if (item.tint.a == 0) continue;
-    const auto& graphic = *item.graphic;
-    const auto visible = Through(view.clips[item.clip], item.place, graphic.MeshBounds());
-    if (!visible) continue;
-    const auto& mesh = graphic.Mesh();
-    for (std::size_t first = 0; const auto& [texture, end] : mesh.Parts) {
-      const auto vertices = std::span(mesh.Vertices).subspan(first, end - first);
-      order.Add({&item, vertices, visible->isWhole}, *visible, graphic.RenderedMaterial(), texture);
-      first = end;
+void Draw(const Item& item, const Clip& clip, State& to) {
+  const auto visibility = Through(clip, item.place, item.graphic->MeshBounds());
+  if (visibility == Visibility::None) return;
+  const auto& mesh = item.graphic->Mesh();
+  const auto material = item.graphic->RenderedMaterial();
+  auto from = mesh.Vertices.begin();
+  for (const auto& [texture, partEnd] : mesh.Parts) {
+    const auto first = to.vertices.size();
+    const auto end = mesh.Vertices.begin() + static_cast<std::ptrdiff_t>(partEnd);
+    to.vertices.insert(to.vertices.end(), std::exchange(from, end), end);
+    for (auto& vertex : std::span(to.vertices).subspan(first)) {
+      vertex.position = item.place * vertex.position;
+      if (item.snaps) vertex.position = ToPixel(vertex.position);
+      if (item.tint != Color32()) vertex.color = vertex.color * item.tint;
     }
+    if (visibility == Visibility::Part) CutQuads(to.vertices, first, clip);
+    if (to.vertices.size() == first) continue;
+    if (to.ranges.empty() || to.ranges.back().texture != texture || to.ranges.back().material != material)
+      to.ranges.push_back({material, texture, first, first});
+    to.ranges.back().end = to.vertices.size();
   }
-}
-
-void Draw(const Part& part, const Clip& clip, std::vector<UIVertex>& to) {
-  const auto& item = *part.item;
-  const auto first = to.size();
-  to.insert(to.end(), part.vertices.begin(), part.vertices.end());
-  for (auto& vertex : std::span(to).subspan(first)) {
-    vertex.position = item.place * vertex.position;
-    if (item.snaps) vertex.position = ToPixel(vertex.position);
-    if (item.tint != Color32()) vertex.color = vertex.color * item.tint;
-  }
-  if (!part.isWhole) CutQuads(to, first, clip);
 }
 
 std::vector<Canvas*> RootsInOrder() {
@@ -369,13 +289,8 @@ void UIPicture::Update() {
   ++state.version;
   state.vertices.clear();
   state.ranges.clear();
-  Arrange(state.view, state.order);
-  for (const auto& step : state.order.Steps()) {
-    const auto first = state.vertices.size();
-    for (const auto& part : step.parts) Draw(part, state.view.clips[part.item->clip], state.vertices);
-    if (state.vertices.size() > first)
-      state.ranges.push_back({step.material, step.texture, first, state.vertices.size()});
-  }
+  for (const auto& item : state.view.items)
+    if (item.tint.a > 0) Draw(item, state.view.clips[item.clip], state);
 }
 
 const std::vector<UIVertex>& UIPicture::Vertices() { return Now().vertices; }

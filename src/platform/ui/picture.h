@@ -1,5 +1,5 @@
-// The whole interface as whoever draws it gets it: one list of quads, each over those before it, in pixels of the
-// screen from the bottom left.
+// The whole interface as whoever draws it gets it: one list of quads in painter's order, in pixels of the screen from
+// the bottom left.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,6 @@
 #include "platform/ui/input_field.h"
 #include "platform/ui/label.h"
 #include "platform/ui/layout.h"
-#include "platform/ui/picture.h"
 #include "platform/ui/pointer.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/slider.h"
@@ -530,38 +529,6 @@ TEST_F(UITest, ImagesAreCutAndFilled) {
   EXPECT_EQ(UIPicture::Vertices().size(), 9 * 4U);
   EXPECT_EQ(UIPicture::Ranges().size(), 1U);
   EXPECT_EQ(UIPicture::Ranges().front().texture, sprite->GetTexture());
-}
-
-TEST_F(UITest, PicturesOfOneTextureAreDrawnTogetherWhereThatLooksTheSame) {
-  constexpr std::size_t kCount = 250;
-  const std::shared_ptr<Texture> textures[] = {New<Texture>("a", 1, 1), New<Texture>("b", 1, 1),
-                                               New<Texture>("c", 1, 1)};
-  const auto canvas = GameObject::Create("canvas")->AddComponent<Canvas>();
-  std::mt19937 random(1);
-  std::vector<Rect> places;
-  for (std::size_t i = 0; i < kCount; ++i) {
-    const auto picture = GameObject::Create("picture", canvas->GetTransform())->AddComponent<RawImage>();
-    picture->SetTexture(textures[random() % 3].get());
-    picture->SetColor({static_cast<float>(i) / 255, 0, 0});  // by which it is known again
-    const Vector2 size{static_cast<float>(random() % 60 + 1), static_cast<float>(random() % 60 + 1)};
-    const Vector2 from{static_cast<float>(random() % 1900), static_cast<float>(random() % 1000)};
-    picture->GetRect()->SetAnchors({0, 0}, {0, 0});
-    picture->GetRect()->SetOffsets(from, from + size);
-    places.push_back({from.x, from.y, size.x, size.y});
-  }
-  Frame();
-  EXPECT_LT(UIPicture::Ranges().size(), 15U);
-
-  const auto& vertices = UIPicture::Vertices();
-  ASSERT_EQ(vertices.size(), kCount * 4);
-  for (std::size_t later = 0; later < vertices.size(); later += 4)
-    for (std::size_t earlier = 0; earlier < later; earlier += 4) {
-      const auto under = vertices[earlier].color.r;
-      const auto over = vertices[later].color.r;
-      const auto &a = places[under], &b = places[over];
-      const bool overlap = a.x < b.Max().x && b.x < a.Max().x && a.y < b.Max().y && b.y < a.Max().y;
-      EXPECT_TRUE(under < over || !overlap) << +over << " lies under " << +under;
-    }
 }
 
 class Offer final : public Component {
