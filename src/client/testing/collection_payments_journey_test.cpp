@@ -213,6 +213,7 @@ TEST_P(CollectionPayments, ArePaidOnceOrNotAtAll) {
     Click(GetParam().button, 2);
     LetCallsThrough();
     StandIn().SetTrouble(Trouble::None);
+    Until(&MetaServer::IsAuthenticated, "the connection");  // which a cut line has ended
     LetCallsThrough();
     const auto shown = Holdings(*MetaServer::Profile());
     if (trouble == Trouble::None) price = purse - shown.second;
