@@ -80,7 +80,7 @@ TEST(LandLayoutTest, GapsInARiverAreBridgesWhicheverWayItRuns) {
 }
 
 TEST(MapLandTest, WithoutAScreenRaysFindTheGroundAndFencesCanBeKnockedOver) {
-  GameObject::Create("Land")->AddComponent<MapLand>("ThreeBridges", false);
+  GameObject::Create("Land")->AddComponent<MapLand>("ThreeBridges");
   const auto hit = Raycasts::Nearest({{5, 50, -30}, -kVectorUp}, Layers::GetMask({"Terrain"}));
   ASSERT_TRUE(hit);
   EXPECT_NEAR(hit->point.y, 0, 1e-4);

@@ -108,7 +108,7 @@ MapLand::Sights MapLand::Prepare(const LandLayout& land, float reach, bool isCut
 
 std::shared_ptr<MapLand::Sights> MapLand::PrepareCutOut(const std::string& map) {
   const auto land = LandLayout::Of(map);
-  for (const auto& place : land.places) Models::Shape(place.model);  // is known from now on
+  for (const auto& place : land.places) Models::Shape(place.model);  // reads its file on this thread
   for (const auto& obstacle : land.obstacles)
     for (const auto& piece : obstacle.pieces) Models::Shape(piece.model);
   return std::make_shared<Sights>(Prepare(land, land.edge + kMarginOfCutOut, true));

@@ -29,9 +29,8 @@ class MapLand final : public Component {
   MapLand() = default;
   // A cut-out is the preview of a map: it ends just beyond the edge, shows houses, flags and headquarters too, has no
   // colliders, and is complete when it has woken.
-  MapLand(std::string map, bool isCutOut) : _map(std::move(map)), _isCutOut(isCutOut) {}
-  MapLand(std::string map, std::shared_ptr<Sights> cutOut)
-      : _map(std::move(map)), _isCutOut(true), _prepared(std::move(cutOut)) {}
+  explicit MapLand(std::string map, std::shared_ptr<Sights> cutOut = nullptr)
+      : _map(std::move(map)), _isCutOut(cutOut != nullptr), _prepared(std::move(cutOut)) {}
 
   static std::shared_ptr<Sights> PrepareCutOut(const std::string& map);
 
@@ -57,7 +56,7 @@ class MapLand final : public Component {
 
   std::string _map;
   bool _isCutOut = false;
-  std::shared_ptr<Sights> _prepared;
+  std::shared_ptr<Sights> _prepared;  // of a cut-out, if somebody has made them beforehand
 
   float _reach = 0;
   std::vector<Ref<GameObject>> _obstacles;

@@ -50,7 +50,7 @@ std::vector<ConfiguredOffer> ActiveOffers() {
 
 // None before the feature opens to the player.
 std::vector<ConfiguredOffer> OffersInShop() {
-  const bool isOpen = GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen("Offers");
+  const bool isOpen = GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(FeatureNames::offers);
   return isOpen ? ActiveOffers() : std::vector<ConfiguredOffer>();
 }
 

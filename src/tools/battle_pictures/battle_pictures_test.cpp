@@ -47,7 +47,7 @@ class BattlePictures : public ::testing::Test {
     _battle.emplace(WatchedBattle::Options{.matchup = matchup});
     land::RegisterLandClasses();
     _camera = GameObject::Create("Camera")->AddComponent<Camera>();
-    const auto land = GameObject::Create("Land")->AddComponent<land::MapLand>(matchup.map, false);
+    const auto land = GameObject::Create("Land")->AddComponent<land::MapLand>(matchup.map);
     _battle->Game().SetPaused(true);
     _battle->RunUntil([&] { return land->IsPainted(); }, 1ms);
     _battle->Game().SetPaused(false);

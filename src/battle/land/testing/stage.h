@@ -25,7 +25,7 @@ class Stage {
   explicit Stage(const std::string& map) {
     effects::RegisterEffectClasses();
     RegisterLandClasses();
-    const auto land = GameObject::Create("Land")->AddComponent<MapLand>(map, false);
+    const auto land = GameObject::Create("Land")->AddComponent<MapLand>(map);
     Finish(Start([land]() -> Task<> { co_await WaitUntil([land] { return land->IsPainted(); }); }));
     _camera = GameObject::Create("Camera")->AddComponent<Camera>();
   }
