@@ -128,19 +128,20 @@ void Renderer::SetVSync(bool hasVSync) {
 }
 
 bool Renderer::Draw() {
-  const auto fingerprint = TakeFingerprint();
+  const auto* const camera = VisibleCamera();
+  const auto fingerprint = TakeFingerprint(camera);
   if (std::exchange(_fingerprint, fingerprint) == fingerprint && fingerprint != 0) {
     _world->Skip();
     return false;
   }
   Translated([&] {
-    Draw(*_window);
+    Draw(*_window, camera);
     _window->swapBuffers();
   });
   return true;
 }
 
-std::size_t Renderer::TakeFingerprint() {
+std::size_t Renderer::TakeFingerprint(const Camera* camera) {
   if (_version != UIPicture::Version()) return 0;
   Fingerprint frame;
   frame.Add(_version);
@@ -150,7 +151,7 @@ std::size_t Renderer::TakeFingerprint() {
     frame.AddTexture(range.texture.Get());
     frame.AddMaterial(material);
   }
-  return _world->AddTo(frame, VisibleCamera()) ? frame.Value() : 0;
+  return _world->AddTo(frame, camera) ? frame.Value() : 0;
 }
 
 const Camera* Renderer::VisibleCamera() const {
@@ -171,7 +172,7 @@ std::shared_ptr<Texture> Renderer::Capture() {
     const CardTexture card("Capture", width, height, Ogre::TU_RENDERTARGET);
     auto& target = *card.texture->getBuffer()->getRenderTarget();
     target.addViewport(_camera);
-    Draw(target);
+    Draw(target, VisibleCamera());
     auto picture = New<Texture>("Screen", width, height);
     const auto box = BoxOf(width, height, picture->Edit().data());
     target.copyContentsToMemory(box, box);
@@ -179,9 +180,9 @@ std::shared_ptr<Texture> Renderer::Capture() {
   });
 }
 
-void Renderer::Draw(Ogre::RenderTarget& target) {
+void Renderer::Draw(Ogre::RenderTarget& target, const Camera* camera) {
   _root._fireFrameStarted();
-  if (!_world->DrawFrame(target, VisibleCamera())) target.update(false);  // which clears it
+  if (!_world->DrawFrame(target, camera)) target.update(false);  // which clears it
   UploadVertices();
   DrawInterface(target.getViewport(0));
   std::erase_if(_copies, [](const auto& one) { return !one.second.original; });

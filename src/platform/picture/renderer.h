@@ -49,9 +49,9 @@ class Renderer {
     bool isOpaque = false;
   };
 
-  std::size_t TakeFingerprint();        // 0 for a frame that has to be drawn in any case
-  const Camera* VisibleCamera() const;  // the main one; null while the interface hides all that it sees
-  void Draw(Ogre::RenderTarget& target);
+  const Camera* VisibleCamera() const;                // the main one; null while the interface hides all that it sees
+  std::size_t TakeFingerprint(const Camera* camera);  // 0 for a frame that has to be drawn in any case
+  void Draw(Ogre::RenderTarget& target, const Camera* camera);
   void DrawInterface(Ogre::Viewport* viewport);
   void UploadVertices();
   Ogre::TexturePtr Upload(Texture& texture);
