@@ -73,6 +73,22 @@ class TutorialContent : public Journey {
       });
     }
   }
+
+  // Nobody could go on where a squad has fallen before the graph waits for its end.
+  static void CheckFoes(const std::string& graph, const Json& json) {
+    for (const auto& flow : json.value("flows", Json::array())) {
+      std::set<std::string> mortal;
+      std::set<std::string> perhapsFallen;
+      for (const auto& node : flow) {
+        if (!node.is_object()) continue;
+        if (node.contains("SpawnUnit")) mortal.insert(node["SpawnUnit"]);
+        if (node.contains("SetInvulnerabilityHpThreshold")) mortal.erase(node["SetInvulnerabilityHpThreshold"][0]);
+        if (node.contains("Delay")) perhapsFallen.insert(mortal.begin(), mortal.end());
+        const auto foe = node.value("/WaitGameTriggerNode/Trigger/SquadDestroyedTrigger/SquadTag"_json_pointer, "");
+        EXPECT_FALSE(perhapsFallen.contains(foe)) << graph << " waits for the end of " << foe;
+      }
+    }
+  }
 };
 
 TEST_F(TutorialContent, NamesOnlyWhatExists) {
@@ -93,6 +109,7 @@ TEST_F(TutorialContent, NamesOnlyWhatExists) {
       Until([&] { return graph.IsDone(); }, address);
       EXPECT_FALSE(graph.Error()) << (graph.Error() ? Describe(graph.Error()) : "");
       CheckPlaces(address, json);
+      CheckFoes(address, json);
     }
     if (address.starts_with("Tutorial/Steps/") && json.contains("name")) {
       const auto step = Assets::Load<TutorialStepData>(address);

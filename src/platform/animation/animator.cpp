@@ -165,8 +165,6 @@ void Animator::AddBehaviour(AnimationId state, std::shared_ptr<AnimatorBehaviour
   _behaviours.emplace_back(state, std::move(behaviour));
 }
 
-bool Animator::HasLayer(AnimationId layer) const { return HasKey(_firstWeights, layer) || FindTrack(layer); }
-
 float Animator::LayerWeight(AnimationId layer) const {
   const auto* const weight = ValueIn(_weights, layer);
   return weight ? *weight : 0;

@@ -155,11 +155,9 @@ class Animator final : public Component {
   void AddBehaviour(AnimationId state, std::shared_ptr<AnimatorBehaviour> behaviour);
 
   // The weights are for components that pose a model by them.
-  bool HasLayer(AnimationId layer) const;
   float LayerWeight(AnimationId layer) const;
   void SetLayerWeight(AnimationId layer, float weight);
 
-  float Speed() const { return _speed; }
   void SetSpeed(float speed) { _speed = speed; }
   // Every frame does this. With 0 it takes up what was set and shows it, without letting time pass.
   void Update(float seconds);

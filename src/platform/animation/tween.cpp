@@ -155,10 +155,6 @@ Tween Start(std::shared_ptr<TweenState> state) {
 
 float Mix(float from, float to, float part) { return from + (to - from) * part; }
 Vector3 Mix(const Vector3& from, const Vector3& to, float part) { return Lerp(from, to, part); }
-Color Mix(const Color& from, const Color& to, float part) {
-  return {Mix(from.r, to.r, part), Mix(from.g, to.g, part), Mix(from.b, to.b, part), Mix(from.a, to.a, part)};
-}
-Color operator+(const Color& a, const Color& b) { return {a.r + b.r, a.g + b.g, a.b + b.b, a.a + b.a}; }
 
 template <class T, class Set>
 class ValueTween final : public TweenState {
@@ -359,9 +355,6 @@ Tween TweenTo(std::function<float()> get, std::function<void(float)> set, float 
 Tween TweenTo(std::function<Vector3()> get, std::function<void(const Vector3&)> set, const Vector3& to, float seconds) {
   return StartValue<Vector3>(std::move(get), std::move(set), to, seconds);
 }
-Tween TweenTo(std::function<Color()> get, std::function<void(const Color&)> set, const Color& to, float seconds) {
-  return StartValue<Color>(std::move(get), std::move(set), to, seconds);
-}
 
 Tween FadeTo(Ref<CanvasGroup> group, float alpha, float seconds) {
   return Change(
@@ -372,11 +365,6 @@ Tween FadeTo(Ref<Graphic> graphic, float alpha, float seconds) {
   return Change(
       graphic, alpha, seconds, [](auto& one) { return one.Alpha(); },
       [](auto& one, float value) { one.SetAlpha(value); });
-}
-Tween ColorTo(Ref<Graphic> graphic, const Color& color, float seconds) {
-  return Change(
-      graphic, color, seconds, [](auto& one) { return one.GetColor(); },
-      [](auto& one, const Color& value) { one.SetColor(value); });
 }
 Tween FillTo(Ref<Image> image, float amount, float seconds) {
   return Change(
@@ -392,11 +380,6 @@ Tween MoveTo(Ref<RectTransform> rect, Vector2 anchoredPosition, float seconds) {
   return Change(
       rect, Flat(anchoredPosition), seconds, [](auto& one) { return Flat(one.AnchoredPosition()); },
       [](auto& one, const Vector3& value) { one.SetAnchoredPosition(Flat(value)); });
-}
-Tween ResizeTo(Ref<RectTransform> rect, Vector2 sizeDelta, float seconds) {
-  return Change(
-      rect, Flat(sizeDelta), seconds, [](auto& one) { return Flat(one.SizeDelta()); },
-      [](auto& one, const Vector3& value) { one.SetSizeDelta(Flat(value)); });
 }
 
 Tween CountTo(Ref<Label> label, int from, int to, float seconds) {

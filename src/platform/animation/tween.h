@@ -86,17 +86,14 @@ class Sequence final : public Tween {
 
 // Any number, read when the tween begins.
 Tween TweenTo(std::function<float()> get, std::function<void(float)> set, float to, float seconds);
-// The same between two places or colours.
+// The same between two places.
 Tween TweenTo(std::function<Vector3()> get, std::function<void(const Vector3&)> set, const Vector3& to, float seconds);
-Tween TweenTo(std::function<Color()> get, std::function<void(const Color&)> set, const Color& to, float seconds);
 
 Tween FadeTo(Ref<CanvasGroup> group, float alpha, float seconds);
 Tween FadeTo(Ref<Graphic> graphic, float alpha, float seconds);
-Tween ColorTo(Ref<Graphic> graphic, const Color& color, float seconds);
 Tween FillTo(Ref<Image> image, float amount, float seconds);
 Tween ScaleTo(Ref<Transform> transform, float scale, float seconds);
 Tween MoveTo(Ref<RectTransform> rect, Vector2 anchoredPosition, float seconds);
-Tween ResizeTo(Ref<RectTransform> rect, Vector2 sizeDelta, float seconds);
 // Writes whole numbers into the label, with separators between thousands.
 Tween CountTo(Ref<Label> label, int from, int to, float seconds);
 

@@ -38,7 +38,7 @@ AggregateException::AggregateException(const std::string& message, std::vector<s
       _errors(std::move(errors)) {}
 
 ArgumentException::ArgumentException(const std::string& message, std::string_view argument)
-    : Exception(WithArgument(message, argument)), _argument(argument) {}
+    : Exception(WithArgument(message, argument)) {}
 
 ArgumentNullException::ArgumentNullException(std::string_view argument)
     : ArgumentException("Value cannot be null.", argument) {}

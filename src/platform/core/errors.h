@@ -36,10 +36,6 @@ class AggregateException : public Exception {
 class ArgumentException : public Exception {
  public:
   ArgumentException(const std::string& message, std::string_view argument);
-  const std::string& Argument() const { return _argument; }
-
- private:
-  std::string _argument;
 };
 
 class ArgumentNullException : public ArgumentException {

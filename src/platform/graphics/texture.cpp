@@ -45,11 +45,6 @@ Texture::Picture Texture::Decode(const std::string& name, std::string_view png) 
   return picture;
 }
 
-std::shared_ptr<Texture> Texture::FromPng(std::string name, std::string_view png) {
-  auto picture = Decode(name, png);
-  return New<Texture>(std::move(name), std::move(picture));
-}
-
 std::string Texture::ToPng() const {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;

@@ -43,7 +43,6 @@ class Texture final : public Asset {
 
   // On any thread. Raises a FormatException when the text isn't a PNG picture.
   static Picture Decode(const std::string& name, std::string_view png);
-  static std::shared_ptr<Texture> FromPng(std::string name, std::string_view png);
   std::string ToPng() const;
   // Stands in where something needs a picture and has none.
   static Ref<Texture> White();

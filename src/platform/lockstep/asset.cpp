@@ -102,16 +102,6 @@ const Asset& AssetDatabase::Add(std::string path, std::unique_ptr<Asset> asset) 
   return added;
 }
 
-void AssetDatabase::Remove(std::uint64_t id) {
-  auto place = PlaceOf(id);
-  if (!_assets[place]) return;
-  _assets[place].reset();
-  --_count;
-  // Assets in the places behind it may have wanted this one, so they are inserted anew.
-  for (place = (place + 1) % _assets.size(); _assets[place]; place = (place + 1) % _assets.size())
-    Insert(std::move(_assets[place]));
-}
-
 std::vector<const Asset*> AssetDatabase::All() const {
   std::vector<const Asset*> all;
   for (const auto& asset : _assets)

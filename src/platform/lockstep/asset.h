@@ -78,7 +78,6 @@ class AssetDatabase {
 
   // Refuses a path that is in use already.
   const Asset& Add(std::string path, std::unique_ptr<Asset> asset);
-  void Remove(std::uint64_t id);
 
   std::vector<const Asset*> All() const;      // by rising number
   const Asset* Find(std::uint64_t id) const;  // none for an unknown one

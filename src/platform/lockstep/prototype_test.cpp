@@ -73,9 +73,9 @@ TEST_F(PrototypeTest, RefusesDoublesAndUnknownTypes) {
   EXPECT_THROW(Load("A", "{}"), DuplicateKeyException);
   EXPECT_THROW(_assets->Load("B", R"({"type": "Tank"})"), FormatException);
   for (int i = 0; i < 500; ++i) Load("Many/" + std::to_string(i), "{}");
-  for (int i = 0; i < 500; i += 2) _assets->Remove(AssetIdOf("Many/" + std::to_string(i)));
-  for (int i = 0; i < 500; ++i) EXPECT_EQ(_assets->Find(AssetIdOf("Many/" + std::to_string(i))) != nullptr, i % 2 == 1);
-  EXPECT_EQ(_assets->All().size(), 251u);
+  for (int i = 0; i < 500; ++i) EXPECT_TRUE(_assets->Find(AssetIdOf("Many/" + std::to_string(i)))) << i;
+  EXPECT_EQ(_assets->Find(AssetIdOf("Many/500")), nullptr);
+  EXPECT_EQ(_assets->All().size(), 501u);
   EXPECT_TRUE(std::ranges::is_sorted(_assets->All(), {}, &Asset::Id));
 }
 

@@ -17,7 +17,6 @@ class Canvas final : public UIBehaviour {
   bool IsRoot() const;
   int SortingOrder() const { return _sortingOrder; }
   void SetSortingOrder(int order) { _sortingOrder = order; }
-  Vector2 ReferenceResolution() const { return _referenceResolution; }
   void SetReferenceResolution(Vector2 resolution);
 
   // One below another, drawn after all the rest of it and cut by no mask, as lists that open over their neighbours.
@@ -61,7 +60,6 @@ class CanvasGroup final : public UIBehaviour {
   bool BlocksPointers() const { return _blocksPointers; }
   void SetBlocksPointers(bool blocksPointers) { _blocksPointers = blocksPointers; }  // or lets them through
   bool IgnoresParents() const { return _ignoresParents; }
-  void SetIgnoresParents(bool ignoresParents) { _ignoresParents = ignoresParents; }
 
   void Visit(Fields& fields) override;
 

@@ -100,18 +100,8 @@ void Image::SetSprite(Ref<Sprite> sprite) {
   Layout::Mark(*GetRect());
 }
 
-void Image::SetBox(const std::optional<Box>& box) {
-  _box = box;
-  SetVerticesDirty();
-}
-
 void Image::SetType(ImageType type) {
   _type = type;
-  SetVerticesDirty();
-}
-
-void Image::SetPreservesAspect(bool preservesAspect) {
-  _preservesAspect = preservesAspect;
   SetVerticesDirty();
 }
 

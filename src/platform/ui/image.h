@@ -25,12 +25,10 @@ class Image : public Graphic {
   Ref<Sprite> GetSprite() const { return _sprite; }
   void SetSprite(Ref<Sprite> sprite);
   const std::optional<Box>& GetBox() const { return _box; }
-  void SetBox(const std::optional<Box>& box);
   bool HasLook() const { return _sprite || _box; }
   ImageType Type() const { return _type; }
   void SetType(ImageType type);
   bool PreservesAspect() const { return _preservesAspect; }
-  void SetPreservesAspect(bool preservesAspect);
 
   // In a filled image 0 shows nothing, 1 all. It grows from the left, the bottom, or clockwise from the top; `origin`
   // counts on from there, to the right and the top or by quarter turns.
@@ -70,7 +68,6 @@ class RawImage : public Graphic {
  public:
   Ref<Texture> MainTexture() override { return _texture; }
   void SetTexture(Ref<Texture> texture);
-  const Rect& Uv() const { return _uv; }
   void SetUv(const Rect& uv);
   void SetNativeSize() override;
 

@@ -76,25 +76,9 @@ void Label::SetText(std::string text) {
   ChangeText();
 }
 
-void Label::SetFont(Ref<Font> font) {
-  _font = font;
-  ChangeText();
-}
-
 void Label::SetFontSize(float size) {
   if (size == _fontSize) return;
   _fontSize = size;
-  ChangeText();
-}
-
-void Label::SetMinFontSize(float size) {
-  _minFontSize = size;
-  SetVerticesDirty();
-}
-
-void Label::SetBold(bool isBold) {
-  if (isBold == _isBold) return;
-  _isBold = isBold;
   ChangeText();
 }
 

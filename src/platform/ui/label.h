@@ -21,13 +21,7 @@ class Label final : public Graphic {
   // Stands in previews for what code will write. A label that has one is meant to have a text whenever it is seen.
   const std::string& Sample() const { return _sample; }
 
-  Ref<Font> GetFont() const { return _font; }  // none for the default
-  void SetFont(Ref<Font> font);
-  float FontSize() const { return _fontSize; }
   void SetFontSize(float size);
-  // A text that doesn't fit shrinks down to this size; 0 for one that keeps its own.
-  void SetMinFontSize(float size);
-  void SetBold(bool isBold);
   void SetRich(bool isRich);  // whether tags count
   void SetWraps(bool wraps);  // into as many lines as it needs
   void SetAlignment(HorizontalAlignment horizontal, VerticalAlignment vertical);

@@ -259,20 +259,9 @@ void LinearLayoutGroup::SetSpacing(float spacing) {
   Mark();
 }
 
-void LinearLayoutGroup::SetControls(bool width, bool height) {
-  _controlsWidth = width;
-  _controlsHeight = height;
-  Mark();
-}
-
 void LinearLayoutGroup::SetExpands(bool width, bool height) {
   _expandsWidth = width;
   _expandsHeight = height;
-  Mark();
-}
-
-void LinearLayoutGroup::SetReversed(bool isReversed) {
-  _isReversed = isReversed;
   Mark();
 }
 
@@ -409,18 +398,8 @@ void GridLayoutGroup::Visit(Fields& fields) {
   fields("columns", _columns);
 }
 
-void GridLayoutGroup::SetCellSize(Vector2 size) {
-  _cellSize = size;
-  Mark();
-}
-
 void GridLayoutGroup::SetSpacing(Vector2 spacing) {
   _spacing = spacing;
-  Mark();
-}
-
-void GridLayoutGroup::SetColumns(int columns) {
-  _columns = columns;
   Mark();
 }
 

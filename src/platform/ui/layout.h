@@ -125,10 +125,8 @@ class LinearLayoutGroup : public LayoutGroup {
  public:
   float Spacing() const { return _spacing; }
   void SetSpacing(float spacing);
-  // Whether it sets their size too, and whether they share what is left over though they don't ask for it.
-  void SetControls(bool width, bool height);
+  // Whether they share what is left over though they don't ask for it.
   void SetExpands(bool width, bool height);
-  void SetReversed(bool isReversed);  // the last child comes first
 
   void Apply(Axis axis) override;
   void Visit(Fields& fields) override;
@@ -187,10 +185,8 @@ class FlowLayoutGroup final : public LayoutGroup {
 class GridLayoutGroup final : public LayoutGroup {
  public:
   Vector2 CellSize() const { return _cellSize; }
-  void SetCellSize(Vector2 size);
   Vector2 Spacing() const { return _spacing; }
   void SetSpacing(Vector2 spacing);
-  void SetColumns(int columns);  // 0 for as many as fit
 
   void Apply(Axis axis) override;
   void Visit(Fields& fields) override;

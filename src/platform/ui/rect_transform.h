@@ -34,7 +34,6 @@ class RectTransform final : public Transform {
   Vector2 Pivot() const { return _pivot; }
   Vector2 AnchoredPosition() const { return _anchoredPosition; }
   Vector2 SizeDelta() const { return _sizeDelta; }
-  void SetAnchorMin(Vector2 anchor) { SetAnchors(anchor, _anchorMax); }
   void SetAnchorMax(Vector2 anchor) { SetAnchors(_anchorMin, anchor); }
   void SetAnchors(Vector2 min, Vector2 max);
   void SetPivot(Vector2 pivot);
@@ -45,8 +44,6 @@ class RectTransform final : public Transform {
   Vector2 OffsetMin() const;
   Vector2 OffsetMax() const;
   void SetOffsets(Vector2 min, Vector2 max);
-  void SetOffsetMin(Vector2 offset) { SetOffsets(offset, OffsetMax()); }
-  void SetOffsetMax(Vector2 offset) { SetOffsets(OffsetMin(), offset); }
 
   Vector2 Size() const { return _size; }
   void SetSize(Axis axis, float size);                // with the anchors as they are

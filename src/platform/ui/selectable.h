@@ -33,7 +33,6 @@ class Selectable : public UIBehaviour,
 
   Ref<Graphic> TargetGraphic() const { return _targetGraphic; }  // if none is set, the one beside it
   void SetTargetGraphic(Ref<Graphic> graphic);
-  const ControlColors& Colors() const { return _colors; }
   void SetColors(const ControlColors& colors);
   void RefreshLook();
 
