@@ -141,14 +141,14 @@ void UISettingsWidget::SwitchOfficerStyle() {
       [isOld = !IsOfficerStyleOld()](auto& info) { info.settings.Set().oldGeneralsEnabled = isOld; });
 }
 
-// The switch follows what the device allows.
+// The switch follows what the device allows. The player may have left the settings before answering its question.
 Task<> UISettingsWidget::RequestChangeNotificationStatus() {
   const auto turn = _notificationRequest.TryEnter();
   if (!turn) co_return;
   co_await _notificationController->RequestChangeNotificationStatus(!_notificationController->IsNotificationEnabled())
       .Ended();
   const bool isEnabled = _notificationController->IsNotificationEnabled();
-  _notificationSwitcher->SetState(isEnabled);
+  if (_notificationSwitcher) _notificationSwitcher->SetState(isEnabled);
   GlobalServices::Get<IAnalyticTechStream>()->Send(LocalNotificationSettingsChangeEvent{isEnabled});
 }
 

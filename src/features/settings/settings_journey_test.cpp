@@ -121,6 +121,13 @@ TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
   Until([] { return MetaServer::Profile()->clientInfo->settings->oldGeneralsEnabled; }, "the old portraits");
   Click("SubscriptionVisible");
   Until([] { return MetaServer::Profile()->clientInfo->privateSubscriptionStatus; }, "the hidden subscription");
+  Click("Notifications");
+  Expect("Sheet");
+  Close();
+  ExpectGone("SettingsUIWindow");
+  Click("Sheet/First");  // The device's question has outlived the screen.
+  ExpectGone("Sheet");
+  Click("SettingsButton");
   Click("LanguageTab");
   Click("German");
   Expect("Title", "Einstellungen");
