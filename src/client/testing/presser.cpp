@@ -6,16 +6,22 @@
 
 #include "backend/backend.h"
 #include "client/testing/number_from.h"
+#include "client/testing/screens.h"
 #include "client/testing/seen_objects.h"
 #include "framework/locators/battle_services.h"
+#include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/friend_calls.h"
+#include "platform/device/application.h"
 #include "platform/input/mouse.h"
 #include "platform/localisation/localisation.h"
+#include "platform/scene/scenes.h"
+#include "platform/ui/input_field.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
+#include "ui/routes/legacy_state_switcher.h"
 
 #include "client/testing/partner.h"
 
@@ -79,16 +85,20 @@ std::string DifferencesOf(const Profile& shown, const Profile& held) {
 }  // namespace
 
 Presser::Presser()
-    : _chance(static_cast<unsigned>(NumberFrom("GAME_RANDOM_SEED", 1))),
+    : _chance(NumberFrom("GAME_RANDOM_SEED", 1) +
+              std::hash<std::string>()(testing::UnitTest::GetInstance()->current_test_info()->name())),
       _clock(FrameLoop::AddListener(
           FramePhase::Last, [this] { (IsInBattle() ? _inBattles : _inMenus) += GameTime::RealFrameDuration(); })) {}
+
+Presser::~Presser() = default;
 
 void Presser::Step() {
   if (Below(5) == 0)
     Watch(Below(40) * 1s);
   else
     Wait(Below(10) * 40ms);
-  const int choice = Below(240);
+  for (const auto& window : SeenWindows()) _screens.insert(window->Name());
+  const int choice = Below(270);
   if (choice < 28) {
     Tell("(close)");
     Send(Key::Escape);
@@ -97,11 +107,17 @@ void Presser::Step() {
     BackToMenu();
   } else if (choice < 40 && !IsInBattle()) {
     StartAgain();
-  } else if (choice < 48 && !IsInBattle()) {
+  } else if (choice < 46 && !IsInBattle()) {
     GoToBattle();
-  } else if (choice < 60) {
+  } else if (choice < 52 && !IsInBattle()) {
+    GoToAnyScreen();
+  } else if (choice < 62) {
     SendAnyKey();
-  } else if (choice < 128 && IsInBattle()) {
+  } else if (choice < 70) {
+    LookAway();
+  } else if (choice < 80) {
+    MeetSomebody();
+  } else if (choice < (IsInBattle() ? 148 : 96)) {
     PressAnywhere();
   } else {
     PressAnything();
@@ -121,6 +137,7 @@ void Presser::Watch(std::chrono::seconds time) {
 
 void Presser::MakeTrouble() {
   using enum Backend::Trouble;
+  _acquaintance = nullptr;  // Only the player has to get along with it.
   switch (Below(10)) {
     case 0:
     case 1:
@@ -190,11 +207,14 @@ void Presser::BackToMenu() {
 }
 
 void Presser::StartAgain() {
-  Tell("(ends the game, and starts it again)");
+  static constexpr std::chrono::hours kPauses[] = {0h, 0h, 0h, 5h, 24h, 24h * 9};
+  const auto pause = kPauses[Below(std::size(kPauses))];
+  Tell("(ends the game, and starts it again " + std::to_string(pause.count()) + " hours later)");
   StandIn().SetTrouble(Backend::Trouble::None);
   Weather = {};
   SendEverybodyAway();
-  Restart();
+  _acquaintance = nullptr;
+  Restart(pause);
   ServeMatches();
   ExpectWhatTheBackendHolds();
 }
@@ -217,9 +237,12 @@ bool Presser::PressFirst(std::initializer_list<const char*> names) {
 void Presser::Tell(const std::string& step) { std::cout << step << " > " << std::flush; }
 
 void Presser::TearDown() {
+  _acquaintance = nullptr;
   OnlineJourney::TearDown();
+  std::cout << "Screens:";
+  for (const auto& screen : _screens) std::cout << " " << screen;
   const auto seconds = [](auto time) { return std::chrono::round<std::chrono::seconds>(time).count(); };
-  std::cout << "Game time: " << seconds(_inMenus) << " s in menus, " << seconds(_inBattles) << " s in battles"
+  std::cout << "\nGame time: " << seconds(_inMenus) << " s in menus, " << seconds(_inBattles) << " s in battles"
             << std::endl;
 }
 
@@ -252,6 +275,17 @@ void Presser::GoToBattle() {
   StandIn().SetLongestSearch(100ms);
 }
 
+// Nor would it often find the way to the screens that lie deep.
+void Presser::GoToAnyScreen() {
+  BackToMenu();
+  Wait(600ms);  // The menu is seen a moment before its state hears requests.
+  const auto screens = Screens("usa_tank", "usa_general_scout", "usa_tank_winter");
+  const auto& [name, instruction] = screens[Below(screens.size())];
+  Tell("(to " + name + ")");
+  GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction);
+  Wait(1s);
+}
+
 // They wait for somebody who chooses their mode.
 void Presser::FindOpponents() {
   Tell("(others search)");
@@ -261,21 +295,112 @@ void Presser::FindOpponents() {
                                  false, {});
 }
 
+// Other windows come before the game's, it is minimised, and its own window gets another size.
+void Presser::LookAway() {
+  Tell("(looks away)");
+  const auto size = Screen::Size();
+  const bool isMinimised = Below(2) == 0;
+  Mouse::Leave();
+  Application::Focuses().Raise(false);
+  Scenes::TellFocus(false);
+  if (isMinimised) {
+    Application::Pauses().Raise(true);
+    Scenes::TellPause(true);
+  }
+  Wait(Below(30) * 1s);
+  if (isMinimised) {
+    Application::Pauses().Raise(false);
+    Scenes::TellPause(false);
+  }
+  Application::Focuses().Raise(true);
+  Scenes::TellFocus(true);
+  Screen::SetSize({static_cast<float>(640 + Below(3200)), static_cast<float>(480 + Below(1700))});
+  Wait(Below(10) * 200ms);
+  Screen::SetSize(size);
+}
+
+void Presser::MeetSomebody() {
+  StandIn().SetTrouble(Backend::Trouble::None);
+  const auto profile = MetaServer::Profile();
+  if (!profile) return;
+  const auto& player = profile->Id();
+  if (!_acquaintance) {
+    Tell("(somebody asks for friendship)");
+    _acquaintance = std::make_unique<Partner>(Settings());
+    _acquaintance->Ask(calls::SendFriendInvite, player);
+    return;
+  }
+  Tell("(a friend answers or invites)");
+  switch (Below(6)) {
+    case 0: _acquaintance->Ask(calls::ApplyFriendInvite, player); break;
+    case 1: _acquaintance->Ask(calls::SendTeamInvite, player, {}); break;
+    case 2: _acquaintance->Ask(calls::ApplyTeamInvite, player, player, {}); break;
+    case 3:
+      _acquaintance->Ask(calls::ChangeLobbyMemberStatus, protomodel::lobbymember::LobbyMemberStatus::Ready);
+      break;
+    case 4: _acquaintance->Ask(calls::RemoveLobbyMember, _acquaintance->Id); break;
+    default:
+      _acquaintance->Ask(calls::SendCustomMatchInvite, player, "1234",
+                         protomodel::requests::BattleMode::CustomPvpMode2X2);
+  }
+}
+
+Vector2 Presser::AnyPoint() {
+  const auto size = Screen::Size();
+  return {size.x * static_cast<float>(Below(100)) / 100, size.y * static_cast<float>(Below(100)) / 100};
+}
+
+// With Ctrl a phone has a second finger.
+void Presser::Drag(PointerButton button) {
+  const bool hasCtrl = Below(4) == 0;
+  if (hasCtrl) Keyboard::Press(Key::LeftCtrl);
+  Mouse::Press(button);
+  for (int moves = 1 + Below(4); moves > 0; --moves) {
+    Wait(Below(4) * 40ms);
+    Mouse::Move(AnyPoint());
+  }
+  Wait(80ms);
+  Mouse::Release(button);
+  if (hasCtrl) Keyboard::Release(Key::LeftCtrl);
+}
+
 void Presser::PressAnywhere() {
   Tell("(ground)");
-  const auto size = Screen::Size();
-  const auto any = [&] {
-    return Vector2{size.x * static_cast<float>(Below(100)) / 100, size.y * static_cast<float>(Below(100)) / 100};
-  };
-  const auto button = Below(2) == 0 ? PointerButton::Primary : PointerButton::Secondary;
-  Mouse::Move(any());
-  Mouse::Press(button);
-  if (Below(4) == 0) {  // drags
-    Wait(80ms);
-    Mouse::Move(any());
-    Wait(80ms);
+  static constexpr PointerButton kButtons[] = {PointerButton::Primary, PointerButton::Primary, PointerButton::Secondary,
+                                               PointerButton::Secondary, PointerButton::Middle};
+  const auto button = kButtons[Below(std::size(kButtons))];
+  Mouse::Move(AnyPoint());
+  switch (Below(6)) {
+    case 0: Drag(button); break;
+    case 1:
+      Mouse::Scroll({0, static_cast<float>(Below(9) - 4)});
+      Wait(40ms);
+      break;
+    default:
+      Mouse::Press(button);
+      if (Below(4) == 0) Wait(Below(20) * 80ms);
+      Mouse::Release(button);
   }
-  Mouse::Release(button);
+}
+
+// Whatever a player may have on the clipboard, too.
+void Presser::TypeAnything() {
+  static const std::string kTexts[] = {"A",
+                                       "Anna",
+                                       "12",
+                                       "1234",
+                                       "#",
+                                       "  ",
+                                       "<b>{0}</b>\\n\"",
+                                       "Zoë Łukasz Ивáн 😀",
+                                       "\n\t",
+                                       "9999999999999999999",
+                                       std::string(500, 'W')};
+  Tell("(types)");
+  TextInput::Type(kTexts[Below(std::size(kTexts))]);
+  Wait(40ms);
+  TextInput::Press(static_cast<EditKey>(Below(static_cast<std::size_t>(EditKey::Submit) + 1)));
+  if (Below(2) == 0) TextInput::Press(EditKey::Submit);
 }
 
 // Prefers what has been pressed less often, so that long lists don't keep the player from the rest.
@@ -296,8 +421,15 @@ void Presser::PressAnything() {
     if (!point) continue;
     ++_presses[control->Name()];
     Tell(TopWindow() + "/" + control->Name());
-    for (int times = Below(6) == 0 ? 2 : 1; times > 0; --times) ClickAt(*point);
+    if (Below(12) == 0) {
+      Mouse::Move(*point);
+      Drag(PointerButton::Primary);
+    } else {
+      const auto button = Below(12) == 0 ? PointerButton::Secondary : PointerButton::Primary;
+      for (int times = Below(6) == 0 ? 2 : 1; times > 0; --times) ClickAt(*point, button);
+    }
     Wait(40ms);
+    if (TextInput::IsWanted() && Below(4) != 0) TypeAnything();
     return;
   }
 }

@@ -4,7 +4,9 @@
 
 #include <initializer_list>
 #include <map>
+#include <memory>
 #include <random>
+#include <set>
 #include <string>
 
 #include "client/testing/online_journey.h"
@@ -15,6 +17,7 @@ namespace game {
 class Presser : public OnlineJourney {
  protected:
   Presser();
+  ~Presser() override;
 
   void Step();
   // Whatever happens to the connections, the player goes on pressing.
@@ -36,11 +39,19 @@ class Presser : public OnlineJourney {
   void Send(Key key);
   void SendAnyKey();
   void GoToBattle();
+  void GoToAnyScreen();
   void FindOpponents();
+  void LookAway();
+  void MeetSomebody();
+  Vector2 AnyPoint();
+  void Drag(PointerButton button);
   void PressAnywhere();
+  void TypeAnything();
 
   std::mt19937 _chance;
   std::map<std::string, int> _presses;
+  std::set<std::string> _screens;
+  std::unique_ptr<Partner> _acquaintance;
   GameTime::Duration _inMenus{}, _inBattles{};
   Subscription _clock;
 };

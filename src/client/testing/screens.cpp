@@ -1,0 +1,60 @@
+#include "client/testing/screens.h"
+
+#include "framework/locators/global_services.h"
+#include "ui/routes/card_states.h"
+#include "ui/routes/hub_states.h"
+#include "ui/routes/notification_request_state.h"
+#include "ui/routes/progress_states.h"
+#include "ui/routes/reward_states.h"
+#include "ui/routes/settings_state.h"
+#include "ui/routes/shop_states.h"
+
+namespace game {
+
+std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& card, const std::string& general,
+                                                            const std::string& skin) {
+  using protomodel::cards::Nation;
+  using protomodel::requests::BattleMode;
+  const auto services = GlobalServices::Get<Resolver>();
+  std::vector<std::pair<std::string, InstructionPtr>> screens = {
+      {"battles",
+       GoTo<IBattleManagerState>(services, BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Battles))},
+      {"bootcamp",
+       GoTo<IBattleManagerState>(services, BattleManagerStatePayload::On(BattleManagerStatePayload::Tab::Bootcamp))},
+      {"custom match", GoTo<ICustomMatchesHubState>(services, {BattleMode::CustomPvpMode2X2})},
+      {"settings", GoTo<ISettingsState>(services, {SettingsMode::Meta})},
+      {"troops", GoTo<IMetaCardsState>(services)},
+      {"unit", GoTo<IUnitInfoState>(services, {.CardId = card})},
+      {"skin of a unit", GoTo<IUnitInfoState>(services, {.CardId = card, .SkinId = skin})},
+      {"general", GoTo<IGeneralInfoState>(services, {general})},
+      {"skins", GoTo<ICustomizationPreviewState>(services, {.Rewards = {{skin, 0.5}}})},
+      {"mastery", GoTo<IMasteryInfoState>(services)},
+      {"nation", GoTo<INationInfoState>(services, Nation::USA)},
+      {"nation level", GoTo<INationLevelUpState>(services, {Nation::USA, 1, 2})->IgnoreInHistory()},
+      {"battle pass", GoTo<IBattlePassWindowState>(services, {})},
+      {"price of the pass", GoTo<IBuyBattlePassState>(services, {})},
+      {"rating road", GoTo<IRatingRewardState>(services, {.canShowGrowthFundPopup = true})},
+      {"marathon", GoTo<INewbieMarathonState>(services)},
+      {"daily rewards", GoTo<IDailyRewardState>(services)},
+      {"rear support", GoTo<IRearSupportState>(services)},
+      {"subscription", GoTo<IBuySubscriptionState>(services)},
+      {"new unit", GoTo<INewUnitState>(services, {.CardId = card})},
+      {"new skin", GoTo<INewUnitSkinState>(services, {.SkinId = skin})},
+      {"new general", GoTo<INewGeneralState>(services, {.CardId = general})},
+      {"mastery guide", GoTo<IMasteryOnboardingState>(services, {.CardId = card})},
+      {"notifications", GoTo<INotificationEnableRequestState>(services, NotificationEnableRequestTrigger{})},
+  };
+  using enum BattleMode;
+  for (const auto mode : {AiMode1X1, PvpMode1X1, PvpMode2X2, CommunityTournaments, RankedMatches, WhatIf})
+    screens.emplace_back(Format("hub {0}", mode), GoTo<ITeamHubState>(services, {mode}));
+  using enum InGameEventsUIWindowMode;
+  for (const auto mode : {Gacha, Draw, Other})
+    screens.emplace_back(Format("events {0}", mode),
+                         GoTo<IInGameEventsState>(services, {.GameEventsUIWindowMode = mode}));
+  for (auto group = ShopGroup::SpecialOffers; group <= ShopGroup::Webshop;
+       group = ShopGroup(static_cast<int>(group) + 1))
+    screens.emplace_back(Format("shop {0}", group), GoTo<IShopState>(services, {.group = group}));
+  return screens;
+}
+
+}  // namespace game

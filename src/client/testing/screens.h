@@ -1,0 +1,16 @@
+// The ways to the menu's screens, for tests that don't care how a player gets there.
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "framework/state_machine/state_machine.h"
+
+namespace game {
+
+// Each with its name, about this unit, general and skin.
+std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& card, const std::string& general,
+                                                            const std::string& skin);
+
+}  // namespace game
