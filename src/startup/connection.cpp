@@ -89,12 +89,15 @@ void ReconnectMetaWidget::OnUpdateRequired(const UpdateRequiredEvent&) {
   if (!IsInBattle()) UIServiceCritical::Show<UpdateRequiredPopup>(true).Forget();
 }
 
-// Only another login tells when it is over.
+// Only another login tells when it is over, and the transport tries none by itself.
 void ReconnectMetaWidget::OnMaintenance(const MaintenanceEvent& event) {
   HideAll<ReconnectMetaUIWindowCritical, UpdateRequiredPopup>();
   if (!IsInBattle()) MaintenancePopup::ShowUntil(FromEpochMilli(event.estimatedEndTime)).Forget();
   const auto& services = MetaServer::Instance()->Services();
-  if (!services->IsDisconnected()) services->Disconnect();
+  if (!services->IsDisconnected())
+    services->Disconnect();
+  else if (_isCanReconnect)
+    Reconnect().Forget();
 }
 
 void ReconnectMetaWidget::OnDisconnected(const DisconnectedEvent&) {
@@ -153,7 +156,9 @@ Task<> ServerErrorController::Reconnect() {
   _reconnectMetaWidget->Show();
   co_await UIServiceCritical::Hide<ConcurrentAccessPopup>(true);
   const auto connection = co_await _services->ConnectImmediate();
-  if (!connection.isConnected) {
+  const auto& error = connection.stats.Exception;
+  const bool isMaintenance = error && error->ErrorType() == RpcErrorType::Maintenance;  // then the widget goes on
+  if (!connection.isConnected && !isMaintenance) {
     co_await UIServiceCritical::Show<ConcurrentAccessPopup>(true);
     co_return;
   }

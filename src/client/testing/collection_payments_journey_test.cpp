@@ -1,6 +1,4 @@
 // The clicks of the collection that pay: two in one frame, refused, and with the line cut.
-#include <thread>
-
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "features/jokers/exchange.h"
@@ -186,13 +184,8 @@ class CollectionPayments : public Journey, public ::testing::WithParamInterface<
     Expect(payment.button);
   }
 
-  // Taps on cards and skills are sent together after a rest, and some calls are repeated. They need real time.
-  void LetCallsThrough() {
-    for (int i = 0; i < 200; ++i) {
-      Wait(40ms);
-      std::this_thread::sleep_for(4ms);
-    }
-  }
+  // Taps on cards and skills are sent together after a rest, and some calls are repeated.
+  void LetCallsThrough() { Wait(8s); }
 
   static std::pair<std::int64_t, std::int64_t> Holdings(const Profile& profile) {
     return {GetParam().goods(profile), GetParam().purse(profile)};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 #include <set>
 #include <thread>
 
@@ -11,6 +12,7 @@
 #include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
 #include "framework/testing/test_log.h"
+#include "net/grpc/grpc_client.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
@@ -44,9 +46,27 @@ constexpr auto kLongestGoodbye = 20s;
 constexpr int kChecksOfAScreen = 20;
 constexpr auto kMainMenu = "MetaMainUIWindow";
 
+bool IsAwaitingBackend() {
+  std::shared_ptr<IRpcClient> client;
+  if (!GlobalServices::TryGet(client)) return false;
+  const auto* const connection = dynamic_cast<const GrpcClient*>(client.get());
+  return connection && connection->IsAwaitingBackend();
+}
+
+// The client's clock is far faster than the threads that answer its calls. While a call is under way it all but stops,
+// because each frame waits as long as those before it. So a busy machine, too, answers within a journey's pauses.
+void LetAnswersCome() {
+  constexpr auto kLongestAnswer = 5s;  // what takes longer is kept back on purpose
+  static std::optional<Clock::time_point> s_waitingSince;
+  if (!IsAwaitingBackend()) return s_waitingSince.reset();
+  const auto now = Clock::now();
+  if (!s_waitingSince) s_waitingSince = now;
+  if (const auto waited = now - *s_waitingSince; waited < kLongestAnswer) std::this_thread::sleep_for(waited);
+}
+
 // Frames follow each other at once while the wait is young. The longer it lasts, the more time they leave to the
-// threads that read files and answer calls, so that the client's timeouts don't run out on a busy machine. There frames
-// take long themselves, and the pauses grow with them.
+// threads that read files, so that the client's timeouts don't run out on a busy machine. There frames take long
+// themselves, and the pauses grow with them.
 class Pace {
  public:
   void RunFrame() {
@@ -55,6 +75,7 @@ class Pace {
     const auto grown = std::min<Clock::duration>((Clock::now() - start) * std::min(_frames, 50) / 25, kFrame);
     std::this_thread::sleep_for(std::max<Clock::duration>(grown, std::min<Clock::duration>(_frames * 20us, 10ms)));
     ++_frames;
+    LetAnswersCome();
   }
 
  private:
@@ -253,6 +274,7 @@ void Journey::Wait(std::chrono::milliseconds gameTime) {
   for (; gameTime > 0ms; gameTime -= kFrame) {
     FrameLoop::RunFrame(kFrame);
     std::this_thread::yield();
+    LetAnswersCome();
   }
 }
 

@@ -11,6 +11,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/number_from.h"
 #include "client/testing/rewards.h"
+#include "client/testing/way_back.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/container.h"
 #include "platform/storage/files.h"
@@ -63,10 +64,7 @@ class KilledClient : public Journey {
       ClickText("Pay");
       Note('p');  // paid
       Wait(1s);
-      while (TopWindow() != kMenu) {
-        Close();
-        Wait(400ms);
-      }
+      ReturnToMenu(*this);
     }
   }
 

@@ -7,6 +7,7 @@
 #include "client/testing/rewards.h"
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
@@ -145,13 +146,10 @@ TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
                builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
              },
          .checksScreens = false});
-  const auto leave = [this] {
-    for (; TopWindow() != kMenu; Wait(500ms)) Close();
-  };
   Click("DailyRewardsBanner");
   Click("DailyRewardsUIWindow/CollectButton");  // Until then it can't be closed.
   Expect("NextIn");
-  leave();
+  ReturnToMenu(*this);
   std::vector<std::size_t> objectCounts;
   for (int round = 0; round < rounds; ++round) {
     for (const std::string button :
@@ -163,7 +161,7 @@ TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
           "HeaderTokens",         "SettingsButton"}) {
       Click(button);
       Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
-      leave();
+      ReturnToMenu(*this);
     }
     objectCounts.push_back(Scenes::FindComponents<Transform>(true).size());
   }

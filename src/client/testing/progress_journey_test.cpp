@@ -4,6 +4,7 @@
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/subscription_ops.h"
@@ -166,7 +167,7 @@ TEST_F(Journey, EveryRewardIsTakenAndPaidOnceOrNotAtAll) {
       StandIn().SetTrouble(Backend::Trouble::None);
       if (trouble == Backend::Trouble::Cut) break;
       EXPECT_EQ(Coins(), before);
-      for (; TopWindow() != "MetaMainUIWindow"; Wait(500ms)) Close();
+      ReturnToMenu(*this);
     }
     Restart();
     Expect("MetaMainUIWindow");
@@ -246,7 +247,7 @@ TEST_F(Journey, WhatIsBoughtOrChosenCountsOnceHoweverItsCallEnds) {
       if (call && trouble == Backend::Trouble::Refused) ExpectGone("UIWaitingServerWidget");
       StandIn().SetTrouble(Backend::Trouble::None);
       if (!call && trouble == Backend::Trouble::Cut) Restart();
-      for (; TopWindow() != "MetaMainUIWindow"; Wait(500ms)) Close();
+      ReturnToMenu(*this);
       const bool counts = !call || trouble != Backend::Trouble::Refused;
       Until([&, result = result, change = change] {
         const auto& profile = *MetaServer::Profile();

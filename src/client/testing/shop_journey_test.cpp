@@ -7,6 +7,7 @@
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/way_back.h"
 #include "features/lobby/feature_control/feature_control_system.h"
 #include "features/purchases/drop_chances.h"
 #include "framework/controllers_tree/controller_registration.h"
@@ -138,6 +139,7 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
     std::vector<const char*> way;  // from the menu
     const char* button;
     const char* price;  // where it stands, or the price itself
+    RpcMethod call = RpcMethod::Purchase;
   };
   const Sale sales[] = {
       {"coins", {"ShopButton", "CoinsTab", "Coins/Buy"}, "YesButton", "ConfirmPurchaseUIWindow/SlotPrice"},
@@ -151,9 +153,21 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
        {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"},
        "YesButton",
        "ConfirmPurchaseUIWindow/SlotPrice"},
-      {"new daily offers", {"ShopButton", "DailyTab"}, "RefreshDailyOffersButton", "RefreshDailyOffersButtonText"},
-      {"an offer for tokens", {"ShopButton", "OffersTab"}, "SpecialOffers/CurrencyIcon", "300"},
-      {"a level of the pass", {"BattlePassButton", "BuyNextLevelButton"}, "BattlePassBuyLevelPopup/Button", "CostText"},
+      {"new daily offers",
+       {"ShopButton", "DailyTab"},
+       "RefreshDailyOffersButton",
+       "RefreshDailyOffersButtonText",
+       RpcMethod::RefreshDailyOffers},
+      {"an offer for tokens",
+       {"ShopButton", "OffersTab"},
+       "SpecialOffers/CurrencyIcon",
+       "300",
+       RpcMethod::PurchaseOffer},
+      {"a level of the pass",
+       {"BattlePassButton", "BuyNextLevelButton"},
+       "BattlePassBuyLevelPopup/Button",
+       "CostText",
+       RpcMethod::BuyBattlePassLevel},
   };
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
@@ -167,15 +181,13 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
       const int price = std::stoi(texts.empty() ? sale.price : texts.back());
       const auto goods = Goods();
       const auto before = std::pair(Coins(), Tokens());
-      StandIn().SetTrouble(trouble);
+      StandIn().SetTrouble(trouble, sale.call);
       Click(sale.button, 2);
+      if (trouble != Trouble::None) Until([&] { return StandIn().HasMetTrouble(); }, "the call");
       Wait(2s);
       StandIn().SetTrouble(Trouble::None);
       if (trouble == Trouble::Cut) Restart();
-      while (TopWindow() != kMenu) {
-        Close();
-        Wait(500ms);
-      }
+      ReturnToMenu(*this);
       const auto paid = std::max(before.first - Coins(), 0L) + std::max(before.second - Tokens(), 0L);
       if (trouble == Trouble::None || paid != 0) {
         EXPECT_TRUE(paid > price / 2 && paid <= price) << paid << " for " << price;  // Crates hold coins themselves.

@@ -48,6 +48,16 @@ Task<LoginResult> GrpcClient::Connect() {
   return answer;
 }
 
+bool GrpcClient::IsAwaitingBackend() const {
+  switch (_state.load()) {
+    case ClientState::StatusCheck:
+    case ClientState::Connecting:
+    case ClientState::Authenticating: return true;
+    case ClientState::Ready: return !_isLoginComplete || !_waiting.empty();
+    default: return false;
+  }
+}
+
 void GrpcClient::Close(bool disableReconnect) {
   _isReconnectDisabled = disableReconnect;
   if (auto connect = std::exchange(_connect, std::nullopt)) connect->TrySetCancelled();

@@ -161,9 +161,16 @@ TEST_F(SignInTest, WhoeverPlaysElsewhereStaysOutUntilHeWantsBackIn) {
   EXPECT_TRUE(MetaServer::Instance()->Services()->IsDisconnected());
   EXPECT_TRUE(other.services->IsAuthenticated());
 
+  // He may come back in the middle of maintenance, and then only has to wait.
+  _backend->SetStatus({ServerStatus::Mode::Maintenance, ToEpochMilli(DeviceClock::UtcNow()) + 60'000});
   UIServiceCritical::Get<ConcurrentAccessPopup>()->OnReconnectClick.Raise();
+  EXPECT_TRUE(TestClient::RunUntil(&IsShown<MaintenancePopup>));
+  TestClient::Pass(std::chrono::seconds(20));
+  EXPECT_FALSE(IsShown<ConcurrentAccessPopup>());
+  _backend->SetStatus({});
   EXPECT_TRUE(TestClient::RunUntil(
-      [&] { return !MetaServer::Instance()->Services()->IsDisconnected() && !IsShown<ConcurrentAccessPopup>(); }));
+      [&] { return !MetaServer::Instance()->Services()->IsDisconnected() && !IsShown<MaintenancePopup>(); }));
+  EXPECT_FALSE(IsShown<ConcurrentAccessPopup>());
 }
 
 }  // namespace
