@@ -260,5 +260,15 @@ TEST_P(CollectionJourney, AnOfferTakesThePlaceOfItsGeneral) {
   Expect("GeneralInfoUIWindow");
 }
 
+// The shop sells none of them, and opens at the crates, where there are any.
+TEST_P(CollectionJourney, AGeneralsCardsAreNotSoughtInTheBrowser) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  Click("TroopsButton");
+  Click("GeneralCard/AtRest");
+  Click("GeneralCard/InfoButton");
+  Click("ShardsCounter/More");
+  Expect(GetParam() ? "CratesTab/Selected" : "OffersTab/Selected");
+}
+
 }  // namespace
 }  // namespace game
