@@ -283,7 +283,6 @@ nlohmann::json ReadBattleFile(const std::filesystem::path& file) {
 // Configuration and battles meet in hashes of their ids only, which would hide a slip.
 TEST(GameContentTest, BattlesKnowTheSameIds) {
   const auto battle = GameContentFolder().parent_path() / "Battle";
-  if (!exists(battle)) GTEST_SKIP() << "There are no battles yet";
   std::set<std::string> known;
   for (const auto& file : std::filesystem::recursive_directory_iterator(battle)) {
     if (file.path().extension() != ".json") continue;
