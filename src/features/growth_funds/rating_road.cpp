@@ -25,6 +25,7 @@
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/item_facts.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
@@ -95,11 +96,6 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
  private:
   Ref<TabGroup> _tabGroup;
 };
-
-std::shared_ptr<const Item> FirstItemOf(std::string_view reward) {
-  const auto items = ItemParser::Parse(reward, *MetaServer::Config());
-  return items.empty() ? nullptr : items.front();
-}
 
 RewardStates StateOf(bool isCollected, bool isOpen, bool isReached) {
   if (isCollected) return RewardStates::Collected;
