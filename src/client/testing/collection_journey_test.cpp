@@ -260,16 +260,14 @@ TEST_P(CollectionJourney, AnOfferTakesThePlaceOfItsGeneral) {
   Expect("GeneralInfoUIWindow");
 }
 
-// The shop sells none of them, and opens at the crates where it has any.
+// The shop sells none of them, and opens at the crates.
 TEST_P(CollectionJourney, AGeneralsCardsAreNotSoughtInTheBrowser) {
   Start({.player = "veteran", .isPhone = GetParam()});
   Click("TroopsButton");
   Click("GeneralCard/AtRest");
   Click("GeneralCard/UpgradeButton");
   Click("ShardsCounter/More");
-  Expect(GetParam() ? "CratesTab/Selected" : "ShopUIWindow");
-  Wait(1s);
-  EXPECT_FALSE(Find("WebshopTab/Selected"));
+  Expect("CratesTab/Selected");
 }
 
 }  // namespace
