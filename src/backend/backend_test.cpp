@@ -16,6 +16,7 @@
 #include "backend/backend.h"
 #include "backend/catch_up.h"
 #include "backend/rewards.h"
+#include "backend/store_purchases.h"
 #include "framework/locators/global_services.h"
 #include "framework/services/device_info.h"
 #include "framework/testing/fake_clock.h"
@@ -60,6 +61,7 @@ namespace game {
 namespace {
 
 using ::testing::HasSubstr;
+using ::testing::IsSupersetOf;
 using ::testing::Not;
 
 constexpr int kCallTimeoutInSeconds = 150;
@@ -249,6 +251,25 @@ TEST(GameContentTest, TheRulesGoOnWithoutAnySectionOrPartOfTheProfile) {
   }
 }
 
+TEST(GameContentTest, EventsComeAgainAndOldPurchasesAreForgotten) {
+  const auto config = LoadGameContent();
+  auto profile = StartingPlayer(GameContentFolder(), "recruit").CreateProfile(config);
+  const auto first = protomodel::DeviceNow();
+  for (const int day : {0, 20, 40}) {
+    SCOPED_TRACE(day);
+    const protomodel::StoppedClock clock(first + day * protomodel::kDay);
+    CatchUp(config, profile);
+    std::set<std::string> events;
+    for (auto& event : InGameEventsOps::GenerateEvents(TriggerType::OnLogin, {}, profile, config)) {
+      events.insert(event.id);
+      profile.eventsCollection->activeEvents.emplace_back(std::move(event));
+    }
+    EXPECT_THAT(events, IsSupersetOf({"draw_skins", "draw_units", "gacha_supplies", "sprint_victory"}));
+    BookPayment({Format("order{0}", day), "event_pass"}, "sprint_victory", {}, config, profile);
+    EXPECT_EQ(profile.gameInfo->purchasesLast30Days.size(), day == 0 ? 1u : 2u);
+  }
+}
+
 // A file of the battles' content, on top of the one that it is based on.
 nlohmann::json ReadBattleFile(const std::filesystem::path& file) {
   auto own = nlohmann::json::parse(ReadFile(file));
@@ -262,7 +283,6 @@ nlohmann::json ReadBattleFile(const std::filesystem::path& file) {
 // Configuration and battles meet in hashes of their ids only, which would hide a slip.
 TEST(GameContentTest, BattlesKnowTheSameIds) {
   const auto battle = GameContentFolder().parent_path() / "Battle";
-  if (!exists(battle)) GTEST_SKIP() << "There are no battles yet";
   std::set<std::string> known;
   for (const auto& file : std::filesystem::recursive_directory_iterator(battle)) {
     if (file.path().extension() != ".json") continue;
@@ -645,8 +665,6 @@ TEST_F(BackendTest, ARankedMatchCostsATicketAndItsRewardCanBeTripled) {
 TEST_F(BackendTest, WhatWaitsForAReturningPlayerIsTakenOnce) {
   Backend backend({.players = folder.Path() / "players", .newPlayers = "returning"});
   const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
-  EXPECT_EQ(ValueAt("/eventsCollection/expiredEvents", *MetaServer::Profile()),
-            R"(["sprint_victory","gacha_supplies"])");
   backend.EditProfile(MetaServer::Profile()->Id(), [this](Profile& profile) {
     InGameEventsOps::ActivateEventById("sprint_victory", profile, config);
     const auto victory = MessageFrom<protomodel::requests::MatchStatistics>(

@@ -8,6 +8,7 @@
 #include "meta/rules/lists.h"
 #include "meta/rules/marathon.h"
 #include "protomodel/cards/card.proto.h"
+#include "protomodel/clock.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/draw.proto.h"
 #include "protomodel/events/marathon.proto.h"
@@ -47,6 +48,12 @@ int ProgressOf(const protomodel::growthfund::GrowthFundConfig& fund, const Profi
   return levels;
 }
 
+void ForgetOldPurchases(Profile& profile) {
+  const auto oldest = (protomodel::SynchronizedNow() - 30 * protomodel::kDay) / 1000;
+  std::erase_if(profile.gameInfo.Set().purchasesLast30Days,
+                [&](const auto& purchase) { return purchase->timestamp.OrEmpty().seconds < oldest; });
+}
+
 void UpdateFunds(const Config& config, Profile& profile) {
   for (const auto& [key, fundConfig] : config.growthFunds) {
     auto& fund = profile.growthFunds[fundConfig->id].Set();
@@ -68,6 +75,7 @@ void CatchUp(const Config& config, Profile& profile) {
   // A day or a week that has just opened may ask for a rating that the player has already.
   Quests::Marathon::CheckProfileStateNeedEvent(profile, config);
   BattlePassOps::CheckProfileStateNeedEvent(profile, config);
+  ForgetOldPurchases(profile);
   UpdateFunds(config, profile);
 }
 

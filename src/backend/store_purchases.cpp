@@ -40,7 +40,10 @@ void BookPayment(const StorePayment& payment, std::string_view boughtId, const I
     auto& info = profile.gameInfo.Set();
     info.priceOfPurchases += price;
     ++info.purchasesCount;
-    info.purchasesLast30Days.emplace_back().Set().price = price;
+    auto& purchase = info.purchasesLast30Days.emplace_back().Set();
+    purchase.id = payment.orderId;
+    purchase.timestamp.Set().seconds = protomodel::SynchronizedNow() / 1000;
+    purchase.price = price;
   }
 
   protomodel::player::mail::Parcel parcel;

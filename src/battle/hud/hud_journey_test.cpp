@@ -84,15 +84,6 @@ class HudJourney : public BattleJourney {
     Wait(kMoment);
   }
 
-  void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary) {
-    Mouse::Move(point);
-    Wait(50ms);
-    Mouse::Press(button);
-    Wait(50ms);
-    Mouse::Release(button);
-    Wait(kMoment);
-  }
-
   // From where the pointer is; the button stays down.
   void Pull(Vector2 to) {
     const auto from = Mouse::Position();

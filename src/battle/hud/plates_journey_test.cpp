@@ -94,15 +94,6 @@ class PlatesJourney : public BattleJourney {
     return The<plates::BattlePlates>()->Find(*ViewOf<views::GameplayObjectView>(entity));
   }
 
-  void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary) {
-    Mouse::Move(point);
-    Wait(50ms);
-    Mouse::Press(button);
-    Wait(50ms);
-    Mouse::Release(button);
-    Wait(200ms);
-  }
-
   static FPVector3 PlaceOf(EntityRef entity) { return Frame().Get<lockstep::Transform3D>(entity)->position; }
 
   static Vector3 ViewCentre() {

@@ -102,17 +102,6 @@ class InputJourney : public BattleJourney {
   }
   static Vector2 OnScreen(SquadRef squad) { return OnScreen(*squad->TryGetSquadLeader()); }
 
-  // A hand holds the button for a moment, and trembles.
-  void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary) {
-    Mouse::Move(point);
-    Mouse::Press(button);
-    Wait(80ms);
-    Mouse::Move(point + Vector2{2, -1});
-    Wait(kFrame);
-    Mouse::Release(button);
-    Wait(200ms);
-  }
-
   void Drag(Vector2 from, Vector2 to, PointerButton button = PointerButton::Primary) {
     Mouse::Move(from);
     Mouse::Press(button);

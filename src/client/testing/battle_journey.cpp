@@ -22,6 +22,8 @@
 namespace game {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr auto kGameOver = "AnimatedGameOverUIView";
 
 bool IsClientRunning() {
@@ -61,6 +63,17 @@ std::vector<std::unique_ptr<lockstep::Command>> BattleJourney::AllCommands() {
     if (input.kind == lockstep::InputKind::Command && input.player == Game().LocalPlayers().front())
       commands.push_back(battle::EngineDB::Rules()->commands.Read(input.bytes));
   return commands;
+}
+
+void BattleJourney::ClickAt(Vector2 point, PointerButton button) {
+  Mouse::Move(point);
+  Wait(50ms);
+  Mouse::Press(button);
+  Wait(50ms);
+  Mouse::Move(point + Vector2{2, -1});
+  Wait(50ms);
+  Mouse::Release(button);
+  Wait(300ms);
 }
 
 void BattleJourney::Surrender(bool isOwnTeam) {

@@ -15,6 +15,7 @@
 
 #include "battle/content/battle_mode.h"
 #include "client/testing/journey.h"
+#include "platform/input/mouse.h"
 #include "platform/lockstep/session.h"
 
 namespace game {
@@ -38,6 +39,9 @@ class BattleJourney : public Journey {
       if (const auto* const one = dynamic_cast<const T*>(command.get())) found.push_back(*one);
     return found;
   }
+
+  // Anywhere on the screen. A hand holds the button for a moment, and trembles.
+  void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary);
 
   // The other side surrenders, or the own one. Both wait until the battle has asked for the game-over screen.
   void Win() { Surrender(false); }

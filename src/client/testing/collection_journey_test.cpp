@@ -260,5 +260,15 @@ TEST_P(CollectionJourney, AnOfferTakesThePlaceOfItsGeneral) {
   Expect("GeneralInfoUIWindow");
 }
 
+// The shop sells none of them, and opens at the crates.
+TEST_P(CollectionJourney, AGeneralsCardsAreNotSoughtInTheBrowser) {
+  Start({.player = "veteran", .isPhone = GetParam()});
+  Click("TroopsButton");
+  Click("GeneralCard/AtRest");
+  Click("GeneralCard/UpgradeButton");
+  Click("ShardsCounter/More");
+  Expect("CratesTab/Selected");
+}
+
 }  // namespace
 }  // namespace game

@@ -24,6 +24,8 @@ namespace {
 using namespace std::chrono_literals;
 using protomodel::common::CurrencyId;
 using ::testing::Contains;
+using ::testing::HasSubstr;
+using ::testing::Not;
 
 constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kWindow = "InGameEventsUIWindow";
@@ -171,8 +173,9 @@ TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
   const auto tokens = Amount(CurrencyId::Tokens);
   Click("ClaimRewardButton", 2);
   Until([&] { return !Find("ClaimRewardButton"); }, "the end of the sprint to be settled");
-  const auto paid = Amount(CurrencyId::Tokens);
-  EXPECT_GE(paid, tokens);
+  TakeRewards(*this, kMenu);
+  EXPECT_GE(Amount(CurrencyId::Tokens), tokens);
+  EXPECT_THAT(Log(), Not(HasSubstr("Failed to process leaderboard mail")));
   Restart();
   Wait(3s);
   EXPECT_FALSE(Find("ClaimRewardButton"));

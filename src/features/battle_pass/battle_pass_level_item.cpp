@@ -1,8 +1,8 @@
 #include "features/battle_pass/battle_pass_level_item.h"
 
+#include "features/battle_pass/battle_pass_progress.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/unit_skins.h"
 #include "meta/server/meta_server.h"
@@ -11,6 +11,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
+#include "ui/items/item_facts.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/visual_config.h"
 
@@ -18,13 +19,6 @@ namespace game::battle_pass {
 namespace {
 
 const LoggerOf<UIBattlepassProgressItem> s_log;
-
-std::shared_ptr<const Item> FirstItemOf(std::string_view reward) {
-  if (reward.empty()) return nullptr;
-  const auto items = ItemParser::Parse(reward, *MetaServer::Config());
-  if (items.empty()) s_log.Error("{0} could not parse item {1}", "UIBattlepassProgressItem", reward);
-  return items.empty() ? nullptr : items.front();
-}
 
 bool IsOwned(const Item& item) {
   return item.As<UnitSkinItem>() && UnitSkins::HasSkinInProfile(item.Id, *MetaServer::Profile(), *MetaServer::Config());
@@ -39,6 +33,7 @@ RewardStates StateOf(const Item& item, bool isClaimed, bool isOpen, bool isReach
 void Fill(Ref<RewardSlot> slot, std::string_view reward, bool isClaimed, bool isOpen, bool isReached) {
   const auto item = FirstItemOf(reward);
   slot->SetItem(item);
+  if (!item && !reward.empty()) s_log.Error("{0} could not parse item {1}", "UIBattlepassProgressItem", reward);
   if (!item) return;
   const auto state = StateOf(*item, isClaimed, isOpen, isReached);
   slot->SetState(state);
@@ -118,7 +113,7 @@ void UIBattlepassProgressItem::ShowRestart() {
 void UIBattlepassProgressItem::ShowRewards() {
   const auto profile = MetaServer::Profile();
   const auto& pass = profile->battlePass.OrEmpty();
-  const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), pass.id);
+  const auto season = SeasonOfPlayer();
   const auto& block = season->blocks.Get(_level).OrEmpty();
   const auto& claims = pass.blocks.Get(_level).OrEmpty();
   const bool isReached = pass.level >= _level;

@@ -1,5 +1,6 @@
 #include "features/battle_pass/battle_pass_popups.h"
 
+#include "features/battle_pass/battle_pass_progress.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/legacy_controller_runner.h"
@@ -52,7 +53,7 @@ void BattlePassBuyLevelPopup::OnWake() {
 void BattlePassBuyLevelPopup::OnShow() {
   const auto profile = MetaServer::Profile();
   const auto& pass = profile->battlePass.OrEmpty();
-  const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), pass.id);
+  const auto season = SeasonOfPlayer();
   const int cost = season ? season->levelUpCost : 0;
   _text->SetText(TranslateWith("Battlepass/BUY_LEVEL_TEXT", pass.level + 1));
   SetText(_costText, cost);

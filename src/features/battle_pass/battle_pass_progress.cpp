@@ -19,6 +19,10 @@ std::string NameTermOf(const protomodel::battlepass::BattlePassConfig& season) {
   return term;
 }
 
+std::shared_ptr<const protomodel::battlepass::BattlePassConfig> SeasonOfPlayer() {
+  return BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
+}
+
 float LevelProgress::Part() const {
   return IsLast() ? 1 : std::clamp(static_cast<float>(points) / static_cast<float>(needed), 0.f, 1.f);
 }
@@ -27,7 +31,7 @@ float LevelProgress::Part() const {
 LevelProgress LevelProgress::OfPlayer() {
   const auto profile = MetaServer::Profile();
   const auto& pass = profile->battlePass.OrEmpty();
-  const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), pass.id);
+  const auto season = SeasonOfPlayer();
   if (!season || pass.level >= std::ssize(season->blocks)) return {.level = pass.level};
   const int begin = pass.level >= 2 ? season->blocks.Get(pass.level).OrEmpty().points : 0;
   return {pass.level, pass.points - begin, season->blocks.Get(pass.level + 1).OrEmpty().points - begin};
@@ -110,8 +114,7 @@ void BattlePassMainMenuButton::Refresh() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   const auto& pass = profile->battlePass.OrEmpty();
-  const bool hasSeason = BattlePassOps::GetConfig(*config, pass.id) != nullptr;
-  if (!hasSeason) return GetGameObject()->SetActive(false);
+  if (!SeasonOfPlayer()) return GetGameObject()->SetActive(false);
 
   _prizes->SetValue(BattlePassOps::GetAvailableRewardsCount(*profile, *config) +
                     profile->dailyQuestsSession.OrEmpty().GetReadyToTakeRewardCount(*profile, *config) +

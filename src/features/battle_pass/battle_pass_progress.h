@@ -1,6 +1,7 @@
 // How far the player is with the season, for the battle pass's window and the main menu.
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "platform/animation/tween.h"
@@ -14,6 +15,9 @@ struct BattlePassConfig;
 }
 
 namespace game::battle_pass {
+
+// None between two seasons.
+std::shared_ptr<const protomodel::battlepass::BattlePassConfig> SeasonOfPlayer();
 
 std::string NameTermOf(const protomodel::battlepass::BattlePassConfig& season);
 

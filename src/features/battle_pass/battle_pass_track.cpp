@@ -1,5 +1,6 @@
 #include "features/battle_pass/battle_pass_track.h"
 
+#include "features/battle_pass/battle_pass_progress.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/legacy_controller_runner.h"
@@ -21,7 +22,7 @@ namespace {
 using protomodel::common::CurrencyId;
 
 int LevelUpCost() {
-  const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
+  const auto season = SeasonOfPlayer();
   return season ? season->levelUpCost : 0;
 }
 
@@ -69,7 +70,7 @@ UIBattlePassRewardsWidget::Contents UIBattlePassRewardsWidget::Present() {
 void UIBattlePassRewardsWidget::UpdateView() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
-  if (!BattlePassOps::GetConfig(*config, profile->battlePass.OrEmpty().id)) return;
+  if (!SeasonOfPlayer()) return;
   SetVisible(_battlePassCollectAllButton, BattlePassOps::GetAvailableRewardsCount(*profile, *config) > 1);
   if (!IsActiveAndEnabled() || _purchase.IsBusy()) return;  // A bought level is shown with its animation.
   if (_contents == Present()) return _levels.Refresh();

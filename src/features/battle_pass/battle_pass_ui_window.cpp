@@ -44,12 +44,8 @@ void ReportPage(const std::string& page, const BattlePassWindowModel& model) {
                             "", "uiWindow", navigation);
 }
 
-std::shared_ptr<const BattlePassOps::Season> Season() {
-  return BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
-}
-
 bool HasNewWeeklyQuests() {
-  const auto season = Season();
+  const auto season = SeasonOfPlayer();
   const auto profile = MetaServer::Profile();
   return season && std::ranges::any_of(profile->battlePass.OrEmpty().weeks, [&](const auto& week) {
            return BattlePassOps::IsWeekAvailable(*season, week.first) &&
@@ -138,7 +134,7 @@ void BattlePassUIWindow::ChoosePage() {
 }
 
 void BattlePassUIWindow::Refresh(bool immediately) {
-  const auto season = Season();
+  const auto season = SeasonOfPlayer();
   if (!season) return;
   const auto waiting = Waiting::OfPlayer();
   _rewardsCount->SetValue(waiting.rewards);
@@ -159,7 +155,7 @@ void BattlePassUIWindow::Refresh(bool immediately) {
 void BattlePassUIWindow::OnUpdate() { ShowTimer(); }
 
 void BattlePassUIWindow::ShowTimer() {
-  const auto season = Season();
+  const auto season = SeasonOfPlayer();
   if (!season) return;
   const auto left = GetRemainTime(*GlobalServices::Get<ITimeService>(), season->endTime);
   SetVisible(_timer, left > TimeSpan());
@@ -167,7 +163,7 @@ void BattlePassUIWindow::ShowTimer() {
 }
 
 Task<> BattlePassUIWindow::LoadArt() {
-  const auto season = Season();
+  const auto season = SeasonOfPlayer();
   if (!season || season->mainMenuSprite.empty() || season->mainMenuSprite == _art) co_return;
   _art = season->mainMenuSprite;
   const auto art = co_await _assets.Get()->LoadAsync<Sprite>(_art);

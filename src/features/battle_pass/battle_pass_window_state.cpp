@@ -1,8 +1,8 @@
 #include "features/battle_pass/battle_pass.h"
+#include "features/battle_pass/battle_pass_progress.h"
 #include "features/battle_pass/battle_pass_track.h"
 #include "features/battle_pass/battle_pass_ui_window.h"
 #include "framework/controllers_tree/controller_registration.h"
-#include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/component_classes.h"
 #include "protomodel/config/config.h"
@@ -54,7 +54,7 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
 
   Task<> TakeReward(bool isPremium, int level) {
     _lastLevel = level;
-    const auto season = Season();
+    const auto season = SeasonOfPlayer();
     const auto& block = season->blocks.Get(level).OrEmpty();
     return Take([isPremium, level] { return MetaServer::TakeBattlePassReward(level, isPremium); },
                 isPremium ? block.rewardPremium : block.reward, SomethingWentWrongSeverity::TakeBattlePassRewardFailed);
@@ -80,13 +80,9 @@ class BattlePassWindowState final : public WindowState<BattlePassUIWindow, IBatt
 
   // After the reward of every so many levels.
   bool CanShowBuyBattlePassWindow() const {
-    const int delta = Season()->buyPopupShowLevelDelta;
+    const int delta = SeasonOfPlayer()->buyPopupShowLevelDelta;
     return IsOpen() && !MetaServer::Profile()->battlePass.OrEmpty().purchased && delta > 0 && delta != INT32_MAX &&
            _lastLevel % delta == 0;
-  }
-
-  static std::shared_ptr<const BattlePassOps::Season> Season() {
-    return BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
   }
 
   const std::shared_ptr<IAdsManager> _ads;

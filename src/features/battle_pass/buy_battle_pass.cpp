@@ -212,10 +212,6 @@ class BuyBattlePassUIWindow final : public LightUIWindow<BuyBattlePassUIWindow> 
   Ref<BuyBattlePassItem> _superbOption;
 };
 
-std::shared_ptr<const Season> SeasonOfPlayer() {
-  return BattlePassOps::GetConfig(*MetaServer::Config(), MetaServer::Profile()->battlePass.OrEmpty().id);
-}
-
 class BuyBattlePassState
     : public WindowState<BuyBattlePassUIWindow, IBuyBattlePassState, IOnDemandController<InstructionPtr>> {
  public:

@@ -8,7 +8,6 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/legacy_controller_runner.h"
-#include "meta/items/item_parser.h"
 #include "meta/rules/daily_rewards_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -16,6 +15,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
@@ -115,8 +115,7 @@ class DailyRewardState
     const auto config = MetaServer::Config();
     int days = 0;
     for (const auto& [day, reward] : config->dailyRewardByDays) {
-      const auto items = ItemParser::Parse(reward, *config);
-      Window->SetReward(day, items.empty() ? nullptr : items.front());
+      Window->SetReward(day, FirstItemOf(reward));
       days = std::max(days, day);
     }
     Window->HideDaysFrom(days + 1);

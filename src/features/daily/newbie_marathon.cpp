@@ -7,7 +7,6 @@
 #include "framework/localisation/localized_time.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
-#include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/marathon.h"
 #include "meta/server/meta_server.h"
@@ -19,6 +18,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/features/controlled_features_ui_element.h"
+#include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/popups/waiting_screen.h"
@@ -158,11 +158,11 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
       if (isUsed) view->Show(ModelOf(day, (quest++)->first));
     }
 
-    const auto reward = ItemParser::Parse(dayConfig.reward, *config);
-    if (reward.empty()) s_log.Error("Incorrect reward for day {0}", _selectedDay);
-    _rewardView->SetItem(reward.empty() ? nullptr : reward.front());
+    const auto reward = FirstItemOf(dayConfig.reward);
+    if (!reward) s_log.Error("Incorrect reward for day {0}", _selectedDay);
+    _rewardView->SetItem(reward);
     const auto state = GetRewardState(day);
-    if (!reward.empty()) _rewardView->SetState(state);
+    if (reward) _rewardView->SetState(state);
     SetVisible(_collectButton, state == RewardStates::Ready);
   }
 

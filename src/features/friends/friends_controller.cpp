@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "features/friends/invitation_results.h"
 #include "features/friends/warning_popup.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/routes/invitation_results.h"
 
 namespace game::friends {
 namespace {

@@ -4,7 +4,6 @@
 #include "features/friends/friends_hub_ui_window.h"
 #include "features/friends/friends_profile_ui_window.h"
 #include "features/friends/friends_recommendation_system.h"
-#include "features/friends/invitation_results.h"
 #include "features/friends/online_status.h"
 #include "features/friends/social_widgets_ui_window.h"
 #include "features/friends/warning_popup.h"
@@ -19,6 +18,7 @@
 #include "ui/popups/popup_message.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/routes/custom_match_room_model.h"
+#include "ui/routes/invitation_results.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
 

@@ -16,6 +16,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/rules/league_ops.h"
 #include "meta/rules/lists.h"
+#include "meta/rules/nation_progress.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
@@ -24,6 +25,7 @@
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/item_facts.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
@@ -94,11 +96,6 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
  private:
   Ref<TabGroup> _tabGroup;
 };
-
-std::shared_ptr<const Item> FirstItemOf(std::string_view reward) {
-  const auto items = ItemParser::Parse(reward, *MetaServer::Config());
-  return items.empty() ? nullptr : items.front();
-}
 
 RewardStates StateOf(bool isCollected, bool isOpen, bool isReached) {
   if (isCollected) return RewardStates::Collected;
@@ -344,13 +341,9 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                            const protomodel::growthfund::GrowthFund& state) const {
     if (config.type != GrowthFundType::Nation)
       return Format("{0} / {1}", state.progress, std::max(_rewards->GetNextRewardPoints(config.id), state.progress));
-    const auto all = MetaServer::Config();
-    const auto profile = MetaServer::Profile();
-    const int level = profile->LevelByNation(_nation);
-    const auto from = std::max<std::int64_t>(all->GetLevelExperienceCost(level), 0);
-    const auto to = all->GetLevelExperienceCost(level + 1);
-    return to < 0 ? Translate("Battlepass/MAX_LEVEL")
-                  : Format("{0} / {1}", profile->ExperienceByNation(_nation) - from, to - from);
+    const auto progress = NationProgress::Of(MetaServer::Profile()->ExperienceByNation(_nation), *MetaServer::Config());
+    return progress.target > 0 ? Format("{0} / {1}", progress.current, progress.target)
+                               : Translate("Battlepass/MAX_LEVEL");
   }
 
   // Steps are found by their place, and stand in the order of their points.

@@ -9,6 +9,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/rules/lists.h"
+#include "meta/rules/nation_progress.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/errors.h"
 #include "platform/core/text.h"
@@ -72,17 +73,15 @@ std::vector<GrowthFundShopSlotModel> CreateModels() {
     StableSortBy(owned, [&](const auto& fund) { return funds->GetNationForGrowthFund(fund.config->id); });
     for (const auto& [fund, state] : owned) {
       const auto nation = funds->GetNationForGrowthFund(fund->id);
-      const auto costOf = [&](int level) { return config->progressLevels.Get(level).OrEmpty().experienceUpCost; };
-      const int level = nation == Nation::NoNation ? 0 : profile->LevelByNation(nation);
       const bool isNations = nation != Nation::NoNation;
-      models.push_back(
-          {.GrowthFundId = fund->id,
-           .Background = fund->shopBannerImage,
-           .Title = Translate(fund->shopBannerTitle),
-           .PremiumActivated = state->isPremium,
-           .RewardsAmount = static_cast<int>(rewards->GetAllReadyToTakeRewards(fund->id, false).size()),
-           .CurrentProgress = isNations ? profile->ExperienceByNation(nation) - costOf(level) : state->progress,
-           .TargetProgress = isNations ? costOf(level + 1) - costOf(level) : funds->GetTargetProgressValue(fund->id)});
+      const auto progress = NationProgress::Of(profile->ExperienceByNation(nation), *config);
+      models.push_back({.GrowthFundId = fund->id,
+                        .Background = fund->shopBannerImage,
+                        .Title = Translate(fund->shopBannerTitle),
+                        .PremiumActivated = state->isPremium,
+                        .RewardsAmount = static_cast<int>(rewards->GetAllReadyToTakeRewards(fund->id, false).size()),
+                        .CurrentProgress = isNations ? progress.current : state->progress,
+                        .TargetProgress = isNations ? progress.target : funds->GetTargetProgressValue(fund->id)});
     }
   }
   return models;

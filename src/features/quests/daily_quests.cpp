@@ -3,7 +3,6 @@
 #include <tuple>
 
 #include "framework/utils/stable_sort.h"
-#include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/daily_quest_ops.h"
 #include "meta/server/meta_server.h"
@@ -11,6 +10,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/quest/daily_quest_config.h"
 #include "protomodel/quest/daily_quests_session.h"
+#include "ui/items/item_facts.h"
 
 namespace game::quests {
 
@@ -38,9 +38,8 @@ Task<int> DailyQuestController::TryRefreshDailyQuests() {
 
 ShownReward ShownReward::Of(std::string_view reward) {
   const auto config = MetaServer::Config();
-  const auto items = ItemParser::Parse(reward, *config);
-  if (items.empty()) return {};
-  const auto& item = items.front();
+  const auto item = FirstItemOf(reward);
+  if (!item) return {};
   if (!item->As<PassPointsItem>()) return {item, item->Amount};
   return {item, BattlePassOps::WithBonus(item->Amount, *MetaServer::Profile(), *config)};
 }

@@ -4,7 +4,6 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/state_machine/legacy_controller_runner.h"
-#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
@@ -15,6 +14,7 @@
 #include "protomodel/quest/daily_quest_config.h"
 #include "protomodel/quest/daily_quests_session.h"
 #include "services/ads/ads_manager.h"
+#include "ui/items/item_facts.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/reward_states.h"
@@ -73,8 +73,7 @@ void ChestSlot::Init(int rewardIndex) {
   SetVisible(_readyCollectState, state == RewardState::ReadyToTake);
   SetVisible(_collectedState, state == RewardState::Taken);
   _collectButton->SetInteractable(state == RewardState::ReadyToTake);
-  if (const auto reward = ItemParser::Parse(chest.rewardItemId, *config); !reward.empty())
-    _picture->Init(reward.front(), -1).Forget();
+  if (const auto reward = FirstItemOf(chest.rewardItemId)) _picture->Init(reward, -1).Forget();
 }
 
 Task<> ChestSlot::CollectChest() {

@@ -121,7 +121,6 @@ class AghanimShopSlot final : public Component {
 class WebshopGroupView final : public ShopGroupView {
  public:
   ShopGroup Group() const override { return ShopGroup::Webshop; }
-  Ref<RectTransform> GetItemRectTransform(const std::string&) const override { return GetRect(); }
   Task<> OnShow(const ShopModel& model) override;
 };
 

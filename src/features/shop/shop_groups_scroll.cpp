@@ -68,13 +68,15 @@ void ShopGroupsScroll::ScrollToGroup(ShopGroup group, bool immediately) {
   SnapTo(view->GetRect(), immediately);
 }
 
-void ShopGroupsScroll::ScrollToItem(const std::string& itemId) {
+bool ShopGroupsScroll::ScrollToItem(const std::string& itemId) {
   for (const auto& view : _groups) {
     const auto area = view->GetItemRectTransform(itemId);
     if (!area) continue;
     SetGroup(view->Group());
-    return SnapTo(area, false);
+    SnapTo(area, false);
+    return true;
   }
+  return false;
 }
 
 void ShopGroupsScroll::ScrollToNextGroup() {

@@ -46,7 +46,7 @@ class ShopGroupsScroll final : public UIBehaviour {
   ShopGroup CurrentGroup() const { return _currentGroup; }
   // The bank as a whole begins with its first group.
   void ScrollToGroup(ShopGroup group, bool immediately);
-  void ScrollToItem(const std::string& itemId);  // nothing moves for one that isn't here
+  bool ScrollToItem(const std::string& itemId);  // whether it is here
   void ScrollToNextGroup();
   void ScrollVertical(float units);
 

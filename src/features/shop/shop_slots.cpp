@@ -23,6 +23,7 @@
 #include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/items/item_facts.h"
 #include "ui/items/meta_subscription.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/item_looks.h"
@@ -96,8 +97,8 @@ std::int64_t AmountOf(const Item& reward) {
   const auto& rewards = config->lootboxes.Get(reward.Id).OrEmpty().leagueRewards;
   if (rewards.empty()) return reward.Amount;
   const int league = std::clamp(MetaServer::Profile()->LeagueIdx(*config), 0, static_cast<int>(rewards.size()) - 1);
-  const auto items = ItemParser::Parse(rewards.Get(league), *config);
-  return items.empty() ? reward.Amount : items.front()->Amount;
+  const auto first = FirstItemOf(rewards.Get(league));
+  return first ? first->Amount : reward.Amount;
 }
 
 // Comes with the first purchase of a pack.
@@ -131,8 +132,7 @@ void ShopSlot::Init(ShopItem shopItem, BuyItem onBuyItem, bool isDailyOffer) {
   _shopItem = std::move(shopItem);
   _onBuyItem = std::move(onBuyItem);
   _isDailyOffer = isDailyOffer;
-  const auto rewards = ItemParser::Parse(_shopItem->reward, *MetaServer::Config());
-  _firstReward = rewards.empty() ? nullptr : rewards.front();
+  _firstReward = FirstItemOf(_shopItem->reward);
   _goods->SetLook(GetVisualConfig());
   _goodsPrice->Init(_shopItem, [this](bool isWaiting) {
     _isWaitingForPrice = isWaiting;

@@ -4,7 +4,7 @@
 #include "framework/assets/asset_references.h"
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
-#include "platform/core/text.h"
+#include "platform/core/enum_names.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
@@ -69,8 +69,7 @@ Task<> ShopUIWindow::OnShow() {
 }
 
 void ShopUIWindow::ScrollToTarget() {
-  const bool hasItem = !_model.sourceItemId.empty() && !EqualIgnoringCase(_model.sourceItemId, "None");
-  if (hasItem) return _groupsScroll->ScrollToItem(_model.sourceItemId);
+  if (!_model.sourceItemId.empty() && _groupsScroll->ScrollToItem(_model.sourceItemId)) return;
   const bool isFromCurrency = Source().find("currency_") != std::string::npos;
   const auto named = ParseEnum<ShopGroup>(Source());
   if (isFromCurrency) _model.navigation = NavigationType::icon;

@@ -24,18 +24,6 @@ protomodel::cards::Nation NationOf(const std::string& cardId) {
 
 }  // namespace
 
-NationProgress NationProgress::Of(std::int64_t experience, const Config& config) {
-  NationProgress progress;
-  while (config.progressLevels.Find(progress.level + 1) &&
-         experience >= config.GetLevelExperienceCost(progress.level + 1))
-    ++progress.level;
-  const auto from = std::max<std::int64_t>(config.GetLevelExperienceCost(progress.level), 0);
-  progress.current = experience - from;
-  if (config.progressLevels.Find(progress.level + 1))
-    progress.target = config.GetLevelExperienceCost(progress.level + 1) - from;
-  return progress;
-}
-
 void NationExperienceHandler::Visit(Fields& fields) {
   fields("_nationIcon", _nationIcon);
   fields("_sliderColor", _sliderColor);

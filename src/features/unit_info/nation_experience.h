@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "meta/rules/messages.h"
+#include "meta/rules/nation_progress.h"
 #include "platform/animation/tween.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
@@ -14,16 +14,6 @@
 #include "ui/items/tooltip_extensions.h"
 
 namespace game::unit_info {
-
-// Where a nation stands within its level.
-struct NationProgress {
-  int level = 0;
-  std::int64_t current = 0;
-  std::int64_t target = 0;  // 0 at the last level
-
-  float Part() const { return target > 0 ? static_cast<float>(current) / static_cast<float>(target) : 1; }
-  static NationProgress Of(std::int64_t experience, const Config& config);
-};
 
 class NationExperienceHandler final : public Component {
  public:

@@ -7,7 +7,6 @@
 #include "framework/assets/view_loader.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
-#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/localisation/localisation.h"
@@ -22,6 +21,7 @@
 #include "tutorial/bootcamp/chapter_loading_screen.h"
 #include "tutorial/ui/tutorial_ui_steps.h"
 #include "ui/effects/popup_tween_animation.h"
+#include "ui/items/item_facts.h"
 #include "ui/items/reward_card.h"
 #include "ui/windows/ui_object.h"
 #include "ui/windows/ui_window.h"
@@ -47,9 +47,7 @@ ChapterRewardState GetRewardState(const protomodel::player::Profile& profile, co
 }
 
 std::shared_ptr<const Item> GetRewardItem(const std::string& rewardId, const protomodel::config::Config& config) {
-  const auto& reward = config.oneTimeRewards.Get(rewardId);
-  const auto items = reward ? ItemParser::Parse(reward->reward, config) : Items();
-  return items.empty() ? nullptr : items.front();
+  return FirstItemOf(config.oneTimeRewards.Get(rewardId).OrEmpty().reward);
 }
 
 }  // namespace

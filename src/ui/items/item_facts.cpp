@@ -44,6 +44,11 @@ std::string AmountText(const Part<events::DropAmountConfig>& amounts, std::int64
 
 }  // namespace
 
+std::shared_ptr<Item> FirstItemOf(std::string_view reward) {
+  const auto items = ItemParser::Parse(reward, *MetaServer::Config());
+  return items.empty() ? nullptr : items.front();
+}
+
 bool IsCoinsLootbox(const Item& item) {
   return ToLower(item.Id).find(ToLower(ToString(common::CurrencyId::Coins))) != std::string::npos;
 }

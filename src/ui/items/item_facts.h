@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "meta/items/item.h"
@@ -24,6 +25,9 @@ struct Item;
 }
 
 namespace game {
+
+// Of a reward as the configuration writes it; null when it names none.
+std::shared_ptr<Item> FirstItemOf(std::string_view reward);
 
 bool IsCoinsLootbox(const Item& item);      // by its id alone
 bool HasItemsForPreview(const Item& item);  // in its tooltip

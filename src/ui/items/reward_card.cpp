@@ -7,7 +7,6 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
-#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
@@ -129,8 +128,7 @@ std::shared_ptr<Item> CoinsIn(const Item& lootbox) {
   const auto config = MetaServer::Config();
   const auto league = config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent());
   const auto* const rewards = config->lootboxes.At(lootbox.Id)->leagueRewards.Find(league);
-  const auto items = rewards ? ItemParser::Parse(*rewards, *config) : Items();
-  return items.empty() ? nullptr : items.front();
+  return rewards ? FirstItemOf(*rewards) : nullptr;
 }
 
 std::shared_ptr<IRewardCardConfigurator> ConfiguratorOf(const Item& item) {

@@ -6,6 +6,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/events/meta_events.h"
+#include "meta/rules/nation_progress.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
@@ -33,9 +34,8 @@ constexpr auto kOfficerJokerId = "joker_generals";
 
 int CostOf(int level) { return MetaServer::Config()->generalsSettings.OrEmpty().upCostByLevel.Get(level); }
 
-// Experience of the nation at which the level begins.
-std::int64_t ThresholdOf(int level) {
-  return MetaServer::Config()->progressLevels.Get(level).OrEmpty().experienceUpCost;
+NationProgress ProgressOf(protomodel::cards::Nation nation) {
+  return NationProgress::Of(MetaServer::Profile()->ExperienceByNation(nation), *MetaServer::Config());
 }
 
 const protomodel::Part<protomodel::cards::General>& FindGeneral(const std::string& id) {
@@ -158,14 +158,11 @@ void GeneralMetaLevelUpGroup::UpdateState() {
 }
 
 void GeneralMetaLevelUpGroup::ShowNationProgress(protomodel::cards::Nation nation) {
-  const auto profile = MetaServer::Profile();
-  const auto level = profile->LevelByNation(nation);
-  const auto gained = profile->ExperienceByNation(nation) - ThresholdOf(level);
-  const auto needed = ThresholdOf(level + 1) - ThresholdOf(level);
-  _nationLevelRequired->SetText(TranslateWith("UnitInfoScreen/NATION_LEVEL", std::max(level + 1, 2)));
-  _nationExpText->SetText(needed > 0 ? Format("{0} / {1}", gained, needed) : "");
-  _levelProgress->SetValueImmediate(needed > 0 ? static_cast<float>(gained) / static_cast<float>(needed) : 1);
-  _nationTooltip->Setup(std::max(level, 1), gained, needed);
+  const auto progress = ProgressOf(nation);
+  _nationLevelRequired->SetText(TranslateWith("UnitInfoScreen/NATION_LEVEL", std::max(progress.level + 1, 2)));
+  _nationExpText->SetText(progress.target > 0 ? Format("{0} / {1}", progress.current, progress.target) : "");
+  _levelProgress->SetValueImmediate(progress.Part());
+  _nationTooltip->Setup(std::max(progress.level, 1), progress.current, progress.target);
 }
 
 Task<> GeneralMetaLevelUpGroup::IncreaseLevel() {
@@ -224,14 +221,12 @@ void GeneralMetaLevelUpGroup::GoToOffer() {
 void GeneralMetaLevelUpGroup::ExplainNationLevel() {
   const auto& config = MetaServer::Config()->generalCards.Get(_generalId);
   if (!config) return;
-  const auto level = MetaServer::Profile()->LevelByNation(config->nation);
+  const auto progress = ProgressOf(config->nation);
   TooltipExtensions::ShowSimpleTooltip(
       {Translate("WidgetTooltips/NATION_LEVEL_TITLE"),
        Format("{0}\n\n{1}\n\n{2}", Translate("WidgetTooltips/NATION_LEVEL_DESCRIPTION"),
-              TranslateWith("WidgetTooltips/CURRENT_NATION_LEVEL", std::max(level, 1)),
-              TranslateWith("WidgetTooltips/CURRENT_NATION_EXP",
-                            MetaServer::Profile()->ExperienceByNation(config->nation) - ThresholdOf(level),
-                            ThresholdOf(level + 1) - ThresholdOf(level)))},
+              TranslateWith("WidgetTooltips/CURRENT_NATION_LEVEL", std::max(progress.level, 1)),
+              TranslateWith("WidgetTooltips/CURRENT_NATION_EXP", progress.current, progress.target))},
       _notEnoughNationButton->GetTransform()->Position());
 }
 

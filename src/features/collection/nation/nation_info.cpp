@@ -12,6 +12,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/lists.h"
+#include "meta/rules/nation_progress.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/localisation/localisation.h"
@@ -109,18 +110,11 @@ class NationInfoView final : public RawLightUIWindow<NationInfoView>, public Imp
   }
 
   void ShowExperience(Nation nation) {
-    const auto config = MetaServer::Config();
-    const auto profile = MetaServer::Profile();
-    const auto level = profile->LevelByNation(nation);
-    _levelText->SetText(TranslateWith("Nations/TOOLTIP_NATION_LEVEL_TITLE", std::max(level, 1)));
-    const bool hasNext = config->progressLevels.Find(level) && config->progressLevels.Find(level + 1);
-    SetVisible(_experienceText, hasNext);
-    if (!hasNext) return _experienceProgressBar->SetValueImmediate(1);
-    const auto from = config->GetLevelExperienceCost(level);
-    const auto gained = profile->ExperienceByNation(nation) - from;
-    const auto needed = config->GetLevelExperienceCost(level + 1) - from;
-    _experienceText->SetText(TranslateWith("Nations/EXP_PARAMETRIZED", gained, needed));
-    _experienceProgressBar->SetValueImmediate(static_cast<float>(gained) / static_cast<float>(needed));
+    const auto progress = NationProgress::Of(MetaServer::Profile()->ExperienceByNation(nation), *MetaServer::Config());
+    _levelText->SetText(TranslateWith("Nations/TOOLTIP_NATION_LEVEL_TITLE", std::max(progress.level, 1)));
+    SetVisible(_experienceText, progress.target > 0);
+    _experienceText->SetText(TranslateWith("Nations/EXP_PARAMETRIZED", progress.current, progress.target));
+    _experienceProgressBar->SetValueImmediate(progress.Part());
   }
 
   void ShowNextRewards(Nation nation) {

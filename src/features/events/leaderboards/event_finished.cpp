@@ -126,9 +126,7 @@ class EventFinishedState final : public BasicViewState<LeaderboardFinishedWindow
     const auto reveal = _rewards->Show({.addedItems = _model.RewardItems,
                                         .sourceWidget = Type::Of<LeaderboardFinishedWindow>(),
                                         .obtainSource = ObtainSource::LeaderboardRewards});
-    CompletionSource.TrySetResult(reveal == StateMachineInstruction::None
-                                      ? StateMachineInstruction::GoBack
-                                      : StateMachineInstruction::GoToMany({StateMachineInstruction::GoBack, reveal}));
+    CompletionSource.TrySetResult(reveal == StateMachineInstruction::None ? StateMachineInstruction::GoBack : reveal);
     return CompletedTask();
   }
 
@@ -155,6 +153,7 @@ class EventFinishedStateFeaturePrioritization final : public Implements<IPriorit
       : _mailGetter(std::move(mailGetter)), _resolver(std::move(resolver)) {}
 
   std::string FeatureName() const override { return FeatureNames::featureLeaderboardsEventEnd; }
+  bool IgnoreInHistory() const override { return true; }  // the parcel is claimed, so nobody may come back here
   InstructionPtr TryGetStateMachineInstruction() override {
     return _mailGetter->HasLeaderboardMail() ? GoTo<EventFinishedState>(_resolver) : nullptr;
   }

@@ -11,13 +11,13 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
-#include "meta/items/item_parser.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/sprint.proto.h"
 #include "services/ads/ads_manager.h"
+#include "ui/items/item_facts.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
@@ -62,11 +62,9 @@ SprintRewardState SprintEventProgressItem::StateOf(const InGameEvent& event, con
 }
 
 void SprintEventProgressItem::Initialize(EventPtr event, Step step, std::function<Task<>()> onBuyEventPass) {
-  const auto items = ItemParser::Parse(step.Reward, *MetaServer::Config());
-  GetGameObject()->SetActive(!items.empty());
-  if (items.empty())
-    return s_itemLog.Error("Has no items in reward of sprint event {0}, {1} points.", event->id, step.Points);
-  _item = items.front();
+  _item = FirstItemOf(step.Reward);
+  GetGameObject()->SetActive(_item != nullptr);
+  if (!_item) return s_itemLog.Error("Has no items in reward of sprint event {0}, {1} points.", event->id, step.Points);
   _event = std::move(event);
   _step = std::move(step);
   _onBuyEventPass = std::move(onBuyEventPass);

@@ -2,21 +2,21 @@
 
 #include <algorithm>
 
-#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "ui/items/currency_views.h"
+#include "ui/items/item_facts.h"
 #include "ui/widgets/web_links.h"
 
 namespace game::lobby {
 
 void UIOneTimeReward::OnEnable() {
   const auto config = MetaServer::Config();
-  const auto items = ItemParser::Parse(config->oneTimeRewards.Get(_toggleButton->Param()).OrEmpty().reward, *config);
-  if (items.empty()) return;
-  if (const auto* const money = items.front()->As<CurrencyItem>())
+  const auto reward = FirstItemOf(config->oneTimeRewards.Get(_toggleButton->Param()).OrEmpty().reward);
+  if (!reward) return;
+  if (const auto* const money = reward->As<CurrencyItem>())
     _currencyItem->Set(money->currencyId, static_cast<double>(money->Amount));
   _toggleButton->OnToggleButtonClickEvent.Subscribe(this, &UIOneTimeReward::OnToggleButtonClickEvent);
 }

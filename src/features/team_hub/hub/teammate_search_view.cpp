@@ -6,27 +6,22 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/errors.h"
 #include "platform/localisation/localisation.h"
+#include "ui/routes/invitation_results.h"
 
 namespace game::team_hub {
 namespace {
 
 const LoggerOf<TeammateSearchView> s_log;
 
-WarningPopupType WarningFor(rpc::SendTeamInviteResponse::Result result) {
-  using enum rpc::SendTeamInviteResponse::Result;
-  switch (result) {
-    case Success: return WarningPopupType::None;
-    case Failed: return WarningPopupType::UniversalError;
-    case MismatchedSimVersion: return WarningPopupType::MismatchedSimVersion;
-    case AlreadyInvited:
-    case SenderHasDifferentLobby:
-    case SenderAlreadyInLobby: return WarningPopupType::TeamInvitationReceiverAlreadyInvited;
-    case InMatch:
-    case ReceiverInSearch: return WarningPopupType::TeamInvitationReceiverIsInMatch;
-    case ReceiverOffline:
-    case IncorrectSenderOnlineStatus: return WarningPopupType::TeamInvitationReceiverOffline;
-    default: s_log.Error("Unkniwn invitation result: {0}", static_cast<int>(result)); return WarningPopupType::None;
+// A result that only a newer backend knows isn't worth a word to the player.
+WarningPopupType TryGetWarning(rpc::SendTeamInviteResponse::Result result) {
+  try {
+    return WarningFor(result);
+  } catch (const ArgumentOutOfRangeException&) {
+    s_log.Error("Unkniwn invitation result: {0}", static_cast<int>(result));
+    return WarningPopupType::None;
   }
 }
 
@@ -79,7 +74,7 @@ Task<> TeammateSearchView::OnTeamUpClicked() {
   auto warning = WarningPopupType::MismatchedSimVersion;
   if (player->IsSimEquals(*MetaServer::Profile())) {
     const auto latencies = GlobalServices::Get<battle::ISessionRegionLatencyRetriever>()->GetLatencyByRegions();
-    warning = WarningFor((co_await MetaServer::SendTeamInvite(player->Id(), latencies)).result);
+    warning = TryGetWarning((co_await MetaServer::SendTeamInvite(player->Id(), latencies)).result);
   }
   if (warning == WarningPopupType::None) co_return;
   s_log.Warning("Teamup with player error: {0}", warning);

@@ -6,10 +6,10 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/config/video_compatibility.h"
-#include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/items/item_facts.h"
 #include "ui/routes/reward_states.h"
 #include "ui/visual/visual_config.h"
 
@@ -27,8 +27,7 @@ bool HasNewReward(const ClueResource& clue) {
 std::shared_ptr<const Item> RewardOf(const std::string& unitId, const ClueResource& clue) {
   if (!HasNewReward(clue) || !MetaServer::Profile()->IsCardInInventory(unitId)) return nullptr;
   const auto config = MetaServer::Config();
-  const auto items = ItemParser::Parse(config->oneTimeRewards.Get(clue.OneTimeRewardId).OrEmpty().reward, *config);
-  return items.empty() ? nullptr : items.front();
+  return FirstItemOf(config->oneTimeRewards.Get(clue.OneTimeRewardId).OrEmpty().reward);
 }
 
 }  // namespace

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "features/unit_info/nation_experience.h"
+#include "meta/rules/nation_progress.h"
 #include "meta/testing/test_messages.h"
 #include "protomodel/config/config.h"
 
-namespace game::unit_info {
+namespace game {
 namespace {
 
 TEST(NationProgressTest, ALevelBeginsAtItsExperienceAndTheLastOneIsFull) {
@@ -25,4 +25,4 @@ TEST(NationProgressTest, ALevelBeginsAtItsExperienceAndTheLastOneIsFull) {
 }
 
 }  // namespace
-}  // namespace game::unit_info
+}  // namespace game

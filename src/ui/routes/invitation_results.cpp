@@ -1,9 +1,9 @@
-#include "features/friends/invitation_results.h"
+#include "ui/routes/invitation_results.h"
 
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
 
-namespace game::friends {
+namespace game {
 namespace {
 
 template <class Result>
@@ -82,4 +82,4 @@ WarningPopupType WarningFor(rpc::SendCustomMatchInviteResponse::Result result) {
   RaiseUnknown(result);
 }
 
-}  // namespace game::friends
+}  // namespace game

@@ -4,7 +4,7 @@
 #include "meta/server/operations/results.h"
 #include "ui/routes/social.h"
 
-namespace game::friends {
+namespace game {
 
 // None where there is nothing to tell. An answer that isn't known here is an error.
 WarningPopupType WarningFor(rpc::SendFriendInviteResponse::Result result);
@@ -13,4 +13,4 @@ WarningPopupType WarningFor(rpc::SendTeamInviteResponse::Result result);
 WarningPopupType WarningFor(rpc::ApplyTeamInviteResponse::Result result);
 WarningPopupType WarningFor(rpc::SendCustomMatchInviteResponse::Result result);
 
-}  // namespace game::friends
+}  // namespace game
