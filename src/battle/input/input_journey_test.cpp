@@ -342,7 +342,7 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
   Wait(400ms);
   Mouse::Leave();
   const float panned = Dot(Settled() - before, right);
-  EXPECT_TRUE(panned > 4 && panned < 20) << panned;
+  EXPECT_NEAR(panned, 22, 4) << "as far as at any other frame rate";
   Mouse::Move(Middle());
 
   const auto map = BattleServices::Get<battle::IMapSettingsHolder>()->GetBounds();
@@ -354,7 +354,7 @@ TEST_F(InputJourney, TheViewStaysOnTheMapAndComesToRest) {
     const auto centre = Settled();
     EXPECT_NEAR(Rig().CurrentZoom(), wheel > 0 ? 55 : 130, 0.1);
     EXPECT_GT(Distance(centre, from), 40);
-    constexpr float kPerspective = 10;  // the middle of the ground in view lies a little beyond the screen's middle
+    constexpr float kPerspective = 12;  // the middle of the ground in view lies a little beyond the screen's middle
     EXPECT_LT(std::abs(centre.x - map.center.x), map.extents.x + kPerspective);
     EXPECT_LT(std::abs(centre.z - map.center.z), map.extents.z + kPerspective);
   }

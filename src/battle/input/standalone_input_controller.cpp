@@ -214,7 +214,9 @@ void StandaloneInputController::OnLeftRelease() {
 bool StandaloneInputController::IsClick(const Press& press) const {
   const auto offset = MousePosition() - press.position;
   const Vector2 moved{offset.x / Screen::Size().y, offset.y / Screen::Size().x};
-  return GameTime::Now() <= press.time + _config.MouseMaxClickTime && Dot(moved, moved) < _config.MaxClickSqrDistance &&
+  // The button went up at some time since the last frame. Where frames are slow, a quick click counts all the same.
+  const float earliestRelease = GameTime::Now() - GameTime::Delta();
+  return earliestRelease <= press.time + _config.MouseMaxClickTime && Dot(moved, moved) < _config.MaxClickSqrDistance &&
          !IsClickOverUI(MousePosition());
 }
 
