@@ -13,6 +13,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/testing/test_log.h"
 #include "net/grpc/grpc_client.h"
+#include "net/testing/kept_port.h"
 #include "platform/core/json.h"
 #include "platform/core/text.h"
 #include "platform/device/application.h"
@@ -141,7 +142,8 @@ struct Journey::Run {
   std::optional<Backend> backend;
   // The ports stay over a restart: credentials belong to the backend that has issued them, and a client that runs on
   // knows no others.
-  int grpcPort = 0, webPort = 0, relayPort = 0;
+  const KeptPort grpcPort, webPort;
+  int relayPort = 0;
   std::shared_ptr<ServerSettings> settings;
   CancellationTokenSource end;
   Task<> client;
@@ -181,13 +183,11 @@ void Journey::StartBackend() {
   const auto& folder = run.folder;
   run.backend.emplace(Backend::Options{.players = folder / "players",
                                        .content = ContentWith(run.options.config, folder / "content"),
-                                       .grpcPort = run.grpcPort,
-                                       .webPort = run.webPort,
+                                       .grpcPort = run.grpcPort.Number(),
+                                       .webPort = run.webPort.Number(),
                                        .relayPort = run.relayPort,
                                        .searchTime = 30ms,
                                        .newPlayers = run.options.player});
-  run.grpcPort = run.backend->GrpcPort();
-  run.webPort = run.backend->WebPort();
   run.relayPort = run.backend->RelayPort();
 }
 

@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "net/testing/kept_port.h"
 #include "net/testing/test_client.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
@@ -50,9 +51,7 @@ class Backend {
       const std::lock_guard lock(_mutex);
       return WebAnswer{200, _status};
     };
-    _server = std::make_unique<FrameServer>(handlers, _grpcPort, _webPort);
-    _grpcPort = _server->GrpcPort();
-    _webPort = _server->WebPort();
+    _server = std::make_unique<FrameServer>(handlers, _grpcPort.Number(), _webPort.Number());
   }
   void Stop() { _server = nullptr; }
 
@@ -76,7 +75,7 @@ class Backend {
     connection.callTimeoutInSeconds = 10;
     const auto text = Format(R"({{"_localUrl": "ws://127.0.0.1:{0}", "_masterLocalUrl": "http://127.0.0.1:{0}",
                                  "_localGrpcUrl": "http://127.0.0.1:{1}"}})",
-                             _webPort, _grpcPort);
+                             _webPort.Number(), _grpcPort.Number());
     auto settings = FromJson<ServerSettings>(text);
     settings.SetConnection(connection);
     return settings;
@@ -113,8 +112,8 @@ class Backend {
   std::multimap<RpcMethod, Reaction> _reactions;
   std::vector<RpcMethod> _received;
   std::string _status = "{}";
-  int _grpcPort = 0;
-  int _webPort = 0;
+  const KeptPort _grpcPort;
+  const KeptPort _webPort;
   std::unique_ptr<FrameServer> _server;
 };
 

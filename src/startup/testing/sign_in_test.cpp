@@ -6,6 +6,7 @@
 #include "features/login/first_answers.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
+#include "net/testing/kept_port.h"
 #include "net/testing/test_client.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
@@ -45,18 +46,13 @@ class SignInTest : public ::testing::Test {
 
   void StartBackend(int oldestVersion = 0) {
     _backend.reset();
-    _backend.emplace(Backend::Options{.players = _folder.Path() / "players",
-                                      .grpcPort = _settings ? PortOf(*_settings) : 0,
-                                      .oldestVersion = oldestVersion});
+    _backend.emplace(Backend::Options{
+        .players = _folder.Path() / "players", .grpcPort = _grpcPort.Number(), .oldestVersion = oldestVersion});
     if (_settings) return;
     _settings = std::make_shared<ServerSettings>(FromJson<ServerSettings>(
         Format(R"({{"_cdnBaseUrl": "http://127.0.0.1:{0}/configs", "_localGrpcUrl": "127.0.0.1:{1}",
                                              "_connection": {{"useGrpc": true, "callTimeoutInSeconds": 30}}}})",
                _backend->WebPort(), _backend->GrpcPort())));
-  }
-  static int PortOf(const ServerSettings& settings) {
-    const auto url = *settings.ServerGrpcUrl();
-    return std::stoi(url.substr(url.rfind(':') + 1));
   }
 
   void StartClient() {
@@ -85,6 +81,7 @@ class SignInTest : public ::testing::Test {
 
   const TemporaryFolder _folder;
   const std::shared_ptr<MemoryCredentials> _credentials = New<MemoryCredentials>();
+  const KeptPort _grpcPort;
   std::shared_ptr<ServerSettings> _settings;
   std::optional<Backend> _backend;
   std::shared_ptr<Resolver> _services;
