@@ -21,6 +21,7 @@
 #include "platform/input/touches.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
+#include "platform/tasks/frame_loop.h"
 #include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "simulation/bot/commands.h"
@@ -154,6 +155,13 @@ TEST_F(InputJourney, TheMouseSelectsAndOrders) {
   EXPECT_THAT(Selected(), ElementsAre(_left));
   ClickAt(Middle(0, -200));
   EXPECT_THAT(Commands<MoveCommand>(), IsEmpty()) << "the left button gives no move";
+
+  Mouse::Move(OnScreen(_right));
+  Mouse::Press(PointerButton::Primary);
+  FrameLoop::RunFrame(500ms);
+  Mouse::Release(PointerButton::Primary);
+  Wait(200ms);
+  EXPECT_THAT(Selected(), ElementsAre(_right)) << "a slow frame lost the click";
 
   Drag(Middle(-420, -160), Middle(420, 160));
   EXPECT_THAT(Selected(), UnorderedElementsAre(_left, _right));
