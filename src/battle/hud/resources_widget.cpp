@@ -59,21 +59,18 @@ void TeamPointsChangeEventListener::Visit(Fields& fields) { fields("_animator", 
 
 void TeamPointsChangeEventListener::OnWake() {
   using Self = TeamPointsChangeEventListener;
-  BattleEvents().advanced.Subscribe(this, &Self::KeepPreviousFrame);
+  _formerSquads.emplace();
   BattleEvents().Subscribe(this, &Self::OnSquadCreated);
   BattleEvents().Subscribe(this, &Self::OnSquadDisband);
   BattleEvents().Subscribe(this, &Self::OnTierUp);
 }
-
-// A disbanded squad is found only in the frame before, which the session keeps for as long as somebody asks.
-void TeamPointsChangeEventListener::KeepPreviousFrame(lockstep::Session& game) { game.PreviousFrame(); }
 
 void TeamPointsChangeEventListener::OnSquadCreated(const simulation::EventOnSquadCreated& event) {
   PlayFor(OwnerOf(event.session->VerifiedFrame(), event.entityRef));
 }
 
 void TeamPointsChangeEventListener::OnSquadDisband(const simulation::EventOnSquadDisband& event) {
-  PlayFor(OwnerOf(event.session->PreviousFrame(), event.entityRef));
+  if (const auto* const squad = _formerSquads->Find(event.entityRef)) PlayFor(squad->owner);
 }
 
 void TeamPointsChangeEventListener::OnTierUp(const simulation::EventOnPlayerTierUp& event) { PlayFor(event.player); }

@@ -1,7 +1,10 @@
 // The counters of supply and team points, and what makes them flash.
 #pragma once
 
+#include <optional>
+
 #include "battle/widgets/battle_frame.h"
+#include "battle/widgets/former_squads.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/scene/component.h"
 
@@ -52,13 +55,13 @@ class TeamPointsChangeEventListener final : public Component {
   void OnWake() override;
 
  private:
-  void KeepPreviousFrame(lockstep::Session& game);
   void OnSquadCreated(const simulation::EventOnSquadCreated& event);
   void OnSquadDisband(const simulation::EventOnSquadDisband& event);
   void OnTierUp(const simulation::EventOnPlayerTierUp& event);
   void PlayFor(lockstep::PlayerRef player);
 
   Ref<Animator> _animator;
+  std::optional<widgets::FormerSquads> _formerSquads;
 };
 
 // Plays its animator's state "Decrease" with the amount that the player has spent.

@@ -10,6 +10,7 @@
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/notifications/ui_minimap_notifications.h"
 #include "battle/plates/score_widgets.h"
+#include "battle/widgets/former_squads.h"
 #include "platform/lockstep/event_dispatcher.h"
 #include "platform/lockstep/session.h"
 #include "platform/lockstep/transform.h"
@@ -82,10 +83,14 @@ std::optional<BySide> LossOf(UnitType type) {
   }
 }
 
+UnitType TypeOf(const Frame& frame, lockstep::AssetRef<SquadData> squad) {
+  const auto* const data = frame.Find(squad);
+  return data ? data->UnitType : UnitType::NoType;
+}
+
 UnitType TypeOfSquad(const Frame& frame, EntityRef entity) {
   const auto* const squad = frame.Get<Squad>(entity);
-  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
-  return data ? data->UnitType : UnitType::NoType;
+  return squad ? TypeOf(frame, squad->assetConf) : UnitType::NoType;
 }
 
 Vector3 PositionOf(const Frame& frame, EntityRef entity) {
@@ -97,12 +102,10 @@ OwnerType SideOf(const Session& game, PlayerRef player) {
   return player ? battle::GetOwnerType(game, player) : OwnerType::None;
 }
 
-OwnerType SideOf(const Session& game, const Frame& frame, EntityRef entity) {
-  const auto* const owner = frame.Get<PlayerComponent>(entity);
+OwnerType SideOf(const Session& game, EntityRef entity) {
+  const auto* const owner = game.VerifiedFrame().Get<PlayerComponent>(entity);
   return SideOf(game, owner ? owner->value : PlayerRef());
 }
-
-OwnerType SideOf(const Session& game, EntityRef entity) { return SideOf(game, game.VerifiedFrame(), entity); }
 
 // Lets one notification about an entity through, and then none for a while.
 class Lockdown {
@@ -135,8 +138,6 @@ class NotificationAdapter::Listener {
            EventOnSquadDeath, EventOnResourcePackagePointSpawnSucceed, EventOnResourcePackagePointCollected,
            EventOnCapturePointInvaded, EventOnCapturePointOwnerChanged, EventOnSkillActivated,
            EventOnPlayerVictoryPointChange, EventOnPlayerSurrendered, EventOnSquadAppeared>();
-    // Dead squads are found only in the frame before, which a session keeps while somebody goes on asking for it.
-    _subscriptions.push_back(Events().simulated.Subscribe([](Session& game) { game.PreviousFrame(); }));
     if (const auto score = settings._victoryPointsWidget)
       _subscriptions.push_back(score->OnVictoryPointChargeEvent.Subscribe(
           [this](bool isOwn, float value) { OnVictoryPointCharge(isOwn, static_cast<int>(value)); }));
@@ -190,13 +191,13 @@ class NotificationAdapter::Listener {
       SendAt(PlayerDetectedEnemy, game, event.entityRef);
   }
 
-  void On(Session& game, const EventOnSquadDeath& event) {
-    const auto& frame = game.PreviousFrame();
-    if (!frame.Has<PlayerComponent>(event.entityRef) || !frame.Has<Squad>(event.entityRef)) return;
-    const auto position = PositionOf(frame, event.entityRef);
+  void On(const Session& game, const EventOnSquadDeath& event) {
+    const auto* const squad = _formerSquads.Find(event.entityRef);
+    if (!squad) return;
+    const auto position = lockstep::ToVector3(squad->position);
     if (!std::exchange(_isFirstBlood, true)) Send(FirstBlood, position);
-    const auto side = SideOf(game, frame, event.entityRef);
-    if (const auto loss = LossOf(TypeOfSquad(frame, event.entityRef)); loss && side != OwnerType::Ally)
+    const auto side = SideOf(game, squad->owner);
+    if (const auto loss = LossOf(TypeOf(game.VerifiedFrame(), squad->data)); loss && side != OwnerType::Ally)
       Send(side == OwnerType::Player ? loss->own : loss->enemy, position);
   }
 
@@ -333,6 +334,7 @@ class NotificationAdapter::Listener {
 
   const NotificationAdapter& _settings;
   const Ref<UIGameplayNotificationsController> _controller;
+  const widgets::FormerSquads _formerSquads;
   Lockdown _attacks, _detections;
   bool _isFirstBlood = false;
   std::optional<bool> _isCountdownOwn;

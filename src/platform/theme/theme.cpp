@@ -15,6 +15,7 @@ namespace game {
 namespace {
 
 using Json = Theme::Json;
+using detail::Member;
 using detail::Within;
 
 constexpr int kDeepest = 64;  // objects below each other; only a part that holds itself comes that far
@@ -88,7 +89,7 @@ Json* FindChild(Json& top, const std::string& name) {
 // Objects merge, and everything else is replaced.
 void MergeValue(Json& under, Json over) {
   if (under.is_object() && over.is_object())
-    for (auto& [key, value] : over.items()) MergeValue(under[key], std::move(value));
+    for (auto& [key, value] : over.items()) MergeValue(Member(under, key), std::move(value));
   else
     under = std::move(over);
 }
@@ -108,7 +109,7 @@ void MergeChildren(Json& under, Json children, const std::string& slot) {
     }
     auto* const parent = slot.empty() ? &under : FindChild(under, slot);
     if (!parent) throw FormatException(Format("There is no slot {0}.", slot));
-    (*parent)["children"][child.key()] = std::move(child.value());
+    Member(Member(*parent, "children"), child.key()) = std::move(child.value());
   }
 }
 
@@ -124,7 +125,7 @@ void MergeObject(Json& under, Json over) {
     if (key == "base" && under.contains(key))
       under[key] = Format("{0} {1}", under[key].get<std::string>(), value.get<std::string>());
     else
-      MergeValue(under[key], std::move(value));
+      MergeValue(Member(under, key), std::move(value));
   }
   if (!children.is_null()) MergeChildren(under, std::move(children), slot);
 }
@@ -293,22 +294,22 @@ Json Theme::ExpandObject(Json object, const Scope& outer, Surroundings surroundi
     auto value = Within(word, [&] { return scope.Resolved(std::move(entry.value())); });
     if (value.is_null()) continue;
     surroundings.isInterface = surroundings.isInterface || detail::IsLayoutWord(word);
-    own[word] = std::move(value);
+    Member(own, word) = std::move(value);
   }
 
   const Surroundings below{surroundings.isInterface, detail::ArrangesChildren(own), surroundings.depth + 1};
   auto made = surroundings.isInterface ? detail::ComponentsForWords(own, surroundings.isInGroup) : Json::object();
   for (auto& [word, value] : own.items())
-    if (!detail::IsLayoutWord(word)) MergeValue(made[word], std::move(value));
+    if (!detail::IsLayoutWord(word)) MergeValue(Member(made, word), std::move(value));
 
   auto expanded = Json::object();
   for (auto& child : children.items()) {
     for (auto& copy : Within(child.key(), [&] { return Copies(child.key(), std::move(child.value()), scope); })) {
       auto whole = Within(copy.first, [&] { return ExpandObject(std::move(copy.second), scope, below); });
-      if (!whole.is_null()) expanded[copy.first] = std::move(whole);
+      if (!whole.is_null()) Member(expanded, copy.first) = std::move(whole);
     }
   }
-  if (!expanded.empty()) made["children"] = std::move(expanded);
+  if (!expanded.empty()) Member(made, "children") = std::move(expanded);
   return made;
 }
 
