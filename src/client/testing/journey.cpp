@@ -57,7 +57,7 @@ bool IsAwaitingBackend() {
 // The client's clock is far faster than the threads that answer its calls. While a call is under way it all but stops,
 // because each frame waits as long as those before it. So a busy machine, too, answers within a journey's pauses.
 void LetAnswersCome() {
-  constexpr auto kLongestAnswer = 5s;  // what takes longer is kept back on purpose
+  constexpr auto kLongestAnswer = 1s;  // what takes longer is kept back on purpose
   static std::optional<Clock::time_point> s_waitingSince;
   if (!IsAwaitingBackend()) return s_waitingSince.reset();
   const auto now = Clock::now();
