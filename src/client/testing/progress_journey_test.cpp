@@ -289,13 +289,14 @@ TEST_P(ProgressJourney, WhoCameByALinkGetsItsRewardOnce) {
            builder.Register<OnlyLinkReward>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
   Expect("MetaMainUIWindow");
+  Click("ShopButton");  // There nothing can be told yet.
+  Expect("ShopUIWindow");
   const auto coins = Coins();
   const auto sdk = GlobalServices::Get<Resolver>()->Resolve<IAttributionSdk>();
   for (int i = 0; i < 2; ++i)
     sdk->DeepLinkReceived.Raise(R"({"status": "FOUND", "deep_link_value": "install_reward", "is_deferred": true})");
   Until([&] { return Coins() > coins; }, "the reward");
   const auto paid = Coins();
-  Click("ShopButton");
   Close();  // to the lobby, which tells of it
   Expect("DeepLinkRewardWindow");
   Picture("Link");
