@@ -8,6 +8,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/own_work.h"
 #include "features/friends/friends_list_cacher.h"
+#include "features/friends/friends_profile_ui_window.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
@@ -17,6 +18,7 @@
 #include "platform/ui/scroll_view.h"
 #include "protomodel/player/profile.h"
 #include "ui/routes/social.h"
+#include "ui/windows/ui_service.h"
 
 #include "client/testing/partner.h"
 
@@ -78,6 +80,11 @@ TEST_P(FriendsJourney, APlayerIsFoundByTagInvitedAndLostAgain) {
   Click("AddToFriendsButton");
   ExpectNotice("Your invitation is on its way.");
   Expect("AlreadyInvited");
+
+  // While his profile closes, somebody else's opens already.
+  UIService::CloseWindow<FriendsProfileUIWindow>(true).Forget();
+  FriendsProfileUIWindow::Open({.Profile = MetaServer::Profile()}).Forget();
+  Expect("FriendsProfileUIWindow/Name", MetaServer::Profile()->Name());
   EXPECT_EQ(partner->Ask(calls::ApplyFriendInvite, OwnId())->result, ApplyFriendInviteResponse::Result::Success);
   Close();
   Click("FriendsTab");

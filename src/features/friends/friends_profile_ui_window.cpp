@@ -1,5 +1,7 @@
 #include "features/friends/friends_profile_ui_window.h"
 
+#include <utility>
+
 #include "features/friends/hub_slot_state.h"
 #include "features/friends/online_status.h"
 #include "features/friends/player_profile_ui_window.h"
@@ -31,7 +33,7 @@ const LoggerOf<FriendsProfileUIWindow> s_log;
 }  // namespace
 
 Task<> FriendsProfileUIWindow::Open(ProfileWindowModel model) {
-  s_model = std::move(model);
+  s_next = std::move(model);
   co_await UIService::OpenWindow<FriendsProfileUIWindow>(true);
 }
 
@@ -48,6 +50,7 @@ void FriendsProfileUIWindow::OnAwake() {
 
 Task<> FriendsProfileUIWindow::OnBeforeShow() {
   _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
+  if (auto next = std::exchange(s_next, {})) s_model = std::move(*next);
   if (s_model.Profile)
     SetUp();
   else

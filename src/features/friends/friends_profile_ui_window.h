@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -52,7 +53,8 @@ class FriendsProfileUIWindow final : public UIWindow {
   void CopyId();
   Task<> Report();
 
-  static inline ProfileWindowModel s_model;
+  static inline ProfileWindowModel s_model;  // what is shown
+  static inline std::optional<ProfileWindowModel> s_next;  // waits until the window has closed, if it is closing
 
   Ref<PlayerNameController> _name;
   Ref<PlayerPortraitController> _portrait;
