@@ -9,6 +9,7 @@
 #include "client/testing/own_work.h"
 #include "features/friends/friends_list_cacher.h"
 #include "features/friends/friends_profile_ui_window.h"
+#include "features/friends/friends_recommendation_system.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
@@ -121,12 +122,16 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
   Until([&] { return MetaServer::Profile()->gameInfo->friends.Find(partner.Id); }, "a friend");
 
   other.Ask(calls::SendFriendInvite, OwnId());
+  const Partner ally(Settings());
+  GlobalServices::Get<Resolver>()->Resolve<FriendsRecommendationSystem>()->AddFriendRecommendation(ally.Id, 1);
   Restart();
   Expect("FriendsButton/InvitationsBadge", "1");
   OpenTab("InvitationsTab");
   CheckScreen();
   Picture("Invitations");
   Click("Invites/DenyButton");
+  ExpectGone("Invites/DenyButton");
+  Click("RecentPlayers/DenyButton");
   Expect("NoRecommendationsYetText");
   Click("FriendsTab");
   Expect("MyFriends/OnlineStatusText");

@@ -53,7 +53,7 @@ class FriendsProfileUIWindow final : public UIWindow {
   void CopyId();
   Task<> Report();
 
-  static inline ProfileWindowModel s_model;  // what is shown
+  static inline ProfileWindowModel s_model;                // what is shown
   static inline std::optional<ProfileWindowModel> s_next;  // waits until the window has closed, if it is closing
 
   Ref<PlayerNameController> _name;

@@ -29,7 +29,8 @@ protomodel::Map<std::string, std::int64_t> ReadMeetings() {
   const auto text = PlayerPrefs::GetString(kKey);
   if (!HasValue(text)) return meetings;
   try {
-    for (const auto& [id, ticks] : ParseJson(text).items()) meetings.Set(id, ticks.get<std::int64_t>());
+    const auto json = ParseJson(text);
+    for (const auto& [id, ticks] : json.items()) meetings.Set(id, ticks.get<std::int64_t>());
   } catch (const std::exception& error) {
     s_log.Warning("The stored recommendations can't be read: {0}", error.what());
     return {};
