@@ -171,18 +171,6 @@ void WriteLooks(const Json& object, Json& made) {
 
 }  // namespace
 
-Json& Member(Json& object, const std::string& name) {
-  if (object.is_null()) object = Json::object();
-  auto& members = object.get_ref<Json::object_t&>();
-  if (members.size() == members.capacity()) {
-    Json::object_t larger;
-    larger.reserve(2 * members.size() + 4);
-    for (auto& [key, value] : members) larger.emplace_back(key, std::move(value));
-    members = std::move(larger);
-  }
-  return members[name];
-}
-
 bool IsLayoutWord(std::string_view word) { return std::ranges::find(kWords, word) != std::end(kWords); }
 
 bool ArrangesChildren(const Json& object) {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <nlohmann/json.hpp>
-#include <string>
 #include <string_view>
 
 #include "platform/core/errors.h"
@@ -15,10 +14,6 @@ bool ArrangesChildren(const nlohmann::ordered_json& object);
 
 // The components that the object's layout words stand for. The object has no values left to look up.
 nlohmann::ordered_json ComponentsForWords(const nlohmann::ordered_json& object, bool isInGroup);
-
-// The object's member of that name, made if need be. Members that outgrow their room would each be copied with all that
-// is in them, because their names are constant; here they are moved.
-nlohmann::ordered_json& Member(nlohmann::ordered_json& object, const std::string& name);
 
 // Puts the name of a file, an object or a word before whatever is wrong there.
 template <class Function>

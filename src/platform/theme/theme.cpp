@@ -15,7 +15,6 @@ namespace game {
 namespace {
 
 using Json = Theme::Json;
-using detail::Member;
 using detail::Within;
 
 constexpr int kDeepest = 64;  // objects below each other; only a part that holds itself comes that far
@@ -84,6 +83,20 @@ Json* FindChild(Json& top, const std::string& name) {
     for (auto& child : *children) open.push_back(&child);
   }
   return nullptr;
+}
+
+// The object's member of that name, made if need be. Members that outgrow their room would each be copied with all that
+// is in them, because their names are constant; here they are moved.
+Json& Member(Json& object, const std::string& name) {
+  if (object.is_null()) object = Json::object();
+  auto& members = object.get_ref<Json::object_t&>();
+  if (members.size() == members.capacity()) {
+    Json::object_t larger;
+    larger.reserve(2 * members.size() + 4);
+    for (auto& [key, value] : members) larger.emplace_back(key, std::move(value));
+    members = std::move(larger);
+  }
+  return members[name];
 }
 
 // Objects merge, and everything else is replaced.
