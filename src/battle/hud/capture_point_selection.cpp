@@ -5,6 +5,7 @@
 #include "battle/views/capture_point_view.h"
 #include "battle/views/pooled_entity_view_updater.h"
 #include "framework/locators/find_service.h"
+#include "platform/lockstep_view/conversions.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/flow/events.h"
 #include "simulation/skills/commands.h"
@@ -67,7 +68,7 @@ void CapturePointSelectionButton::Confirm() {
   simulation::ActivateSkillCommand command;
   command.skillHashCode = _skillData->id.idHashcode;
   command.skillInput.targetRef = _view->Entity();
-  command.skillInput.position = ToFixed(_view->GetTransform()->Position());
+  command.skillInput.position = lockstep::ToFPVector3(_view->GetTransform()->Position());
   Send(command);
   if (const auto callback = std::exchange(_callback, nullptr)) callback();
   SendButtonNeed(UIElementId::BattleHud_ConfirmSkillPositionButton);

@@ -22,10 +22,6 @@ std::vector<input::SquadRef> SelectedSquads() {
   return squads;
 }
 
-lockstep::FPVector3 ToFixed(const Vector3& v) {
-  return {lockstep::ToFP(v.x), lockstep::ToFP(v.y), lockstep::ToFP(v.z)};
-}
-
 std::optional<Vector3> GroundUnder(Vector2 screenPoint) {
   const auto camera = camera::CameraExtensions::GetCamera();
   return camera ? camera::PlaneTargetingUtil::RaycastPlane(screenPoint, *camera) : std::nullopt;

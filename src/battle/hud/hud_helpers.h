@@ -31,8 +31,6 @@ void Execute(const Command& command) {
 void Send(const lockstep::Command& command);
 std::vector<input::SquadRef> SelectedSquads();
 
-lockstep::FPVector3 ToFixed(const Vector3& v);
-
 // The point of the ground that lies under the screen point; none above the horizon or without a camera.
 std::optional<Vector3> GroundUnder(Vector2 screenPoint);
 

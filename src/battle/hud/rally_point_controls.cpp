@@ -4,6 +4,7 @@
 #include "battle/views/game_appearance.h"
 #include "battle/views/rally_point_view.h"
 #include "platform/audio/sound.h"
+#include "platform/lockstep_view/conversions.h"
 #include "platform/scene/template.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/events.h"
@@ -69,7 +70,7 @@ void UIRallyPointControls::SwitchRallyMode() {
 
 void UIRallyPointControls::OnPointChosen(const battle::RallyPointToEvent& event) {
   simulation::SetRallyPointCommand command;
-  command.point = ToFixed(event.point);
+  command.point = lockstep::ToFPVector3(event.point);
   Send(command);
 }
 

@@ -11,6 +11,7 @@
 #include "battle/widgets/card_icons.h"
 #include "framework/locators/find_service.h"
 #include "platform/localisation/localisation.h"
+#include "platform/lockstep_view/conversions.h"
 #include "simulation/economy/resource_system.h"
 #include "simulation/squads/commands.h"
 #include "simulation/squads/recruit_config.h"
@@ -44,7 +45,7 @@ Command Recruiting(lockstep::EntityRef recruiter, int squadHash) {
 template <class Command>
 Command RecruitingTo(lockstep::EntityRef recruiter, int squadHash, const Vector3& target) {
   auto command = Recruiting<Command>(recruiter, squadHash);
-  command.target = ToFixed(target);
+  command.target = lockstep::ToFPVector3(target);
   return command;
 }
 

@@ -11,6 +11,7 @@
 #include "battle/hud/skill_buttons.h"
 #include "battle/views/prohibited_zone.h"
 #include "battle/views/skill_aim.h"
+#include "platform/lockstep_view/conversions.h"
 #include "platform/scene/template.h"
 #include "platform/world/camera.h"
 #include "platform/world/mesh_renderer.h"
@@ -115,7 +116,7 @@ std::optional<Vector3> SkillGestureUIElementBase::TryGetHitPoint() const {
 void SkillGestureUIElementBase::SendSkill(const Vector3& position, Vector2 direction) {
   simulation::ActivateSkillCommand command;
   command.skillHashCode = _skillData->id.idHashcode;
-  command.skillInput.position = ToFixed(position);
+  command.skillInput.position = lockstep::ToFPVector3(position);
   command.skillInput.direction = {lockstep::ToFP(direction.x), lockstep::ToFP(direction.y)};
   Send(command);
   if (const auto callback = std::exchange(_callback, nullptr)) callback();

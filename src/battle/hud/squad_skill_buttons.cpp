@@ -5,6 +5,7 @@
 #include "battle/views/squad_view.h"
 #include "platform/localisation/localisation.h"
 #include "platform/lockstep/transform.h"
+#include "platform/lockstep_view/conversions.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/covers/commands.h"
 #include "simulation/covers/cover.h"
@@ -153,10 +154,10 @@ bool ActivateSquadSkillButton::IsButtonAvailable(const SkillData& skill) const {
 }
 
 void ActivateSquadSkillButton::ActivateFor(const LocalBattle& /*battle*/, const SquadView& squad, const SkillData&) {
-  const auto forward = ToFixed(squad.GetTransform()->Forward());
+  const auto forward = lockstep::ToFPVector3(squad.GetTransform()->Forward());
   simulation::ActivateSquadSkillCommand command;
   command.entityRef = squad.Entity();
-  command.skillInput.position = ToFixed(squad.GetTransform()->Position());
+  command.skillInput.position = lockstep::ToFPVector3(squad.GetTransform()->Position());
   command.skillInput.direction = {forward.x, forward.z};
   Send(command);
 }

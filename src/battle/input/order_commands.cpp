@@ -15,6 +15,7 @@
 #include "framework/ui/ui_element_id.h"
 #include "meta/needs/need_event_sender.h"
 #include "platform/lockstep/math/floating.h"
+#include "platform/lockstep_view/conversions.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/world/collider.h"
 #include "services/guidance/game_triggers.h"
@@ -35,10 +36,6 @@ namespace {
 using battle::AttackType;
 using lockstep::EntityRef;
 using simulation::NeedType;
-
-lockstep::FPVector3 ToFixedPoint(const Vector3& v) {
-  return {lockstep::ToFP(v.x), lockstep::ToFP(v.y), lockstep::ToFP(v.z)};
-}
 
 Vector3 PositionOf(const Component& view) { return view.GetTransform()->Position(); }
 
@@ -90,8 +87,8 @@ void MoveToInputCommand::Execute(InputComponents& input) const {
   if (!input.blocker.AllowsMoveTo(point, attackAllowed ? MoveMode::Attack : MoveMode::Move)) return;
 
   simulation::MoveCommand order;
-  order.target = ToFixedPoint(point);
-  order.lookDirection = ToFixedPoint(direction);
+  order.target = lockstep::ToFPVector3(point);
+  order.lookDirection = lockstep::ToFPVector3(direction);
   order.attackAllowed = attackAllowed;
   SendToSelection(input, std::move(order));
   for (const auto squad : input.selector.SelectedSquads())
@@ -135,7 +132,7 @@ void AttackCoverInputCommand::Execute(InputComponents& input) const {
 
 void AttackOnAreaInputCommand::Execute(InputComponents& input) const {
   simulation::AttackOnArea order;
-  order.area = ToFixedPoint(point);
+  order.area = lockstep::ToFPVector3(point);
   if (!SendToSelection(input, std::move(order))) return;
   input.selector.FirstSelectedSquad()->OnAttack();
   input.stateChanger.ChangeState(InputState::Default);

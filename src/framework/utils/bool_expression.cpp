@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/core/errors.h"
+#include "platform/core/text.h"
 
 namespace game {
 namespace {
@@ -73,12 +74,6 @@ class Parser {
   std::vector<const Node*> _operands;
   std::vector<char> _operators;
 };
-
-std::string_view Trimmed(std::string_view text) {
-  constexpr std::string_view kBlanks = " \t\r\n\v\f";
-  text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-  return text.substr(0, text.find_last_not_of(kBlanks) + 1);
-}
 
 }  // namespace
 

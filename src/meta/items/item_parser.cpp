@@ -136,12 +136,6 @@ constexpr ItemKind kKinds[] = {
     Listed<UnitSkinItem, &Config::unitSkins>(),
 };
 
-std::string_view Trimmed(std::string_view text) {
-  while (!text.empty() && IsBlank(text.substr(0, 1))) text.remove_prefix(1);
-  while (!text.empty() && IsBlank(text.substr(text.size() - 1))) text.remove_suffix(1);
-  return text;
-}
-
 // 0 for what is no whole number.
 std::int64_t ParseAmount(std::string_view text) {
   text = Trimmed(text);

@@ -5,6 +5,8 @@
 namespace game {
 namespace {
 
+constexpr std::string_view kWhiteSpace = " \t\n\v\f\r";
+
 char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; }
 char Upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
 
@@ -24,7 +26,12 @@ std::string ToUpper(std::string_view text) {
 
 bool EqualIgnoringCase(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, {}, Lower, Lower); }
 
-bool IsBlank(std::string_view text) { return text.find_first_not_of(" \t\n\v\f\r") == std::string_view::npos; }
+bool IsBlank(std::string_view text) { return Trimmed(text).empty(); }
+
+std::string_view Trimmed(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(kWhiteSpace), text.size()));
+  return text.substr(0, text.find_last_not_of(kWhiteSpace) + 1);
+}
 
 std::string Replaced(std::string text, std::string_view from, std::string_view to) {
   if (from.empty()) return text;

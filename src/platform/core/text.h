@@ -13,6 +13,8 @@ bool EqualIgnoringCase(std::string_view a, std::string_view b);
 
 // Whether there is nothing in it but white space.
 bool IsBlank(std::string_view text);
+// The text without the white space around it.
+std::string_view Trimmed(std::string_view text);
 
 // The text with `to` wherever `from` stood.
 std::string Replaced(std::string text, std::string_view from, std::string_view to);

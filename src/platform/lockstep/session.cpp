@@ -11,7 +11,6 @@ namespace {
 constexpr std::int32_t kMostTicksAtOnce = 20;
 constexpr std::int32_t kUsualLag = 3;  // ticks by which the source may be ahead without hurry
 constexpr std::int32_t kChecksumInterval = 60;
-constexpr std::int32_t kPreviousLasts = 20;
 
 TimeSpan LengthOf(FP seconds) { return TimeSpan(seconds.raw * TimeSpan::period::den >> 16); }
 
@@ -58,10 +57,6 @@ void Session::Update(TimeSpan elapsed) {
 FP Session::TickProgress() const { return Clamp01(FP(_sinceTick.count()) / LengthOf(_frame.DeltaTime()).count()); }
 
 void Session::Tick(std::span<const Input> inputs) {
-  if (_keepsPrevious > 0) {
-    --_keepsPrevious;
-    _previous->CopyFrom(_frame);
-  }
   _simulation.Advance(_frame, inputs);
   if (const auto number = _frame.Number(); number % kChecksumInterval == 0)
     _checksums[static_cast<std::size_t>(number / kChecksumInterval) % _checksums.size()] = {number,
@@ -72,12 +67,6 @@ void Session::Tick(std::span<const Input> inputs) {
     _dispatcher->Dispatch(event, _simulation.GameRules().events);
   });
   Tell(_dispatcher->simulated, *this);
-}
-
-const Frame& Session::PreviousFrame() {
-  if (!_previous) _previous = std::make_unique<Frame>(_simulation);
-  _keepsPrevious = kPreviousLasts;
-  return _previous->Number() == _frame.Number() - 1 ? *_previous : _frame;
 }
 
 void Session::SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data) {

@@ -44,8 +44,6 @@ class Session final {
   // What views read. Ticks run only when all their inputs are known, so the predicted frame is the verified one.
   const Frame& VerifiedFrame() const { return _frame; }
   const Frame& PredictedFrame() const { return _frame; }
-  // The frame one tick before. It is kept from the first call on, for as long as somebody goes on asking.
-  const Frame& PreviousFrame();
 
   const std::vector<PlayerRef>& LocalPlayers() const { return _options.localPlayers; }
   void SendPlayerData(PlayerRef player, std::vector<std::uint8_t> data);
@@ -70,8 +68,6 @@ class Session final {
   const SessionOptions _options;
   Simulation _simulation;
   Frame _frame;
-  std::unique_ptr<Frame> _previous;
-  std::int32_t _keepsPrevious = 0;           // ticks until nobody wants it any more
   std::array<KnownChecksum, 32> _checksums;  // newer ones take the places of the oldest
   TimeSpan _sinceTick{};
   bool _hasStarted = false;

@@ -118,15 +118,6 @@ TEST_F(SessionTest, KnowsChecksumsOfTheTicksThatItRan) {
   for (const auto tick : {INT32_MIN, 0, 59, 120, 1980, 2040}) EXPECT_EQ(session->ChecksumAt(tick), std::nullopt);
 }
 
-TEST_F(SessionTest, PreviousFrameIsTheTickBefore) {
-  const auto session = Join(_hub, 0);
-  session->PreviousFrame();
-  for (int i = 0; i < 30; ++i) session->Update(kTick);
-  EXPECT_EQ(&session->PreviousFrame(), &session->VerifiedFrame()) << "nobody asked for a long time";
-  session->Update(kTick);
-  EXPECT_EQ(session->PreviousFrame().Number(), session->VerifiedFrame().Number() - 1);
-}
-
 TEST_F(SessionTest, EventsReachListenersOfTheirClassAndItsBases) {
   std::vector<std::string> heard;
   const auto base = _dispatcher->Subscribe<test::WalkerEvent>([&](const test::WalkerEvent& event) {

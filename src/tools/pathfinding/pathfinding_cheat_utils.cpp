@@ -24,7 +24,7 @@ FPVector3 RayToGround(const Ray& ray) {
   Vector3 point;
   for (const auto& hit : Raycasts::All(ray, hits))
     if (hit.collider->GetGameObject()->Tag == "Ground") point = hit.point;
-  return {lockstep::ToFP(point.x), lockstep::ToFP(point.y), lockstep::ToFP(point.z)};
+  return lockstep::ToFPVector3(point);
 }
 
 // A blue capsule of the diameter 1 along y, whose caps lie so far apart. At 0 it is a sphere.

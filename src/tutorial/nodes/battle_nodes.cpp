@@ -11,6 +11,7 @@
 #include "framework/logging/log_manager.h"
 #include "platform/lockstep/session.h"
 #include "platform/lockstep/transform.h"
+#include "platform/lockstep_view/conversions.h"
 #include "services/guidance/tutorial_facade.h"
 #include "simulation/buildings/building.h"
 #include "simulation/economy/commands.h"
@@ -33,8 +34,6 @@ using simulation::BattleResourceType;
 using simulation::EventOnSquadCreated;
 using simulation::Squad;
 using simulation::TutorialStringTag;
-
-FPVector3 ToFixed(const Vector3& v) { return {ToFP(v.x), ToFP(v.y), ToFP(v.z)}; }
 
 // Only sends a command, whose fields are its settings.
 template <class Command, auto VisitFields>
@@ -184,7 +183,7 @@ class MoveTaggedUnitToPosition final : public FlowNode {
     if (!target) return LoggerOf<MoveTaggedUnitToPosition>().Error("The target object is null");
     simulation::MoveSquadWithTagCommand command;
     command.Tag = _tag;
-    command.Target = ToFixed(target->GetTransform()->Position());
+    command.Target = lockstep::ToFPVector3(target->GetTransform()->Position());
     SendToBattle(command);
   }
 

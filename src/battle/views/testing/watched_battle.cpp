@@ -14,6 +14,7 @@
 #include "framework/testing/test_log.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/device/application.h"
+#include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
 #include "platform/testing/frames.h"
@@ -138,7 +139,7 @@ void WatchedBattle::AroundTicks(std::function<void()> before, std::function<void
 const Frame& WatchedBattle::Unwatched() const { return _inputs->unwatched.State(); }
 
 EntityRef WatchedBattle::AddSquad(const std::string& card, int player, const Vector3& position) const {
-  const FPVector3 place{ToFP(position.x), ToFP(position.y), ToFP(position.z)};
+  const auto place = ToFPVector3(position);
   return InstantiateUnitSquad(Stage(), {AssetIdOf("Battle/Units/" + card + "/Squad")},
                               {.player = PlayerRef(player), .position = place, .destination = place});
 }

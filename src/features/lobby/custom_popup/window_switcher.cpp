@@ -5,6 +5,7 @@
 
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/profile.h"
@@ -21,11 +22,6 @@ using protomodel::custompopup::WindowType;
 constexpr auto kNavigation = NavigationType::customPopup;
 
 const LoggerOf<WindowSwitcher> s_log;
-
-std::string Trimmed(const std::string& text) {
-  const auto first = text.find_first_not_of(" \t");
-  return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
-}
 
 template <class... T>
 InstructionPtr Refuse(std::string_view reason, const T&... values) {
@@ -86,7 +82,7 @@ InstructionPtr WindowSwitcher::GetGoToUnitSkinInstruction(const std::string& act
   std::vector<std::string> ids;
   std::istringstream parts(action);
   for (std::string part; std::getline(parts, part, '|');)
-    if (!part.empty()) ids.push_back(Trimmed(part));
+    if (!part.empty()) ids.emplace_back(Trimmed(part));
   if (ids.size() > 2) ids.clear();
   ids.resize(2);
   return GoTo<IUnitInfoState>(_resolver, {.CardId = ids[0], .SkinId = ids[1], .Source = source.Name()});
