@@ -56,8 +56,10 @@ void ReturnToMenu(Journey& journey) {
       PressCloseKey(journey);
     }
     journey.Wait(400ms);
+    // Some can't be closed, but lead on: a reward that waits to be collected, for example.
     if (journey.TopWindow() == window)
-      PressFirst({"CollectButton", "SkipButton", "FinalButton", "ContinueButton", "InvisibleBackgroundButton"});
+      PressFirst(
+          {"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "InvisibleBackgroundButton"});
   }
   for (const auto& window : SeenWindows())
     for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;
