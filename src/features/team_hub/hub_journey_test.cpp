@@ -8,6 +8,7 @@
 #include "battle/contracts/battle_profile_holder.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
@@ -112,6 +113,28 @@ class HubJourneyOnEachDevice : public HubJourney, public ::testing::WithParamInt
 
 INSTANTIATE_TEST_SUITE_P(, HubJourneyOnEachDevice, ::testing::Bool(),
                          [](auto run) { return run.param ? "Phone" : "Desktop"; });
+
+// The hub is seen for a moment whenever one screen above it takes the other's place.
+TEST_F(BattleJourney, ABattleStartsOnlyWhenTheTroopsAreClosed) {
+  Start({.player = "climber"});
+  for (const std::string button : {"BattleButton", "Training/Available", "VsAIButton", "EditDeck"}) Click(button);
+  Click("usa_general_scout/InDeck");
+  Expect("GeneralInfoUIWindow");
+  const auto closeAndStart = [&](const std::function<bool()>& isOver) {
+    Close();
+    Until([&] {
+      PressFirst({"StartBattleButton"});
+      return isOver();
+    });
+  };
+  closeAndStart([&] { return TopWindow() == "MetaCardsUIWindow"; });
+  Expect("MetaCardsUIWindow");
+  closeAndStart(&BattleJourney::IsBattleOpen);
+  ExpectGone("LoadingScreenUIWindow");
+  Click("Desktop/Exit");
+  ClickText("Surrender and leave");
+  ExpectLobby();
+}
 
 TEST_P(HubJourneyOnEachDevice, ARecruitSeesWhatIsLockedChoosesAMapAndFightsOnIt) {
   StartInMenu({.isPhone = GetParam()});

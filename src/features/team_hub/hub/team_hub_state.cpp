@@ -170,6 +170,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     log.Step("Starting, isBattleStarting: {0}", _start.IsBusy());
     const auto turn = _start.TryEnter();
     if (!turn) co_return log.Warning("Battle already starting, returning early");
+    if (_troops->IsRunning()) co_return log.Step("The troops' screen is still closing, and takes all requests");
     log.Step("Set _isBattleStarting=true");
     try {
       co_await StartBattle(log);
