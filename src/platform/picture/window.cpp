@@ -107,6 +107,8 @@ bool IsDuplicateTouch(const SDL_Event& event) {
   }
 }
 
+bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
+
 // SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
 int StampEvent(void* /*data*/, SDL_Event* event) {
   static Uint32 s_time = 0;
@@ -116,8 +118,7 @@ int StampEvent(void* /*data*/, SDL_Event* event) {
       s_time = static_cast<Uint32>(original.xbutton.time);
     return 0;
   }
-  if (s_time != 0 && (event->type == SDL_MOUSEBUTTONDOWN || event->type == SDL_MOUSEBUTTONUP))
-    event->button.timestamp = std::exchange(s_time, 0);
+  if (s_time != 0 && IsButton(*event)) event->button.timestamp = std::exchange(s_time, 0);
   return 1;
 }
 
@@ -267,7 +268,7 @@ void Window::Handle(const SDL_Event& event) {
     Mouse::Move({(static_cast<float>(x) + 0.5f) * size.x / static_cast<float>(width),
                  size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
   };
-  Touches::SetTime(std::chrono::milliseconds(event.common.timestamp));
+  Touches::SetTime(IsButton(event) ? std::optional(std::chrono::milliseconds(event.common.timestamp)) : std::nullopt);
   switch (event.type) {
     case SDL_MOUSEMOTION: move(event.motion.x, event.motion.y); break;
     case SDL_MOUSEBUTTONDOWN:
