@@ -8,6 +8,7 @@
 #include "framework/localisation/localized_time.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/services/platform_utils.h"
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "framework/utils/display_text.h"
 #include "meta/server/meta_server.h"
@@ -33,7 +34,8 @@ namespace {
 constexpr float kPartlyFilledFrom = 0.3f;
 
 bool IsAdFeatureEnabled() {
-  return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureVideoAdsItemRearSupport);
+  return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::featureVideoAdsItemRearSupport) &&
+         GlobalServices::Get<IPlatformUtils>()->IsMobile();
 }
 bool IsAdAvailable() {
   return IsAdFeatureEnabled() && GlobalServices::Get<IAdsManager>()->IsAdAvailable(AdsType::RewardedVideo);

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/device/application.h"
 #include "platform/input/input_action_asset.h"
 #include "platform/input/key_capture.h"
 #include "platform/input/mouse.h"
@@ -191,6 +192,18 @@ TEST_F(InputActionTest, OnAPhoneTheMouseIsOneFingerOrWithCtrlTwo) {
   EXPECT_THAT(fingersOfPress(), ElementsAre(300, 100));
   EXPECT_THAT(Heard(), IsEmpty());
   Touches::SetMouseIsAFinger(false);
+}
+
+TEST_F(InputActionTest, WhatIsHeldIsLetGoWhenAnotherWindowTakesTheFocus) {
+  Mouse::Move({100, 100});
+  Mouse::Press(PointerButton::Secondary);
+  EXPECT_THAT(Heard(), ElementsAre("+Cancel"));
+  Application::Focuses().Raise(false);
+  EXPECT_THAT(Heard(), ElementsAre("-Cancel"));
+  Application::Focuses().Raise(true);
+  EXPECT_FALSE(Mouse::IsInWindow());  // until it moves there
+  Mouse::Move({120, 100});
+  EXPECT_TRUE(Mouse::IsInWindow());
 }
 
 }  // namespace

@@ -16,6 +16,13 @@ namespace {
 constexpr FingerId kMouseFinger = -1;
 constexpr FingerId kRestingFinger = -2;
 
+// The release of a held button goes to the window that has taken the focus.
+void LetGo() {
+  Mouse::Leave();
+  for (const auto button : {PointerButton::Primary, PointerButton::Secondary, PointerButton::Middle})
+    Mouse::Release(button);
+}
+
 struct State {
   Vector2 position;
   Vector2 restingPosition;  // where the pointer was when Ctrl went down
@@ -29,7 +36,10 @@ struct State {
   Event<PointerButton> presses;
   Event<PointerButton> releases;
 
-  Subscription focus = Application::Focuses().Subscribe([this](bool isFocused) { hasFocus = isFocused; });
+  Subscription focus = Application::Focuses().Subscribe([this](bool isFocused) {
+    hasFocus = isFocused;
+    if (!isFocused) LetGo();
+  });
   Subscription frameEnd = FrameLoop::AddListener(FramePhase::Last, [this] {
     if (std::exchange(scroll, {}) != Vector2()) scrolls.Raise();
   });

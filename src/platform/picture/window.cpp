@@ -249,7 +249,8 @@ void Window::ShowCursor() {
 
 bool Window::HandleEvents() {
   ShowCursor();
-  SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() ? SDL_TRUE : SDL_FALSE);
+  // A pointer that is elsewhere isn't dragged in to the edge.
+  SDL_SetWindowMouseGrab(_window.get(), PointerInput::IsConfined() && Mouse::IsInWindow() ? SDL_TRUE : SDL_FALSE);
   if (TextInput::IsWanted() != (SDL_IsTextInputActive() == SDL_TRUE))
     TextInput::IsWanted() ? SDL_StartTextInput() : SDL_StopTextInput();
   for (SDL_Event event; SDL_PollEvent(&event);) {

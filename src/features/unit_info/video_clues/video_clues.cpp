@@ -9,6 +9,7 @@
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/items/item_facts.h"
 #include "ui/routes/reward_states.h"
 #include "ui/visual/visual_config.h"
@@ -85,6 +86,8 @@ void MetaVideoCluePopup::Show(int sortingOrder) {
   _paginator->Initialize(static_cast<int>(pages.size()));
   ShowPage(first == pages.end() ? 0 : static_cast<int>(first - pages.begin()));
   _popupAnimationEvents->Show();
+  _closeKey.End();
+  _closeKey = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { HideSmoothly(); });
 }
 
 void MetaVideoCluePopup::ShowPage(int index) {
@@ -151,6 +154,7 @@ Task<> MetaVideoCluePopup::ClaimReward(std::string rewardId) {
 
 void MetaVideoCluePopup::Hide(bool instant) {
   if (!GetGameObject()->IsActive()) return;
+  _closeKey.End();
   StopPlayer();
   if (instant)
     OnHidden();

@@ -79,6 +79,7 @@ class MetaVideoCluePopup final : public Component {
   LatestLoad _load;
   Tween _playing;
   OneAtATime _claim;
+  Subscription _closeKey;
 };
 
 }  // namespace game::unit_info
