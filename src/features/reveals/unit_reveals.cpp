@@ -17,8 +17,10 @@
 #include "services/guidance/game_triggers.h"
 #include "ui/items/card_parts.h"
 #include "ui/items/item_picture.h"
+#include "ui/items/item_titles.h"
 #include "ui/items/meta_voice_player.h"
 #include "ui/items/rarity_views.h"
+#include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
 #include "ui/items/unit_stats.h"
 #include "ui/routes/reward_states.h"
@@ -171,9 +173,7 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
   void Visit(Fields& fields) override {
     UIWindow::Visit(fields);
     fields("_unitSceneLoader", _unitSceneLoader);
-    fields("_unitName", _unitName);
-    fields("_rarityText", _rarityText);
-    fields("_rarityView", _rarityView, "_rarityText");
+    fields("_titleView", _titleView);
     fields("_emblem", _emblem);
     fields("_battleRole", _battleRole);
     fields("_mastery", _mastery);
@@ -191,9 +191,7 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
   void OnDestroy() override { _assets.Release(); }
 
   void ShowCard(const CardConfig& card, CancellationToken token) {
-    _unitName->SetText(UnitName(card.id));
-    _rarityText->SetText(RarityResolver::GetRarityTranslationByUnitType(card.rarity, card.type));
-    _rarityView->Setup(card.rarity);
+    _titleView->Init(ItemTitleModel::Of(card.id));
     _emblem->SetSprite(VisualConfigProvider::NationResourcesConfig().GetResource(card.nation).UnitInfoWindowIcon);
     const auto* const look = VisualConfigProvider::SquadResourcesConfig().TryGetResource(card.id);
     _battleRole->SetText(
@@ -213,9 +211,7 @@ class NewUnitUIView final : public RawLightUIWindow<NewUnitUIView>, public Imple
   }
 
   Ref<NewUnitSceneLoader> _unitSceneLoader;
-  Ref<Label> _unitName;
-  Ref<Label> _rarityText;
-  Ref<UIRarityView> _rarityView;
+  Ref<ItemTitleView> _titleView;
   Ref<Image> _emblem;
   Ref<Label> _battleRole;
   Ref<UnitCardMasteryWidget> _mastery;
@@ -264,8 +260,9 @@ class NewUnitSkinView final : public RawLightUIWindow<NewUnitSkinView>, public I
                                                                                                      skin.id);
     _skinName->SetText(look ? Translate(look->CustomNameKey()) : "");
     _unitName->SetText(UnitName(skin.cardId));
-    _rarityText->SetText(Translate(RarityResolver::GetRarityLabelLocKeyByCustomization(skin.rarity)));
+    _rarityText->SetText(Translate(RarityResolver::GetRarityLocKeyByCustomization(skin.rarity)));
     _rarityView->Setup(skin.rarity);
+    _skinBonuses->SetSkin(skin.id);
     SetVisible(_detailsButton, !_model.HideDetailsButton);
     ShowInHangar(skin.cardId, std::move(token)).Forget();
     return CompletedTask();
@@ -282,6 +279,7 @@ class NewUnitSkinView final : public RawLightUIWindow<NewUnitSkinView>, public I
     fields("_unitName", _unitName);
     fields("_rarityText", _rarityText);
     fields("_rarityView", _rarityView, "_rarityText");
+    fields("_skinBonuses", _skinBonuses);
     fields("_detailsButton", _detailsButton);
     fields("_continueButton", _continueButton);
     fields("_hangarController", _hangarController);
@@ -307,6 +305,7 @@ class NewUnitSkinView final : public RawLightUIWindow<NewUnitSkinView>, public I
   Ref<Label> _unitName;
   Ref<Label> _rarityText;
   Ref<UIRarityView> _rarityView;
+  Ref<SkinBonuses> _skinBonuses;
   Ref<UIButton> _detailsButton;
   Ref<UIButton> _continueButton;
   Ref<hangar::HangarController> _hangarController;
