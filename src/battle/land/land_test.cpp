@@ -67,6 +67,16 @@ TEST(LandLayoutTest, NothingTallStandsWhereUnitsWalk) {
   }
 }
 
+TEST(LandLayoutTest, NoHouseHasLeftItsMarkWhereAScenarioHasNone) {
+  const auto countHouses = [](const LandLayout& land) {
+    return std::ranges::count_if(land.places, [](const Prop& place) { return place.model.starts_with("house"); });
+  };
+  const auto map = LandLayout::Of("Coastlane");
+  const auto scenario = LandLayout::Of("Coastlane", "Chapter1");
+  EXPECT_EQ(countHouses(scenario), 0);
+  EXPECT_EQ(scenario.walls.size() + static_cast<std::size_t>(countHouses(map)), map.walls.size());
+}
+
 TEST(LandLayoutTest, GapsInARiverAreBridgesWhicheverWayItRuns) {
   for (const auto* const map : {"ThreeBridges", "RiverPort"}) {
     const auto land = LandLayout::Of(map);
