@@ -292,14 +292,16 @@ void Crop::Visit(Fields& fields) {
   fields("model", model);
 }
 
-LandLayout LandLayout::Of(const std::string& map) {
+LandLayout LandLayout::Of(const std::string& map, const std::string& scenario) {
   try {
     const auto data = ReadDocument("Battle/Maps", map).at("Map");
     const auto kinds = ReadLook<Kinds>("Kinds");
     LandLayout land;
     land.edge = data.at("geometry").at("size").get<float>() / 2;
     AddObstacles(land, data["geometry"].at("colliders"), kinds);
-    AddPlaces(land, data.at("entities"), kinds);
+    AddPlaces(land,
+              scenario.empty() ? data.at("entities") : ReadDocument("Battle/Maps", scenario).at("Map").at("entities"),
+              kinds);
     AddFarmland(land, ReadLook<MapLook>(map), kinds);
     AddForest(land);
     return land;

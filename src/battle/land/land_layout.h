@@ -77,7 +77,8 @@ struct LandLayout {
   std::vector<Prop> places;  // houses, flags and headquarters: a battle has views for them, a preview hasn't
 
   // Raises a FormatException for a map without a look, and for a collider that nothing would show.
-  static LandLayout Of(const std::string& map);
+  // A scenario on the map may have places of its own.
+  static LandLayout Of(const std::string& map, const std::string& scenario = "");
 
   float Reach() const { return edge + kMargin; }
   float DistanceToWater(Vector2 point) const;

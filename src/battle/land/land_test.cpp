@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <nlohmann/json.hpp>
 
 #include "battle/effects/effect_projectile_controller.h"
 #include "battle/effects/ignition.h"
@@ -9,8 +10,10 @@
 #include "battle/land/land_layout.h"
 #include "battle/land/testing/stage.h"
 #include "platform/assets/drawn_pictures.h"
+#include "platform/core/json_document.h"
 #include "platform/device/application.h"
 #include "platform/picture/window.h"
+#include "platform/storage/files.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/image.h"
 #include "platform/ui/screen.h"
@@ -63,6 +66,31 @@ TEST(LandLayoutTest, NothingTallStandsWhereUnitsWalk) {
       const bool isBridge = prop.model == "deck" || prop.model == "parapet";
       EXPECT_TRUE(isBridge || land.DistanceOutside(point) > 0 || std::ranges::any_of(land.obstacles, holds))
           << map << ": " << prop.model << " at " << point.x << ", " << point.y;
+    }
+  }
+}
+
+TEST(LandLayoutTest, NoHouseHasLeftItsMarkWhereAScenarioHasNone) {
+  const auto countHouses = [](const LandLayout& land) {
+    return std::ranges::count_if(land.places, [](const Prop& place) { return place.model.starts_with("house"); });
+  };
+  const auto map = LandLayout::Of("Coastlane");
+  const auto scenario = LandLayout::Of("Coastlane", "Chapter1");
+  EXPECT_EQ(countHouses(scenario), 0);
+  EXPECT_EQ(scenario.walls.size() + static_cast<std::size_t>(countHouses(map)), map.walls.size());
+}
+
+TEST(LandLayoutTest, EveryBattleBeginsAtTheOwnHeadquarters) {
+  const auto looks = ParseJson(ReadFile(Application::ContentFolder() / "VisualConfig/Maps.json")).at("_resources");
+  for (const auto* const map : kMaps) {
+    const auto land = LandLayout::Of(map);
+    for (const auto& seat : looks.at(map).at("_mapViewSettingsEntries")) {
+      const auto& view = seat.at("_mapViewData").at("_cameraViewData").at("_position");
+      const auto isNear = [&](const Prop& place) {
+        return place.model == "headquarters" && place.team == seat.at("_teamIndex") &&
+               Distance(place.position, {view.at(0), view.at(1), view.at(2)}) < 25;
+      };
+      EXPECT_TRUE(std::ranges::any_of(land.places, isNear)) << map << ": " << seat;
     }
   }
 }

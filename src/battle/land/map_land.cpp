@@ -78,11 +78,12 @@ Ref<GameObject> MapLand::ColliderObject(int index) {
 
 void MapLand::Visit(Fields& fields) {
   fields("map", _map);
+  fields("scenario", _scenario);
   fields("cutOut", _isCutOut);
 }
 
 void MapLand::OnWake() {
-  const auto land = std::make_shared<const LandLayout>(LandLayout::Of(_map));
+  const auto land = std::make_shared<const LandLayout>(LandLayout::Of(_map, _scenario));
   _reach = _isCutOut ? land->edge + kMarginOfCutOut : land->Reach();
   AddObstacles(*land);
   if (!_isCutOut) s_battleLand = this;

@@ -22,6 +22,8 @@ struct Prop;
 // ground by. What only the eye needs is made in the background, and only where somebody draws.
 //
 //   "Land": { "MapLand": { "map": "Coastlane" } }
+//
+// With a "scenario" the ground is worn where that has its houses and flags, not where the map has them.
 class MapLand final : public Component {
  public:
   struct Sights;  // all that the eye needs, which any thread can make
@@ -55,6 +57,7 @@ class MapLand final : public Component {
   void ChoosePicture();
 
   std::string _map;
+  std::string _scenario;
   bool _isCutOut = false;
   std::shared_ptr<Sights> _prepared;  // of a cut-out, if somebody has made them beforehand
 

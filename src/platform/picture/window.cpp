@@ -303,7 +303,10 @@ void Window::HandleChange(int change) {
   switch (change) {
     case SDL_WINDOWEVENT_SIZE_CHANGED: FitScreen(); break;
     case SDL_WINDOWEVENT_LEAVE: Mouse::Leave(); break;
-    case SDL_WINDOWEVENT_FOCUS_GAINED: focus(true); break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+      pause(false);  // not every window manager tells of the return from the task bar
+      focus(true);
+      break;
     case SDL_WINDOWEVENT_FOCUS_LOST: focus(false); break;
     case SDL_WINDOWEVENT_MINIMIZED: pause(true); break;
     case SDL_WINDOWEVENT_RESTORED: pause(false); break;

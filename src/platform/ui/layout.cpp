@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "platform/core/call_safely.h"
@@ -374,18 +375,28 @@ LayoutSize FlowLayoutGroup::Measure(Axis axis) const {
   return {widest + padding, std::max(widest, std::sqrt(area * 2)) + padding, 0};
 }
 
+// What a row leaves goes to its flexible items.
 void FlowLayoutGroup::Apply(Axis axis) {
   const auto rows = Rows();
+  const auto room = GetRect()->Size().x - PaddingAlong(Axis::Horizontal);
   auto height = -_spacing.y;
   for (const auto& row : rows) height += _spacing.y + row.height;
   auto top = StartOf(Axis::Vertical, height);
   for (const auto& row : rows) {
-    auto left = StartOf(Axis::Horizontal, row.width);
-    for (auto i = row.first; i < row.end; ++i) {
-      const auto size = Layout::SizeOf(*Items()[i], axis).preferred;
-      const auto at = axis == Axis::Horizontal ? left : top + (row.height - size) * AlignmentAlong(axis);
-      Items()[i]->SetInset(axis, at, size);
-      left += Layout::SizeOf(*Items()[i], Axis::Horizontal).preferred + _spacing.x;
+    const auto items = std::span(Items()).subspan(row.first, row.end - row.first);
+    float shares = 0;
+    for (const auto* const item : items) shares += Layout::SizeOf(*item, Axis::Horizontal).flexible;
+    const auto perShare = shares > 0 ? std::max(room - row.width, 0.0f) / shares : 0;
+    auto left = StartOf(Axis::Horizontal, row.width + perShare * shares);
+    for (auto* const item : items) {
+      const auto size = Layout::SizeOf(*item, axis);
+      if (axis == Axis::Vertical) {
+        item->SetInset(axis, top + (row.height - size.preferred) * AlignmentAlong(axis), size.preferred);
+      } else {
+        const auto given = size.preferred + size.flexible * perShare;
+        item->SetInset(axis, left, given);
+        left += given + _spacing.x;
+      }
     }
     top += row.height + _spacing.y;
   }

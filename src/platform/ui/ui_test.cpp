@@ -163,6 +163,7 @@ TEST_F(UITest, LayoutsArrangeTheirChildren) {
     std::string what;
     std::string group;
     std::vector<Rect> expected;  // of A (30 x 20 or more) and B (50 x 40), from the top left of 200 x 100
+    std::string moreOfB = "";
   } cases[] = {
       {"a row", row + "}", {{10, 5, 30, 20}, {50, 5, 50, 40}}},
       {"at its end",
@@ -185,6 +186,11 @@ TEST_F(UITest, LayoutsArrangeTheirChildren) {
        R"("FlowLayoutGroup": { "padding": [60, 60, 0, 0], "spacing": [10, 10])"
        "}",
        {{60, 0, 30, 20}, {60, 30, 50, 40}}},
+      {"that fills its rows",
+       R"("FlowLayoutGroup": { "spacing": [10, 10])"
+       "}",
+       {{0, 0, 30, 20}, {40, 0, 160, 40}},
+       R"(, "flexibleWidth": 1)"},
       {"a narrow one", grid + R"(, "columns": 1})", {{0, 0, 40, 20}, {0, 30, 40, 20}}},
       {"a narrow one that grows upwards",
        grid + R"(, "columns": 1, "verticalAlignment": "Bottom"})",
@@ -195,7 +201,8 @@ TEST_F(UITest, LayoutsArrangeTheirChildren) {
       "A": { "LayoutElement": { "preferredWidth": 30, "preferredHeight": 20 } },
       "hidden": { "active": false, "LayoutElement": { "preferredWidth": 30 } },
       "free": { "LayoutElement": { "ignoresLayout": true } },
-      "B": { "LayoutElement": { "preferredWidth": 50, "preferredHeight": 40 } } } })");
+      "B": { "LayoutElement": { "preferredWidth": 50, "preferredHeight": 40)" +
+         one.moreOfB + "} } } }");
     std::vector<Rect> places;
     for (const auto* const name : {"A", "B"}) {
       const auto place = InParent(*Find(name));
