@@ -100,6 +100,16 @@ TEST_P(ProgressJourney, TheRoadAndItsFundPayEachRewardOnce) {
   EXPECT_TRUE(IsListed("road_50", profile->leagues->growthFund->collectedRewards));
 }
 
+TEST_P(ProgressJourney, ALeagueSaysWhichUnitsAreStillToBeFound) {
+  Open("climber", "RatingRoadButton", "RatingRewardUIWindow");
+  CloseOffer();
+  EditProfile([](Profile& profile) { profile.inventory->cards = {}; });
+  Click("LeaguesTab");
+  Click("Units1");
+  Until([&] { return !!Find("CardTooltip/NotFound"); }, "the unit's tooltip");
+  Picture("MissingUnit");
+}
+
 TEST_P(ProgressJourney, ANationsFundIsBoughtOnItsPage) {
   Open("veteran", "RatingRoadButton", "RatingRewardUIWindow");
   CloseOffer();

@@ -26,6 +26,7 @@
 #include "platform/ui/rect_transform.h"
 #include "platform/ui/screen.h"
 #include "protomodel/player/profile.h"
+#include "services/guidance/game_triggers.h"
 #include "services/guidance/tutorial_controller.h"
 #include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
@@ -377,6 +378,29 @@ TEST_F(TutorialJourney, WithoutChaptersStepsLeadThroughTheFirstBattles) {
     EXPECT_TRUE(TutorialController::IsCompleted(battle, false)) << ToString(battle);
   }
   Expect("BattleButton");
+}
+
+TEST_F(TutorialJourney, AStepMayWantSeveralClicks) {
+  Start();
+  const auto owner = GameObject::Create("Step");
+  const auto part = [&](auto& record) { return Ref(&record, owner->GetInstanceId()); };
+  constexpr UIElementId kButtons[] = {UIElementId::MainMenu_ShopBtn, UIElementId::MainMenu_BattleBtn};
+  NeedAsset clicks[2];
+  for (int i = 0; i < 2; ++i) clicks[i].Settings.elementId = static_cast<int>(kButtons[i]);
+  TutorialStepsContainer container;
+  container.completeStepNeedsOr = {{.needsAnd = {part(clicks[0]), part(clicks[1])}}};
+  TutorialStepData step;
+  step.stepsDataContainer = part(container);
+  TutorialStartData tutorial;
+  tutorial.stepData = part(step);
+
+  const auto controller = TutorialController::Instance();
+  controller->ActivateTutorial(part(tutorial), true);
+  for (const auto button : kButtons) {
+    EXPECT_TRUE(controller->CurrentTutorialStep);
+    ReportButtonClick(button);
+  }
+  EXPECT_FALSE(controller->CurrentTutorialStep);
 }
 
 TEST_F(TutorialJourney, NoPopupInterruptsTheFirstTour) {

@@ -43,7 +43,12 @@ void UILeagueUnit::Show(const std::string& cardId, bool isLeagueReached) {
   SetVisible(_owned, isOwned);
 }
 
-void UILeagueUnit::Explain() { TooltipExtensions::ShowCardTooltip(_cardId, GetTransform()->Position()); }
+void UILeagueUnit::Explain() {
+  const bool isOwned = MetaServer::Profile()->IsCardInInventory(_cardId);
+  TooltipExtensions::Show<CardTooltip>(
+      CardTooltipValues{.id = _cardId, .level = 1, .sublevel = 1, .showNotFound = !isOwned, .showLimitationHint = true},
+      GetTransform()->Position());
+}
 
 void UILeagueUnit::Visit(Fields& fields) {
   fields("_button", _button, ".");

@@ -234,7 +234,10 @@ void TutorialBorderController::OnFrame() {
 void TutorialBorderController::SetFade(float alpha) {
   const auto step = GameTime::Delta() / _maxFadeTime;
   _alpha = std::clamp(alpha, _alpha - step, _alpha + step);
-  for (const auto& renderer : _renderers) renderer->SetEnabled(_alpha > 0);
+  for (const auto& renderer : _renderers) {
+    renderer->Properties.Set(views::properties::kFade, _alpha);
+    renderer->SetEnabled(_alpha > 0);
+  }
 }
 
 void TutorialBorderController::Visit(Fields& fields) { fields("_maxFadeTime", _maxFadeTime); }

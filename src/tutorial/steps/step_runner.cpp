@@ -183,7 +183,8 @@ void TutorialStepRunner::CheckNeedEvent(NeedType type, const NeedParam* param) {
 
   NeedParamsCollection event;
   if (param) event.insert_or_assign(type, *param);
-  if (IsCompletedBy(*step, event, false)) _events.Add(type, param);
+  // Without needs of its own a step collects all events, because a group may want several of them.
+  if (step->needDisableAssets.empty() || IsCompletedBy(*step, event, false)) _events.Add(type, param);
   if (!IsCompletedBy(*step, _events.GetCollection(), true)) return;
   FinishStep(step, static_cast<bool>(step->defaultNextStep), true);
   GoOnOrFinish(step);
