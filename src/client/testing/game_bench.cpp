@@ -175,8 +175,8 @@ const bool s_areScreensThere = [] {
        {"BattleButton",       "TroopsButton",      "ShopButton",         "DrawButton",           "EventsButton",
         "GachaButton",        "BattlePassButton",  "RatingRoadButton",   "NewbieMarathonButton", "LeaderboardStatus",
         "DailyRewardsBanner", "RearSupportBanner", "SubscriptionButton", "CustomPopupBanner",    "OffersBanner/Offer1",
-        "AvatarButton",       "FriendsButton",     "HeaderTickets",      "HeaderCoins",          "HeaderTokens",
-        "SettingsButton"})
+        "AvatarButton",       "FriendsButton",     "LeaderboardButton",  "HeaderTickets",        "HeaderCoins",
+        "HeaderTokens",       "SettingsButton"})
     benchmark::RegisterBenchmark(("OpenScreen/" + button).c_str(), OpenScreen, button)
         ->Iterations(1)
         ->UseManualTime()

@@ -91,6 +91,7 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
       {"HeaderTickets", "IShopState"},
       {"HeaderCoins", "IShopState"},
       {"HeaderTokens", "IShopState"},
+      {"LeaderboardButton", "IInGameEventsState"},
       {"EventsButton", "IInGameEventsState"},
       {"GachaButton", "IInGameEventsState"},
       {"BattlePassButton", "IBattlePassWindowState"},
@@ -169,8 +170,8 @@ TEST_F(Journey, VisitsToTheScreensLeaveNoObjectsBehind) {
           "EventsButton",         "GachaButton",       "BattlePassButton",    "RatingRoadButton",
           "NewbieMarathonButton", "LeaderboardStatus", "DailyRewardsBanner",  "RearSupportBanner",
           "SubscriptionButton",   "CustomPopupBanner", "OffersBanner/Offer1", "AvatarButton",
-          "FriendsButton",        "HeaderTickets",     "HeaderCoins",         "HeaderTokens",
-          "SettingsButton"}) {
+          "FriendsButton",        "LeaderboardButton", "HeaderTickets",       "HeaderCoins",
+          "HeaderTokens",         "SettingsButton"}) {
       Click(button);
       Until([&] { return TopWindow() != kMenu; }, button + " to open its screen");
       ReturnToMenu(*this);

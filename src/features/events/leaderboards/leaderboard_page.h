@@ -138,14 +138,13 @@ class LeaderboardLobbyStatusView final : public Component {
   Event<const std::string&> GoToLeaderboard;  // with the event's id
 
   void Init(const std::optional<LeaderboardLobbyStatusModel>& model);  // hidden without one
+  void RaiseClick() { GoToLeaderboard.Raise(_eventId); }
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override { _button->Clicked.Subscribe(this, &LeaderboardLobbyStatusView::RaiseClick); }
 
  private:
-  void RaiseClick() { GoToLeaderboard.Raise(_eventId); }
-
   Ref<Label> _title;
   Ref<TournamentInfoPlayerPlaceView> _placeView;
   Ref<UIButton> _button;

@@ -63,6 +63,8 @@ void MetaMainUIWindow::OnAwake() {
   if (_leaderboardStatus)
     _clicks.push_back(_leaderboardStatus->GoToLeaderboard.Subscribe(
         [this](const std::string& eventId) { Pass(OnLeaderboardStatusClick, eventId); }));
+  if (_leaderboardButton && _leaderboardStatus)
+    _clicks.push_back(_leaderboardButton->Clicked.Subscribe([this] { _leaderboardStatus->RaiseClick(); }));
   if (_offersBanner)
     _clicks.push_back(_offersBanner->OnShowOfferClick.Subscribe(
         [this](const OfferWrappedData& offer) { Pass(OnShowOfferClick, offer); }));
@@ -106,6 +108,7 @@ void MetaMainUIWindow::UpdateView() {
 
 void MetaMainUIWindow::ShowLeaderboardStatus(const std::optional<events::LeaderboardLobbyStatusModel>& model) {
   if (_leaderboardStatus) _leaderboardStatus->Init(model);
+  SetVisible(_leaderboardButton, model.has_value());
 }
 
 void MetaMainUIWindow::ActivateEventButtonOrangeFlag(bool isActive) {
@@ -147,6 +150,7 @@ void MetaMainUIWindow::Visit(Fields& fields) {
   fields("_eventsButton", _eventsButton);
   fields("_gachaButton", _gachaButton);
   fields("_leaderboardStatus", _leaderboardStatus);
+  fields("_leaderboardButton", _leaderboardButton);
   fields("_ratingRoadButton", _ratingRoadButton);
   fields("_troopsButton", _troopsButton);
   fields("_newbieMarathonButton", _newbieMarathonButton);

@@ -101,6 +101,7 @@ class MetaMainUIWindow final : public LightUIWindow<MetaMainUIWindow> {
   Ref<events::EventMainMenuButton> _eventsButton;
   Ref<events::GachaMainMenuButton> _gachaButton;
   Ref<events::LeaderboardLobbyStatusView> _leaderboardStatus;
+  Ref<UIButton> _leaderboardButton;
   Ref<RoadToGloryMainMenuButton> _ratingRoadButton;
   Ref<TroopsButtonView> _troopsButton;
   Ref<UIButton> _newbieMarathonButton;
