@@ -183,7 +183,7 @@ std::unique_ptr<Window> Window::Open(const std::string& title, int width, int he
 
 std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(new Window("", 16, 16, true)); }
 
-Window::Window(const std::string& title, int width, int height, bool isHidden) {
+Window::Window(const std::string& title, int width, int height, bool isHidden) : _isHidden(isHidden) {
   if (!isHidden) _links = Application::UrlOpenings().Subscribe(OpenLink);
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
@@ -215,7 +215,20 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) {
   Screen::SetCapture([this] { return _renderer->Capture(); });
 }
 
-Window::~Window() { Screen::SetCapture(nullptr); }
+Window::~Window() {
+  Screen::SetCapture(nullptr);
+  if (!_isHidden) CallSafely([this] { KeepSize(); });
+}
+
+// The next window opens as the player has left this one.
+void Window::KeepSize() const {
+  const auto flags = SDL_GetWindowFlags(_window.get());
+  if (Display::IsFullScreen() || (flags & SDL_WINDOW_MINIMIZED)) return;
+  auto settings = Display::Current();
+  settings.mode = flags & SDL_WINDOW_MAXIMIZED ? FullScreenMode::MaximizedWindow : FullScreenMode::Windowed;
+  if (settings.mode == FullScreenMode::Windowed) SDL_GetWindowSize(_window.get(), &settings.width, &settings.height);
+  SaveDisplay(settings);
+}
 
 void Window::ShowCursor() {
   const auto picture = Cursor::Picture();
@@ -327,9 +340,8 @@ void Window::FollowDisplay() {
   SDL_SetWindowFullscreen(window, settings.mode == FullScreenMode::ExclusiveFullScreen ? SDL_WINDOW_FULLSCREEN
                                   : settings.mode == FullScreenMode::FullScreenWindow  ? SDL_WINDOW_FULLSCREEN_DESKTOP
                                                                                        : 0);
+  if (!Display::IsFullScreen() && settings.width > 0) SDL_SetWindowSize(window, settings.width, settings.height);
   if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);
-  if (settings.mode == FullScreenMode::Windowed && settings.width > 0)
-    SDL_SetWindowSize(window, settings.width, settings.height);
 }
 
 bool Window::Draw() {
