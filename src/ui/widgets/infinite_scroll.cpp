@@ -64,18 +64,14 @@ void InfiniteScrollRect::InitializeItems(int featuredElement, float positionOnSc
   _items.clear();
   _items.reserve(static_cast<std::size_t>(ItemsLoaded()) + 1);
   Log("visible items count {0}", ItemsLoaded());
-  if (_itemsTotalCount > ItemsLoaded()) {
-    Log("itemFirstIndex:{0}, scrolling to {1}", _itemsFirstIndex, featuredElement);
-    ScrollToElement(featuredElement, positionOnScreen, elementPivot);
-    _itemsFirstIndex = FirstIndexToLoad();
-  } else {
-    if (_disableScrollAfterInit) {
-      _scrollRect->SetVertical(false);
-      _scrollRect->SetHorizontal(false);
-    }
+  const bool fits = Room() == 0;
+  if (_disableScrollAfterInit) IsVertical() ? _scrollRect->SetVertical(!fits) : _scrollRect->SetHorizontal(!fits);
+  if (fits)
     Log("itemFirstIndex:{0}, all items fit the screen.", _itemsFirstIndex);
-    _itemsFirstIndex = 0;
-  }
+  else
+    Log("itemFirstIndex:{0}, scrolling to {1}", _itemsFirstIndex, featuredElement);
+  ScrollToElement(featuredElement, positionOnScreen, elementPivot);
+  _itemsFirstIndex = FirstIndexToLoad();
   for (int i = 0; i < ItemsLoaded(); ++i) AddItem(_itemsFirstIndex + i);
   UnSubscribeScrollRect();
   _scrollRect->ValueChanged.Subscribe(this, &InfiniteScrollRect::OnScrollChange);
@@ -227,11 +223,15 @@ float InfiniteScrollRect::GetItemAbsoluteOffset(int elementIndex, float position
   return -std::max(0.0f, std::min(offset, contentSize));
 }
 
-// A list whose scrolling is switched off stays at its beginning: the player couldn't bring it back.
+// How far the content can be moved.
+float InfiniteScrollRect::Room() const {
+  return std::max(0.0f, Along(_scrollRect->Content()->Size(), _axis) - Along(_scrollRect->Viewport()->Size(), _axis));
+}
+
 Vector2 InfiniteScrollRect::ContentPositionFor(int elementIndex, float positionOnScreen, float elementPivot,
                                                float pivotTolerance) const {
   const auto& content = *_scrollRect->Content();
-  const auto offset = Scrolls() ? GetItemAbsoluteOffset(elementIndex, positionOnScreen, elementPivot) : 0;
+  const auto offset = std::max(GetItemAbsoluteOffset(elementIndex, positionOnScreen, elementPivot), -Room());
   const auto pivot = Along(content.Pivot(), _axis);
   const bool hangsAtEnd = std::abs(pivot - 1) <= pivotTolerance;
   auto position = content.AnchoredPosition();

@@ -63,6 +63,7 @@ class InfiniteScrollRect final : public UIBehaviour {
   int ItemSize() const { return IsVertical() ? _itemHeight : _itemWidth; }
   int Stride() const { return ItemSize() + _spacing; }
   int ItemsLoaded() const;
+  float Room() const;
   int FirstIndexToLoad() const;
   bool IsLoaded(int index) const;
   Vector2 SlotOf(int index) const;

@@ -112,14 +112,17 @@ struct LongList {
   int rows = 0;
 };
 
+// There is room for five of them.
+constexpr auto kFiveRows = R"({
+  "RectTransform": { "sizeDelta": [400, 600] },
+  "ScrollView": { "content": "Content", "horizontal": false, "limit": "Hard" },
+  "InfiniteScrollRect": { "itemHeight": 100, "_spacing": 20 },
+  "children": { "Content": { "RectTransform": { "anchorMin": [0, 1], "anchorMax": [1, 1], "pivot": [0.5, 1] } } }
+})";
+
 TEST_F(WidgetsTest, LongListsHoldWhatCanBeSeenAfterEveryJump) {
   constexpr int kLocked = 20;
-  const auto scroll = Load<InfiniteScrollRect>(R"({
-    "RectTransform": { "sizeDelta": [400, 600] },
-    "ScrollView": { "content": "Content", "horizontal": false, "limit": "Hard" },
-    "InfiniteScrollRect": { "itemHeight": 100, "_spacing": 20 },
-    "children": { "Content": { "RectTransform": { "anchorMin": [0, 1], "anchorMax": [1, 1], "pivot": [0.5, 1] } } }
-  })");
+  const auto scroll = Load<InfiniteScrollRect>(kFiveRows);
   LongList rows(scroll, 50, kLocked);
   EXPECT_EQ(scroll->ItemsVisibleCount(), 5);
   EXPECT_THAT(rows.Indices(), ElementsAre(0, 1, 2, 3, 4, 5, 6));
@@ -152,14 +155,17 @@ TEST_F(WidgetsTest, LongListsHoldWhatCanBeSeenAfterEveryJump) {
   }
 }
 
-TEST_F(WidgetsTest, ShortListsStayWhereTheyAre) {
-  const auto scroll = Make<InfiniteScrollRect>();
-  scroll->GetRect()->SetSizeDelta({400, 600});
-  const LongList rows(scroll, 3, -1);
-  scroll->ScrollToElement(2);
-  EXPECT_THAT(rows.Indices(), ElementsAre(0, 1, 2));
-  EXPECT_FALSE(scroll->ScrollRect()->IsVertical());
-  EXPECT_EQ(scroll->ScrollRect()->Content()->AnchoredPosition().y, 0);
+TEST_F(WidgetsTest, ListsScrollUpToTheirLastItemAndNoFurther) {
+  const auto scroll = Load<InfiniteScrollRect>(kFiveRows);
+  const LongList rows(scroll, 50, -1);
+  for (const auto& [count, end] : {std::pair{50, 5380}, {3, 0}, {6, 100}, {5, 0}, {7, 220}}) {
+    scroll->ClearItems();
+    scroll->InitializeContentSize(count);
+    scroll->InitializeItems(count - 1, 0.5f, 0.5f);
+    EXPECT_EQ(scroll->ScrollRect()->IsVertical(), end > 0) << count;
+    EXPECT_EQ(scroll->ScrollRect()->Content()->AnchoredPosition().y, static_cast<float>(end)) << count;
+    EXPECT_EQ(rows.Indices().back(), count - 1);
+  }
 }
 
 class Cell final : public UIBehaviour {

@@ -73,7 +73,6 @@ Task<> LeaderboardView::ShowRowsInTheirRoom() {
 }
 
 void LeaderboardView::ShowRows() {
-  _infiniteScroll->ScrollRect()->SetVertical(true);  // a list that was short has switched it off
   _infiniteScroll->OnAddItem = [this](int index) { return OnAddItemToScroll(index); };
   _infiniteScroll->OnRemoveItem = [this](Ref<RectTransform> item) { OnRemoveItemFromScroll(item); };
   _infiniteScroll->InitializeContentSize(static_cast<int>(_model.Places.size()));
