@@ -74,7 +74,10 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Click("Content/Card");
   Look("FeaturedUnit");
   Click("ChooseButton", 2);
-  Expect("ReplaceButton");
+  Click("ReplaceButton");
+  Expect("SelectedCardView");
+  Look("FeaturedUnitChosen");
+  Close();
   Click("DrawPage/InfoButton");
   Look("DrawRules");
   Close();

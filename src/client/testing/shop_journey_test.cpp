@@ -16,6 +16,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
+#include "platform/ui/keyboard.h"
 #include "protomodel/config/config.h"
 #include "protomodel/leagues/league.proto.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -300,6 +301,7 @@ TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   StandIn().SetTrouble(Trouble::Refused);
   AllowError("RefreshDailyOffers");
   Click("RefreshDailyOffersButton", 2);
+  Expect("UIWidgetPopupSomethingWentWrong");
   CloseNotes();
   StandIn().SetTrouble(Trouble::None);
   EXPECT_EQ(Tokens(), tokens);
@@ -328,6 +330,14 @@ TEST_P(ShopJourney, AnOfferIsBoughtFromItsPopupAndLeavesTheShop) {
   Expect("ShopUIWindow");
   EXPECT_THAT(Texts("ShopUIWindow"), Not(Contains("Starter pack")));
   EXPECT_FALSE(Find("OffersTab"));  // There are no others yet.
+  EXPECT_TRUE(Find("DailyTab/Selected"));
+
+  Press(Key::Tab);
+  Wait(1s);
+  EXPECT_TRUE(Find("CratesTab/Selected"));
+  Close();
+  Click("ShopButton");
+  Wait(1s);
   EXPECT_TRUE(Find("DailyTab/Selected"));
 }
 

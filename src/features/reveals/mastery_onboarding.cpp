@@ -26,7 +26,7 @@ class UIMasteryOnboardingPopup final : public RawLightUIWindow<UIMasteryOnboardi
                                        public Implements<IMasteryOnboardingView> {
  public:
   void Init(bool goToEventMode) override {
-    _goText->SetText(Translate(goToEventMode ? "Reveals/CONTINUE" : "Reveals/TO_UNIT"));
+    _goText->SetText(Translate(goToEventMode ? "UnitSkills/GET_MASTERY_POINTS_TITLE" : "Common/SHOW_DETAILS"));
   }
 
   void Visit(Fields& fields) override {

@@ -114,7 +114,7 @@ Task<> SceneStandardOfferSlot::SetSelected(int newIndex) {
 void SceneStandardOfferSlot::ShowTexts(const std::shared_ptr<const Item>& reward) {
   const bool isSkin = reward->As<UnitSkinItem>();
   const auto config = MetaServer::Config();
-  _itemTitle->SetText(VisualConfigUtils::GetName(*reward));
+  _itemTitleView->Init(ItemTitleModel::Of(*reward));
   SetVisible(_detailsButton, isSkin || reward->As<CardShardItem>());
   SetVisible(_skinBonuses, isSkin);
   SetVisible(_unitText, isSkin);
@@ -171,7 +171,7 @@ void SceneStandardOfferSlot::Visit(Fields& fields) {
   fields("_nextReward", _nextReward);
   fields("_previousReward", _previousReward);
   fields("_rotator", _rotator);
-  fields("_itemTitle", _itemTitle);
+  fields("_itemTitleView", _itemTitleView);
   fields("_skinBonuses", _skinBonuses);
   fields("_unitText", _unitText);
   fields("_tagView", _tagView);

@@ -6,6 +6,7 @@
 #include "features/hangar/hangar_controller.h"
 #include "features/shop/offer_slots.h"
 #include "features/unit_info/video_clues/video_clues.h"
+#include "ui/items/item_titles.h"
 #include "ui/items/skin_bonuses.h"
 #include "ui/items/tag_views.h"
 #include "ui/windows/light_window.h"
@@ -59,7 +60,7 @@ class SceneStandardOfferSlot final : public ShopBigStandardOfferSlot {
   Ref<UIButton> _nextReward;
   Ref<UIButton> _previousReward;
   Ref<hangar::UnitRotator> _rotator;
-  Ref<Label> _itemTitle;
+  Ref<ItemTitleView> _itemTitleView;
   Ref<SkinBonuses> _skinBonuses;
   Ref<Label> _unitText;
   Ref<UnitInfoTagView> _tagView;

@@ -87,6 +87,13 @@ void ShopGroupsScroll::ScrollToNextGroup() {
   if (next != _groups.end()) ScrollToGroup((*next)->Group(), false);
 }
 
+void ShopGroupsScroll::ScrollToStart() {
+  _scroll->StopMovement();
+  _target = nullptr;
+  MoveTo(0);
+  SelectWhatIsSeen();
+}
+
 void ShopGroupsScroll::ScrollVertical(float units) {
   _target = nullptr;
   MoveTo(Position() + units);
@@ -141,7 +148,6 @@ void ShopGroupsScroll::SetGroup(ShopGroup group) {
   const bool isNew = std::exchange(_currentGroup, group) != group;
   for (const auto& button : _buttons) button->ToggleSelection(button->Group() == group);
   if (!isNew) return;
-  GroupSelected.Raise(group);
   NeedEventSender::SendNeedEvent(simulation::NeedType::ShopGroupSelected, NeedParam{.value = static_cast<int>(group)});
 }
 

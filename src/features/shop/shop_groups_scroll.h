@@ -38,8 +38,6 @@ class ShopGroupButton final : public Component {
 // The selected group follows what is seen. A click or a call scrolls to a group, until the player takes over.
 class ShopGroupsScroll final : public UIBehaviour {
  public:
-  Event<ShopGroup> GroupSelected;
-
   void Init(std::vector<Ref<ShopGroupView>> groups);
   void UpdateButtons();  // a group without anything to show has none
 
@@ -48,6 +46,7 @@ class ShopGroupsScroll final : public UIBehaviour {
   void ScrollToGroup(ShopGroup group, bool immediately);
   bool ScrollToItem(const std::string& itemId);  // whether it is here
   void ScrollToNextGroup();
+  void ScrollToStart();
   void ScrollVertical(float units);
 
   void Visit(Fields& fields) override;

@@ -68,7 +68,9 @@ Task<> ShopUIWindow::OnShow() {
   if (!std::exchange(s_isReported, true)) ZellAnalytics::ShowWindow("shop", "", "uiWindow");
 }
 
+// The group that is wanted may have nothing to show.
 void ShopUIWindow::ScrollToTarget() {
+  _groupsScroll->ScrollToStart();
   if (!_model.sourceItemId.empty() && _groupsScroll->ScrollToItem(_model.sourceItemId)) return;
   const bool isFromCurrency = Source().find("currency_") != std::string::npos;
   const auto named = ParseEnum<ShopGroup>(Source());

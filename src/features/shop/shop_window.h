@@ -4,6 +4,7 @@
 
 #include "features/shop/shop_groups_scroll.h"
 #include "ui/windows/light_window.h"
+#include "ui/windows/ui_input_controller.h"
 
 namespace game {
 class IScrollInputAction;
@@ -13,7 +14,7 @@ namespace game::shop {
 
 class SpecialOffersShopGroupView;
 
-class ShopUIWindow final : public LightUIWindow<ShopUIWindow> {
+class ShopUIWindow final : public LightUIWindow<ShopUIWindow>, public Implements<IUIWindowInputSwitchTab> {
  public:
   Event<const OfferWrappedData&> OnShowOfferClick;
 
@@ -24,6 +25,7 @@ class ShopUIWindow final : public LightUIWindow<ShopUIWindow> {
   void ScrollToGroup(ShopGroup group, bool immediately, NavigationType navigation);
   ShopGroup CurrentShopGroupSelected() const { return _groupsScroll->CurrentGroup(); }
 
+  void SwitchTab() override { _groupsScroll->ScrollToNextGroup(); }
   bool OpenPreviousWindow() const override { return false; }
   void Visit(Fields& fields) override;
 

@@ -15,6 +15,10 @@ namespace {
 
 const LoggerOf<SelectFeaturedUnitViewController> s_log;
 
+std::shared_ptr<Item> ItemOf(const ItemModel& model) {
+  return ItemParser::CreateItem(model.ItemId, std::max<std::int64_t>(model.Amount, 1), *MetaServer::Config());
+}
+
 }  // namespace
 
 void DrawUnitCardSlot::OnWake() {
@@ -25,8 +29,7 @@ void DrawUnitCardSlot::OnWake() {
 void DrawUnitCardSlot::Init(const ItemModel& model) {
   _unitId = model.UnitId;
   _card->clickShowsTooltip = false;
-  _card->Initialize(
-      ItemParser::CreateItem(model.ItemId, std::max<std::int64_t>(model.Amount, 1), *MetaServer::Config()));
+  _card->Initialize(ItemOf(model));
 }
 
 void DrawUnitCardSlot::SetSelected(bool isSelected) { SetVisible(_selectedState, isSelected); }
@@ -68,6 +71,9 @@ void SelectFeaturedUnitView::RefreshView(const std::optional<ItemModel>& feature
   const bool hasUnit = !_featuredCardId.empty();
   _titleText->SetText(Translate(hasUnit ? "Draw/FEATURED_TITLE" : "Draw/FEATURED_EMPTY_TITLE"));
   _descriptionText->SetText(Translate(hasUnit ? "Draw/FEATURED_DESCRIPTION" : "Draw/FEATURED_EMPTY_DESCRIPTION"));
+  SetVisible(_selectedCardFrame, !hasUnit);
+  SetVisible(_selectedCardView, hasUnit);
+  if (hasUnit) _selectedCardView->Initialize(ItemOf(*featured));
   for (const auto& card : _cards) card->SetInUse(card->UnitId() == _featuredCardId);
   SelectCard("");
 }
@@ -83,6 +89,8 @@ void SelectFeaturedUnitView::Visit(Fields& fields) {
   fields("_closeButtons", _closeButtons);
   fields("_titleText", _titleText);
   fields("_descriptionText", _descriptionText);
+  fields("_selectedCardFrame", _selectedCardFrame);
+  fields("_selectedCardView", _selectedCardView);
   fields("_cardContainer", _cardContainer);
   fields("_cardsPool", _cardsPool);
   fields("_chooseButton", _chooseButton);

@@ -70,6 +70,8 @@ class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitV
   std::vector<Ref<UIButton>> _closeButtons;
   Ref<Label> _titleText;
   Ref<Label> _descriptionText;
+  Ref<GameObject> _selectedCardFrame;  // in place of the card while no unit is featured
+  Ref<UIRewardCard> _selectedCardView;
   Ref<Transform> _cardContainer;
   Ref<DrawCardSlotPool> _cardsPool;
   Ref<UIButton> _chooseButton;

@@ -40,6 +40,7 @@ std::vector<Step> StepsOf(const SprintConfig& sprint) {
       steps.push_back({points, isPremium, reward->reward});
   StableSortBy(steps, &Step::Points);
   for (std::size_t i = 1; i < steps.size(); ++i) steps[i].PreviousPoints = steps[i - 1].Points;
+  if (!steps.empty()) steps.back().IsLast = true;
   return steps;
 }
 
@@ -90,6 +91,9 @@ void SprintEventProgressItem::ShowProgress() {
   _targetPoints->SetText(ToShortString(_step.Points));
   SetVisible(_currentPointsPlate, done > 0 && !isReached);
   _currentPoints->SetText(ToShortString(_event->progress));
+  SetVisible(_tailObject, _step.IsLast);
+  SetVisible(_tailFillObject, _event->progress > _step.Points);
+  _tailHandleText->SetText(ToShortString(_event->progress));
 }
 
 Task<> SprintEventProgressItem::OnCardClicked() {
@@ -134,6 +138,9 @@ void SprintEventProgressItem::Visit(Fields& fields) {
   fields("_targetPoints", _targetPoints);
   fields("_currentPoints", _currentPoints);
   fields("_currentPointsPlate", _currentPointsPlate);
+  fields("_tailObject", _tailObject);
+  fields("_tailFillObject", _tailFillObject);
+  fields("_tailHandleText", _tailHandleText);
 }
 
 void SprintEventWatchAdsButton::OnWake() {

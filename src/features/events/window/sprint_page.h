@@ -42,6 +42,7 @@ class SprintEventProgressItem final : public Component {
     bool IsPremium = false;
     std::string Reward;
     int PreviousPoints = 0;
+    bool IsLast = false;
   };
 
   static SprintRewardState StateOf(const InGameEvent& event, const Step& step);
@@ -70,6 +71,9 @@ class SprintEventProgressItem final : public Component {
   Ref<Label> _targetPoints;
   Ref<Label> _currentPoints;
   Ref<GameObject> _currentPointsPlate;
+  Ref<GameObject> _tailObject;  // behind the last reward the points go on
+  Ref<GameObject> _tailFillObject;
+  Ref<Label> _tailHandleText;
 
   EventPtr _event;
   Step _step;
