@@ -80,17 +80,17 @@ void Presser::Step() {
     StartAgain();
   } else if (choice < 46 && !IsBattleOpen()) {
     GoToBattle();
-  } else if (choice < 52 && !IsBattleOpen()) {
+  } else if (choice < 60 && !IsBattleOpen()) {
     GoToAnyScreen();
-  } else if (choice < 62) {
-    SendAnyKey();
   } else if (choice < 70) {
-    LookAway();
+    SendAnyKey();
   } else if (choice < 78) {
+    LookAway();
+  } else if (choice < 86) {
     MeetSomebody();
-  } else if (choice < 80) {
+  } else if (choice < 88) {
     GetNews();
-  } else if (choice < (IsBattleOpen() ? 148 : 96)) {
+  } else if (choice < (IsBattleOpen() ? 156 : 104)) {
     PressAnywhere();
   } else {
     PressAnything();
@@ -217,12 +217,16 @@ void Presser::GoToBattle() {
   StandIn().SetLongestSearch(100ms);
 }
 
-// Nor would it often find the way to the screens that lie deep.
+// Nor would it often find the way to the screens that lie deep. Each has its turn, over all games of this process.
 void Presser::GoToAnyScreen() {
+  static std::map<std::string, int> s_visits;
   BackToMenu();
   Wait(600ms);  // The menu is seen a moment before its state hears requests.
-  const auto screens = Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges");
-  const auto& [name, instruction] = screens[Below(screens.size())];
+  auto screens = Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges");
+  std::ranges::shuffle(screens, _chance);
+  const auto visits = [](const auto& screen) { return s_visits[screen.first]; };
+  const auto& [name, instruction] = *std::ranges::min_element(screens, {}, visits);
+  ++s_visits[name];
   Tell("(to " + name + ")");
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction);
   Wait(1s);
@@ -287,11 +291,12 @@ void Presser::MeetSomebody() {
   }
 }
 
-// He comes to the next league, as after a victory, or finds something in his mail.
+// He comes to the next league and is asked what he thinks of the game, as after some victories, or gets mail.
 void Presser::GetNews() {
   const auto profile = MetaServer::Profile();
   if (!profile) return;
   Tell("(news)");
+  MetaServer::ModifyClientInfo([](auto& info) { info.rateUsNeedToShow = true; });
   StandIn().EditProfile(profile->Id(), [this](Profile& held) {
     if (Below(2) == 0) {
       held.SetCurrentRating(held.CurrentRating() + 100);

@@ -1,11 +1,13 @@
 #include "client/testing/way_back.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 
 #include "client/testing/battle_journey.h"
 #include "client/testing/seen_objects.h"
 #include "platform/core/errors.h"
+#include "platform/core/format.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/keyboard.h"
 
@@ -42,7 +44,7 @@ void ReturnToMenu(Journey& journey) {
     }
     const auto window = journey.TopWindow();
     if (window == kMenu) return;
-    seen += " " + window;
+    if (!seen.ends_with(" " + window)) seen += " " + window;
     // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
     if (window == "Sheet" || window == "Ad") {
       PressFirst({"First", "Close"});
@@ -63,8 +65,11 @@ void ReturnToMenu(Journey& journey) {
   }
   for (const auto& window : SeenWindows())
     for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;
+  constexpr std::size_t kEndOfLog = 2500;
+  const auto log = journey.Log();
   journey.Picture("failure");
-  throw TimeoutException("There is no way back to the main menu:" + seen);
+  throw TimeoutException(Format("There is no way back to the main menu:{0}\n\nThe log ends with:\n{1}", seen,
+                                log.substr(log.size() - std::min(log.size(), kEndOfLog))));
 }
 
 }  // namespace game
