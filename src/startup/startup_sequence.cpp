@@ -470,7 +470,8 @@ Task<> StartupSequence::SpawnLoadingScreen() {
   _loadingScreen->SetSortingOrder(kAboveAllButTheIntro);
   _art = LoadArt();
   const auto playerId = _services->Resolve<ServiceManager>()->GetAuthenticator()->PlayerId();
-  _loadingScreen->IdVersion()->SetValues(playerId, _services->Resolve<ServerSettings>()->Version(), "");
+  if (!playerId.empty())
+    _loadingScreen->IdVersion()->SetValues(playerId, _services->Resolve<ServerSettings>()->Version(), "");
 }
 
 Task<> StartupSequence::LoadArt() {

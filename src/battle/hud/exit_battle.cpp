@@ -5,7 +5,6 @@
 #include "battle/hud/hud_helpers.h"
 #include "battle/input/input_helper.h"
 #include "services/settings/settings_controller.h"
-#include "simulation/flow/commands.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -61,11 +60,7 @@ void ExitBattleUIWindow::SwitchTapMode() {
 
 Task<> ExitBattleUIWindow::Confirm() {
   co_await UIService::CloseWindow<ExitBattleUIWindow>(true);
-  // The loading screen holds the battle while it explains the map.
-  if (const auto runner = lockstep::SessionRunner::Default();
-      runner && runner->GetDeltaTimeType() == lockstep::DeltaTimeType::Manual)
-    runner->SetDeltaTimeType(lockstep::DeltaTimeType::Scaled);
-  Send(simulation::SurrenderCommand());
+  input::GameplayCommands::Surrender();
 }
 
 void UIExitBattleWidget::Visit(Fields& fields) {

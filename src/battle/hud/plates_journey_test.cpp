@@ -137,10 +137,11 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
       site = entity;
   ASSERT_TRUE(site);
   Stage().Destroy(std::exchange(Stage().Get<simulation::ConstructionPoint>(site)->construction, {}));
-  LookAt(PlaceOf(site));
+  LookAt(PlaceOf(site) + FPVector3{0, 0, 30});  // near the upper edge, where the score stands
   simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 0;
   The<plates::BattlePlates>()->GetComponentInChildren<plates::UIBuildingConstructionWidget>(true)->Show(
       ViewOf<views::BuildingSpotView>(site), simulation::ConstructionType::HQFortification);
+  Picture("plates_menu");
   Click("Choice/Unavailable");
   simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 1000;
   Click("Choice/Available");

@@ -6,6 +6,8 @@
 #include "battle/input/input_controller.h"
 #include "battle/views/squad_view.h"
 #include "meta/needs/need_event_sender.h"
+#include "platform/lockstep_view/session_runner.h"
+#include "simulation/flow/commands.h"
 #include "telemetry/analytics/battle_analytics.h"
 
 namespace game::input {
@@ -48,6 +50,16 @@ void GameplayCommands::SelectSquad(SquadRef squad, UIElementId elementId) {
 void GameplayCommands::SwitchAdditiveSelectionMode(bool active) {
   if (const auto input = InputController::Find())
     input->ExecuteCommand(AdditiveSelectionModeChangeInputCommand{active});
+}
+
+// The battle of this device alone may be held, to explain its map for example. An online one has its own pace.
+void GameplayCommands::Surrender() {
+  using lockstep::DeltaTimeType;
+  const auto runner = lockstep::SessionRunner::Default();
+  if (!runner) return;
+  if (!runner->Game().IsOnline() && runner->GetDeltaTimeType() == DeltaTimeType::Manual)
+    runner->SetDeltaTimeType(DeltaTimeType::Scaled);
+  runner->Game().SendCommand(simulation::SurrenderCommand());
 }
 
 }  // namespace game::input

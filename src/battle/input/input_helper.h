@@ -28,11 +28,12 @@ struct InputHelper {
   static void SendButtonClicked(UIElementId elementId);  // the need event
 };
 
-// For the HUD's troops list and its keys. Outside a battle these do nothing.
+// For the HUD and the menus above a battle. Outside a battle these do nothing.
 struct GameplayCommands {
   static void LookAtSquad(SquadRef squad);
   static void SelectSquad(SquadRef squad, UIElementId elementId);
   static void SwitchAdditiveSelectionMode(bool active);
+  static void Surrender();  // A battle that is held goes on with it.
 };
 
 }  // namespace game::input

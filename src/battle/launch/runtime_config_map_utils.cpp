@@ -108,7 +108,8 @@ protomodel::requests::BattleMode RuntimeConfigMapUtils::GetBattleMode(BattleMode
 
 std::string RuntimeConfigMapUtils::GetMapNameTranslation(const std::string& mapId) {
   if (mapId.empty()) return RandomMapNameLocalization();
-  return Translate(VisualConfigProvider::MapResourcesConfig().GetResource(mapId)->nameLocKey);
+  const auto* const look = VisualConfigProvider::MapResourcesConfig().GetResource(mapId);
+  return look ? Translate(look->nameLocKey) : mapId;  // A newer client may have chosen a map that this one lacks.
 }
 
 std::string RuntimeConfigMapUtils::RandomMapNameLocalization() { return Translate("Maps/RANDOM_MAP_NAME"); }

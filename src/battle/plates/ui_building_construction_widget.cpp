@@ -5,6 +5,7 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/plates/plate_elements.h"
+#include "battle/plates/plate_spacing.h"
 #include "battle/views/building_spot_view.h"
 #include "battle/widgets/battle_frame.h"
 #include "battle/widgets/long_tap.h"
@@ -12,6 +13,8 @@
 #include "platform/localisation/localisation.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "platform/ui/rect_transform.h"
+#include "platform/ui/screen.h"
 #include "platform/world/camera.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
@@ -163,6 +166,7 @@ void UIBuildingConstructionWidget::Visit(Fields& fields) {
   fields("_container", _container);
   fields("_longTapInfo", _longTapInfo, "");
   fields("_offset", _offset);
+  fields("_area", _area);
   fields("_animation", _animation, ".");
   fields("_clipsByMinCards", _clipsByMinCards);
 }
@@ -210,11 +214,22 @@ void UIBuildingConstructionWidget::OnLateFrame() {
     Hide();
 }
 
+// Above the site. While that is on the screen, the whole menu can be read and pressed.
 void UIBuildingConstructionWidget::Place() const {
   const auto camera = camera::CameraExtensions::GetCamera();
   if (!camera) return;
   const auto point = camera->WorldToScreenPoint(_buildingSpotView->GetTransform()->Position());
-  GetTransform()->SetPosition({point.x + _offset.x, point.y + _offset.y, 0});
+  const Vector3 place{point.x + _offset.x, point.y + _offset.y, 0};
+  GetTransform()->SetPosition(place);
+  const auto size = Screen::Size();
+  if (!Rect{0, 0, size.x, size.y}.Contains({point.x, point.y})) return;
+  const auto menu = PlaceOf(*_container);
+  const auto area = PlaceOf(*_area);
+  const auto wayBack = [](float from, float to, float first, float last) {
+    return std::max(first - from, std::min(last - to, 0.0f));
+  };
+  GetTransform()->SetPosition(place + Vector3{wayBack(menu.x, menu.Max().x, area.x, area.Max().x),
+                                              wayBack(menu.y, menu.Max().y, area.y, area.Max().y), 0});
 }
 
 void UIBuildingConstructionWidget::OnReconstructionStarted(

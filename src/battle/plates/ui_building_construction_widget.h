@@ -124,6 +124,7 @@ class UIBuildingConstructionWidget final : public Component {
   Ref<RectTransform> _container;
   Ref<widgets::UILongTapInfo> _longTapInfo;
   Vector2 _offset{0, 30};
+  Ref<RectTransform> _area;  // of the screen, that other widgets leave free
   Ref<Animator> _animation;
   std::vector<AnimationSettings> _clipsByMinCards;
 

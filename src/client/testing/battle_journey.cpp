@@ -31,8 +31,6 @@ bool IsClientRunning() {
   return GlobalServices::TryGet(services);
 }
 
-bool IsBattleOpen() { return BattleServices::GetBattleCancellationToken().CanBeCancelled(); }
-
 bool IsInBattleState() {
   return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnGameOverStateRequested.HasHandlers();
 }
@@ -50,6 +48,8 @@ void BattleJourney::StartBattle(battle::BattleMode mode, const std::string& map)
   Until([&] { return launch.IsDone(); }, "the battle's beginning");
   if (const auto error = launch.Error()) std::rethrow_exception(error);
 }
+
+bool BattleJourney::IsBattleOpen() { return BattleServices::GetBattleCancellationToken().CanBeCancelled(); }
 
 lockstep::Session& BattleJourney::Game() { return lockstep::SessionRunner::Default()->Game(); }
 

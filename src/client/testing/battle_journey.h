@@ -26,6 +26,8 @@ class BattleJourney : public Journey {
   // Without a map the launch chooses one.
   void StartBattle(battle::BattleMode mode = battle::BattleMode::AiMode1X1, const std::string& map = "Coastlane");
 
+  static bool IsBattleOpen();  // from its loading until it is unloaded
+
   // The local player is the first one; his team is drawn.
   static lockstep::Session& Game();
   static const lockstep::Frame& Frame() { return Game().VerifiedFrame(); }

@@ -67,7 +67,7 @@ struct Damage {
   const char* name;
   std::function<void(Profile&)> profile;
   std::function<void(Config&)> config;
-  std::array<std::string, 3> ids = {"usa_tank", "usa_general_scout", "usa_tank_winter"};
+  std::array<std::string, 4> ids = {"usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges"};
 };
 
 class BrokenContent : public Presser, public ::testing::WithParamInterface<Damage> {
@@ -89,7 +89,7 @@ INSTANTIATE_TEST_SUITE_P(, BrokenContent,
                          ::testing::Values(Damage{"UnknownIds",
                                                   [](Profile& profile) { AddUnknownIds(*profile.inventory); },
                                                   &AddUnknownIds<Config>,
-                                                  {kUnknown, kUnknown, kUnknown}},
+                                                  {kUnknown, kUnknown, kUnknown, kUnknown}},
                                            Damage{"HollowProfile", &Hollow<Profile>, [](Config&) {}},
                                            Damage{"EmptyConfiguration", [](Profile&) {}, &Hollow<Config>}),
                          [](const auto& run) { return run.param.name; });
@@ -102,7 +102,7 @@ TEST_P(BrokenContent, LetsEveryScreenOpenOrDecline) {
   std::set<std::string> buttons;
   for (const auto& control : SeenControls()) buttons.insert(control->Name());
   for (const auto& button : buttons) Visit(button, [&] { PressFirst({button.c_str()}); });
-  for (const auto& [screen, instruction] : Screens(ids[0], ids[1], ids[2]))
+  for (const auto& [screen, instruction] : Screens(ids[0], ids[1], ids[2], ids[3]))
     Visit(screen, [&] { GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction); });
   for (const auto& id : ids)
     Visit("reveal of " + id, [&] {

@@ -13,6 +13,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/jokers.h"
 
 namespace game {
 namespace {
@@ -75,6 +76,21 @@ TEST_P(JokersJourney, EachPileGoesToTheChosenCardOnce) {
   EXPECT_EQ(Shards("usa_scout_car"), scoutCars + 40);
   EXPECT_EQ(Inventory().jokers->byRarity.Get(Rarity::Common), 0);
   EXPECT_FALSE(Find(kExchange));
+}
+
+TEST_P(JokersJourney, KeptJokersAreOfferedAgainWhenMoreCome) {
+  StartWith("jokers");
+  Close();
+  ExpectGone(kExchange);
+  const auto offer = [] {
+    return GlobalServices::Get<IJokersFeaturePrioritization>()->TryGetStateMachineInstruction();
+  };
+  Until([&] { return !offer(); }, "the end of the offer");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& jokers = profile.inventory->jokers.Set().byRarity;
+    jokers.Set(Rarity::Rare, jokers.Get(Rarity::Rare) + 1);
+  });
+  Until([&] { return offer() != nullptr; }, "the next offer");
 }
 
 TEST_P(JokersJourney, MasteryJokersBecomePointsAndAFailureLeavesAWayOut) {

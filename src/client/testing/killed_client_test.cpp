@@ -1,5 +1,5 @@
 // A client that ends without a word, as on a device whose power fails, at any moment of a player who buys tokens.
-// GAME_KILLS says how often.
+// GAME_KILLS says how often, and GAME_RANDOM_SEED when.
 #include <unistd.h>
 
 #include <csignal>
@@ -78,7 +78,7 @@ TEST_F(KilledClient, IsTheSamePlayerAgainAndHasWhatHeHasPaidFor) {
     ReplaceFile(Data() / "player", Format("{0} {1}", MetaServer::Profile()->Id(), Tokens()));
     TearDown();
   }
-  std::mt19937 chance(7);
+  std::mt19937 chance(NumberFrom("GAME_RANDOM_SEED", 7));
   for (int i = NumberFrom("GAME_KILLS", 3); i > 0; --i) {
     const std::chrono::milliseconds end(chance() % 10'000);
     EXPECT_EXIT(BuyUntilKilled(end), ::testing::KilledBySignal(SIGKILL), "");

@@ -15,6 +15,7 @@
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -135,6 +136,18 @@ TEST_F(Journey, ADeckThatCantFightIsExplained) {
   Close();
   Expect(kMenu);
   EXPECT_FALSE(Find("PopupMessageUIWindow"));
+}
+
+TEST_F(Journey, ANoteAboveTheMenuKeepsTheCloseKey) {
+  Start();
+  UIServiceCritical::Show(Type::Of<PayForPurchaseUIWindow>(), true).Forget();
+  Expect("PayForPurchaseUIWindow");
+  Close();
+  Click("PayForPurchaseUIWindow/CloseButton");
+  ExpectGone("PayForPurchaseUIWindow");
+  EXPECT_EQ(TopWindow(), kMenu);
+  Close();
+  Expect("ConfirmPopupUIWindow", "Leave the game?");
 }
 
 // GAME_MENU_ROUNDS makes it longer.

@@ -2,23 +2,22 @@
 
 #include <algorithm>
 #include <iostream>
-#include <thread>
 
 #include "backend/backend.h"
 #include "client/testing/number_from.h"
 #include "client/testing/screens.h"
 #include "client/testing/seen_objects.h"
-#include "framework/locators/battle_services.h"
+#include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/friend_calls.h"
 #include "platform/device/application.h"
 #include "platform/input/mouse.h"
-#include "platform/localisation/localisation.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/screen.h"
+#include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -31,34 +30,6 @@ namespace game {
 namespace {
 
 using namespace std::chrono_literals;
-using Clock = std::chrono::steady_clock;
-
-constexpr auto kMenu = "MetaMainUIWindow";
-constexpr auto kLongestWayBack = 5min;  // of real time, because battles are loaded on it
-
-bool IsInBattle() { return BattleServices::GetBattleCancellationToken().CanBeCancelled(); }
-
-void ClickAt(Vector2 point, PointerButton button = PointerButton::Primary) {
-  Mouse::Move(point);
-  Mouse::Press(button);
-  Mouse::Release(button);
-}
-
-bool PressAnyOf(const std::vector<Ref<GameObject>>& objects) {
-  for (const auto& object : objects) {
-    auto point = FreePointOf(object);
-    if (!point) {
-      ScrollTo(object);
-      point = FreePointOf(object);
-    }
-    if (!point) continue;
-    ClickAt(*point);
-    return true;
-  }
-  return false;
-}
-
-bool PressText(std::string_view term) { return PressAnyOf(SeenObjectsWithText(Translate(term))); }
 
 // Who asks for a count gets an entry for it.
 void DropZeros(nlohmann::json& json) {
@@ -88,7 +59,7 @@ Presser::Presser()
     : _chance(NumberFrom("GAME_RANDOM_SEED", 1) +
               std::hash<std::string>()(testing::UnitTest::GetInstance()->current_test_info()->name())),
       _clock(FrameLoop::AddListener(
-          FramePhase::Last, [this] { (IsInBattle() ? _inBattles : _inMenus) += GameTime::RealFrameDuration(); })) {}
+          FramePhase::Last, [this] { (IsBattleOpen() ? _inBattles : _inMenus) += GameTime::RealFrameDuration(); })) {}
 
 Presser::~Presser() = default;
 
@@ -105,19 +76,21 @@ void Presser::Step() {
   } else if (choice < 36) {
     Tell("(menu)");
     BackToMenu();
-  } else if (choice < 40 && !IsInBattle()) {
+  } else if (choice < 40 && !IsBattleOpen()) {
     StartAgain();
-  } else if (choice < 46 && !IsInBattle()) {
+  } else if (choice < 46 && !IsBattleOpen()) {
     GoToBattle();
-  } else if (choice < 52 && !IsInBattle()) {
+  } else if (choice < 52 && !IsBattleOpen()) {
     GoToAnyScreen();
   } else if (choice < 62) {
     SendAnyKey();
   } else if (choice < 70) {
     LookAway();
-  } else if (choice < 80) {
+  } else if (choice < 78) {
     MeetSomebody();
-  } else if (choice < (IsInBattle() ? 148 : 96)) {
+  } else if (choice < 80) {
+    GetNews();
+  } else if (choice < (IsBattleOpen() ? 148 : 96)) {
     PressAnywhere();
   } else {
     PressAnything();
@@ -174,36 +147,8 @@ void Presser::MakeTrouble() {
 void Presser::BackToMenu() {
   StandIn().SetTrouble(Backend::Trouble::None);
   Weather = {};
-  std::string seen;
-  int questions = 0;
-  for (const auto end = Clock::now() + kLongestWayBack; Clock::now() < end;) {
-    for (int i = 0; i < 25 && TopWindow() != kMenu; ++i) {
-      Wait(40ms);
-      std::this_thread::sleep_for(4ms);  // for the backend's answers
-    }
-    const auto window = TopWindow();
-    if (window == kMenu) return SendEverybodyAway();
-    seen += " " + window;
-    // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
-    if (window == "Sheet" || window == "Ad") {
-      PressFirst({"First", "Close"});
-    } else if (window.starts_with("TooltipSystem")) {
-      ClickAt({1, 1});
-    } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
-      PressFirst({"Accept"});  // Some ask before they let the player go.
-    } else if (!IsInBattle()) {
-      Send(Key::Escape);
-    } else if (!PressText("Settings/LEAVE_BATTLE") && !PressFirst({"ExitWindow/ConfirmButton", "Exit"})) {
-      PressFirst({"ContinueButton", "ExitButton", "Back"});
-    }
-    Wait(400ms);
-    if (TopWindow() == window &&
-        !PressFirst({"CollectButton", "SkipButton", "FinalButton", "InvisibleBackgroundButton"}) && seen.size() > 400)
-      PressAnything();
-  }
-  for (const auto& window : SeenWindows())
-    for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;
-  FAIL() << "There is no way back to the main menu:" << seen;
+  ReturnToMenu(*this);
+  SendEverybodyAway();
 }
 
 void Presser::StartAgain() {
@@ -228,10 +173,6 @@ void Presser::ExpectWhatTheBackendHolds() {
     if (differences.empty()) return;
   }
   ADD_FAILURE() << "The client shows something else than the backend holds:\n" << differences;
-}
-
-bool Presser::PressFirst(std::initializer_list<const char*> names) {
-  return std::ranges::any_of(names, [](const char* name) { return PressAnyOf(SeenObjects(name)); });
 }
 
 void Presser::Tell(const std::string& step) { std::cout << step << " > " << std::flush; }
@@ -267,7 +208,8 @@ void Presser::GoToBattle() {
   Tell("(to battle)");
   BackToMenu();
   if (Below(2) == 0) FindOpponents();
-  for (const auto* const name : {"BattleButton", "Available", "StartBattleButton"}) {
+  const auto* const last = Below(4) == 0 ? "FindGameButton" : "StartBattleButton";
+  for (const auto* const name : {"BattleButton", "Available", last}) {
     auto buttons = SeenObjects(name);
     std::ranges::shuffle(buttons, _chance);
     if (PressAnyOf(buttons)) Wait(2s);
@@ -279,7 +221,7 @@ void Presser::GoToBattle() {
 void Presser::GoToAnyScreen() {
   BackToMenu();
   Wait(600ms);  // The menu is seen a moment before its state hears requests.
-  const auto screens = Screens("usa_tank", "usa_general_scout", "usa_tank_winter");
+  const auto screens = Screens("usa_tank", "usa_general_scout", "usa_tank_winter", "ThreeBridges");
   const auto& [name, instruction] = screens[Below(screens.size())];
   Tell("(to " + name + ")");
   GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(instruction);
@@ -343,6 +285,28 @@ void Presser::MeetSomebody() {
       _acquaintance->Ask(calls::SendCustomMatchInvite, player, "1234",
                          protomodel::requests::BattleMode::CustomPvpMode2X2);
   }
+}
+
+// He comes to the next league, as after a victory, or finds something in his mail.
+void Presser::GetNews() {
+  const auto profile = MetaServer::Profile();
+  if (!profile) return;
+  Tell("(news)");
+  StandIn().EditProfile(profile->Id(), [this](Profile& held) {
+    if (Below(2) == 0) {
+      held.SetCurrentRating(held.CurrentRating() + 100);
+      held.ratingTotalMax = std::max<int>(held.ratingTotalMax, held.RatingTotalCurrent());
+      return;
+    }
+    using protomodel::player::mail::ParcelType;
+    protomodel::player::mail::Parcel parcel;
+    parcel.id = "parcel" + std::to_string(Below(1000));
+    parcel.type = Below(2) == 0 ? ParcelType::TextNotification : ParcelType::AdminMessage;
+    parcel.title = "News";
+    parcel.message = "Good morning, commander.";
+    parcel.items = "Tokens#100,usa_tank#5";
+    held.mailbox.Set().new_.Set(parcel.id, parcel);
+  });
 }
 
 Vector2 Presser::AnyPoint() {
@@ -426,7 +390,7 @@ void Presser::PressAnything() {
       Drag(PointerButton::Primary);
     } else {
       const auto button = Below(12) == 0 ? PointerButton::Secondary : PointerButton::Primary;
-      for (int times = Below(6) == 0 ? 2 : 1; times > 0; --times) ClickAt(*point, button);
+      for (int times = Below(6) == 0 ? 2 : 1; times > 0; --times) PressAt(*point, button);
     }
     Wait(40ms);
     if (TextInput::IsWanted() && Below(4) != 0) TypeAnything();

@@ -2,7 +2,6 @@
 // that he does is printed while it goes on, so that it is known after a crash too.
 #pragma once
 
-#include <initializer_list>
 #include <map>
 #include <memory>
 #include <random>
@@ -22,13 +21,11 @@ class Presser : public OnlineJourney {
   void Step();
   // Whatever happens to the connections, the player goes on pressing.
   void MakeTrouble();
-  // Ends all trouble. Some screens can't be closed, but lead on: a reward that waits to be collected, for example.
-  void BackToMenu();
+  void BackToMenu();  // Ends all trouble.
   void StartAgain();
   void ExpectWhatTheBackendHolds();
 
   void PressAnything();
-  static bool PressFirst(std::initializer_list<const char*> names);
   static void Tell(const std::string& step);
   int Below(std::size_t end) { return static_cast<int>(_chance() % end); }
 
@@ -43,6 +40,7 @@ class Presser : public OnlineJourney {
   void FindOpponents();
   void LookAway();
   void MeetSomebody();
+  void GetNews();
   Vector2 AnyPoint();
   void Drag(PointerButton button);
   void PressAnywhere();

@@ -18,7 +18,11 @@ struct Beginning {
 class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginning> {
  protected:
   void Begin() {
-    StartClient({.player = GetParam().player, .isPhone = GetParam().isPhone, .checksScreens = false}, true);
+    StartClient({.player = GetParam().player,
+                 .isPhone = GetParam().isPhone,
+                 .hasPopups = Below(2) == 0,
+                 .checksScreens = false},
+                true);
     AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
     AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
     // Of two clicks in one frame the first counts.

@@ -1,7 +1,13 @@
 #include "client/testing/screens.h"
 
+#include "features/mastery/mastery_progression.h"
+#include "features/reveals/map_states.h"
+#include "features/skills/available_skills.h"
+#include "features/skills/management.h"
+#include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/locators/global_services.h"
 #include "ui/routes/card_states.h"
+#include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
 #include "ui/routes/notification_request_state.h"
 #include "ui/routes/progress_states.h"
@@ -12,7 +18,7 @@
 namespace game {
 
 std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& card, const std::string& general,
-                                                            const std::string& skin) {
+                                                            const std::string& skin, const std::string& map) {
   using protomodel::cards::Nation;
   using protomodel::requests::BattleMode;
   const auto services = GlobalServices::Get<Resolver>();
@@ -43,7 +49,19 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
       {"new general", GoTo<INewGeneralState>(services, {.CardId = general})},
       {"mastery guide", GoTo<IMasteryOnboardingState>(services, {.CardId = card})},
       {"notifications", GoTo<INotificationEnableRequestState>(services, NotificationEnableRequestTrigger{})},
+      {"available skills", GoTo<skills::IAvailableSkillsState>(services, {.UnitCardId = card})},
+      {"mastery progression", GoTo<mastery::IMasteryProgressionState>(services, {card, 1})},
+      {"map selection",
+       GoTo<team_hub::MapSelectionController>(services, team_hub::MapSelectionPopupModel::For(BattleMode::PvpMode1X1))},
+      {"new map", GoTo<reveals::INewMapState>(services, {map})},
+      {"new mode", GoTo<reveals::INewGameModeState>(services, {map})},
   };
+  const auto keeper = services->Resolve<skills::UnitSkillViewModelKeeper>();
+  if (keeper->TryUpdateSkillViewModels(card))
+    screens.emplace_back("skills", GoTo<skills::ISkillManagementState>(services, {keeper->InitializedCard(), keeper}));
+  for (const auto& feature : services->ResolveAll<IPrioritizingFeature>())
+    if (const auto popup = feature->TryGetStateMachineInstruction())
+      screens.emplace_back("popup " + feature->FeatureName(), popup);
   using enum BattleMode;
   for (const auto mode : {AiMode1X1, PvpMode1X1, PvpMode2X2, CommunityTournaments, RankedMatches, WhatIf})
     screens.emplace_back(Format("hub {0}", mode), GoTo<ITeamHubState>(services, {mode}));

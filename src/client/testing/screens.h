@@ -9,8 +9,8 @@
 
 namespace game {
 
-// Each with its name, about this unit, general and skin.
+// Each with its name, about this unit, general, skin and map. Popups of the lobby are among them while they are due.
 std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& card, const std::string& general,
-                                                            const std::string& skin);
+                                                            const std::string& skin, const std::string& map);
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #include "client/testing/seen_objects.h"
 
+#include <algorithm>
 #include <map>
 
 #include "platform/ui/canvas.h"
@@ -125,6 +126,30 @@ void ScrollTo(Ref<GameObject> object) {
     list->Content()->SetPosition(
         {position.x + (list->IsHorizontal() ? way.x : 0), position.y + (list->IsVertical() ? way.y : 0), position.z});
   }
+}
+
+void PressAt(Vector2 point, PointerButton button) {
+  Mouse::Move(point);
+  Mouse::Press(button);
+  Mouse::Release(button);
+}
+
+bool PressAnyOf(const std::vector<Ref<GameObject>>& objects) {
+  for (const auto& object : objects) {
+    auto point = FreePointOf(object);
+    if (!point) {
+      ScrollTo(object);
+      point = FreePointOf(object);
+    }
+    if (!point) continue;
+    PressAt(*point);
+    return true;
+  }
+  return false;
+}
+
+bool PressFirst(std::initializer_list<const char*> names) {
+  return std::ranges::any_of(names, [](const char* name) { return PressAnyOf(SeenObjects(name)); });
 }
 
 }  // namespace game

@@ -1,10 +1,12 @@
 // What a player would see of the interface, for tests that act as one.
 #pragma once
 
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "platform/input/mouse.h"
 #include "platform/scene/game_object.h"
 #include "platform/scene/math.h"
 
@@ -23,5 +25,10 @@ std::vector<std::string> SeenTexts(const GameObject& object);  // its own, and t
 std::optional<Vector2> FreePointOf(Ref<GameObject> object);
 // Moves the lists that hold the object until it is in their middle.
 void ScrollTo(Ref<GameObject> object);
+
+void PressAt(Vector2 point, PointerButton button = PointerButton::Primary);
+// Press the first of them that is free now, if any.
+bool PressAnyOf(const std::vector<Ref<GameObject>>& objects);
+bool PressFirst(std::initializer_list<const char*> names);
 
 }  // namespace game

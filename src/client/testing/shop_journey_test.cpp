@@ -7,10 +7,12 @@
 #include "backend/backend.h"
 #include "client/testing/journey.h"
 #include "client/testing/rewards.h"
+#include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "features/lobby/feature_control/feature_control_system.h"
 #include "features/purchases/drop_chances.h"
 #include "framework/controllers_tree/controller_registration.h"
+#include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
@@ -22,6 +24,7 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/runtime/json.h"
 #include "protomodel/shop/shop.proto.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/reward_states.h"
 #include "ui/routes/shop_states.h"
 
@@ -134,52 +137,53 @@ std::string Goods() {
          ToJson(profile->battlePass.OrEmpty()) + Format("{0} {1}", Coins(), Balance(CurrencyId::SkillPoints));
 }
 
+struct Sale {
+  const char* name;
+  std::vector<const char*> way;  // from the menu
+  const char* button;
+  const char* price;  // where it stands, or the price itself
+  RpcMethod call = RpcMethod::Purchase;
+};
+const Sale kSales[] = {
+    {"coins", {"ShopButton", "CoinsTab", "Coins/Buy"}, "YesButton", "ConfirmPurchaseUIWindow/SlotPrice"},
+    {"skill points",
+     {"ShopButton", "SkillPointsTab", "SkillPoints/Buy"},
+     "YesButton",
+     "ConfirmPurchaseUIWindow/SlotPrice"},
+    {"one crate", {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}, "BuySingle", "SingleCost"},
+    {"several crates", {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}, "BuyMultiple", "MultipleCost"},
+    {"a daily offer",
+     {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"},
+     "YesButton",
+     "ConfirmPurchaseUIWindow/SlotPrice"},
+    {"new daily offers",
+     {"ShopButton", "DailyTab"},
+     "RefreshDailyOffersButton",
+     "RefreshDailyOffersButtonText",
+     RpcMethod::RefreshDailyOffers},
+    {"an offer for tokens", {"ShopButton", "OffersTab"}, "SpecialOffers/CurrencyIcon", "300", RpcMethod::PurchaseOffer},
+    {"a level of the pass",
+     {"BattlePassButton", "BuyNextLevelButton"},
+     "BattlePassBuyLevelPopup/Button",
+     "CostText",
+     RpcMethod::BuyBattlePassLevel},
+};
+
+int PriceOf(const Journey& journey, const Sale& sale) {
+  const auto texts = journey.Texts(sale.price);
+  return std::stoi(texts.empty() ? sale.price : texts.back());
+}
+
 TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
-  struct Sale {
-    const char* name;
-    std::vector<const char*> way;  // from the menu
-    const char* button;
-    const char* price;  // where it stands, or the price itself
-    RpcMethod call = RpcMethod::Purchase;
-  };
-  const Sale sales[] = {
-      {"coins", {"ShopButton", "CoinsTab", "Coins/Buy"}, "YesButton", "ConfirmPurchaseUIWindow/SlotPrice"},
-      {"skill points",
-       {"ShopButton", "SkillPointsTab", "SkillPoints/Buy"},
-       "YesButton",
-       "ConfirmPurchaseUIWindow/SlotPrice"},
-      {"one crate", {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}, "BuySingle", "SingleCost"},
-      {"several crates", {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage"}, "BuyMultiple", "MultipleCost"},
-      {"a daily offer",
-       {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"},
-       "YesButton",
-       "ConfirmPurchaseUIWindow/SlotPrice"},
-      {"new daily offers",
-       {"ShopButton", "DailyTab"},
-       "RefreshDailyOffersButton",
-       "RefreshDailyOffersButtonText",
-       RpcMethod::RefreshDailyOffers},
-      {"an offer for tokens",
-       {"ShopButton", "OffersTab"},
-       "SpecialOffers/CurrencyIcon",
-       "300",
-       RpcMethod::PurchaseOffer},
-      {"a level of the pass",
-       {"BattlePassButton", "BuyNextLevelButton"},
-       "BattlePassBuyLevelPopup/Button",
-       "CostText",
-       RpcMethod::BuyBattlePassLevel},
-  };
   Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
            builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
          }});
-  for (const auto& sale : sales) {
+  for (const auto& sale : kSales) {
     for (const auto trouble : {Trouble::None, Trouble::Refused, Trouble::Cut}) {
       SCOPED_TRACE(Format("{0}, {1}", sale.name, static_cast<int>(trouble)));
       for (const auto* const step : sale.way) Click(step);
       Expect(sale.button);
-      const auto texts = Texts(sale.price);
-      const int price = std::stoi(texts.empty() ? sale.price : texts.back());
+      const int price = PriceOf(*this, sale);
       const auto goods = Goods();
       const auto before = std::pair(Coins(), Tokens());
       StandIn().SetTrouble(trouble, sale.call);
@@ -196,6 +200,28 @@ TEST_F(Journey, EveryPriceIsPaidOnceOrNotAtAll) {
       } else {
         EXPECT_EQ(Goods(), goods);
       }
+    }
+  }
+}
+
+TEST_F(Journey, WhoeverPressesUntilHeSeesWhatHeHasBoughtPaysOnce) {
+  Start({.player = "veteran"});
+  for (const auto& sale : kSales) {
+    if (sale.call == RpcMethod::RefreshDailyOffers) continue;  // nothing is revealed
+    for (int round = 0; round < 2; ++round) {
+      SCOPED_TRACE(sale.name);
+      for (const auto* const step : sale.way) Click(step);
+      Expect(sale.button);
+      const auto before = std::pair(Coins(), Tokens());
+      const int price = PriceOf(*this, sale);
+      const auto paid = [&] { return std::max(before.first - Coins(), 0L) + std::max(before.second - Tokens(), 0L); };
+      Until([&] {
+        PressFirst({sale.button});
+        return paid() != 0 && (Find("RewardReceiveUIWindow") || Find("LootboxRewardUIWindow") || !Find(sale.button));
+      });
+      Wait(1s);
+      EXPECT_TRUE(paid() > price / 2 && paid() <= price) << paid() << " for " << price;
+      ReturnToMenu(*this);
     }
   }
 }
@@ -275,6 +301,7 @@ TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   StandIn().SetTrouble(Trouble::Refused);
   AllowError("RefreshDailyOffers");
   Click("RefreshDailyOffersButton", 2);
+  Expect("UIWidgetPopupSomethingWentWrong");
   CloseNotes();
   StandIn().SetTrouble(Trouble::None);
   EXPECT_EQ(Tokens(), tokens);
@@ -442,10 +469,16 @@ TEST_P(ShopJourney, EveryKindOfOfferCostsWhatItSays) {
 
   if (GetParam()) {  // Only phones have ads.
     const auto coins = Coins();
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(
+        GoToOffer(GlobalServices::Get<Resolver>(), {.Model = MetaServer::Profile()->GetOffer("scouts")}));
     for (int i = 0; i < 3; ++i) {
       Until([i] { return MetaServer::Profile()->GetOffer("scouts")->watchedAds == i; }, "the last ad's credit");
-      Click("SpecialOffers/WatchAdsButton", 2);
-      if (i == 0) ClickText("Agree");
+      Click(i == 0 ? "OfferSceneUIWindow/WatchAdsButton" : "SpecialOffers/WatchAdsButton", 2);
+      if (i > 0) continue;
+      ClickText("Agree");
+      Until([] { return MetaServer::Profile()->GetOffer("scouts")->watchedAds > 0; });
+      Picture("OfferForAds");
+      Close();
     }
     TakeAll();
     EXPECT_EQ(Coins(), coins + 500);

@@ -65,14 +65,22 @@ void SendNewUnitReceivedAnalyticsEvent(const std::vector<protomodel::Part<JokerC
   ZellAnalytics::ItemGain(event);
 }
 
+// The jokers that the player has kept. They are offered again when more have come, or at the next start.
+template <JokerType kType>
+struct KeptJokers final : Object {
+  JokerCollection jokers;
+};
+
 template <JokerType kType>
 class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType> {
  public:
-  explicit JokersExchangeStateOf(std::shared_ptr<Resolver> resolver) : _resolver(std::move(resolver)) {}
+  JokersExchangeStateOf(std::shared_ptr<Resolver> resolver, std::shared_ptr<KeptJokers<kType>> kept)
+      : _resolver(std::move(resolver)), _kept(std::move(kept)) {}
 
   bool ShouldControllerRun() override {
     if (kIsMastery && !GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::masteryJokers)) return false;
-    return std::ranges::any_of(Owned().byRarity, [](const auto& entry) { return entry.second > 0; });
+    return std::ranges::any_of(
+        Owned().byRarity, [this](const auto& entry) { return entry.second > _kept->jokers.byRarity.Get(entry.first); });
   }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
@@ -104,6 +112,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
     if (!payload.Jokers.empty()) {
       co_await RunToDispose(Create<IJokersExchangeViewController>(children, _resolver), std::move(payload), token);
       MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());  // The screens below don't know the new cards yet.
+      _kept->jokers = Owned();
     }
     co_return StateMachineInstruction::GoBack;
   }
@@ -127,6 +136,7 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
   }
 
   const std::shared_ptr<Resolver> _resolver;
+  const std::shared_ptr<KeptJokers<kType>> _kept;
   ShopOperations::Jokers _jokers;
 };
 
@@ -294,6 +304,8 @@ void RegisterJokerExchange(ContainerBuilder& builder) {
                              CardsCountWidget>();
   RegisterScreen<IJokersExchangeViewController, JokersExchangeViewController, JokersExchangeUIWindow,
                  IJokersExchangeWindow>(builder);
+  builder.Register<KeptJokers<JokerType::Shards>>(Lifetime::Singleton);
+  builder.Register<KeptJokers<JokerType::Mastery>>(Lifetime::Singleton);
   builder.Register<JokersExchangeStateOf<JokerType::Shards>>(Lifetime::Transient).As<IJokersExchangeState>();
   builder.Register<JokersExchangeStateOf<JokerType::Mastery>>(Lifetime::Transient).As<IMasteryJokersExchangeState>();
   builder.Register<JokersFeaturePrioritization>(Lifetime::Singleton).AsImplementedInterfaces();

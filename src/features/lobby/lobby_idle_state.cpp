@@ -31,6 +31,7 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
+#include "ui/windows/ui_input_controller.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
@@ -98,7 +99,10 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
   // Before anybody can click, so that whatever a click opens has the close key first.
-  if (_platform->IsStandalone()) _subscriptions.push_back(_inputActions->OnCloseWindow([this] { AskToCloseGame(); }));
+  if (_platform->IsStandalone())
+    _subscriptions.push_back(_inputActions->OnCloseWindow([this] {
+      if (!CloseCriticalWindow()) AskToCloseGame();
+    }));
   co_await _window->ShowView(token, false);
 
   NeedEventSender::SendNeedEvent(simulation::NeedType::LobbyLoaded, NeedParam());

@@ -1,6 +1,7 @@
 #include "features/settings/settings.h"
 
 #include "battle/camera/home_camera_controller.h"
+#include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
 #include "features/settings/key_rebinder.h"
 #include "features/settings/phone_settings.h"
@@ -8,7 +9,6 @@
 #include "framework/services/platform_utils.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "services/settings/settings_controller.h"
-#include "simulation/flow/commands.h"
 #include "simulation/flow/globals.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/states/basic_view_state.h"
@@ -18,15 +18,6 @@ namespace game::settings {
 namespace {
 
 using lockstep::SessionRunner;
-
-// A battle that is held, to explain its map for example, goes on: the surrender has to reach it.
-void Surrender() {
-  const auto runner = SessionRunner::Default();
-  if (!runner) return;
-  if (runner->GetDeltaTimeType() == lockstep::DeltaTimeType::Manual)
-    runner->SetDeltaTimeType(lockstep::DeltaTimeType::Scaled);
-  runner->Game().SendCommand(simulation::SurrenderCommand());
-}
 
 simulation::GameState StateOfBattle() {
   const auto runner = SessionRunner::Default();
@@ -58,7 +49,7 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
     const auto leave = [this](InstructionPtr instruction) { CompletionSource.TrySetResult(std::move(instruction)); };
     _subscriptions.push_back(_requests->OnGameOverStateRequested.Subscribe(leave));
     _subscriptions.push_back(_requests->OnStateRequested.Subscribe(leave));
-    _subscriptions.push_back(SettingsController::LeaveGameRequested().Subscribe([] { Surrender(); }));
+    _subscriptions.push_back(SettingsController::LeaveGameRequested().Subscribe(&input::GameplayCommands::Surrender));
     if (const auto camera = camera::HomeCameraController::Instance())
       _subscriptions.push_back(camera->SetActiveInputAdditive([] { return false; }));
     if (const auto input = input::StandaloneInputController::Find()) {

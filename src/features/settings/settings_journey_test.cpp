@@ -43,6 +43,8 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   Click("MainPage/Slider");
   EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);
   ClickText("English");
+  Close();
+  ClickText("English");
   ClickText("Deutsch");
   Expect("Title", "Einstellungen");
   Picture("German");
@@ -124,10 +126,7 @@ TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
   Click("Notifications");
   Expect("Sheet");
   Close();
-  ExpectGone("SettingsUIWindow");
-  Click("Sheet/First");  // The device's question has outlived the screen.
   ExpectGone("Sheet");
-  Click("SettingsButton");
   Click("LanguageTab");
   Click("German");
   Expect("Title", "Einstellungen");

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "platform/input/input_action.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/dropdown.h"
 #include "platform/ui/label.h"
 #include "platform/ui/slider.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/toggle_buttons.h"
 
@@ -107,6 +109,12 @@ void DropdownRow::OnInit() {
   ShowTexts();
   _dropdown->SetValueSilently(Element<DropdownModel>().chosen);
   _dropdown->ValueChanged.Subscribe(this, &DropdownRow::OnChosen);
+  _dropdown->Toggled.Subscribe(this, &DropdownRow::OnToggled);
+}
+
+void DropdownRow::OnToggled(bool isOpen) {
+  _closeKey.End();
+  if (isOpen) _closeKey = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { _dropdown->Close(); });
 }
 
 void DropdownRow::ShowTexts() { _dropdown->SetOptions(Element<DropdownModel>().options()); }

@@ -91,8 +91,10 @@ class DropdownRow final : public SettingsRow {
   void OnInit() override;
   void ShowTexts() override;
   void OnChosen(int option) { Element<DropdownModel>().onChosen(option); }
+  void OnToggled(bool isOpen);
 
   Ref<Dropdown> _dropdown;
+  Subscription _closeKey;  // closes the open list, not the screen
 };
 
 class KeyBindingRow final : public SettingsRow {

@@ -15,6 +15,7 @@
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/items.proto.h"
@@ -181,7 +182,6 @@ void ShopBigStandardOfferSlot::UpdateOfferPrice() {
 }
 
 void ShopBigStandardOfferSlot::UpdateWatchAdsButton() {
-  if (!_watchAdsButton) return;
   const auto part = OfferConfig()->SubOfferId().value_or("");
   const bool isForAds = MetaServer::Config()->subOffers.Get(part).OrEmpty().adConfig.OrEmpty().adAmount > 0;
   _buyButton->GetGameObject()->SetActive(!isForAds);
@@ -193,12 +193,18 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
   const auto turn = _purchase.TryEnter();
   if (!turn || _isLocked || !GetOffer()) co_return;
   const auto offer = GetOffer();
-  const auto [result, next] = co_await PurchaseOffer(offer, Type::Of<ShopUIWindow>());
+  auto [result, next] = co_await PurchaseOffer(offer, Type::Of<ShopUIWindow>());
   if (result != PurchaseResult::Success && result != PurchaseResult::AlreadyApplied) co_return;
   // The reveal comes first: a window that is closing can't lead to it any more.
-  if (next && next != StateMachineInstruction::None) GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(next);
+  std::weak_ptr<StateMachineInstruction> reveal;
+  if (next && next != StateMachineInstruction::None) {
+    reveal = next;
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(std::move(next));
+  }
   // The slot may have been given another offer while the player paid: then nothing of this one's is to be closed.
   if (GetOffer() == offer) Purchased();
+  // Until the reveal, whose instruction lives as long as itself, is over: a player who sees nothing yet presses again.
+  co_await WaitUntil([reveal] { return reveal.expired(); });
 }
 
 void ShopBigStandardOfferSlot::OpenInfo() {
@@ -216,7 +222,7 @@ void ShopBigStandardOfferSlot::Visit(Fields& fields) {
   fields("_totalPrice", _totalPrice);
   fields("_currencyIcon", _currencyIcon, "");
   fields("_priceLoading", _priceLoading);
-  fields("_watchAdsButton", _watchAdsButton, "");
+  fields("_watchAdsButton", _watchAdsButton);
   fields("_cardsPool", _cardsPool);
   fields("_cardsContainer", _cardsContainer);
 }

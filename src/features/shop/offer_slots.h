@@ -98,7 +98,7 @@ class ShopBigStandardOfferSlot : public OfferSlotBase {
   Ref<Label> _totalPrice;
   Ref<Image> _currencyIcon;
   Ref<GameObject> _priceLoading;
-  Ref<OfferWatchAdsButton> _watchAdsButton;  // in place of the other button; may be left out
+  Ref<OfferWatchAdsButton> _watchAdsButton;  // in place of the other button
   Ref<UIRewardCardPool> _cardsPool;
   Ref<Transform> _cardsContainer;
 

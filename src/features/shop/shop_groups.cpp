@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "features/purchases/purchase_outcome.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/locators/global_services.h"
@@ -116,6 +117,8 @@ Task<> DailyOffersShopGroupView::TryRefreshDailyOffers() {
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   if (co_await MetaServer::RefreshDailyOffers())
     ZellAnalytics::ItemSpent({"Tokens", price, ItemSpendItemType::currency}, NonItemGainType::RefreshDailyOffers);
+  else
+    purchases::TellOfPurchase(PurchaseResult::Failed);
   RefreshItems();
 }
 

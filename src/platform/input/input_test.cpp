@@ -148,16 +148,23 @@ TEST(TouchesTest, ReleasesAreTapsSwipesOrNeither) {
 }
 
 TEST(TouchesTest, ATapStaysOneHoweverSlowTheFramesAre) {
-  bool isTap = false;
+  struct Touch {
+    std::optional<std::chrono::milliseconds> press, release;  // as the window has timed them
+    int frames;                                               // between the two
+    bool isTap;
+  };
+  const Touch touches[] = {{5000ms, 5100ms, 1, true}, {5000ms, 5600ms, 1, false}, {5000ms, 5100ms, 0, true},
+                           {{}, {}, 0, true},         {{}, {}, 1, true},          {{}, {}, 2, false}};
+  std::optional<bool> isTap;
   const auto ups = Touches::FingerUps().Subscribe([&](Finger& finger) { isTap = finger.Tap; });
-  for (const auto [held, expected] : {std::pair(100ms, true), {600ms, false}}) {
-    Touches::SetTime(5000ms);
+  for (const auto& touch : touches) {
+    Touches::SetTime(touch.press);
     Touches::Press(7, {100, 100});
-    FrameLoop::RunFrame(900ms);
-    Touches::SetTime(5000ms + held);
+    for (int frame = 0; frame < touch.frames; ++frame) FrameLoop::RunFrame(900ms);
+    Touches::SetTime(touch.release);
     Touches::Release(7);
-    for (int frame = 0; frame < 2; ++frame) FrameLoop::RunFrame(900ms);
-    EXPECT_EQ(isTap, expected);
+    for (int frame = 0; frame < 3; ++frame) FrameLoop::RunFrame(900ms);
+    EXPECT_EQ(std::exchange(isTap, {}), touch.isTap) << "touch " << &touch - touches;
   }
   Touches::SetTime({});
 }

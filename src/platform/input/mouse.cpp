@@ -7,6 +7,7 @@
 #include "platform/input/touches.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/screen.h"
 
 namespace game {
 namespace {
@@ -58,7 +59,8 @@ Event<PointerButton>& Mouse::Releases() { return Now().releases; }
 
 void Mouse::Move(Vector2 position) {
   auto& mouse = Now();
-  mouse.isInside = true;
+  const auto size = Screen::Size();  // A held button is followed beyond it.
+  mouse.isInside = position.x >= 0 && position.y >= 0 && position.x <= size.x && position.y <= size.y;
   const bool hasMoved = std::exchange(mouse.position, position) != position;
   if (!IsCtrlHeld()) mouse.restingPosition = position;
   if (!IsPresent()) return Touches::Move(kMouseFinger, position);

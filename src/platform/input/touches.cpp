@@ -23,7 +23,7 @@ struct Contact {
   FingerId id = 0;
   std::shared_ptr<Finger> finger;
   Vector2 position;
-  GameTime::Duration start{};
+  std::optional<GameTime::Duration> start;  // none until a frame has seen a touch that nobody timed
   GameTime::Duration end{};
   bool isPointer = false;  // of the interface
   bool hasStrayed = false;
@@ -64,26 +64,25 @@ Contact* FindHeld(FingerId id) {
   return found == contacts.end() ? nullptr : &*found;
 }
 
-GameTime::Duration EventTime() { return Now().time.value_or(GameTime::RealSinceStart()); }
-
 void JudgeRelease(const Contact& contact) {
   auto& finger = *contact.finger;
-  const bool isShort = contact.end - contact.start <= kLongestTap;
+  const bool isShort = contact.end - *contact.start <= kLongestTap;
   finger.Tap = isShort && !contact.hasStrayed;
   finger.Swipe = isShort && contact.hasStrayed;
 
   const auto& last = Now().lastTap;
-  const bool followsTap = contact.start - last.time <= kLongestPauseInDoubleTap &&
+  const bool followsTap = *contact.start - last.time <= kLongestPauseInDoubleTap &&
                           Length(contact.position - last.position) <= kWidestGapInDoubleTap * Now().dpi;
   if (finger.Tap) finger.TapCount = followsTap ? last.count + 1 : 1;
   Now().lastTap = {contact.position, contact.end, finger.TapCount};
 }
 
-void Advance(const Contact& contact) {
+void Advance(Contact& contact) {
   auto& finger = *contact.finger;
   finger.Down = !finger.Set;
   if (finger.Down) {
     finger.Set = true;
+    if (!contact.start) contact.start = GameTime::RealSinceStart();
     return;
   }
   finger.ScreenDelta = contact.position - std::exchange(finger.ScreenPosition, contact.position);
@@ -99,7 +98,7 @@ void Update() {
   state.fingers.clear();
   // A finger that came after another had left waits until that one is out of the list: they were never down together.
   bool hasOneLeft = false;
-  for (const auto& contact : state.contacts) {
+  for (auto& contact : state.contacts) {
     if (hasOneLeft && !contact.finger->Set && contact.isPointer) break;
     Advance(contact);
     state.fingers.push_back(contact.finger);
@@ -140,7 +139,7 @@ void Touches::Press(FingerId id, Vector2 position) {
   finger->ScreenPosition = finger->StartScreenPosition = position;
   finger->StartedOverGui = IsOverGui(position);
   Now().contacts.push_back(
-      {.id = id, .finger = finger, .position = position, .start = EventTime(), .isPointer = isFirst});
+      {.id = id, .finger = finger, .position = position, .start = Now().time, .isPointer = isFirst});
   if (!isFirst) return;
   PointerInput::Move(position);
   PointerInput::Press();
@@ -158,7 +157,8 @@ void Touches::Release(FingerId id) {
   auto* const contact = FindHeld(id);
   if (!contact) return;
   contact->isReleased = true;
-  contact->end = EventTime();
+  // The frame that comes next began to collect touches when the last one started: the finger left then at the earliest.
+  contact->end = Now().time.value_or(GameTime::RealSinceStart());
   if (!contact->isPointer) return;
   PointerInput::Release();
   PointerInput::Leave();

@@ -61,8 +61,8 @@ class Touches {
 
   // Called by whoever runs the window, and by tests. Moves and releases of unknown fingers are ignored.
   static void SetDpi(float dpi);
-  // When the touches happened that follow, by any clock. With none it is the frame that hears of them, and slow frames
-  // make long touches of short ones.
+  // When the touches happened that follow, by any clock. With none a touch counts as the shortest that the frames allow,
+  // so that slow frames lose no taps.
   static void SetTime(std::optional<std::chrono::milliseconds> time);
   static void Press(FingerId id, Vector2 position);
   static void Move(FingerId id, Vector2 position);

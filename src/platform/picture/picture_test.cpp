@@ -9,8 +9,10 @@
 #include "platform/scene/plain_template.h"
 #include "platform/scene/scenes.h"
 #include "platform/scene/template.h"
+#include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/testing/painter.h"
+#include "platform/testing/temporary_folder.h"
 #include "platform/ui/canvas.h"
 #include "platform/ui/dropdown.h"
 #include "platform/ui/image.h"
@@ -67,6 +69,7 @@ class Tile final : public Graphic {
 class PictureTest : public ::testing::Test {
  protected:
   PictureTest() {
+    PlayerPrefs::Open(_folder.Path() / "preferences.json");
     RegisterUIClasses();
     ComponentClasses::Register<Controls>();
   }
@@ -74,6 +77,9 @@ class PictureTest : public ::testing::Test {
     PointerInput::Leave();
     Scenes::Clear();
   }
+
+ private:
+  const TemporaryFolder _folder;
 };
 
 // Rings around the middle, on a ground that grows lighter.
@@ -308,7 +314,7 @@ TEST_F(PictureTest, TheWorldBehindAnOpaqueInterfaceIsNotDrawn) {
 }
 
 TEST_F(PictureTest, WindowsTellWhatHappens) {
-  const auto window = Window::Open("Test", 400, 300);
+  auto window = Window::Open("Test", 400, 300);
   ASSERT_TRUE(window);
   EXPECT_TRUE(window->HandleEvents());
   std::vector<std::string> log;
@@ -375,6 +381,10 @@ TEST_F(PictureTest, WindowsTellWhatHappens) {
   window->Draw();
   push(SDL_QUIT, [](SDL_Event&) {});
   EXPECT_FALSE(window->HandleEvents());
+
+  window = nullptr;
+  window = Window::Open("Test", 400, 300);
+  EXPECT_EQ(Screen::Size(), (Vector2{500, 200}));  // as the player has left it
 }
 
 }  // namespace

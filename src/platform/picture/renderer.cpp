@@ -218,16 +218,17 @@ void Renderer::DrawInterface(Ogre::Viewport* viewport) {
 
 void Renderer::UploadVertices() {
   if (std::exchange(_version, UIPicture::Version()) == UIPicture::Version()) return;
-  _plainVertices.clear();
+  _plainVertices.resize(UIPicture::Vertices().size());  // at most; mostly they all are
+  auto plainEnd = _plainVertices.begin();
   _layeredVertices.clear();
   for (const auto& range : UIPicture::Ranges()) {
     const auto vertices = std::span(UIPicture::Vertices()).subspan(range.first, range.end - range.first);
     if (HasMaterial(range))
       _layeredVertices.insert(_layeredVertices.end(), vertices.begin(), vertices.end());
     else
-      for (const auto& vertex : vertices) _plainVertices.push_back({vertex.position, vertex.uv, vertex.color});
+      for (const auto& vertex : vertices) *plainEnd++ = {vertex.position, vertex.uv, vertex.color};
   }
-  _plain->Set(std::span<const PlainVertex>(_plainVertices));
+  _plain->Set(std::span<const PlainVertex>(_plainVertices.begin(), plainEnd));
   _layered->Set(std::span<const UIVertex>(_layeredVertices));
 }
 

@@ -107,6 +107,8 @@ bool IsDuplicateTouch(const SDL_Event& event) {
   }
 }
 
+bool IsButton(const SDL_Event& event) { return event.type == SDL_MOUSEBUTTONDOWN || event.type == SDL_MOUSEBUTTONUP; }
+
 // SDL stamps an event when a frame collects it. X tells beforehand when the button really moved.
 int StampEvent(void* /*data*/, SDL_Event* event) {
   static Uint32 s_time = 0;
@@ -116,8 +118,7 @@ int StampEvent(void* /*data*/, SDL_Event* event) {
       s_time = static_cast<Uint32>(original.xbutton.time);
     return 0;
   }
-  if (s_time != 0 && (event->type == SDL_MOUSEBUTTONDOWN || event->type == SDL_MOUSEBUTTONUP))
-    event->button.timestamp = std::exchange(s_time, 0);
+  if (s_time != 0 && IsButton(*event)) event->button.timestamp = std::exchange(s_time, 0);
   return 1;
 }
 
@@ -182,7 +183,7 @@ std::unique_ptr<Window> Window::Open(const std::string& title, int width, int he
 
 std::unique_ptr<Window> Window::OpenHidden() { return std::unique_ptr<Window>(new Window("", 16, 16, true)); }
 
-Window::Window(const std::string& title, int width, int height, bool isHidden) {
+Window::Window(const std::string& title, int width, int height, bool isHidden) : _isHidden(isHidden) {
   if (!isHidden) _links = Application::UrlOpenings().Subscribe(OpenLink);
   _copies = Clipboard::Copies().Subscribe([](const std::string& text) { SDL_SetClipboardText(text.c_str()); });
   Check(SDL_VideoInit("x11") == 0);  // what the renderer can draw on
@@ -214,7 +215,20 @@ Window::Window(const std::string& title, int width, int height, bool isHidden) {
   Screen::SetCapture([this] { return _renderer->Capture(); });
 }
 
-Window::~Window() { Screen::SetCapture(nullptr); }
+Window::~Window() {
+  Screen::SetCapture(nullptr);
+  if (!_isHidden) CallSafely([this] { KeepSize(); });
+}
+
+// The next window opens as the player has left this one.
+void Window::KeepSize() const {
+  const auto flags = SDL_GetWindowFlags(_window.get());
+  if (Display::IsFullScreen() || (flags & SDL_WINDOW_MINIMIZED)) return;
+  auto settings = Display::Current();
+  settings.mode = flags & SDL_WINDOW_MAXIMIZED ? FullScreenMode::MaximizedWindow : FullScreenMode::Windowed;
+  if (settings.mode == FullScreenMode::Windowed) SDL_GetWindowSize(_window.get(), &settings.width, &settings.height);
+  SaveDisplay(settings);
+}
 
 void Window::ShowCursor() {
   const auto picture = Cursor::Picture();
@@ -253,7 +267,7 @@ void Window::Handle(const SDL_Event& event) {
     Mouse::Move({(static_cast<float>(x) + 0.5f) * size.x / static_cast<float>(width),
                  size.y - (static_cast<float>(y) + 0.5f) * size.y / static_cast<float>(height)});
   };
-  Touches::SetTime(std::chrono::milliseconds(event.common.timestamp));
+  Touches::SetTime(IsButton(event) ? std::optional(std::chrono::milliseconds(event.common.timestamp)) : std::nullopt);
   switch (event.type) {
     case SDL_MOUSEMOTION: move(event.motion.x, event.motion.y); break;
     case SDL_MOUSEBUTTONDOWN:
@@ -323,9 +337,8 @@ void Window::FollowDisplay() {
   SDL_SetWindowFullscreen(window, settings.mode == FullScreenMode::ExclusiveFullScreen ? SDL_WINDOW_FULLSCREEN
                                   : settings.mode == FullScreenMode::FullScreenWindow  ? SDL_WINDOW_FULLSCREEN_DESKTOP
                                                                                        : 0);
+  if (!Display::IsFullScreen() && settings.width > 0) SDL_SetWindowSize(window, settings.width, settings.height);
   if (settings.mode == FullScreenMode::MaximizedWindow) SDL_MaximizeWindow(window);
-  if (settings.mode == FullScreenMode::Windowed && settings.width > 0)
-    SDL_SetWindowSize(window, settings.width, settings.height);
 }
 
 bool Window::Draw() {

@@ -45,9 +45,11 @@ class Window {
   void HandleChange(int change);
   void FitScreen();
   void FollowDisplay();
+  void KeepSize() const;
   void ShowCursor();
   std::chrono::nanoseconds ShortestFrame() const;
 
+  const bool _isHidden;
   Subscription _links;
   Subscription _copies;
   Subscription _display;

@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "platform/audio/sound_bank.h"
+#include "platform/device/application.h"
 #include "platform/logging/console.h"
 #include "platform/speakers/synthesiser.h"
 #include "platform/tasks/background.h"
@@ -64,6 +65,10 @@ Speakers::Speakers(std::unique_ptr<Device> device) : _device(std::move(device)),
   alcMakeContextCurrent(_device->context);
   alDistanceModel(AL_NONE);  // the mixer has applied the distance already
   alGenSources(static_cast<ALsizei>(_freeSources.size()), _freeSources.data());
+  _pauses = Application::Pauses().Subscribe([this](bool isPaused) {
+    _isPaused = isPaused;
+    if (isPaused) Play({});  // a paused application may have no further frame
+  });
   _connection = Mixer::Connect(*this);
 }
 
@@ -126,6 +131,7 @@ void Speakers::Discard(const SoundEvent& event) {
 }
 
 void Speakers::Play(std::span<const Voice> voices) {
+  if (_isPaused) voices = {};
   const auto order = [](const auto& item) { return OrderOf(item); };
   std::erase_if(_sources, [&](const Source& source) {
     const bool hasEnded = !std::ranges::binary_search(voices, OrderOf(source), {}, order);

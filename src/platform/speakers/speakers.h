@@ -1,4 +1,5 @@
-// Plays the mixer's voices through OpenAL for as long as it lives. There is one at a time.
+// Plays the mixer's voices through OpenAL for as long as it lives. There is one at a time. While the application is
+// paused, minimised or behind a phone call, nothing is heard.
 #pragma once
 
 #include <cstdint>
@@ -56,6 +57,8 @@ class Speakers final : public Object, ISoundOutput {
   std::vector<unsigned> _freeSources;
   std::vector<Source> _sources;  // in the order of the voices
   std::vector<unsigned> _starting;
+  bool _isPaused = false;
+  Subscription _pauses;
   Subscription _connection;
 };
 

@@ -14,6 +14,13 @@ using Pair = std::array<double, 2>;
 constexpr std::string_view kWords[] = {"size",  "at",  "inset",   "row",  "column", "grid",  "flow", "pad",
                                        "align", "box", "picture", "text", "sample", "color", "touch"};
 
+// An object with room for so many members. Those that outgrow their room are copied with all that is in them.
+Json ObjectFor(std::size_t members) {
+  auto object = Json::object();
+  object.get_ref<Json::object_t&>().reserve(members);
+  return object;
+}
+
 // What the function makes of the word's value, or the fallback where the object doesn't have the word.
 template <class T, class Function>
 T Read(const Json& object, const char* word, T fallback, Function read) {
@@ -106,7 +113,7 @@ Json RectOf(const Size& size, const Anchor& anchor, const Sides& inset) {
     position[axis] = fills ? (low - high) / 2 : point == 1 ? -anchor.shift[axis] : anchor.shift[axis];
     delta[axis] = fills ? -low - high : size[axis].units;
   }
-  Json rect;
+  auto rect = ObjectFor(5);
   rect["anchorMin"] = min;
   rect["anchorMax"] = max;
   rect["pivot"] = pivot;
@@ -178,7 +185,7 @@ bool ArrangesChildren(const Json& object) {
 }
 
 Json ComponentsForWords(const Json& object, bool isInGroup) {
-  auto made = Json::object();
+  auto made = ObjectFor(8);
   const bool saysPlace = object.contains("size") || object.contains("at") || object.contains("inset");
   if (saysPlace || !object.contains("RectTransform")) WritePlace(object, made, isInGroup);
   if (ArrangesChildren(object)) WriteGroup(object, made);

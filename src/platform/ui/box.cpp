@@ -21,7 +21,7 @@ struct OutlinePoint {
 };
 using Outline = std::vector<OutlinePoint>;
 
-// How an outline that is moved outwards goes around a sharp corner.
+// How an outline that is moved outwards goes around a right angle. Cut corners are blunt enough to stay pointed.
 enum class Join : std::uint8_t { Pointed, Bowed };
 
 void AddSharpCorner(Outline& outline, Vector2 at, Vector2 normalBefore, Vector2 normalAfter, Join join) {
@@ -50,8 +50,8 @@ Outline OutlineOf(const Box& box, const Rect& place, Join join) {
     if (size <= 0) {
       AddSharpCorner(outline, center, ray(0), ray(1), join);
     } else if (!box.round) {
-      AddSharpCorner(outline, center + ray(0) * size, ray(0), ray(0.5f), join);
-      AddSharpCorner(outline, center + ray(1) * size, ray(0.5f), ray(1), join);
+      AddSharpCorner(outline, center + ray(0) * size, ray(0), ray(0.5f), Join::Pointed);
+      AddSharpCorner(outline, center + ray(1) * size, ray(0.5f), ray(1), Join::Pointed);
     } else {
       const auto steps = static_cast<int>(std::ceil(1.5f * std::sqrt(size)));
       for (int step = 0; step <= steps; ++step) {

@@ -80,6 +80,7 @@ void Dropdown::Open() {
   const auto object = _list->GetGameObject();
   (object->GetComponent<Canvas>() ? object->GetComponent<Canvas>() : object->AddComponent<Canvas>())->SetOnTop(true);
   object->SetActive(true);
+  Toggled.Raise(true);
 }
 
 void Dropdown::Close() {
@@ -87,6 +88,7 @@ void Dropdown::Close() {
   for (const auto& entry : std::exchange(_entries, {}))
     if (entry) Destroy(entry->GetGameObject());
   if (_list) _list->GetGameObject()->SetActive(false);
+  Toggled.Raise(false);
 }
 
 void Dropdown::OnPointerClick(PointerEvent& event) {

@@ -12,6 +12,7 @@ namespace game {
 class Dropdown final : public Selectable, public Implements<IPointerClickHandler> {
  public:
   Event<int> ValueChanged;
+  Event<bool> Toggled;  // with whether the list is open now
 
   const std::vector<std::string>& Options() const { return _options; }
   void SetOptions(std::vector<std::string> options);

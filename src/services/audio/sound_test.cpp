@@ -138,6 +138,18 @@ TEST_F(SoundTest, ALoopEndsWithItsEmitterOrItsLastHandle) {
   }
 }
 
+TEST_F(SoundTest, APausedApplicationIsSilentAndALoopGoesOnAfterwards) {
+  Load("Audio/DefaultBanks");
+  Sound flame("event:/Weapons/Flame");
+  flame.Play();
+  Listen(5s);
+  Application::Pauses().Raise(true);
+  Listen(300ms);
+  EXPECT_LT(Listen(1s).peak, kSilence);
+  Application::Pauses().Raise(false);
+  EXPECT_GT(Listen(1s).peak, -40);
+}
+
 TEST_F(SoundTest, MusicThatStartsDuringAStopPlaysOn) {
   Load("Audio/LobbyBanks");
   const std::shared_ptr<IMusicPlayer> player = New<MusicPlayer>(_loader, _config);

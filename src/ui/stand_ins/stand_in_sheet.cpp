@@ -1,10 +1,12 @@
 #include "ui/stand_ins/stand_in_sheet.h"
 
+#include "framework/locators/global_services.h"
 #include "platform/assets/assets.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/input_field.h"
 #include "platform/ui/label.h"
 #include "platform/ui/selectable.h"
+#include "ui/input/ui_input_actions.h"
 
 namespace game {
 
@@ -13,6 +15,8 @@ Task<StandInSheet::Answer> StandInSheet::Show(Request request) {
   const Subscription remove([object = sheet->GetGameObject()] { Destroy(object); });
   Scenes::Keep(sheet);
   sheet->Fill(request);
+  const auto closeKey =
+      GlobalServices::Get<IUIInputActions>()->OnCloseWindow([sheet] { sheet->_answer.TrySetResult(Answer{}); });
   co_return co_await sheet->_answer.Task();
 }
 

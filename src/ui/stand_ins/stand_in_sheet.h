@@ -29,7 +29,7 @@ class StandInSheet final : public Component {
     std::string text;
   };
 
-  // Ends with the first button that is pressed, and then the sheet is gone.
+  // Ends with the first button that is pressed, and then the sheet is gone. The close key presses the first of them.
   static Task<Answer> Show(Request request);
 
   void Visit(Fields& fields) override;

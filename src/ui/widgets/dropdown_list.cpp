@@ -1,7 +1,9 @@
 #include "ui/widgets/dropdown_list.h"
 
+#include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
+#include "ui/input/ui_input_actions.h"
 
 namespace game {
 namespace {
@@ -39,10 +41,16 @@ void DropdownList::OnWake() { _dropdownButton->Clicked.Subscribe(this, &Dropdown
 
 void DropdownList::ShowDropdown() {
   SetVisible(_itemListContainer, true);
+  _closeKey.End();
+  if (std::shared_ptr<IUIInputActions> input; GlobalServices::TryGet(input))
+    _closeKey = input->OnCloseWindow([this] { HideDropdown(); });
   OnShowDropdownClicked.Raise();
 }
 
-void DropdownList::HideDropdown() { SetVisible(_itemListContainer, false); }
+void DropdownList::HideDropdown() {
+  _closeKey.End();
+  SetVisible(_itemListContainer, false);
+}
 
 bool DropdownList::Accepts(std::size_t itemCount) const {
   if (itemCount == 0) s_log.Error("No items provided to dropdown [{0}], unable to initialize", Name());

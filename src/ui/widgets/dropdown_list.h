@@ -97,6 +97,7 @@ class DropdownList : public Component {
 
  protected:
   void OnWake() override;
+  void OnDisable() override { HideDropdown(); }
   bool Accepts(std::size_t itemCount) const;
   Ref<Transform> List() const { return _itemListContainer; }
   void ShowCurrent(const std::string& text) { _currentOptionText->SetText(text); }
@@ -107,6 +108,7 @@ class DropdownList : public Component {
   Ref<Transform> _itemListContainer;
   Ref<UIButton> _dropdownButton;
   Ref<Label> _currentOptionText;
+  Subscription _closeKey;  // closes the open list, not the screen
 };
 
 }  // namespace detail

@@ -1,0 +1,70 @@
+#include "client/testing/way_back.h"
+
+#include <chrono>
+#include <thread>
+
+#include "client/testing/battle_journey.h"
+#include "client/testing/seen_objects.h"
+#include "platform/core/errors.h"
+#include "platform/localisation/localisation.h"
+#include "platform/ui/keyboard.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+constexpr auto kMenu = "MetaMainUIWindow";
+constexpr auto kLongestWay = 5min;  // of real time, because battles are loaded on it
+
+void LeaveBattle() {
+  if (PressAnyOf(SeenObjectsWithText(Translate("Settings/LEAVE_BATTLE")))) return;
+  PressFirst({"ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton", "Back"});
+}
+
+// Unlike a journey's key it doesn't wait until the screen is at rest.
+void PressCloseKey(Journey& journey) {
+  Keyboard::Press(Key::Escape);
+  journey.Wait(40ms);
+  Keyboard::Release(Key::Escape);
+}
+
+}  // namespace
+
+void ReturnToMenu(Journey& journey) {
+  std::string seen;
+  int questions = 0;
+  for (const auto end = Clock::now() + kLongestWay; Clock::now() < end;) {
+    for (int i = 0; i < 25 && journey.TopWindow() != kMenu; ++i) {
+      journey.Wait(40ms);
+      std::this_thread::sleep_for(4ms);  // for the backend's answers
+    }
+    const auto window = journey.TopWindow();
+    if (window == kMenu) return;
+    seen += " " + window;
+    // What stands for other companies' windows has buttons of its own, and leaves the key to the game.
+    if (window == "Sheet" || window == "Ad") {
+      PressFirst({"First", "Close"});
+    } else if (window.starts_with("TooltipSystem")) {
+      PressAt({1, 1});
+    } else if (window == "ConfirmPopupUIWindow" && ++questions > 2) {
+      PressFirst({questions % 2 == 0 ? "Accept" : "Cancel"});  // Some ask before they let the player go.
+    } else if (BattleJourney::IsBattleOpen()) {
+      LeaveBattle();
+    } else {
+      PressCloseKey(journey);
+    }
+    journey.Wait(400ms);
+    // Some can't be closed, but lead on: a reward that waits to be collected, for example.
+    if (journey.TopWindow() == window)
+      PressFirst(
+          {"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "InvisibleBackgroundButton"});
+  }
+  for (const auto& window : SeenWindows())
+    for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;
+  journey.Picture("failure");
+  throw TimeoutException("There is no way back to the main menu:" + seen);
+}
+
+}  // namespace game
