@@ -301,8 +301,7 @@ TEST_P(ShopJourney, DailyOffersAreBoughtOnceAndMadeNewForTokens) {
   StandIn().SetTrouble(Trouble::Refused);
   AllowError("RefreshDailyOffers");
   Click("RefreshDailyOffersButton", 2);
-  Expect("UIWidgetPopupSomethingWentWrong");
-  CloseNotes();
+  Click("UIWidgetPopupSomethingWentWrong/AcceptButton");
   StandIn().SetTrouble(Trouble::None);
   EXPECT_EQ(Tokens(), tokens);
   Click("RefreshDailyOffersButton", 2);
