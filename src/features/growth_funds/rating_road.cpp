@@ -21,6 +21,7 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
@@ -123,7 +124,9 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         _offers(std::move(offers)) {}
 
  private:
+  // The window and the last of its pictures have come in this frame, which is long enough without the road itself.
   Task<> Prepare(RatingRewardPayload payload) override {
+    co_await NextFrame(UntilStop());
     _payload = std::move(payload);
     if (_payload.growthFundId == kGlobalFundId) _payload.growthFundId.clear();
     Listen(Window->Opening, [this] {
@@ -149,7 +152,6 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
     MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
     _nation = MetaServer::Profile()->SelectedNation();
-    return CompletedTask();
   }
 
   void OnShown() override {
