@@ -24,6 +24,7 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
                  .checksScreens = false},
                 true);
     AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
+    AllowError("Save profile awaiting was cancelled");   // The client ends while a purchase is written down.
     AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
     // Of two clicks in one frame the first counts.
     AllowError("Try to open ShopState while ShopState is active");

@@ -60,8 +60,8 @@ void ReturnToMenu(Journey& journey) {
     journey.Wait(400ms);
     // Some can't be closed, but lead on: a reward that waits to be collected, for example.
     if (journey.TopWindow() == window)
-      PressFirst(
-          {"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "InvisibleBackgroundButton"});
+      PressFirst({"CloseButton", "CollectButton", "SkipButton", "FinalButton", "ContinueButton", "GoToRewardsButton",
+                  "InvisibleBackgroundButton"});
   }
   for (const auto& window : SeenWindows())
     for (const auto& text : SeenTexts(*window)) seen += "\n" + window->Name() + ": " + text;
