@@ -17,6 +17,7 @@
 #include "client/testing/battle_journey.h"
 #include "platform/input/mouse.h"
 #include "platform/lockstep/transform.h"
+#include "platform/lockstep_view/conversions.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
@@ -137,7 +138,9 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
       site = entity;
   ASSERT_TRUE(site);
   Stage().Destroy(std::exchange(Stage().Get<simulation::ConstructionPoint>(site)->construction, {}));
-  LookAt(PlaceOf(site) + FPVector3{0, 0, 30});  // near the upper edge, where the score stands
+  // Near the upper edge, where the score stands, from whichever side the player looks.
+  const auto ahead = Camera::Main()->GetTransform()->Forward();
+  LookAt(PlaceOf(site) - lockstep::ToFPVector3(Normalized(Vector3{ahead.x, 0, ahead.z}) * 30));
   simulation::TryGetPlayerState(Stage(), kPlayer)->supply = 0;
   The<plates::BattlePlates>()->GetComponentInChildren<plates::UIBuildingConstructionWidget>(true)->Show(
       ViewOf<views::BuildingSpotView>(site), simulation::ConstructionType::HQFortification);
@@ -150,6 +153,8 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Wait(2s);
   ClickAt({1500, 600});
   ExpectGone("Choice");
+  LookAt(PlaceOf(site));
+  Wait(100ms);
   ClickAt(PlateOf(Frame().Get<simulation::ConstructionPoint>(site)->construction)->ScreenPosition());
   Expect("CancelSpecButton");
   Picture("plates_building");
