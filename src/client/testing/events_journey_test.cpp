@@ -77,6 +77,9 @@ TEST_P(EventsJourney, ADrawFeaturesTheChosenUnitAndIsPaidOnce) {
   Click("ReplaceButton");
   Expect("SelectedCardView");
   Look("FeaturedUnitChosen");
+  Click("SelectedCardView");
+  Expect("CardTooltip");
+  Look("FeaturedUnitExplained");
   Close();
   Click("DrawPage/InfoButton");
   Look("DrawRules");
@@ -127,6 +130,16 @@ TEST_P(EventsJourney, ASupplyDropHasAWayToItsPrize) {
   EXPECT_EQ(Amount(CurrencyId::Coins), coins - 400);
   EXPECT_EQ(Event("gacha_supplies")->progress, 1);
   Expect("GuaranteedRewardCounter", "1/20");
+
+  StandIn().EditProfile(MetaServer::Profile()->Id(),
+                        [](Profile& profile) { profile.currencies[CurrencyId::Coins] = 399; });
+  Until([] { return Amount(CurrencyId::Coins) == 399; }, "the new balance");
+  Click("OpenLootbox", 2);
+  Expect("ConfirmPurchaseUIWindow");
+  Look("GachaWithoutMoney");
+  Click("YesButton");
+  Expect("ShopUIWindow");
+  EXPECT_EQ(Amount(CurrencyId::Coins), 399);
 }
 
 TEST_P(EventsJourney, VictoriesLeadAlongTheSprintAndUpTheLeaderboard) {

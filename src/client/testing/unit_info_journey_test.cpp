@@ -91,6 +91,24 @@ TEST_P(UnitInfoJourney, QuickTapsRaiseACardByExactlySoManySteps) {
   EXPECT_EQ(CardOf("usa_tank"), left);
 }
 
+TEST_P(UnitInfoJourney, WhoLacksCardsIsLedToTheDraws) {
+  StartInMenu("veteran");
+  StandIn().EditProfile(MetaServer::Profile()->Id(), [](Profile& profile) {
+    auto& card = *profile.inventory->cards.At("usa_tank");
+    card.subLevel =
+        MetaServer::Config()->cardsSettings->byRarity.At(MetaServer::Config()->cards.At("usa_tank")->rarity)->subLevels;
+    card.shards = 0;
+    profile.inventory->jokers = {};
+  });
+  Until([] { return CardOf("usa_tank").shards == 0; }, "the card without shards");
+  Open("usa_tank");
+  Click("LevelUpButton");
+  Expect("ConfirmPurchaseUIWindow");
+  Look("WithoutCards");
+  Click("YesButton");
+  Expect("DrawPage");
+}
+
 TEST_P(UnitInfoJourney, StepsThatTheBackendRefusesAreTakenBack) {
   StartInMenu("veteran");
   const auto before = CardOf("usa_tank");

@@ -15,6 +15,7 @@ void GoodsView::SetLook(ShopItemResource& look) {
     _goodsType->GetComponent<Label>()->SetColor(colours->nameColor);
     _goodsAmount->SetColor(colours->amountColor);
     _goodsImageBack->SetColor(colours->backGroundColor);
+    SetFooterColor(colours->footerColor);
   }
   ShowPicture(look.LoadShopSlotBackgroundAsync()).Forget();
 }
@@ -45,6 +46,10 @@ void GoodsView::SetAmountIcon(AmountIcon icon) {
   if (icon != AmountIcon::None) VisualConfigUtils::ApplyAmountIcon(icon, _goodsAmountImage);
 }
 
+void GoodsView::SetFooterColor(const Color& color) {
+  for (const auto& graphic : _footerColorizeGraphics) graphic->SetColor(color);
+}
+
 void GoodsView::SetFlags(const protomodel::shop::Item& item) {
   if (!_flagsPool) return;
   _flagsPool->ReleaseMany(_cachedCardFlags);
@@ -72,6 +77,7 @@ void GoodsView::Visit(Fields& fields) {
   fields("_goodsImageBack", _goodsImageBack, ".");
   fields("_goodsArtImage", _goodsArtImage);
   fields("_goodsAmountImage", _goodsAmountImage, "");
+  fields("_footerColorizeGraphics", _footerColorizeGraphics);
   fields("_glowingBorder", _glowingBorder, "");
   fields("_flagsContainer", _flagsContainer, "");
   fields("_flagsPool", _flagsPool, "");

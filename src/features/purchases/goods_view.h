@@ -31,6 +31,7 @@ class GoodsView final : public Component {
   void SetPicture(std::shared_ptr<const Item> item);
   void SetAmount(const std::string& amount) { _goodsAmount->SetText(amount); }
   void SetAmountIcon(AmountIcon icon);
+  void SetFooterColor(const Color& color);
   // The discount or bonus, and the item's own tags.
   void SetFlags(const protomodel::shop::Item& item);
   void SetGlowing(bool isGlowing);
@@ -48,6 +49,7 @@ class GoodsView final : public Component {
   Ref<Image> _goodsImageBack;
   Ref<Image> _goodsArtImage;
   Ref<Image> _goodsAmountImage;  // these may be left out
+  std::vector<Ref<Image>> _footerColorizeGraphics;
   Ref<GameObject> _glowingBorder;
   Ref<Transform> _flagsContainer;
   Ref<UICardFlagPool> _flagsPool;

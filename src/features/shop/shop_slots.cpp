@@ -283,6 +283,7 @@ bool ShopSlotLootbox::IsForAd() const { return !Sold()->adsPlacementId.empty(); 
 
 void ShopSlotLootbox::Fill() {
   Goods().SetAmount(Translate(GetVisualConfig().DescriptionKey));
+  Goods().SetFooterColor(GetVisualConfig().ButtonBuyColor);
   Goods().SetFlags(*Sold());
   _adSign->SetActive(IsForAd());
   if (_dropPreview) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "features/shop/confirm_purchase.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
@@ -14,7 +15,7 @@
 #include "protomodel/player/profile.h"
 #include "services/guidance/game_triggers.h"
 #include "ui/items/meta_voice_player.h"
-#include "ui/popups/confirmation.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/jokers.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -312,12 +313,8 @@ Task<> UIUnitInfoWidget::OfferShards() {
 }
 
 Task<> UIUnitInfoWidget::ProposeDraw() {
-  return RunConfirmation(
-      GlobalServices::Get<ILegacyControllerRunner>(),
-      {.TitleText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_TITLE"),
-       .ContentText = Translate("UnitInfoScreen/NOT_ENOUGH_SHARDS_DESC"),
-       .AcceptButton = {Translate("UnitInfoScreen/TO_DRAWS"), [this] { return GoToDraw(); }, ButtonStyle::Green},
-       .CancelButton = {Translate("Common/CLOSE")}});
+  UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughShardsState([this] { GoToDraw().Forget(); });
+  return UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
 }
 
 Task<> UIUnitInfoWidget::UpgradeForJokers() {

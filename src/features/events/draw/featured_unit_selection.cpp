@@ -7,6 +7,7 @@
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "protomodel/player/profile.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/popups/waiting_screen.h"
 
@@ -54,6 +55,8 @@ void DrawUnitCardSlot::Visit(Fields& fields) {
 void SelectFeaturedUnitView::OnAwake() {
   for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &SelectFeaturedUnitView::Close);
   _chooseButton->ClickedAsync.Subscribe(this, &SelectFeaturedUnitView::Choose);
+  _selectedCardView->clickShowsTooltip = false;
+  _selectedCardView->OnClickCommon.Subscribe(this, &SelectFeaturedUnitView::ExplainFeatured);
 }
 
 void SelectFeaturedUnitView::Initialize(const std::vector<ItemModel>& items) {
@@ -82,6 +85,15 @@ void SelectFeaturedUnitView::SelectCard(const std::string& unitId) {
   _selectedCardId = unitId;
   for (const auto& card : _cards) card->SetSelected(card->UnitId() == unitId);
   _chooseButton->SetInteractable(!unitId.empty() && unitId != _featuredCardId);
+}
+
+// The player may feature a unit that he doesn't have yet.
+Task<> SelectFeaturedUnitView::ExplainFeatured() {
+  const bool isOwned = MetaServer::Profile()->IsCardInInventory(_featuredCardId);
+  TooltipExtensions::Show<CardTooltip>(
+      CardTooltipValues{.id = _featuredCardId, .level = 1, .sublevel = 1, .showNotFound = !isOwned},
+      _selectedCardView->GetTransform()->Position());
+  return CompletedTask();
 }
 
 void SelectFeaturedUnitView::Visit(Fields& fields) {

@@ -65,6 +65,7 @@ class SelectFeaturedUnitView final : public RawLightUIWindow<SelectFeaturedUnitV
   void OnAwake() override;
   void Close() { InvokeBackButton(); }
   void SelectCard(const std::string& unitId);
+  Task<> ExplainFeatured();
   Task<> Choose() { return CardChoose.Raise(_selectedCardId); }
 
   std::vector<Ref<UIButton>> _closeButtons;

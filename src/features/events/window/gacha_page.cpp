@@ -1,8 +1,6 @@
 #include "features/events/window/gacha_page.h"
 
-#include <algorithm>
-#include <limits>
-
+#include "features/shop/confirm_purchase.h"
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
@@ -12,8 +10,8 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/gacha.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/popups/waiting_screen.h"
-#include "ui/routes/purchases.h"
 #include "ui/visual/item_looks.h"
 
 namespace game::events {
@@ -113,10 +111,9 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
   if (!event) co_return StateMachineInstruction::None;
   const auto cost = std::int64_t{gachaConfig->priceAmount} * amount;
   if (!profile->IsEnoughCurrency(gachaConfig->currencyId, cost)) {
-    constexpr std::int64_t kMost = std::numeric_limits<int>::max();
-    const auto refill = co_await _currencyRefillService->CheckAndRefill(gachaConfig->currencyId,
-                                                                        static_cast<int>(std::min(cost, kMost)), true);
-    if (!CanPay(refill) || token.IsCancelled()) co_return StateMachineInstruction::None;
+    UIServiceCritical::Get<ConfirmPurchaseUIWindow>()->Logic()->ShowNotEnoughMoneyState(false);
+    co_await UIServiceCritical::Show(Type::Of<ConfirmPurchaseUIWindow>(), true);
+    co_return StateMachineInstruction::None;
   }
 
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();

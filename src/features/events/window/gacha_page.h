@@ -5,7 +5,6 @@
 #include "features/purchases/plates.h"
 #include "meta/items/item.h"
 #include "platform/ui/label.h"
-#include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/progress_bars.h"
@@ -53,13 +52,10 @@ class GachaSubScreen final : public EventPage<GachaEventSubScreenModel> {
 
 class GachaPurchaser final : public Object {
  public:
-  GachaPurchaser(GetProfile getProfile, std::shared_ptr<IRewardStateResolver> rewardStateResolver,
-                 std::shared_ptr<ICurrencyRefillService> currencyRefillService)
-      : _getProfile(std::move(getProfile)),
-        _rewardStateResolver(std::move(rewardStateResolver)),
-        _currencyRefillService(std::move(currencyRefillService)) {}
+  GachaPurchaser(GetProfile getProfile, std::shared_ptr<IRewardStateResolver> rewardStateResolver)
+      : _getProfile(std::move(getProfile)), _rewardStateResolver(std::move(rewardStateResolver)) {}
 
-  // Gives the reveal of what was won; None when nothing was bought.
+  // Gives the reveal of what was won; None when nothing was bought. Who has too little is shown the way to the bank.
   Task<InstructionPtr> Purchase(std::shared_ptr<const protomodel::events::GachaConfig> gachaConfig, int amount,
                                 CancellationToken token);
 
@@ -69,7 +65,6 @@ class GachaPurchaser final : public Object {
 
   const GetProfile _getProfile;
   const std::shared_ptr<IRewardStateResolver> _rewardStateResolver;
-  const std::shared_ptr<ICurrencyRefillService> _currencyRefillService;
 };
 
 }  // namespace game::events
