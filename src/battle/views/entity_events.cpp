@@ -35,9 +35,7 @@ struct EntityEvents::Tables {
   // Handlers may add entries, which aren't called before the next time.
   void Call(List& list, EntityRef subject, Route route, void* argument) {
     const auto* const outer = std::exchange(walked, &list);
-    constexpr std::size_t kFetchedAhead = 4;  // the owners lie all over the memory
     for (std::size_t i = 0, count = list.size(); i < count; ++i) {
-      if (i + kFetchedAhead < count) __builtin_prefetch(list[i + kFetchedAhead].events);
       const auto& entry = list[i];
       if (entry.route != route || entry.subject != subject || entry.IsDead()) continue;
       CallSafely([&] { entry.handler(*entry.owner, argument); });

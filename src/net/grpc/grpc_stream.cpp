@@ -34,10 +34,10 @@ void WriteLog(gpr_log_func_args* entry) {
   s_log.Write(level, nullptr, "{0}", entry->message);
 }
 
-// Each message is compressed with a quarter of a megabyte of its own, and a picture of the whole screen takes eight. By
-// default the heap gives that back to the system every time, which costs more than all the rest.
+// Each message is compressed with a quarter of a megabyte of its own. By default the heap gives that back to the system
+// every time, which costs more than all the rest.
 void SetUpLibrary() {
-  mallopt(M_MMAP_THRESHOLD, 32 << 20);
+  mallopt(M_MMAP_THRESHOLD, 4 << 20);
   mallopt(M_TRIM_THRESHOLD, 64 << 20);
   gpr_set_log_function(&WriteLog);
 }

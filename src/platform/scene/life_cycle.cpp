@@ -11,8 +11,7 @@
 namespace game::detail {
 namespace {
 
-constexpr int kMostFixedSteps = 10;       // a long frame must not make the next one longer still
-constexpr std::size_t kFetchedAhead = 4;  // components lie all over the memory
+constexpr int kMostFixedSteps = 10;  // a long frame must not make the next one longer still
 
 bool HasFrames(const ComponentClass& needs) {
   return needs.hasFirstFrame || needs.hasFixedFrame || needs.hasFrame || needs.hasAnimationFrame || needs.hasLateFrame;
@@ -37,10 +36,8 @@ template <std::uint32_t Component::* Place, void (Component::*Callback)()>
 void LifeCycle::FrameList<Place, Callback>::Call() {
   if (_gaps > _components.size() / 4) CloseGaps();
   const auto end = _components.size();  // who joins meanwhile has its turn in the next frame
-  for (std::size_t i = 1; i < end; ++i) {
-    if (i + kFetchedAhead < end) __builtin_prefetch(_components[i + kFetchedAhead]);
+  for (std::size_t i = 1; i < end; ++i)
     if (auto* const component = _components[i]) CallSafely([component] { (component->*Callback)(); });
-  }
 }
 
 template <std::uint32_t Component::* Place, void (Component::*Callback)()>

@@ -130,12 +130,8 @@ class Walk {
       for (auto* const graphic : parts.graphics) Add(*graphic, *rect, from);
       if (parts.mask) from.clip = AddClip(*rect, from.clip);
     }
-    const auto children = transform.ChildList();
-    for (std::size_t i = 0; i < children.size(); ++i) {
-      if (i + 1 < children.size()) __builtin_prefetch(children[i + 1]);
-      auto& child = *children[i];
-      if (child.GetGameObject()->IsActive()) Visit(child, child.As<RectTransform>().Get(), from);
-    }
+    for (auto* const child : transform.ChildList())
+      if (child->GetGameObject()->IsActive()) Visit(*child, child->As<RectTransform>().Get(), from);
   }
 
   void Add(Graphic& graphic, const RectTransform& rect, const Inherited& from) {
@@ -251,15 +247,6 @@ void Draw(const Item& item, const Clip& clip, State& to) {
   }
 }
 
-// The meshes of the next items lie all over the memory; without this, drawing mostly waits for them.
-void FetchMeshes(std::span<const Item> next) {
-  constexpr std::size_t kGraphicsAhead = 8;
-  constexpr std::size_t kVerticesAhead = 4;
-  if (next.size() <= kGraphicsAhead) return;
-  __builtin_prefetch(&next[kGraphicsAhead].graphic->Mesh());
-  __builtin_prefetch(next[kVerticesAhead].graphic->Mesh().Vertices.data());
-}
-
 std::vector<Canvas*> RootsInOrder() {
   std::vector<Canvas*> roots;
   for (auto* const canvas : Canvas::All())
@@ -302,11 +289,8 @@ void UIPicture::Update() {
   ++state.version;
   state.vertices.clear();
   state.ranges.clear();
-  const auto& items = state.view.items;
-  for (std::size_t i = 0; i < items.size(); ++i) {
-    FetchMeshes(std::span(items).subspan(i));
-    if (items[i].tint.a > 0) Draw(items[i], state.view.clips[items[i].clip], state);
-  }
+  for (const auto& item : state.view.items)
+    if (item.tint.a > 0) Draw(item, state.view.clips[item.clip], state);
 }
 
 const std::vector<UIVertex>& UIPicture::Vertices() { return Now().vertices; }
