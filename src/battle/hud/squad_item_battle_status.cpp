@@ -1,9 +1,5 @@
 #include "battle/hud/squad_item_battle_status.h"
 
-#include <algorithm>
-#include <utility>
-#include <vector>
-
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/squad_view.h"
 #include "platform/animation/animator.h"
@@ -16,24 +12,9 @@
 #include "simulation/flow/players.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/squad_data.h"
-#include "simulation/squads/unit.h"
 #include "telemetry/analytics/battle_analytics.h"
 
 namespace game::hud {
-namespace {
-
-// The squads that have an item. Each event looks for its own: told to all items, the hundreds of heals in a tick of a
-// large battle would take longer than many a system.
-std::vector<std::pair<lockstep::EntityRef, UISquadItemBattleStatus*>> s_items;
-
-UISquadItemBattleStatus* ItemOfMember(const lockstep::FrameEvent& event, lockstep::EntityRef unit) {
-  const auto* const member = event.session->VerifiedFrame().Get<simulation::Unit>(unit);
-  const auto item = member ? std::ranges::find(s_items, member->squad, [](const auto& one) { return one.first; })
-                           : s_items.end();
-  return item == s_items.end() ? nullptr : item->second;
-}
-
-}  // namespace
 
 void UISquadItemBattleStatus::Visit(Fields& fields) {
   fields("_statusAnimator", _statusAnimator, ".");
@@ -43,28 +24,24 @@ void UISquadItemBattleStatus::Visit(Fields& fields) {
 }
 
 void UISquadItemBattleStatus::OnWake() {
-  using namespace simulation;
-  static const auto s_onDamage = BattleEvents().Subscribe<EventOnDamage>([](const EventOnDamage& event) {
-    if (auto* const item = ItemOfMember(event, event.customHit.victimRef)) item->_damageTime = GameTime::Now();
-  });
-  static const auto s_onHeal = BattleEvents().Subscribe<EventOnHeal>([](const EventOnHeal& event) {
-    if (auto* const item = ItemOfMember(event, event.entity)) item->_healTime = GameTime::Now();
-  });
+  BattleEvents().Subscribe(this, &UISquadItemBattleStatus::OnDamage);
+  BattleEvents().Subscribe(this, &UISquadItemBattleStatus::OnHeal);
 }
 
 void UISquadItemBattleStatus::Init(Ref<views::SquadView> squadView) {
-  Unsubscribe();
   _squadView = squadView;
-  s_items.emplace_back(squadView->Entity(), this);
   _damageTime = _healTime = -std::numeric_limits<float>::infinity();
   _needToAttend = false;
   _previousStatus = SquadStatus::Idle;
   Play();
 }
 
-void UISquadItemBattleStatus::Unsubscribe() {
-  _squadView = nullptr;
-  std::erase_if(s_items, [this](const auto& one) { return one.second == this; });
+void UISquadItemBattleStatus::OnDamage(const simulation::EventOnDamage& event) {
+  if (_squadView && _squadView->IsInSquad(event.customHit.victimRef)) _damageTime = GameTime::Now();
+}
+
+void UISquadItemBattleStatus::OnHeal(const simulation::EventOnHeal& event) {
+  if (_squadView && _squadView->IsInSquad(event.entity)) _healTime = GameTime::Now();
 }
 
 void UISquadItemBattleStatus::OnFrame() {

@@ -6,6 +6,11 @@ namespace game {
 class Animator;
 }
 
+namespace game::simulation {
+struct EventOnDamage;
+struct EventOnHeal;
+}  // namespace game::simulation
+
 namespace game::views {
 class SquadView;
 }
@@ -28,7 +33,7 @@ enum class SquadStatus : std::uint8_t {
 class UISquadItemBattleStatus final : public Component {
  public:
   void Init(Ref<views::SquadView> squadView);
-  void Unsubscribe();
+  void Unsubscribe() { _squadView = nullptr; }
   void DivertAttention() { _needToAttend = false; }
 
   SquadStatus Status() const { return _previousStatus; }
@@ -39,13 +44,14 @@ class UISquadItemBattleStatus final : public Component {
   void OnWake() override;
   void OnEnable() override { Play(); }
   void OnFrame() override;
-  void OnDestroy() override { Unsubscribe(); }
 
  private:
   SquadStatus DeriveStatus();
   bool IsInAllyBuffZone() const;
   void ChangeStatus(SquadStatus status);
   void Play();
+  void OnDamage(const simulation::EventOnDamage& event);
+  void OnHeal(const simulation::EventOnHeal& event);
 
   Ref<Animator> _statusAnimator;
   float _underAttackSeconds = 3;
