@@ -54,7 +54,7 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
       {"map selection",
        GoTo<team_hub::MapSelectionController>(services, team_hub::MapSelectionPopupModel::For(BattleMode::PvpMode1X1))},
       {"new map", GoTo<reveals::INewMapState>(services, {map})},
-      {"new mode", GoTo<reveals::INewGameModeState>(services, {map})},
+      {"new mode", GoTo<reveals::INewGameModeState>(services, {map})->IgnoreInHistory()},
   };
   const auto keeper = services->Resolve<skills::UnitSkillViewModelKeeper>();
   if (keeper->TryUpdateSkillViewModels(card))
