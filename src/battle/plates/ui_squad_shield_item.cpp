@@ -298,7 +298,7 @@ void UISquadShieldsPanel::OnLateFrame() {
   for (const auto& widget : _widgetsAbove) {
     if (!widget->GetGameObject()->IsActiveInHierarchy()) continue;
     auto place = PlaceOf(*widget);
-    if (place.width <= 0) continue;  // an empty list
+    if (place.width <= 0) continue;    // an empty list
     place.height += Screen::Size().y;  // there is no way past it upwards
     _places.push_back({.place = place, .isFixed = true});
   }
