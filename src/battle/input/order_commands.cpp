@@ -14,7 +14,6 @@
 #include "framework/scene/scene_extensions.h"
 #include "framework/ui/ui_element_id.h"
 #include "meta/needs/need_event_sender.h"
-#include "platform/lockstep/math/floating.h"
 #include "platform/lockstep_view/conversions.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/world/collider.h"

@@ -21,7 +21,6 @@
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
-#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
@@ -124,9 +123,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
         _offers(std::move(offers)) {}
 
  private:
-  // The window and the last of its pictures have come in this frame, which is long enough without the road itself.
   Task<> Prepare(RatingRewardPayload payload) override {
-    co_await NextFrame(UntilStop());
     _payload = std::move(payload);
     if (_payload.growthFundId == kGlobalFundId) _payload.growthFundId.clear();
     Listen(Window->Opening, [this] {
@@ -152,6 +149,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
     MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
     _nation = MetaServer::Profile()->SelectedNation();
+    return CompletedTask();
   }
 
   void OnShown() override {

@@ -11,7 +11,6 @@ namespace game {
 namespace {
 
 constexpr float kLightLift = 0.15f;
-constexpr std::size_t kFetchedAhead = 8;  // thousands of renderers lie all over the memory
 
 }  // namespace
 
@@ -29,12 +28,8 @@ Color32 SpriteColor(const Color& color, float glow) {
 void WorldPicture::Compose(const Camera& camera, WorldQuality quality) {
   Begin(camera, quality);
   AddLights();
-  const auto renderers = ObjectRenderer::All();
-  for (std::size_t i = 0; i < renderers.size(); ++i) {
-    if (i + kFetchedAhead < renderers.size()) __builtin_prefetch(renderers[i + kFetchedAhead]);
-    auto& renderer = *renderers[i];
-    if (Shows(renderer) && renderer.Draw(*this)) renderer._seenInFrame = GameTime::FrameCount();
-  }
+  for (auto* const renderer : ObjectRenderer::All())
+    if (Shows(*renderer) && renderer->Draw(*this)) renderer->_seenInFrame = GameTime::FrameCount();
   Finish();
 }
 

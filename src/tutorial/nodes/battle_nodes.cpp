@@ -28,7 +28,6 @@
 namespace game::tutorial {
 namespace {
 
-using lockstep::FPVector3;
 using lockstep::ToFP;
 using simulation::BattleResourceType;
 using simulation::EventOnSquadCreated;
