@@ -123,7 +123,7 @@ TEST_F(Journey, ADeckThatCantFightIsExplained) {
                         [](auto& profile) { profile.inventory->GetCurrentDeckCards().clear(); });
   Restart();
   Click("BattleButton");
-  Expect("PopupMessageUIWindow", "Your deck can't go to battle as it is. Open your troops and complete it.");
+  Expect("PopupMessageUIWindow", "Your deck isn't ready. Open your troops and complete it.");
   Press(Key::Escape);
   ExpectGone("PopupMessageUIWindow");
   EXPECT_EQ(TopWindow(), kMenu);

@@ -14,6 +14,7 @@
 #include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/ui_classes.h"
+#include "platform/world/world_classes.h"
 
 namespace game {
 namespace {
@@ -44,6 +45,7 @@ Json AsWindow(const std::string& address) {
 Preview::Preview(const std::string& address) {
   RegisterUIClasses();
   RegisterAnimationClasses();
+  RegisterWorldClasses();
   LocalizedText::Register();
   auto document = AsWindow(address);
   RemoveUnknownComponents(document);
