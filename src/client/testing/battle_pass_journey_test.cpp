@@ -119,6 +119,11 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
   Click("InfoButton");
   Click("BattlePassRulesPopup/Close");
   Click("RewardsTab");
+  const auto profile = MetaServer::Profile();
+  const auto& session = *profile->dailyQuestsSession;
+  ASSERT_EQ(session.takenRewardQuests.size(), 1U);
+  EXPECT_EQ(session.quests.At(session.takenRewardQuests[0])->reward,
+            Format("PassPoints#{0}", profile->battlePass->points - points));
 }
 
 TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {

@@ -21,6 +21,7 @@
 #include "simulation/combat/entity_filter_checker.h"
 #include "simulation/scenario/need_checker.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "ui/guidance/need_value_source.h"
 #include "ui/windows/ui_object.h"
@@ -154,7 +155,7 @@ bool CheckSquadSelected(const Need& need, const NeedParam* param) {
   const auto input = BattleInput();
   return need.myPlayer && input && std::ranges::any_of(input->SelectedSquads(), [&](Ref<views::SquadView> view) {
            const auto squad = view ? view->Entity() : lockstep::EntityRef();
-           const auto* const data = SquadDataOf(frame, squad);
+           const auto* const data = simulation::SquadDataOf(frame, squad);
            const auto* const card = frame.Get<simulation::MetaInfo>(squad);
            const bool hasCard = !need.metaConnector.IsNone();
            if (!data || (hasCard && !card)) return false;

@@ -6,6 +6,7 @@
 #include "simulation/flow/teams.h"
 #include "simulation/scenario/need_checker.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 
 namespace game {

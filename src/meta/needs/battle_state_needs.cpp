@@ -26,6 +26,7 @@
 #include "simulation/squads/recruit_config.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 
 namespace game {
@@ -349,11 +350,6 @@ std::optional<LocalBattle> LocalBattle::Current() {
   const auto& players = runner->Game().LocalPlayers();
   if (players.empty()) return std::nullopt;
   return LocalBattle{runner->Game().VerifiedFrame(), players[0], players.size() > 1 ? players[1] : PlayerRef()};
-}
-
-const SquadData* SquadDataOf(const Frame& frame, EntityRef squad) {
-  const auto* const component = frame.Get<Squad>(squad);
-  return component ? frame.Find(component->assetConf) : nullptr;
 }
 
 }  // namespace game

@@ -37,7 +37,4 @@ inline bool MatchesCard(const simulation::Need& need, std::int32_t idHashcode) {
   return need.metaConnector.IsNone() || need.metaConnector.idHashcode == idHashcode;
 }
 
-// Null when the entity is no squad.
-const simulation::SquadData* SquadDataOf(const lockstep::Frame& frame, lockstep::EntityRef squad);
-
 }  // namespace game

@@ -110,7 +110,6 @@ Task<RpcResult<void>> ServiceManager::SendOnce(RpcRequest request) {
 
 void ServiceManager::OnAuthenticate(std::shared_ptr<LoginResponse> response) {
   _authenticated = true;
-  _firstConnection = false;
   _isDisconnected = false;
   const std::chrono::seconds period(std::max(1, static_cast<int>(_settings->PingDelay())));
   _pings = std::jthread([client = _client, period](const std::stop_token& end) { PingUntil(end, *client, period); });
@@ -133,7 +132,7 @@ void ServiceManager::OnNotAuthenticate(const ServerException& error) {
 void ServiceManager::OnDisconnect() {
   if (_isDisconnected) return;
   s_log.Warning("NetworkServiceManager.OnDisconnected");
-  _isDisconnected = !_firstConnection;
+  _isDisconnected = true;
   OnDisconnected.Raise();
 }
 

@@ -104,7 +104,6 @@ class ServiceManager final : public Implements<IDisposable> {
   std::jthread _pings;
   bool _authenticated = false;
   bool _isDisconnected = true;
-  bool _firstConnection = true;
 };
 
 }  // namespace game

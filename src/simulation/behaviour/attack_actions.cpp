@@ -8,6 +8,7 @@
 #include "simulation/movement/movable.h"
 #include "simulation/squads/human_animator_systems.h"
 #include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/squad_lookup.h"
 
 namespace game::simulation {
 namespace {
@@ -36,8 +37,7 @@ void AttackTank(const Fighter& self) {
 }
 
 bool IsTargetRetreating(const Frame& frame, EntityRef target) {
-  const auto* const unit = frame.Get<Unit>(target);
-  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  const auto* const squad = SquadOf(frame, target);
   return squad && squad->activeCommand == UnitCommand::Retreat;
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/core/fields.h"
 #include "simulation/movement/movable.h"
+#include "simulation/squads/squad_lookup.h"
 
 namespace game::simulation {
 namespace {
@@ -21,8 +22,7 @@ void ClearTarget(const SquadMember& self, DamagerClearTargetOptions options) {
 }  // namespace
 
 AIValue SquadAttackAreaFunction::Evaluate(Frame& frame, EntityRef entity) const {
-  const auto* const unit = frame.Get<Unit>(entity);
-  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  const auto* const squad = SquadOf(frame, entity);
   return squad ? squad->activeCommandAttackArea : FPVector3();
 }
 

@@ -6,9 +6,9 @@
 #include "platform/lockstep/frame.h"
 #include "simulation/buildings/building.h"
 #include "simulation/skills/modifiers.h"
-#include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 
 namespace game::simulation {
@@ -26,8 +26,7 @@ bool ProjectileBuffData::IsBuffTriggered(Frame& frame) const { return chance >= 
 bool ProjectileBuffData::IsTargetValidForBuff(const Frame& frame, EntityRef target) const {
   const auto* const unit = frame.Get<Unit>(target);
   if (!unit) return HasAny(affectedTargetTypes, AffectedTargetType::Building) && frame.Has<Building>(target);
-  const auto* const squad = frame.Get<Squad>(unit->squad);
-  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  const auto* const data = SquadDataOf(frame, unit->squad);
   return data && ((HasAny(affectedTargetTypes, AffectedTargetType::Infantry) && IsInfantry(data->UnitType)) ||
                   (HasAny(affectedTargetTypes, AffectedTargetType::Vehicle) && IsVehicle(data->UnitType)));
 }

@@ -102,7 +102,7 @@ void FireForTeam(Frame& frame, std::int32_t teamIdx) {
 }
 
 // None of what is no unit, or has lost its squad.
-const Squad* SquadOf(const Frame& frame, EntityRef unitRef) {
+const Squad* ValidSquadOf(const Frame& frame, EntityRef unitRef) {
   const auto* const unit = frame.IsValid(unitRef) ? frame.Get<Unit>(unitRef) : nullptr;
   return unit && frame.IsValid(unit->squad) ? frame.Get<Squad>(unit->squad) : nullptr;
 }
@@ -180,7 +180,7 @@ void TriggerLinkTargetValidationSystem::Update(Frame& frame) {
 }
 
 void AfterDestroyingEnemySquadTriggerHandleSystemSignalsOnly::OnSquadDead(Frame& frame, EntityRef, EntityRef killer) {
-  if (const auto* const squad = SquadOf(frame, killer))
+  if (const auto* const squad = ValidSquadOf(frame, killer))
     for (const auto unit : frame.Resolve(squad->units))
       FireForTarget<AfterDestroyingEnemySquadTriggerComponent>(frame, unit);
 }
@@ -192,7 +192,7 @@ void AfterResourcePointCapturedTriggerHandleSystemSignalsOnly::OnCapturePointSta
 }
 
 void AfterSpawnTriggerHandleSystemSignalsOnly::OnUnitCreated(Frame& frame, EntityRef e, bool) {
-  if (SquadOf(frame, e) && frame.Has<MetaInfo>(frame.Get<Unit>(e)->squad))
+  if (ValidSquadOf(frame, e) && frame.Has<MetaInfo>(frame.Get<Unit>(e)->squad))
     FireForTarget<AfterSpawnTriggerComponent>(frame, e);
 }
 
@@ -210,7 +210,7 @@ void WhileCapturingStrategicPointTriggerHandleSystemMainThread::Update(Frame& fr
   using Trigger = WhileCapturingStrategicPointTriggerComponent;
   Fire<Trigger>(frame, true, [&](EntityRef target, const Trigger&) {
     const auto* const conqueror =
-        SquadOf(frame, target) ? frame.Get<Conqueror>(frame.Get<Unit>(target)->squad) : nullptr;
+        ValidSquadOf(frame, target) ? frame.Get<Conqueror>(frame.Get<Unit>(target)->squad) : nullptr;
     if (!conqueror || !frame.IsValid(conqueror->capturePoint)) return false;
     const auto* const point = frame.Get<CapturePoint>(conqueror->capturePoint);
     return point && point->state == CaptureState::Capturing && frame.Has<StrategyPoint>(conqueror->capturePoint);
@@ -220,7 +220,7 @@ void WhileCapturingStrategicPointTriggerHandleSystemMainThread::Update(Frame& fr
 void WhileHpLessThenPercentTriggerHandleSystemMainThread::Update(Frame& frame) {
   using Trigger = WhileHpLessThanPercentTriggerComponent;
   Fire<Trigger>(frame, true, [&](EntityRef target, const Trigger& trigger) {
-    const auto* const squad = SquadOf(frame, target);
+    const auto* const squad = ValidSquadOf(frame, target);
     return squad && squad->maxHealth > 0 && squad->health / squad->maxHealth <= trigger.Value;
   });
 }
@@ -228,7 +228,7 @@ void WhileHpLessThenPercentTriggerHandleSystemMainThread::Update(Frame& frame) {
 void WhileRetreatingTriggerHandleSystemMainThread::Update(Frame& frame) {
   using Trigger = WhileRetreatingTriggerComponent;
   Fire<Trigger>(frame, true, [&](EntityRef target, const Trigger&) {
-    const auto* const squad = SquadOf(frame, target);
+    const auto* const squad = ValidSquadOf(frame, target);
     const auto* const leader = squad && frame.IsValid(squad->leader) ? frame.Get<Unit>(squad->leader) : nullptr;
     return leader && leader->state == UnitState::Retreat;
   });

@@ -3,6 +3,7 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/bot/bot.h"
+#include "simulation/bot/bot_helper.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/combat/damage_statistics.h"
 #include "simulation/combat/events.h"
@@ -34,10 +35,8 @@ FP SkillBonus(const Frame& frame, EntityRef shooter, PlayerRef player) {
 }
 
 FP BotScale(const Frame& frame, PlayerRef player) {
-  FP scale = 1;
-  for (const auto [entity, bot, owner] : frame.Filter<Bot, PlayerComponent>())
-    if (owner.value == player) scale = bot.damageScale;
-  return scale;
+  const auto* const bot = frame.Get<Bot>(TryGetBotRef(frame, player));
+  return bot ? bot->damageScale : 1;
 }
 
 FP CalculateModifiedDamage(Frame& frame, const CustomHit& hit, const Damageable& victim) {

@@ -5,6 +5,7 @@
 #include "platform/core/fields.h"
 #include "platform/lockstep/frame.h"
 #include "simulation/bot/bot.h"
+#include "simulation/bot/bot_helper.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building.h"
 #include "simulation/combat/damage_systems.h"
@@ -36,14 +37,8 @@ FP ArmorOf(const DamageableData& data, HitSide hitSide) {
   throw ArgumentOutOfRangeException("hitSide");
 }
 
-const Bot* BotOf(const Frame& frame, PlayerRef player) {
-  for (const auto [entity, bot, owner] : frame.Filter<Bot, PlayerComponent>())
-    if (owner.value == player) return &bot;
-  return nullptr;
-}
-
 FP BotModifier(const Frame& frame, EntityRef entity, PlayerRef player) {
-  const auto* const bot = BotOf(frame, player);
+  const auto* const bot = frame.Get<Bot>(TryGetBotRef(frame, player));
   if (bot && frame.Has<Unit>(entity)) return bot->healthScale;
   return bot && frame.Has<Building>(entity) && bot->buildingHealthScale > 0 ? bot->buildingHealthScale : 1;
 }

@@ -14,6 +14,7 @@
 #include "simulation/skills/modifiers.h"
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/targets.h"
 
@@ -61,8 +62,7 @@ bool TryRepair(Frame& frame, EntityRef entity, Repairer& repairer, const Unit& u
 
 bool IsVehicle(const Frame& frame, EntityRef entity) {
   const auto* const unit = frame.Get<Unit>(entity);
-  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
-  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  const auto* const data = unit ? SquadDataOf(frame, unit->squad) : nullptr;
   return data && IsVehicle(data->UnitType);
 }
 

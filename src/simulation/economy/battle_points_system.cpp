@@ -4,6 +4,7 @@
 
 #include "platform/lockstep/frame.h"
 #include "simulation/bot/bot.h"
+#include "simulation/bot/bot_helper.h"
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/economy/capture_point.h"
@@ -16,8 +17,8 @@
 #include "simulation/model/runtime_config.h"
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/recruit_config.h"
-#include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 
 namespace game::simulation {
 namespace {
@@ -37,9 +38,8 @@ const BattlePointsData& DataOf(const Frame& frame, PlayerRef player) {
 }
 
 FP GetScaledDiffIfBot(const Frame& frame, PlayerRef player, FP difference) {
-  for (const auto [entity, bot, owner] : frame.Filter<Bot, PlayerComponent>())
-    if (owner.value == player) return difference * bot.battlePointsIncomeScale;
-  return difference;
+  const auto* const bot = frame.Get<Bot>(TryGetBotRef(frame, player));
+  return bot ? difference * bot->battlePointsIncomeScale : difference;
 }
 
 void Pay(Frame& frame, PlayerRef player, Reward reward) {
@@ -54,8 +54,7 @@ FP GetIncome(const BattlePointsData& data, FP elapsed) {
 
 // Returns the tier of the squad's card among those that the player recruits, or 0 when it isn't one of them.
 std::int32_t GetTier(const Frame& frame, EntityRef squad, PlayerRef player) {
-  const auto* const component = frame.Get<Squad>(squad);
-  const auto* const data = component ? frame.Find(component->assetConf) : nullptr;
+  const auto* const data = SquadDataOf(frame, squad);
   const auto* const statistics = TryGetStatistics(frame, player);
   if (!data || !statistics) return 0;
   const auto* const recruit =

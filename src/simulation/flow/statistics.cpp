@@ -16,6 +16,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 
 namespace game::simulation {
@@ -122,8 +123,7 @@ void ProcessRestoredHealthStatistics(Frame& frame, EntityRef entity, PlayerRef p
     frame.Resolve(statistics->restoredHealthById).GetOrAdd(card->idHashcode) += value;
   if (const auto* const unit = frame.Get<Unit>(entity)) {
     frame.Resolve(statistics->restoredHealthByEntityType).GetOrAdd(EntityType::Squad) += value;
-    const auto* const squad = frame.Get<Squad>(unit->squad);
-    if (const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr)
+    if (const auto* const data = SquadDataOf(frame, unit->squad))
       frame.Resolve(statistics->restoredHealthByUnitType).GetOrAdd(data->UnitType) += value;
   }
   if (const auto* const building = frame.Get<Building>(entity)) {

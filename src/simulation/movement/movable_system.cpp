@@ -8,6 +8,7 @@
 #include "simulation/movement/nav_ground.h"
 #include "simulation/scenario/need_events.h"
 #include "simulation/squads/squad_evaluation.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 
 namespace game::simulation {
@@ -18,8 +19,7 @@ constexpr FP kDistanceEpsilon = FP::FromRaw(6553);
 constexpr FP kTargetRecheckTime = 10;
 
 bool IsLeader(const Frame& frame, EntityRef entity) {
-  const auto* const unit = frame.Get<Unit>(entity);
-  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  const auto* const squad = SquadOf(frame, entity);
   return squad && squad->leader == entity;
 }
 

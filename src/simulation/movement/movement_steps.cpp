@@ -6,7 +6,7 @@
 #include "simulation/model/math.h"
 #include "simulation/movement/nav_ground.h"
 #include "simulation/squads/squad.h"
-#include "simulation/squads/unit.h"
+#include "simulation/squads/squad_lookup.h"
 
 namespace game::simulation {
 namespace {
@@ -28,8 +28,7 @@ FPVector3 PositionAhead(const MovingUnit& unit, FP distance) {
 }
 
 bool IsFollower(const MovingUnit& unit) {
-  const auto* const component = unit.frame.Get<Unit>(unit.entity);
-  const auto* const squad = component ? unit.frame.Get<Squad>(component->squad) : nullptr;
+  const auto* const squad = SquadOf(unit.frame, unit.entity);
   return squad && squad->leader != unit.entity && unit.frame.IsValid(squad->leader);
 }
 

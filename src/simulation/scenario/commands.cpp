@@ -19,6 +19,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/squad_orders.h"
 
 namespace game::simulation {
@@ -36,8 +37,7 @@ PlayerRef PlayerFor(const Frame& frame, SpawnTeamType type, PlayerRef sender) {
 }
 
 void CountCreatedSquad(Frame& frame, EntityRef squad, PlayerRef player) {
-  const auto* const component = frame.Get<Squad>(squad);
-  const auto* const data = component ? frame.Find(component->assetConf) : nullptr;
+  const auto* const data = SquadDataOf(frame, squad);
   const auto* const recruiter = TryGetRecruiter(frame, player);
   if (!data || !recruiter) return;
   const auto* const recruit = frame.Resolve(recruiter->recruits).Find(data->metaConnector.idHashcode);

@@ -16,6 +16,7 @@
 #include "simulation/model/runtime_player.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 
 namespace game::simulation {
@@ -45,11 +46,6 @@ template <class Key>
 std::int32_t CountOf(const Frame& frame, DictionaryRef<Key, std::int32_t> counts, Key key) {
   const auto* const found = frame.Resolve(counts).Find(key);
   return found ? *found : 0;
-}
-
-const SquadData* DataOfSquad(const Frame& frame, EntityRef entity) {
-  const auto* const squad = frame.Get<Squad>(entity);
-  return squad ? frame.Find(squad->assetConf) : nullptr;
 }
 
 // --- The battle
@@ -172,7 +168,7 @@ bool IsMatchingUnit(const Frame& frame, const Need& need, EntityRef entity) {
   const bool hasType = need.unitType != UnitType::NoType;
   const bool hasCard = !need.metaConnector.IsNone();
   if ((hasType || hasCard) && !frame.IsValid(unit->squad)) return false;
-  const auto* const data = DataOfSquad(frame, unit->squad);
+  const auto* const data = SquadDataOf(frame, unit->squad);
   const auto* const card = frame.Get<MetaInfo>(unit->squad);
   return (hasType && data && data->UnitType == need.unitType) ||
          (hasCard && card && card->idHashcode == need.metaConnector.idHashcode) || need.entityType == EntityType::Squad;
@@ -190,8 +186,7 @@ bool IsMatchingBuilding(const Frame& frame, const Need& need, EntityRef entity) 
 
 // For a unit this is the health of its squad.
 std::int32_t HealthPercent(const Frame& frame, EntityRef entity, const Damageable& damageable) {
-  const auto* const unit = frame.Get<Unit>(entity);
-  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  const auto* const squad = SquadOf(frame, entity);
   const auto health = squad ? squad->health / squad->maxHealth : damageable.health / MaxHealth(damageable);
   return (health * 100).ToInt();
 }

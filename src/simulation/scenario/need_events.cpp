@@ -6,6 +6,7 @@
 #include "simulation/scenario/events.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/custom_hit.h"
 
@@ -16,9 +17,8 @@ void SendNoDamageEvent(Frame& frame, const CustomHit& hit, bool isCoverable) {
   const auto* const unit = frame.Get<Unit>(hit.victimRef);
   const auto* const owner = frame.Get<PlayerComponent>(hit.victimRef);
   if (!unit || !owner) return;
-  const auto* const squad = frame.Get<Squad>(unit->squad);
   const auto* const card = frame.Get<MetaInfo>(unit->squad);
-  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  const auto* const data = SquadDataOf(frame, unit->squad);
   if (!card || !data) return;
   SendNeedEvent(frame, NeedType::MakeNoDamage,
                 {.value2 = card->idHashcode,

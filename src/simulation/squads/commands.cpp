@@ -19,6 +19,7 @@
 #include "simulation/squads/recruitment.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/targets.h"
 
@@ -49,10 +50,9 @@ std::vector<EntityRef> FindSquadsAround(const Frame& frame, PlayerRef player, FP
 
 // The squad follows its curves to where it was recruited, if it has any.
 void BeginToAppear(Frame& frame, EntityRef entity) {
-  const auto* const squad = frame.Get<Squad>(entity);
-  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  const auto* const data = SquadDataOf(frame, entity);
   if (!data || !data->delayedAppearingDataRef) return;
-  const auto units = frame.Resolve(squad->units);
+  const auto units = frame.Resolve(frame.Get<Squad>(entity)->units);
   for (std::int32_t i = 0; i < units.Count(); ++i)
     frame.Set(units[i], DelayedAppearingUnit{.targetPoint = frame.Get<Transform3D>(units[i])->position, .index = i});
   frame.Set(entity, DelayedAppearingSquad{});

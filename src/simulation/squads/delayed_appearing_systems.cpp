@@ -10,6 +10,7 @@
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/damager.h"
@@ -61,9 +62,8 @@ void UnitDelayedAppearSystem::OnAdded(Frame& frame, EntityRef entity, DelayedApp
   auto* const movable = frame.Get<Movable>(entity);
   auto* const damager = frame.Get<Damager>(entity);
   auto* const transform = frame.Get<Transform3D>(entity);
-  const auto* const squad = component ? frame.Get<Squad>(component->squad) : nullptr;
   const auto* const team = component ? frame.Get<TeamComponent>(component->squad) : nullptr;
-  const auto* const squadData = squad ? frame.Find(squad->assetConf) : nullptr;
+  const auto* const squadData = component ? SquadDataOf(frame, component->squad) : nullptr;
   const auto* const data = squadData ? frame.Find(squadData->delayedAppearingDataRef) : nullptr;
   if (!movable || !damager || !transform || !team || !data) return;
   movable->disabled = true;

@@ -23,6 +23,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_life.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/squad_orders.h"
 #include "simulation/squads/unit.h"
 
@@ -112,8 +113,7 @@ void UpdateStatistics(Frame& frame, EntityRef entity, PlayerRef player, const Re
   for (const auto needType : {NeedType::SquadCreated, NeedType::SquadOfTypeCreated, NeedType::AvailableSquads,
                               NeedType::AvailableSquadsOfType})
     SendNeedEvent(frame, needType, {.playerRef = player, .entityRef = entity});
-  const auto* const squad = frame.Get<Squad>(entity);
-  const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+  const auto* const data = SquadDataOf(frame, entity);
   if (auto* const statistics = data ? TryGetStatistics(frame, player) : nullptr) {
     statistics->unitsBuilt += static_cast<std::int32_t>(data->Units.size());
     ++statistics->squadsCreatedAmount;

@@ -11,6 +11,7 @@
 #include "simulation/model/simulation_config.h"
 #include "simulation/movement/movable_data.h"
 #include "simulation/skills/modifiers.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/custom_hit.h"
 #include "simulation/weapons/weapon.h"
@@ -22,8 +23,7 @@ namespace {
 constexpr FP kWeight = FP::FromRaw(45875);  // of armour, penetration and fire rate
 
 UnitType GetUnitType(const Frame& frame, EntityRef squad) {
-  const auto* const component = frame.Get<Squad>(squad);
-  const auto* const data = component ? frame.Find(component->assetConf) : nullptr;
+  const auto* const data = SquadDataOf(frame, squad);
   return data ? data->UnitType : UnitType::NoType;
 }
 

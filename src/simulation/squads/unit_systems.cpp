@@ -15,6 +15,7 @@
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
 #include "simulation/squads/squad_life.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/weapons/damager.h"
 
 namespace game::simulation {
@@ -103,8 +104,7 @@ void SquadSystem::Update(Frame& frame) {
 }
 
 void SquadSystem::OnHeal(Frame& frame, EntityRef entity) {
-  const auto* const unit = frame.Get<Unit>(entity);
-  auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  auto* const squad = SquadOf(frame, entity);
   if (squad && squad->IsDamaged()) squad->restoreRequested = true;
 }
 

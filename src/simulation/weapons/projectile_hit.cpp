@@ -13,7 +13,7 @@
 #include "simulation/scenario/trigger_events.h"
 #include "simulation/skills/modifiers.h"
 #include "simulation/squads/squad_evaluation.h"
-#include "simulation/squads/unit.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/weapons/hits.h"
 #include "simulation/weapons/projectile.h"
 
@@ -24,8 +24,7 @@ constexpr FP kMaxSpeed = 215;  // of which the fourth power still fits
 
 // Only units have a tag of their own. All else counts as terrain.
 ColliderTag TagOf(const Frame& frame, EntityRef entity) {
-  const auto* const unit = frame.Get<Unit>(entity);
-  const auto* const squad = unit ? frame.Get<Squad>(unit->squad) : nullptr;
+  const auto* const squad = SquadOf(frame, entity);
   if (!squad) return ColliderTag::Terrain;
   const auto* const data = frame.Find(squad->assetConf);
   return data && IsInfantry(data->UnitType) ? ColliderTag::Human : ColliderTag::Vehicle;

@@ -13,6 +13,7 @@
 #include "simulation/squads/delayed_appearing.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/hits.h"
 
@@ -54,8 +55,7 @@ Target TypeOfSquadToRepair(UnitType unitType) {
 
 std::optional<Target> TypeOf(const Frame& frame, EntityRef entity, Target (*ofSquad)(UnitType)) {
   if (const auto* const unit = frame.Get<Unit>(entity)) {
-    const auto* const squad = frame.Get<Squad>(unit->squad);
-    const auto* const data = squad ? frame.Find(squad->assetConf) : nullptr;
+    const auto* const data = SquadDataOf(frame, unit->squad);
     return data ? ofSquad(data->UnitType) : Target::Infantry;
   }
   if (const auto* const building = frame.Get<Building>(entity)) {

@@ -3,6 +3,7 @@
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/squads/squad.h"
+#include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/damager.h"
 #include "simulation/weapons/targets.h"
@@ -17,12 +18,6 @@ constexpr FP kPoseAfterShot = 3;  // seconds for which a turret stays as it was
 FPVector3 TargetCenter(const Frame& frame, EntityRef target) {
   const auto* const collider = frame.Get<Collider3D>(target);
   return collider ? collider->shape.position : FPVector3();
-}
-
-template <class F>
-auto* SquadOf(F& frame, EntityRef entity) {
-  const auto* const unit = frame.template Get<Unit>(entity);
-  return frame.template Get<Squad>(unit ? unit->squad : EntityRef());
 }
 
 bool IsValidForShadowReload(const Frame& frame, const Weapon& weapon) {
