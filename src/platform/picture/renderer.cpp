@@ -217,8 +217,13 @@ void Renderer::UploadVertices() {
 Ogre::TexturePtr Renderer::Upload(Texture& texture) {
   if (auto drawn = _world->DrawnInto(texture)) return drawn;
   auto& copy = _copies.try_emplace(texture.GetInstanceId(), texture).first->second;
-  if (std::exchange(copy.version, texture.Version()) != texture.Version()) {
-    copy.card.texture->getBuffer()->blitFromMemory(BoxOf(texture.Width(), texture.Height(), texture.Pixels().data()));
+  if (const auto before = std::exchange(copy.version, texture.Version()); before != texture.Version()) {
+    const auto changed = texture.TakeChangedRows();
+    const auto [first, end] = before == 0 ? std::pair(0, texture.Height()) : changed;
+    copy.card.texture->getBuffer()->blitFromMemory(
+        BoxOf(texture.Width(), end - first, &texture.Pixels()[texture.IndexOf(0, first)]),
+        Ogre::Box(0, static_cast<Ogre::uint32>(first), static_cast<Ogre::uint32>(texture.Width()),
+                  static_cast<Ogre::uint32>(end)));
     copy.isOpaque = std::ranges::all_of(texture.Pixels(), [](Color32 pixel) { return pixel.a == 255; });
   }
   return copy.card.texture;

@@ -17,8 +17,6 @@ constexpr int kPageSize = 1024;
 constexpr int kWhiteSize = 4;
 constexpr int kGap = 1;  // around every picture, so that neighbours don't shine through
 constexpr int kLargestIcon = 96;
-constexpr int kLargestOriginal = 256;
-constexpr int kIconStep = 8;  // icons that grow don't need a new picture for every pixel
 
 struct Key {
   InstanceId font;
@@ -27,11 +25,11 @@ struct Key {
   bool operator==(const Key&) const = default;
 };
 
-// A part of a texture, in its pixels, and the size that it is shrunken to.
+// A part of a texture, in its pixels, and how many of them along each side become one.
 struct IconKey {
   InstanceId texture;
   int left, top, right, bottom;
-  int width, height;
+  int shrinking = 1;
   auto operator<=>(const IconKey&) const = default;
 };
 
@@ -103,7 +101,7 @@ GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size) {
   auto& atlas = Glyphs();
   const auto [left, top] = atlas.Take(width, height);
   auto& page = atlas.Page();
-  const auto pixels = page.Edit();
+  const auto pixels = page.EditRows(top, top + height);
   for (int row = 0; row < height; ++row)
     for (int column = 0; column < width; ++column)
       pixels[page.IndexOf(left + column, top + row)].a = bitmap.buffer[row * bitmap.pitch + column];
@@ -113,44 +111,39 @@ GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size) {
            static_cast<float>(width), static_cast<float>(height)}};
 }
 
-// The mean colour of an area in pixels, to which clear ones add nothing.
-Color32 MeanOf(const Texture& texture, const Rect& area) {
-  const auto end = area.Max();
-  Color sum{0, 0, 0, 0};
-  for (auto y = std::floor(area.y); y < end.y; ++y) {
-    const auto height = std::min(y + 1, end.y) - std::max(y, area.y);
-    for (auto x = std::floor(area.x); x < end.x; ++x) {
-      const auto pixel = texture.Pixels()[texture.IndexOf(static_cast<int>(x), static_cast<int>(y))];
-      const auto weight = height * (std::min(x + 1, end.x) - std::max(x, area.x)) * static_cast<float>(pixel.a);
-      sum.r += weight * static_cast<float>(pixel.r);
-      sum.g += weight * static_cast<float>(pixel.g);
-      sum.b += weight * static_cast<float>(pixel.b);
-      sum.a += weight;
+// The mean colour of a square, to which clear pixels add nothing.
+Color32 MeanOf(const Texture& texture, int left, int top, int size) {
+  int r = 0, g = 0, b = 0, a = 0;
+  for (int y = 0; y < size; ++y) {
+    for (const auto pixel : texture.Pixels().subspan(texture.IndexOf(left, top + y), static_cast<std::size_t>(size))) {
+      r += pixel.r * pixel.a;
+      g += pixel.g * pixel.a;
+      b += pixel.b * pixel.a;
+      a += pixel.a;
     }
   }
-  if (sum.a == 0) return texture.Pixels()[texture.IndexOf(static_cast<int>(area.x), static_cast<int>(area.y))];
-  const auto scale = 1 / (sum.a * 255);
-  return Color32::From({sum.r * scale, sum.g * scale, sum.b * scale, sum.a / (area.width * area.height * 255)});
+  if (a == 0) return texture.Pixels()[texture.IndexOf(left, top)];
+  const auto byte = [](int sum, int count) { return static_cast<std::uint8_t>((sum + count / 2) / count); };
+  return {byte(r, a), byte(g, a), byte(b, a), byte(a, size * size)};
 }
 
 // Its edge is repeated around it, so that it ends as it does in a texture of its own.
 std::pair<Ref<Texture>, Rect> Shrink(const Texture& texture, const IconKey& key) {
   constexpr int kEdge = 1;
   auto& atlas = Glyphs();
-  const auto [left, top] = atlas.Take(key.width + 2 * kEdge, key.height + 2 * kEdge);
+  const auto width = (key.right - key.left) / key.shrinking;
+  const auto height = (key.bottom - key.top) / key.shrinking;
+  const auto [left, top] = atlas.Take(width + 2 * kEdge, height + 2 * kEdge);
   auto& page = atlas.Page();
-  const auto pixels = page.Edit();
-  const auto width = static_cast<float>(key.right - key.left) / static_cast<float>(key.width);
-  const auto height = static_cast<float>(key.bottom - key.top) / static_cast<float>(key.height);
-  for (int row = -kEdge; row < key.height + kEdge; ++row) {
-    const auto y = static_cast<float>(std::clamp(row, 0, key.height - 1)) * height;
-    for (int column = -kEdge; column < key.width + kEdge; ++column) {
-      const auto x = static_cast<float>(std::clamp(column, 0, key.width - 1)) * width;
-      pixels[page.IndexOf(left + kEdge + column, top + kEdge + row)] =
-          MeanOf(texture, {static_cast<float>(key.left) + x, static_cast<float>(key.top) + y, width, height});
+  const auto pixels = page.EditRows(top, top + height + 2 * kEdge);
+  for (int row = 0; row < height + 2 * kEdge; ++row) {
+    const auto y = key.top + std::clamp(row - kEdge, 0, height - 1) * key.shrinking;
+    for (int column = 0; column < width + 2 * kEdge; ++column) {
+      const auto x = key.left + std::clamp(column - kEdge, 0, width - 1) * key.shrinking;
+      pixels[page.IndexOf(left + column, top + row)] = MeanOf(texture, x, y, key.shrinking);
     }
   }
-  return {&page, UvOf(left + kEdge, top + kEdge, key.width, key.height)};
+  return {&page, UvOf(left + kEdge, top + kEdge, width, height)};
 }
 
 }  // namespace
@@ -168,24 +161,18 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::White() {
 }
 
 std::pair<Ref<Texture>, Rect> GlyphAtlas::Shrunken(Ref<Texture> texture, const Rect& uv, Vector2 pixels) {
-  const auto width = static_cast<float>(texture->Width());
-  const auto height = static_cast<float>(texture->Height());
-  if (std::max(width, height) > kLargestOriginal || std::max(pixels.x, pixels.y) > kLargestIcon ||
-      std::min(pixels.x, pixels.y) <= 0)
-    return {texture, uv};
-  const auto round = [](float value) { return static_cast<int>(std::lround(value)); };
-  IconKey key{texture->GetInstanceId(),
-              round(uv.x * width),
-              round(uv.y * height),
-              round(uv.Max().x * width),
-              round(uv.Max().y * height),
-              0,
-              0};
-  const auto step = [](float size, int original) {
-    return std::min(static_cast<int>(std::ceil(size / kIconStep)) * kIconStep, original);
-  };
-  key.width = step(pixels.x, key.right - key.left);
-  key.height = step(pixels.y, key.bottom - key.top);
+  const auto column = [&](float u) { return static_cast<int>(std::lround(u * static_cast<float>(texture->Width()))); };
+  const auto row = [&](float v) { return static_cast<int>(std::lround(v * static_cast<float>(texture->Height()))); };
+  IconKey key{texture->GetInstanceId(), column(uv.x), row(uv.y), column(uv.Max().x), row(uv.Max().y)};
+  const auto width = key.right - key.left;
+  const auto height = key.bottom - key.top;
+  if (std::min({pixels.x, pixels.y, static_cast<float>(width), static_cast<float>(height)}) < 1) return {texture, uv};
+
+  // The smallest that needn't grow.
+  key.shrinking =
+      static_cast<int>(std::min(static_cast<float>(width) / pixels.x, static_cast<float>(height) / pixels.y));
+  while (key.shrinking > 1 && (width % key.shrinking != 0 || height % key.shrinking != 0)) --key.shrinking;
+  if (key.shrinking < 1 || std::max(width, height) / key.shrinking > kLargestIcon) return {texture, uv};
   auto& icons = Glyphs().icons;
   const auto known = icons.find(key);
   return known != icons.end() ? known->second : icons.emplace(key, Shrink(*texture, key)).first->second;
