@@ -8,7 +8,6 @@
 #include "simulation/buffs/buff_data.h"
 #include "simulation/buffs/buff_list.h"
 #include "simulation/buildings/building.h"
-#include "simulation/combat/events.h"
 #include "simulation/flow/players.h"
 #include "simulation/flow/teams.h"
 #include "simulation/squads/squad_data.h"
@@ -23,25 +22,11 @@ void UISquadItemBattleStatus::Visit(Fields& fields) {
   fields("_defaultRadius", _defaultRadius);
 }
 
-void UISquadItemBattleStatus::OnWake() {
-  BattleEvents().Subscribe(this, &UISquadItemBattleStatus::OnDamage);
-  BattleEvents().Subscribe(this, &UISquadItemBattleStatus::OnHeal);
-}
-
 void UISquadItemBattleStatus::Init(Ref<views::SquadView> squadView) {
   _squadView = squadView;
-  _damageTime = _healTime = -std::numeric_limits<float>::infinity();
   _needToAttend = false;
   _previousStatus = SquadStatus::Idle;
   Play();
-}
-
-void UISquadItemBattleStatus::OnDamage(const simulation::EventOnDamage& event) {
-  if (_squadView && _squadView->IsInSquad(event.customHit.victimRef)) _damageTime = GameTime::Now();
-}
-
-void UISquadItemBattleStatus::OnHeal(const simulation::EventOnHeal& event) {
-  if (_squadView && _squadView->IsInSquad(event.entity)) _healTime = GameTime::Now();
 }
 
 void UISquadItemBattleStatus::OnFrame() {
@@ -54,7 +39,7 @@ SquadStatus UISquadItemBattleStatus::DeriveStatus() {
   if (squad.IsInCarrier()) return InsideCarrier;
 
   const float now = GameTime::Now();
-  const bool isHealing = now - _healTime <= _underHealSeconds && squad.IsDamaged();
+  const bool isHealing = now - squad.LastHealTime() <= _underHealSeconds && squad.IsDamaged();
   if (squad.IsRetreating()) _needToAttend = true;
   if (isHealing) _needToAttend = IsInAllyBuffZone();
 
@@ -62,7 +47,7 @@ SquadStatus UISquadItemBattleStatus::DeriveStatus() {
   if (hasJustAppeared || (_previousStatus == New && !squad.IsSelected())) return New;
   if (squad.IsRetreating()) return Retreating;
   if (isHealing) return Healing;
-  if (squad.IsArming() || now - _damageTime <= _underAttackSeconds) return UnderAttack;
+  if (squad.IsArming() || now - squad.LastHitTime() <= _underAttackSeconds) return UnderAttack;
   if (_needToAttend && !squad.IsSelected()) return Attention;
   return squad.IsDelayedAppearing() ? DelayedAppearing : Idle;
 }

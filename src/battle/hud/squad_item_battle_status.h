@@ -6,11 +6,6 @@ namespace game {
 class Animator;
 }
 
-namespace game::simulation {
-struct EventOnDamage;
-struct EventOnHeal;
-}  // namespace game::simulation
-
 namespace game::views {
 class SquadView;
 }
@@ -41,7 +36,6 @@ class UISquadItemBattleStatus final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnWake() override;
   void OnEnable() override { Play(); }
   void OnFrame() override;
 
@@ -50,8 +44,6 @@ class UISquadItemBattleStatus final : public Component {
   bool IsInAllyBuffZone() const;
   void ChangeStatus(SquadStatus status);
   void Play();
-  void OnDamage(const simulation::EventOnDamage& event);
-  void OnHeal(const simulation::EventOnHeal& event);
 
   Ref<Animator> _statusAnimator;
   float _underAttackSeconds = 3;
@@ -60,8 +52,6 @@ class UISquadItemBattleStatus final : public Component {
 
   Ref<views::SquadView> _squadView;
   SquadStatus _previousStatus = SquadStatus::Idle;
-  float _damageTime = 0;
-  float _healTime = 0;
   bool _needToAttend = false;  // it has come back from a retreat or from healing, and hasn't been selected since
 };
 

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "battle/views/gameplay_object_view.h"
+#include "platform/tasks/frame_loop.h"
 #include "simulation/skills/events.h"
 #include "simulation/squads/events.h"
 #include "simulation/squads/squad.h"
@@ -47,6 +48,11 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   bool IsInCover(EntityRef cover) const;
   bool IsInCarrier() const;
   bool IsInSquad(EntityRef unit) const;
+  // In game time, when one of its units was last hit or healed.
+  float LastHitTime() const { return _lastHitTime; }
+  float LastHealTime() const { return _lastHealTime; }
+  void OnUnitHit() { _lastHitTime = GameTime::Now(); }
+  void OnUnitHealed() { _lastHealTime = GameTime::Now(); }
 
   // Null while the leader has no view of that class; the questions below then answer false.
   Ref<UnitView> TryGetSquadLeader() const;
@@ -109,6 +115,8 @@ class SquadView final : public GameplayObjectView, public IPooledView {
   bool _isCanDeploy = false;
   bool _isUndeployingAndRetreating = false;
   bool _isDelayedAppearing = false;
+  float _lastHitTime = 0;
+  float _lastHealTime = 0;
 };
 
 }  // namespace game::views

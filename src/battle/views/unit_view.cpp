@@ -326,6 +326,7 @@ void UnitView::SkinAppliedHandler(const std::string& /*key*/, Ref<GameObject> sk
 
 void UnitView::OnDamageSim(const EventOnDamage& event) {
   ReadState();
+  if (const auto squad = TryGetSquad()) squad->OnUnitHit();
   OnDamage(static_cast<int>(std::floor(ToFloat(event.customHit.finalDamage))));
 }
 
@@ -335,6 +336,7 @@ void UnitView::OnDamage(int damage) {
 
 void UnitView::OnHealSim(const EventOnHeal& /*event*/) {
   ReadState();
+  if (const auto squad = TryGetSquad()) squad->OnUnitHealed();
   if (!_isDead && !IsInCover(Game()->VerifiedFrame())) OnHeal();
 }
 

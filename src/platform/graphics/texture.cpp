@@ -27,9 +27,19 @@ Texture::Texture(std::string name, int width, int height, Color32 color)
 Texture::Texture(std::string name, Picture picture)
     : Asset(std::move(name)), _width(picture.width), _height(picture.height), _pixels(std::move(picture.pixels)) {}
 
-std::span<Color32> Texture::Edit() {
+std::span<Color32> Texture::EditRows(int first, int end) {
   ++_version;
+  _firstChanged = std::min(_firstChanged, first);
+  _endOfChanged = std::max(_endOfChanged, end);
   return _pixels;
+}
+
+std::pair<int, int> Texture::TakeChangedRows() {
+  return {std::exchange(_firstChanged, _height), std::exchange(_endOfChanged, 0)};
+}
+
+Texture::Picture Texture::Release() {
+  return {std::exchange(_width, 0), std::exchange(_height, 0), std::exchange(_pixels, {})};
 }
 
 Texture::Picture Texture::Decode(const std::string& name, std::string_view png) {

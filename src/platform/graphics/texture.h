@@ -6,6 +6,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/scene/asset.h"
@@ -52,11 +53,15 @@ class Texture final : public Asset {
 
   // Row by row from the top left, where texture coordinates have their (0, 0) too.
   std::span<const Color32> Pixels() const { return _pixels; }
-  std::span<Color32> Edit();
+  std::span<Color32> Edit() { return EditRows(0, _height); }
+  std::span<Color32> EditRows(int first, int end);  // all pixels, of which only those rows are to be changed
+  // The rows that have changed since the last call, from the first to the end, for the one who keeps a copy.
+  std::pair<int, int> TakeChangedRows();
   std::size_t IndexOf(int x, int y) const {
     return static_cast<std::size_t>(y) * static_cast<std::size_t>(_width) + static_cast<std::size_t>(x);
   }
   std::uint32_t Version() const { return _version; }
+  Picture Release();  // gives the pixels away, and is empty from now on
 
   // For pictures that are often shown much smaller than they are. It counts when the texture is first drawn.
   bool UsesMipmaps = false;
@@ -66,6 +71,8 @@ class Texture final : public Asset {
   int _height;
   std::vector<Color32> _pixels;
   std::uint32_t _version = 1;
+  int _firstChanged = 0;
+  int _endOfChanged = _height;
 };
 
 }  // namespace game

@@ -29,7 +29,7 @@ bool IsSame(const Transform3D& a, const Transform3D& b) { return a.position == b
 void RegisterEntityViewClasses() { ComponentClasses::Register<EntityView, EntityViewUpdater>(); }
 
 Ref<EntityView> EntityViewUpdater::GetView(EntityRef entity) const {
-  const auto shown = _shown.find({entity.index, entity.version});
+  const auto shown = _shown.find(entity);
   return shown == _shown.end() ? nullptr : shown->second.view;
 }
 
@@ -80,14 +80,14 @@ void EntityViewUpdater::OnResynced(Session& session) {
   if (&session != _session) return;
   OnSimulated(session);
   OnAdvanced(session);
-  for (auto& [key, shown] : _shown) shown.from = shown.to;
+  for (auto& [entity, shown] : _shown) shown.from = shown.to;
 }
 
 void EntityViewUpdater::OnAdvanced(Session& session) {
   if (&session != _session) return;
   const auto& frame = session.VerifiedFrame();
-  for (auto& [key, shown] : _shown) {
-    const auto place = PlaceOf(frame, {key.first, key.second});
+  for (auto& [entity, shown] : _shown) {
+    const auto place = PlaceOf(frame, entity);
     if (!shown.from && shown.to && place && IsSame(*shown.to, *place)) continue;  // it still rests
     shown.from = shown.to ? shown.to : place;
     shown.to = place;
@@ -105,7 +105,7 @@ void EntityViewUpdater::OnSimulated(Session& session) {
   if (&session != _session) return;
   const auto& frame = session.VerifiedFrame();
   for (auto one = _shown.begin(); one != _shown.end();) {
-    const EntityRef entity{one->first.first, one->first.second};
+    const auto entity = one->first;
     const auto* const view = frame.Get<View>(entity);
     if (one->second.asset ? view && view->asset : frame.IsValid(entity)) {
       ++one;
@@ -120,7 +120,7 @@ void EntityViewUpdater::OnSimulated(Session& session) {
 void EntityViewUpdater::OnUpdated(Session& session) {
   if (&session != _session) return;
   const auto progress = session.TickProgress();
-  for (auto& [key, shown] : _shown) {
+  for (auto& [entity, shown] : _shown) {
     if (!shown.view || !shown.from || !shown.to) continue;
     const auto &from = *shown.from, &to = *shown.to;
     Place(*shown.view, ToVector3(Lerp(from.position, to.position, progress)),
@@ -132,11 +132,11 @@ void EntityViewUpdater::OnUpdated(Session& session) {
 void EntityViewUpdater::OnDestroyed(Session& session) {
   if (&session != _session) return;
   _session = nullptr;
-  for (const auto& [key, shown] : std::exchange(_shown, {})) Hide(session, shown);
+  for (const auto& [entity, shown] : std::exchange(_shown, {})) Hide(session, shown);
 }
 
 void EntityViewUpdater::Detach(Ref<EntityView> view) {
-  const auto shown = _shown.find({view->_entity.index, view->_entity.version});
+  const auto shown = _shown.find(view->_entity);
   if (shown == _shown.end() || shown->second.view != view) return;
   shown->second.view = nullptr;
   CallSafely([&] { view->OnEntityDestroyed.Raise(*_session); });
@@ -144,12 +144,11 @@ void EntityViewUpdater::Detach(Ref<EntityView> view) {
 }
 
 std::pair<EntityViewUpdater::Shown&, bool> EntityViewUpdater::FindOrAdd(EntityRef entity) {
-  const Key key{entity.index, entity.version};
-  if (const auto known = _shown.find(key); known != _shown.end()) return {known->second, false};
-  if (_spareNodes.empty()) return {_shown[key], true};
+  if (const auto known = _shown.find(entity); known != _shown.end()) return {known->second, false};
+  if (_spareNodes.empty()) return {_shown[entity], true};
   auto node = std::move(_spareNodes.back());
   _spareNodes.pop_back();
-  node.key() = key;
+  node.key() = entity;
   node.mapped() = {};
   return {_shown.insert(std::move(node)).position->second, true};
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -42,7 +43,10 @@ class EntityViewUpdater : public Component {
     AssetRef<EntityViewAsset> asset;      // none on the map
     std::optional<Transform3D> from, to;  // where it was at the last two ticks
   };
-  using Key = std::pair<std::int32_t, std::int32_t>;  // of an entity
+  struct Hash {
+    std::size_t operator()(EntityRef entity) const { return static_cast<std::size_t>(entity.index); }
+  };
+  using ShownEntities = std::unordered_map<EntityRef, Shown, Hash>;
 
   void OnStarted(Session& session);
   void OnResynced(Session& session);
@@ -56,8 +60,8 @@ class EntityViewUpdater : public Component {
   void Hide(Session& session, const Shown& shown);
 
   Session* _session = nullptr;
-  std::map<Key, Shown> _shown;
-  std::vector<std::map<Key, Shown>::node_type> _spareNodes;     // so that a new entity asks for no memory
+  ShownEntities _shown;
+  std::vector<ShownEntities::node_type> _spareNodes;            // so that a new entity asks for no memory
   std::map<std::int32_t, Ref<EntityView>> _onMap;               // by their numbers
   std::map<std::uint64_t, AssetHandle<EntityView>> _templates;  // by their assets
 };

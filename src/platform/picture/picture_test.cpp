@@ -62,7 +62,7 @@ class Tile final : public Graphic {
  protected:
   void BuildMesh(UIMesh& mesh) override {
     mesh.AddQuad(picture.get(), GetRect()->LocalRect(), {0, 0, 1, 1}, Color32::From(GetColor()));
-    for (auto& vertex : mesh.Vertices) vertex.uv1 = vertex.position;
+    for (const auto& vertex : mesh.Vertices) mesh.Layers.push_back({.uv1 = vertex.position});
   }
 };
 

@@ -36,9 +36,6 @@ bool IsSeen(const Material* material) {
   return !material || !material->Values().contains(kColorMask) || material->Get<int>(kColorMask) != 0;
 }
 
-// True even when the material has been destroyed since.
-bool HasMaterial(const UIPicture::Range& range) { return range.material.Id() != 0; }
-
 // Whether every pixel of the screen lies in the quad, and only its texture may let something through.
 bool FillsScreen(std::span<const UIVertex> quad) {
   const auto size = Screen::Size();
@@ -95,15 +92,15 @@ Renderer::Renderer(unsigned long window, int width, int height) : _log(std::make
 
     using Layout = std::initializer_list<CardQuads::Element>;
     _plain =
-        std::make_unique<CardQuads>(Layout{{offsetof(PlainVertex, position), Ogre::VET_FLOAT2, Ogre::VES_POSITION},
-                                           {offsetof(PlainVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES},
-                                           {offsetof(PlainVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE}});
+        std::make_unique<CardQuads>(Layout{{offsetof(UIVertex, position), Ogre::VET_FLOAT2, Ogre::VES_POSITION},
+                                           {offsetof(UIVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES},
+                                           {offsetof(UIVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE}});
     _layered = std::make_unique<CardQuads>(
         Layout{{offsetof(UIVertex, position), Ogre::VET_FLOAT2, Ogre::VES_POSITION},
                {offsetof(UIVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE},
                {offsetof(UIVertex, uv), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 0},
-               {offsetof(UIVertex, uv1), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1},
-               {offsetof(UIVertex, uv2), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 2}});
+               {sizeof(UIVertex) + offsetof(UILayers, uv1), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 1},
+               {sizeof(UIVertex) + offsetof(UILayers, uv2), Ogre::VET_FLOAT2, Ogre::VES_TEXTURE_COORDINATES, 2}});
     MakeProgram("Vertices", Ogre::GPT_VERTEX_PROGRAM, Shaders::ForVertices())
         ->getDefaultParameters()
         ->setNamedAutoConstant("projection", Ogre::GpuProgramParameters::ACT_WORLDVIEWPROJ_MATRIX);
@@ -157,7 +154,7 @@ std::size_t Renderer::TakeFingerprint(const Camera* camera) {
 const Camera* Renderer::VisibleCamera() const {
   const bool isHidden = std::ranges::any_of(UIPicture::Ranges(), [this](const UIPicture::Range& range) {
     const auto copy = _copies.find(range.texture.Id());
-    if (HasMaterial(range) || copy == _copies.end() || !copy->second.isOpaque) return false;
+    if (range.IsLayered() || copy == _copies.end() || !copy->second.isOpaque) return false;
     auto first = range.first;
     while (first < range.end && !FillsScreen(std::span(UIPicture::Vertices()).subspan(first, 4))) first += 4;
     return first < range.end;
@@ -193,17 +190,12 @@ void Renderer::DrawInterface(Ogre::Viewport* viewport) {
   auto& system = *_root.getRenderSystem();
   const auto size = Screen::Size();
   const Ogre::Matrix4 projection(2 / size.x, 0, 0, -1, 0, 2 / size.y, 0, -1, 0, 0, 1, 0, 0, 0, 0, 1);
-  std::size_t plainEnd = 0;
-  std::size_t layeredEnd = 0;
   bool isPlainPassSet = false;
   for (const auto& range : UIPicture::Ranges()) {
-    const bool isLayered = HasMaterial(range);
-    auto& end = isLayered ? layeredEnd : plainEnd;
-    const auto first = std::exchange(end, end + (range.end - range.first) / 4);
     auto* const texture = range.texture.Get();
     const auto* const material = range.material.Get();
     if (!texture || !IsSeen(material)) continue;  // a texture may have gone since
-    auto operation = (isLayered ? *_layered : *_plain).Range(first, end);
+    auto operation = (range.IsLayered() ? *_layered : *_plain).Range(range.first / 4, range.end / 4);
     auto& pass = PassFor(material);
     auto& unit = *pass.getTextureUnitState(0);
     unit.setTexture(Upload(*texture));
@@ -218,25 +210,20 @@ void Renderer::DrawInterface(Ogre::Viewport* viewport) {
 
 void Renderer::UploadVertices() {
   if (std::exchange(_version, UIPicture::Version()) == UIPicture::Version()) return;
-  _plainVertices.resize(UIPicture::Vertices().size());  // at most; mostly they all are
-  auto plainEnd = _plainVertices.begin();
-  _layeredVertices.clear();
-  for (const auto& range : UIPicture::Ranges()) {
-    const auto vertices = std::span(UIPicture::Vertices()).subspan(range.first, range.end - range.first);
-    if (HasMaterial(range))
-      _layeredVertices.insert(_layeredVertices.end(), vertices.begin(), vertices.end());
-    else
-      for (const auto& vertex : vertices) *plainEnd++ = {vertex.position, vertex.uv, vertex.color};
-  }
-  _plain->Set(std::span<const PlainVertex>(_plainVertices.begin(), plainEnd));
-  _layered->Set(std::span<const UIVertex>(_layeredVertices));
+  _plain->Set(std::span(UIPicture::Vertices()));
+  _layered->Set(std::span(UIPicture::LayeredVertices()));
 }
 
 Ogre::TexturePtr Renderer::Upload(Texture& texture) {
   if (auto drawn = _world->DrawnInto(texture)) return drawn;
   auto& copy = _copies.try_emplace(texture.GetInstanceId(), texture).first->second;
-  if (std::exchange(copy.version, texture.Version()) != texture.Version()) {
-    copy.card.texture->getBuffer()->blitFromMemory(BoxOf(texture.Width(), texture.Height(), texture.Pixels().data()));
+  if (const auto before = std::exchange(copy.version, texture.Version()); before != texture.Version()) {
+    const auto changed = texture.TakeChangedRows();
+    const auto [first, end] = before == 0 ? std::pair(0, texture.Height()) : changed;
+    copy.card.texture->getBuffer()->blitFromMemory(
+        BoxOf(texture.Width(), end - first, &texture.Pixels()[texture.IndexOf(0, first)]),
+        Ogre::Box(0, static_cast<Ogre::uint32>(first), static_cast<Ogre::uint32>(texture.Width()),
+                  static_cast<Ogre::uint32>(end)));
     copy.isOpaque = std::ranges::all_of(texture.Pixels(), [](Color32 pixel) { return pixel.a == 255; });
   }
   return copy.card.texture;

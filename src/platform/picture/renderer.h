@@ -65,16 +65,8 @@ class Renderer {
   Ogre::SceneManager* _scene = nullptr;  // stays empty: the library draws only through one
   Ogre::Camera* _camera = nullptr;
 
-  // Only the shaders of materials ask for more than this, and few quads have one.
-  struct PlainVertex {
-    Vector2 position;
-    Vector2 uv;
-    Color32 color;
-  };
   std::unique_ptr<CardQuads> _plain;
   std::unique_ptr<CardQuads> _layered;
-  std::vector<PlainVertex> _plainVertices;
-  std::vector<UIVertex> _layeredVertices;
   std::uint64_t _version = 0;    // of the interface's picture
   std::size_t _fingerprint = 0;  // of the frame on the screen
   std::unordered_map<InstanceId, Copy> _copies;

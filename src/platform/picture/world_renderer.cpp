@@ -153,6 +153,7 @@ bool WorldRenderer::DrawFrame(Ogre::RenderTarget& target, const Camera* main) {
     DrawSmoothly(*main, target);
   else
     Draw(*main, WorldQuality::Low, target);
+  MakeNextProgram();
   return true;
 }
 
@@ -195,6 +196,14 @@ void WorldRenderer::Capture(const Camera& camera) {
   auto& texture = *camera.TargetTexture();
   DrawTexture(camera).GetTexture()->getBuffer()->blitToMemory(
       BoxOf(texture.Width(), texture.Height(), texture.Edit().data()));
+}
+
+// Makes one of those that nothing has needed yet. Compiling takes long, and several at once would hold up the frame
+// that first needs them.
+void WorldRenderer::MakeNextProgram() {
+  for (auto program = WorldProgram::Lit; program < WorldProgram::Copy;
+       program = static_cast<WorldProgram>(static_cast<int>(program) + 1))
+    if (!_programs.contains({program, _picture.Quality()})) return Render(_wholeScreen.Range(0, 0), Use(program));
 }
 
 Ogre::TexturePtr WorldRenderer::DrawnInto(const Texture& texture) const {

@@ -69,6 +69,7 @@ class WorldRenderer {
   void Look(const Matrix4& toScreen);
   Ogre::Pass& Use(WorldProgram program, Ref<Texture> picture = {});
   Ogre::Pass& PassOf(WorldProgram program);
+  void MakeNextProgram();
   void Render(Ogre::RenderOperation operation, Ogre::Pass& pass);
   CardMesh& CopyOf(Mesh& mesh);
 

@@ -20,9 +20,8 @@ class Painter {
         _picture(New<Texture>("Picture", _width, _height, background)),
         _pixels(_picture->Edit()) {
     UIPicture::Update();
-    const auto& vertices = UIPicture::Vertices();
     for (const auto& range : UIPicture::Ranges())
-      for (auto i = range.first; i < range.end; i += 4) PaintQuad(&vertices[i], *range.texture);
+      range.IsLayered() ? Paint(range, UIPicture::LayeredVertices()) : Paint(range, UIPicture::Vertices());
   }
 
   Color32 At(int x, int y) const { return _pixels[_picture->IndexOf(x, _height - 1 - y)]; }
@@ -35,7 +34,13 @@ class Painter {
  private:
   static float Cross(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 
-  void PaintQuad(const UIVertex* quad, const Texture& texture) {
+  template <class Vertex>
+  void Paint(const UIPicture::Range& range, const std::vector<Vertex>& vertices) {
+    for (auto i = range.first; i < range.end; i += 4) PaintQuad(&vertices[i], *range.texture);
+  }
+
+  template <class Vertex>
+  void PaintQuad(const Vertex* quad, const Texture& texture) {
     const auto [left, right] =
         std::minmax({quad[0].position.x, quad[1].position.x, quad[2].position.x, quad[3].position.x});
     const auto [low, high] =

@@ -4,6 +4,8 @@
 #include FT_FREETYPE_H
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <tuple>
 #include <unordered_map>
 #include <vector>
@@ -14,12 +16,21 @@ namespace {
 constexpr int kPageSize = 1024;
 constexpr int kWhiteSize = 4;
 constexpr int kGap = 1;  // around every picture, so that neighbours don't shine through
+constexpr int kLargestIcon = 96;
 
 struct Key {
   InstanceId font;
   std::uint32_t glyph;
   int size;
   bool operator==(const Key&) const = default;
+};
+
+// A part of a texture, in its pixels, and how many of them along each side become one.
+struct IconKey {
+  InstanceId texture;
+  int left, top, right, bottom;
+  int shrinking = 1;
+  auto operator<=>(const IconKey&) const = default;
 };
 
 struct HashKey {
@@ -32,6 +43,7 @@ struct HashKey {
 struct Atlas {
   std::vector<std::shared_ptr<Texture>> pages;
   std::unordered_map<Key, GlyphPicture, HashKey> glyphs;
+  std::map<IconKey, std::pair<Ref<Texture>, Rect>> icons;
   int x = 0;
   int y = 0;
   int rowHeight = 0;
@@ -51,8 +63,8 @@ struct Atlas {
       std::ranges::fill(pixels.subspan(pages.back()->IndexOf(0, row), kWhiteSize), Color32());
   }
 
-  // Finds room on the last page, or on a new one.
-  void MakeRoom(int width, int height) {
+  // Takes room on the last page, or on a new one, and returns its top left.
+  std::pair<int, int> Take(int width, int height) {
     Page();
     if (x + width + kGap > kPageSize) {
       x = 0;
@@ -61,8 +73,15 @@ struct Atlas {
     }
     if (y + height + kGap > kPageSize) AddPage();
     rowHeight = std::max(rowHeight, height);
+    return {std::exchange(x, x + width + kGap), y};
   }
 };
+
+Rect UvOf(int left, int top, int width, int height) {
+  constexpr auto kPixel = 1.0f / kPageSize;
+  return {static_cast<float>(left) * kPixel, static_cast<float>(top) * kPixel, static_cast<float>(width) * kPixel,
+          static_cast<float>(height) * kPixel};
+}
 
 // Textures may be looked at until the very end.
 Atlas& Glyphs() {
@@ -80,22 +99,51 @@ GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size) {
   if (width == 0 || height == 0 || std::max(width, height) + 2 * kGap > kPageSize) return {};
 
   auto& atlas = Glyphs();
-  atlas.MakeRoom(width, height);
+  const auto [left, top] = atlas.Take(width, height);
   auto& page = atlas.Page();
-  const auto pixels = page.Edit();
+  const auto pixels = page.EditRows(top, top + height);
   for (int row = 0; row < height; ++row)
     for (int column = 0; column < width; ++column)
-      pixels[page.IndexOf(atlas.x + column, atlas.y + row)].a = bitmap.buffer[row * bitmap.pitch + column];
-
-  constexpr auto kPixel = 1.0f / kPageSize;
-  const auto left = static_cast<float>(atlas.x);
-  const auto top = static_cast<float>(atlas.y);
-  const auto w = static_cast<float>(width);
-  const auto h = static_cast<float>(height);
-  atlas.x += width + kGap;
+      pixels[page.IndexOf(left + column, top + row)].a = bitmap.buffer[row * bitmap.pitch + column];
   return {&page,
-          {left * kPixel, top * kPixel, w * kPixel, h * kPixel},
-          {static_cast<float>(face->glyph->bitmap_left), static_cast<float>(face->glyph->bitmap_top) - h, w, h}};
+          UvOf(left, top, width, height),
+          {static_cast<float>(face->glyph->bitmap_left), static_cast<float>(face->glyph->bitmap_top - height),
+           static_cast<float>(width), static_cast<float>(height)}};
+}
+
+// The mean colour of a square, to which clear pixels add nothing.
+Color32 MeanOf(const Texture& texture, int left, int top, int size) {
+  int r = 0, g = 0, b = 0, a = 0;
+  for (int y = 0; y < size; ++y) {
+    for (const auto pixel : texture.Pixels().subspan(texture.IndexOf(left, top + y), static_cast<std::size_t>(size))) {
+      r += pixel.r * pixel.a;
+      g += pixel.g * pixel.a;
+      b += pixel.b * pixel.a;
+      a += pixel.a;
+    }
+  }
+  if (a == 0) return texture.Pixels()[texture.IndexOf(left, top)];
+  const auto byte = [](int sum, int count) { return static_cast<std::uint8_t>((sum + count / 2) / count); };
+  return {byte(r, a), byte(g, a), byte(b, a), byte(a, size * size)};
+}
+
+// Its edge is repeated around it, so that it ends as it does in a texture of its own.
+std::pair<Ref<Texture>, Rect> Shrink(const Texture& texture, const IconKey& key) {
+  constexpr int kEdge = 1;
+  auto& atlas = Glyphs();
+  const auto width = (key.right - key.left) / key.shrinking;
+  const auto height = (key.bottom - key.top) / key.shrinking;
+  const auto [left, top] = atlas.Take(width + 2 * kEdge, height + 2 * kEdge);
+  auto& page = atlas.Page();
+  const auto pixels = page.EditRows(top, top + height + 2 * kEdge);
+  for (int row = 0; row < height + 2 * kEdge; ++row) {
+    const auto y = key.top + std::clamp(row - kEdge, 0, height - 1) * key.shrinking;
+    for (int column = 0; column < width + 2 * kEdge; ++column) {
+      const auto x = key.left + std::clamp(column - kEdge, 0, width - 1) * key.shrinking;
+      pixels[page.IndexOf(left + column, top + row)] = MeanOf(texture, x, y, key.shrinking);
+    }
+  }
+  return {&page, UvOf(left + kEdge, top + kEdge, width, height)};
 }
 
 }  // namespace
@@ -110,6 +158,24 @@ const GlyphPicture& GlyphAtlas::Get(const Font& font, std::uint32_t glyph, int s
 std::pair<Ref<Texture>, Rect> GlyphAtlas::White() {
   constexpr auto kMiddle = static_cast<float>(kWhiteSize) / 2 / kPageSize;
   return {&Glyphs().Page(), {kMiddle, kMiddle, 0, 0}};
+}
+
+std::pair<Ref<Texture>, Rect> GlyphAtlas::Shrunken(Ref<Texture> texture, const Rect& uv, Vector2 pixels) {
+  const auto column = [&](float u) { return static_cast<int>(std::lround(u * static_cast<float>(texture->Width()))); };
+  const auto row = [&](float v) { return static_cast<int>(std::lround(v * static_cast<float>(texture->Height()))); };
+  IconKey key{texture->GetInstanceId(), column(uv.x), row(uv.y), column(uv.Max().x), row(uv.Max().y)};
+  const auto width = key.right - key.left;
+  const auto height = key.bottom - key.top;
+  if (std::min({pixels.x, pixels.y, static_cast<float>(width), static_cast<float>(height)}) < 1) return {texture, uv};
+
+  // The smallest that needn't grow.
+  key.shrinking =
+      static_cast<int>(std::min(static_cast<float>(width) / pixels.x, static_cast<float>(height) / pixels.y));
+  while (key.shrinking > 1 && (width % key.shrinking != 0 || height % key.shrinking != 0)) --key.shrinking;
+  if (key.shrinking < 1 || std::max(width, height) / key.shrinking > kLargestIcon) return {texture, uv};
+  auto& icons = Glyphs().icons;
+  const auto known = icons.find(key);
+  return known != icons.end() ? known->second : icons.emplace(key, Shrink(*texture, key)).first->second;
 }
 
 void GlyphAtlas::Clear() { Glyphs() = {}; }

@@ -1,4 +1,5 @@
-// The pictures of all letters that are being shown, many to a texture.
+// The pictures of all letters and small icons that are being shown, many to a texture: what lies in one texture is
+// drawn in one go.
 #pragma once
 
 #include <cstdint>
@@ -20,7 +21,9 @@ class GlyphAtlas {
   static const GlyphPicture& Get(const Font& font, std::uint32_t glyph, int size);
   // An area without any picture, for boxes that are drawn together with texts.
   static std::pair<Ref<Texture>, Rect> White();
-  // Forgets all, when other sizes are needed from now on: what shows glyphs has to ask for them anew.
+  // A part of a texture that fills so many pixels of the screen. What is too large for the atlas is answered as it is.
+  static std::pair<Ref<Texture>, Rect> Shrunken(Ref<Texture> texture, const Rect& uv, Vector2 pixels);
+  // Forgets all, when other sizes are needed from now on: what shows any of it has to ask anew.
   static void Clear();
 };
 

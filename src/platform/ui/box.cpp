@@ -86,6 +86,7 @@ class Brush {
   }
 
   void Ring(const Outline& outline, const Edge& inner, const Edge& outer) {
+    if (inner.distance == outer.distance) return;
     for (std::size_t i = 0; i < outline.size(); ++i) {
       const auto& from = outline[i];
       const auto& to = outline[(i + 1) % outline.size()];
@@ -129,14 +130,14 @@ void Box::Visit(Fields& fields) {
   fields("glowColor", glowColor);
 }
 
-// Every edge fades out over one pixel.
+// The edges of a box with shaped corners fade out over one pixel. Those of a plain rectangle lie between two pixels.
 void Box::Build(UIMesh& mesh, const Rect& place, const Color& color, float pixel) const {
   const auto snap = [pixel](float value) { return std::floor(value / pixel + 0.5f) * pixel; };
   const Vector2 min{snap(place.x), snap(place.y)};
   const Rect area{min.x, min.y, snap(place.Max().x) - min.x, snap(place.Max().y) - min.y};
   if (area.width <= 0 || area.height <= 0) return;
   const auto outline = OutlineOf(*this, area, Join::Pointed);
-  const auto half = pixel / 2;
+  const auto half = corners == decltype(corners)() ? 0 : pixel / 2;
   Brush plain(mesh, area, Color(), false);
 
   if (glow > 0) {
@@ -148,12 +149,13 @@ void Box::Build(UIMesh& mesh, const Rect& place, const Color& color, float pixel
   if (color.a > 0) {
     Brush shaded(mesh, area, shade, across);
     shaded.Fill(outline, {-half, color});
-    shaded.Ring(outline, {-half, color}, {half, Faded(color, 0)});
+    const bool isFramed = border > 0 && borderColor.a >= 1;  // then its edge isn't seen
+    if (!isFramed) shaded.Ring(outline, {-half, color}, {half, Faded(color, 0)});
   }
   if (border > 0) {
     const auto width = std::max(snap(border), pixel);
     plain.Ring(outline, {-width - half, Faded(borderColor, 0)}, {-width + half, borderColor});
-    if (width > pixel) plain.Ring(outline, {-width + half, borderColor}, {-half, borderColor});
+    plain.Ring(outline, {-width + half, borderColor}, {-half, borderColor});
     plain.Ring(outline, {-half, borderColor}, {half, Faded(borderColor, 0)});
   }
 }

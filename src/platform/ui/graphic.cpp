@@ -78,6 +78,7 @@ void Graphic::StepFades() {
 void Graphic::SetMaterial(Ref<Material> material) {
   _material = material;
   SetMaterialDirty();
+  SetVerticesDirty();
 }
 
 Ref<Canvas> Graphic::GetCanvas() const { return GetComponentInParent<Canvas>(); }

@@ -4,8 +4,10 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 #include "platform/core/fields.h"
+#include "platform/text/glyph_atlas.h"
 #include "platform/ui/layout.h"
 
 namespace game {
@@ -160,10 +162,13 @@ void Image::BuildMesh(UIMesh& mesh) {
 }
 
 void Image::BuildWhole(UIMesh& mesh, const Rect& place) {
-  if (_box && !_sprite)
-    _box->Build(mesh, place, GetColor(), 1 / PixelsPerUnit());
-  else
-    mesh.AddQuad(MainTexture(), place, _sprite ? _sprite->OuterUv() : Rect(), Color32::From(GetColor()));
+  if (_box && !_sprite) return _box->Build(mesh, place, GetColor(), 1 / PixelsPerUnit());
+  auto texture = MainTexture();
+  auto uv = _sprite ? _sprite->OuterUv() : Rect();
+  // Shaders of materials count on the whole texture.
+  if (texture && texture->UsesMipmaps && !GetMaterial())
+    std::tie(texture, uv) = GlyphAtlas::Shrunken(texture, uv, Vector2{place.width, place.height} * PixelsPerUnit());
+  mesh.AddQuad(texture, place, uv, Color32::From(GetColor()));
 }
 
 void Image::BuildSliced(UIMesh& mesh, const Rect& place) const {

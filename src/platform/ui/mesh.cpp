@@ -17,15 +17,19 @@ UIVertex Between(const UIVertex& a, const UIVertex& b, float part) {
   return {Lerp(a.position, b.position, part),
           Lerp(a.uv, b.uv, part),
           {channel(a.color.r, b.color.r), channel(a.color.g, b.color.g), channel(a.color.b, b.color.b),
-           channel(a.color.a, b.color.a)},
-          Lerp(a.uv1, b.uv1, part),
-          Lerp(a.uv2, b.uv2, part)};
+           channel(a.color.a, b.color.a)}};
+}
+
+UILayeredVertex Between(const UILayeredVertex& a, const UILayeredVertex& b, float part) {
+  return {Between(static_cast<const UIVertex&>(a), static_cast<const UIVertex&>(b), part),
+          {Lerp(a.uv1, b.uv1, part), Lerp(a.uv2, b.uv2, part)}};
 }
 
 }  // namespace
 
 void UIMesh::Clear() {
   Vertices.clear();
+  Layers.clear();
   Parts.clear();
 }
 
@@ -61,14 +65,16 @@ void UIMesh::AddConvex(Ref<Texture> texture, const std::vector<UIVertex>& polygo
   if (polygon.size() > 2) EndPart(texture);
 }
 
-void AppendConvex(std::vector<UIVertex>& quads, const std::vector<UIVertex>& polygon) {
+template <class Vertex>
+void AppendConvex(std::vector<Vertex>& quads, const std::vector<Vertex>& polygon) {
   for (std::size_t i = 1; i + 1 < polygon.size(); i += 2)
     for (const auto corner : {std::size_t{0}, i, i + 1, std::min(i + 2, polygon.size() - 1)})
       quads.push_back(polygon[corner]);
 }
 
-void Cut(std::vector<UIVertex>& polygon, const HalfPlane& side) {
-  static std::vector<UIVertex> all;
+template <class Vertex>
+void Cut(std::vector<Vertex>& polygon, const HalfPlane& side) {
+  static std::vector<Vertex> all;
   std::swap(all, polygon);
   polygon.clear();
   for (std::size_t i = 0; i < all.size(); ++i) {
@@ -80,5 +86,10 @@ void Cut(std::vector<UIVertex>& polygon, const HalfPlane& side) {
     if ((here >= 0) != (there >= 0)) polygon.push_back(Between(from, to, here / (here - there)));
   }
 }
+
+template void AppendConvex(std::vector<UIVertex>& quads, const std::vector<UIVertex>& polygon);
+template void AppendConvex(std::vector<UILayeredVertex>& quads, const std::vector<UILayeredVertex>& polygon);
+template void Cut(std::vector<UIVertex>& polygon, const HalfPlane& side);
+template void Cut(std::vector<UILayeredVertex>& polygon, const HalfPlane& side);
 
 }  // namespace game

@@ -12,9 +12,14 @@ struct UIVertex {
   Vector2 position;
   Vector2 uv;
   Color32 color;
-  Vector2 uv1;  // for shaders that ask for more
+};
+
+// More texture coordinates, for the shaders of materials.
+struct UILayers {
+  Vector2 uv1;
   Vector2 uv2;
 };
+struct UILayeredVertex : UIVertex, UILayers {};
 
 // What one element looks like, in its rectangle's own space.
 class UIMesh {
@@ -25,6 +30,7 @@ class UIMesh {
   };
 
   std::vector<UIVertex> Vertices;
+  std::vector<UILayers> Layers;  // one for each vertex, or none at all
   std::vector<Part> Parts;
 
   void Clear();
@@ -44,9 +50,11 @@ struct HalfPlane {
   float DistanceTo(Vector2 point) const { return Dot(normal, point) - distance; }
 };
 
-// Leaves what of the convex polygon lies there.
-void Cut(std::vector<UIVertex>& polygon, const HalfPlane& side);
+// Leaves what of the convex polygon lies there. Vertices are of either kind, here and below.
+template <class Vertex>
+void Cut(std::vector<Vertex>& polygon, const HalfPlane& side);
 // Adds the convex polygon as quads.
-void AppendConvex(std::vector<UIVertex>& quads, const std::vector<UIVertex>& polygon);
+template <class Vertex>
+void AppendConvex(std::vector<Vertex>& quads, const std::vector<Vertex>& polygon);
 
 }  // namespace game

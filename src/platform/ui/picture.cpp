@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
-#include <span>
+#include <tuple>
+#include <type_traits>
 #include <utility>
 
 #include "platform/core/subscription.h"
@@ -179,6 +180,7 @@ struct State {
   View view;
   View before;
   std::vector<UIVertex> vertices;
+  std::vector<UILayeredVertex> layeredVertices;
   std::vector<UIPicture::Range> ranges;
   std::uint64_t version = 0;
   bool isDrawn = true;     // the lists show the view
@@ -208,11 +210,12 @@ Visibility Through(const Clip& clip, const Place& place, const Rect& bounds) {
 }
 
 // Clips the quads from `first` on.
-void CutQuads(std::vector<UIVertex>& vertices, std::size_t first, const Clip& clip) {
+template <class Vertex>
+void CutQuads(std::vector<Vertex>& vertices, std::size_t first, const Clip& clip) {
   const auto begin = vertices.begin() + static_cast<std::ptrdiff_t>(first);
-  const std::vector<UIVertex> all(begin, vertices.end());
+  const std::vector<Vertex> all(begin, vertices.end());
   vertices.erase(begin, vertices.end());
-  std::vector<UIVertex> polygon;
+  std::vector<Vertex> polygon;
   for (auto quad = all.begin(); quad != all.end(); quad += 4) {
     polygon.assign(quad, quad + 4);
     Cut(polygon, {{1, 0}, clip.min.x});
@@ -224,26 +227,40 @@ void CutQuads(std::vector<UIVertex>& vertices, std::size_t first, const Clip& cl
   }
 }
 
-void Draw(const Item& item, const Clip& clip, State& to) {
+// Adds some of the item's vertices to the list.
+template <class Vertex>
+void Place(const Item& item, std::size_t from, std::size_t end, std::vector<Vertex>& to) {
+  const auto& mesh = item.graphic->Mesh();
+  const auto [place, tint, snaps] = std::tuple(item.place, item.tint, item.snaps);
+  const bool isTinted = tint != Color32();
+  auto next = to.size();
+  to.resize(next + end - from);
+  for (; from < end; ++from, ++next) {
+    const auto& own = mesh.Vertices[from];
+    auto& vertex = to[next];
+    const auto position = place * own.position;
+    vertex.position = snaps ? ToPixel(position) : position;
+    vertex.uv = own.uv;
+    vertex.color = isTinted ? own.color * tint : own.color;
+    if constexpr (std::is_same_v<Vertex, UILayeredVertex>)
+      if (!mesh.Layers.empty()) static_cast<UILayers&>(vertex) = mesh.Layers[from];
+  }
+}
+
+template <class Vertex>
+void Draw(const Item& item, const Clip& clip, std::vector<Vertex>& vertices, std::vector<UIPicture::Range>& ranges) {
   const auto visibility = Through(clip, item.place, item.graphic->MeshBounds());
   if (visibility == Visibility::None) return;
-  const auto& mesh = item.graphic->Mesh();
   const auto material = item.graphic->RenderedMaterial();
-  auto from = mesh.Vertices.begin();
-  for (const auto& [texture, partEnd] : mesh.Parts) {
-    const auto first = to.vertices.size();
-    const auto end = mesh.Vertices.begin() + static_cast<std::ptrdiff_t>(partEnd);
-    to.vertices.insert(to.vertices.end(), std::exchange(from, end), end);
-    for (auto& vertex : std::span(to.vertices).subspan(first)) {
-      vertex.position = item.place * vertex.position;
-      if (item.snaps) vertex.position = ToPixel(vertex.position);
-      if (item.tint != Color32()) vertex.color = vertex.color * item.tint;
-    }
-    if (visibility == Visibility::Part) CutQuads(to.vertices, first, clip);
-    if (to.vertices.size() == first) continue;
-    if (to.ranges.empty() || to.ranges.back().texture != texture || to.ranges.back().material != material)
-      to.ranges.push_back({material, texture, first, first});
-    to.ranges.back().end = to.vertices.size();
+  std::size_t from = 0;
+  for (const auto& [texture, end] : item.graphic->Mesh().Parts) {
+    const auto first = vertices.size();
+    Place(item, std::exchange(from, end), end, vertices);
+    if (visibility == Visibility::Part) CutQuads(vertices, first, clip);
+    if (vertices.size() == first) continue;
+    if (ranges.empty() || ranges.back().texture != texture || ranges.back().material != material)
+      ranges.push_back({material, texture, first, first});
+    ranges.back().end = vertices.size();
   }
 }
 
@@ -288,12 +305,20 @@ void UIPicture::Update() {
 
   ++state.version;
   state.vertices.clear();
+  state.layeredVertices.clear();
   state.ranges.clear();
-  for (const auto& item : state.view.items)
-    if (item.tint.a > 0) Draw(item, state.view.clips[item.clip], state);
+  for (const auto& item : state.view.items) {
+    if (item.tint.a == 0) continue;
+    const auto& clip = state.view.clips[item.clip];
+    if (item.graphic->RenderedMaterial().Id() == 0)
+      Draw(item, clip, state.vertices, state.ranges);
+    else
+      Draw(item, clip, state.layeredVertices, state.ranges);
+  }
 }
 
 const std::vector<UIVertex>& UIPicture::Vertices() { return Now().vertices; }
+const std::vector<UILayeredVertex>& UIPicture::LayeredVertices() { return Now().layeredVertices; }
 const std::vector<UIPicture::Range>& UIPicture::Ranges() { return Now().ranges; }
 std::uint64_t UIPicture::Version() { return Now().version; }
 

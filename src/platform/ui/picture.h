@@ -1,5 +1,5 @@
-// The whole interface as whoever draws it gets it: one list of quads in painter's order, in pixels of the screen from
-// the bottom left.
+// The whole interface as whoever draws it gets it: quads in painter's order, in pixels of the screen from the bottom
+// left.
 #pragma once
 
 #include <cstdint>
@@ -17,14 +17,17 @@ class UIPicture {
   struct Range {
     Ref<Material> material;  // none is the plain way: the vertex's colour times the texture's
     Ref<Texture> texture;
-    std::size_t first = 0;
+    std::size_t first = 0;  // in the list of its kind of vertices
     std::size_t end = 0;
+
+    bool IsLayered() const { return material.Id() != 0; }  // even when the material has been destroyed since
   };
 
   // Brings it up to date with the scene. The end of every frame does so; when nothing has changed it only looks.
   static void Update();
 
   static const std::vector<UIVertex>& Vertices();
+  static const std::vector<UILayeredVertex>& LayeredVertices();  // of the ranges with a material
   static const std::vector<Range>& Ranges();
   static std::uint64_t Version();  // rises with every change
 

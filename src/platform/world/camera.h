@@ -33,6 +33,7 @@ class Camera final : public Component {
   // From now on it draws into a texture, for a RawImage, in place of the screen. The camera owns the texture; its
   // pixels stay on the graphics card. A call with another size replaces it.
   Ref<Texture> RenderToTexture(int width, int height);
+  void RenderToTexture(std::shared_ptr<Texture> texture) { _target = std::move(texture); }
   void ReleaseTexture() { _target = nullptr; }
   Ref<Texture> TargetTexture() const { return _target.get(); }
   // Draws the texture now and fetches its pixels. Returns false, and leaves them alone, when nobody draws.

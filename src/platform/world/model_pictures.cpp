@@ -57,9 +57,15 @@ void AddShadowCatcher(GameObject& subject, float reach) {
 
 }  // namespace
 
-Texture::Picture Photograph(Ref<GameObject> subject, std::span<const Vector3> points, const Shot& shot) {
+Texture::Picture FilmFor(const Shot& shot) {
+  return {shot.width, shot.height, std::vector<Color32>(static_cast<std::size_t>(shot.width * shot.height))};
+}
+
+Texture::Picture Photograph(Ref<GameObject> subject, std::span<const Vector3> points, const Shot& shot,
+                            Texture::Picture film) {
   const auto camera = GameObject::Create("Camera", subject->GetTransform())->AddComponent<Camera>();
-  const auto texture = camera->RenderToTexture(shot.width, shot.height);
+  const auto texture = New<Texture>("Photograph", std::move(film));
+  camera->RenderToTexture(texture);
   camera->Subject = subject->GetTransform();
   camera->Background = {0, 0, 0, 0};
   camera->FieldOfView = kFieldOfView;
@@ -68,7 +74,7 @@ Texture::Picture Photograph(Ref<GameObject> subject, std::span<const Vector3> po
   Destroy(subject);
   camera->Capture();
   subject->SetActive(false);  // no other camera is to see it before the frame ends
-  return {shot.width, shot.height, {texture->Pixels().begin(), texture->Pixels().end()}};
+  return texture->Release();
 }
 
 Texture::Picture PlainPicture(const Shot& shot) {
@@ -77,7 +83,7 @@ Texture::Picture PlainPicture(const Shot& shot) {
   return {width, height, std::vector(static_cast<std::size_t>(width * height), Color32{120, 130, 140, 255})};
 }
 
-Texture::Picture PictureOfModel(const std::string& name) {
+Texture::Picture PictureOfModel(const std::string& name, Texture::Picture film) {
   if (!Models::Exists(name)) throw KeyNotFoundException(Format("There is no model \"{0}\".", name));
   if (!Camera::IsDrawn()) return PlainPicture({});
 
@@ -98,7 +104,7 @@ Texture::Picture PictureOfModel(const std::string& name) {
       points.push_back({point.x, std::max(point.y, lowest), point.z});
     }
   }
-  return Photograph(subject, points, {.yaw = portrait.yaw, .pitch = portrait.pitch, .fill = 0.94f});
+  return Photograph(subject, points, {.yaw = portrait.yaw, .pitch = portrait.pitch, .fill = 0.94f}, std::move(film));
 }
 
 }  // namespace game

@@ -17,7 +17,11 @@ void RegisterWorldClasses() {
   ComponentClasses::Register<ObjectRenderer, MeshRenderer, LineRenderer, TrailRenderer, GroundMark>();
   ComponentClasses::Register<ParticleSystem, ParticleRenderer>();
   ComponentClasses::Register<Collider, BoxCollider, SphereCollider, RigidBody>();
-  PictureSchemes::Register("model", [](const std::string& name) { return [name] { return PictureOfModel(name); }; });
+  PictureSchemes::Register("model", [](const std::string& name) {
+    return [name, film = std::make_shared<Texture::Picture>(FilmFor({}))] {
+      return PictureOfModel(name, std::move(*film));
+    };
+  });
 }
 
 }  // namespace game

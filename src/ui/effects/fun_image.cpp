@@ -150,13 +150,15 @@ void FunImage::LetCanvasPassUvs() const {
 
 void FunImage::BuildMesh(UIMesh& mesh) {
   Image::BuildMesh(mesh);
-  for (auto& vertex : mesh.Vertices) vertex.uv1 = vertex.position;
+  for (const auto& vertex : mesh.Vertices) mesh.Layers.push_back({.uv1 = vertex.position});
   if (!_layerSprite || !GetSprite()) return;
   const auto from = GetSprite()->OuterUv();
   const auto to = _layerSprite->OuterUv();
-  for (auto& vertex : mesh.Vertices)
-    vertex.uv2 = {to.x + to.width * (vertex.uv.x - from.x) / from.width,
-                  to.y + to.height * (vertex.uv.y - from.y) / from.height};
+  for (std::size_t i = 0; i < mesh.Vertices.size(); ++i) {
+    const auto uv = mesh.Vertices[i].uv;
+    mesh.Layers[i].uv2 = {to.x + to.width * (uv.x - from.x) / from.width,
+                          to.y + to.height * (uv.y - from.y) / from.height};
+  }
 }
 
 Ref<Material> FunImage::MaterialForRendering() {
