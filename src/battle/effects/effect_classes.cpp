@@ -7,6 +7,7 @@
 #include "battle/effects/effect_motions.h"
 #include "battle/effects/effect_projectile_controller.h"
 #include "battle/effects/effect_view.h"
+#include "battle/effects/fallen_body.h"
 #include "battle/effects/heal_vfx.h"
 #include "battle/effects/ignition.h"
 #include "battle/effects/material_animations.h"
@@ -30,7 +31,7 @@ void RegisterEffectClasses() {
                              PlayableParticlesVFX, RandomPlayVFX, EffectParticleRateFromScale, EffectView>();
   ComponentClasses::Register<Muzzle, SmallArmsMuzzle, SmallArmsBullet, Explosion>();
   ComponentClasses::Register<Fire, Smoke, VehicleFire, Ignition, ExtraMaterialDecorator, HealVFX, TreadMarks,
-                             DestroyPart>();
+                             DestroyPart, FallenBody>();
   ComponentClasses::Register<ParticleSystemPlayer, ParticleSystemStopCallbackComponent, AnimationEventPlayer,
                              StateActionComponent, ActOnStateChange>();
   ComponentClasses::Register<EffectProjectileController, EffectProjectileMeshCreator, EffectAnimateParameterManager,

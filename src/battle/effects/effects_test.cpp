@@ -110,6 +110,20 @@ TEST_F(EffectsTest, AFireBurnsItsWholeTimeAgainWhenItIsReused) {
   }
 }
 
+TEST_F(EffectsTest, TheFallenAreDimmedUntilThePoolBringsThemBack) {
+  const auto soldier =
+      Instantiate(LoadTemplate("Soldier", R"({"Model": {"name": "usa_soldier"}, "Animator": {}, "FallenBody": {}})"));
+  const auto damage = [&] {
+    return soldier->GetComponent<Model>()->Renderers().front()->Number(PropertyId("_DamageFactor"), 0);
+  };
+  soldier->GetComponent<Animator>()->SetTrigger("Death");
+  Frames(2);
+  EXPECT_GT(damage(), 0.3f);
+  soldier->SetActive(false);
+  soldier->SetActive(true);
+  EXPECT_EQ(damage(), 0);
+}
+
 TEST_F(EffectsTest, AGlowComesAndGoesOnEachOfItsTargets) {
   for (int use = 0; use < 2; ++use) {
     const auto target = GameObject::Create("House")->AddComponent<Model>("house");

@@ -62,6 +62,16 @@ TEST(PlateSpacing, OthersMakeWayForWhatIsFixed) {
   EXPECT_EQ(building.shift, 0);
 }
 
+TEST(PlateSpacing, PlatesLeaveWhatCoversThemWhileTheCameraMoves) {
+  SpacedPlate plates[] = {{{0, 800, 130, 50}}, {.place = {0, 900, 600, 1200}, .isFixed = true, .isCover = true}};
+  auto& plate = plates[0];
+  for (int frame = 0; frame < 10; ++frame) {
+    plate.place.y += 15;
+    MoveApart(plates, 0.016f);
+    EXPECT_LE(plate.place.y + plate.shift, 851);
+  }
+}
+
 TEST(SquadShortNameCounter, CountsBySideAndTypeAndKeepsEachNumber) {
   auto& counter = SquadShortNameCounter::Instance();
   counter.Clear();

@@ -10,6 +10,7 @@ namespace {
 
 // In heights of a plate, the speeds per second.
 constexpr float kPushSpeed = 5;
+constexpr float kLeaveSpeed = 30;
 constexpr float kReturnSpeed = 1;
 constexpr float kFarthest = 4;  // squads that wait at one rally point are many
 
@@ -44,7 +45,8 @@ void MoveApart(std::span<SpacedPlate> plates, float seconds) {
       const float order = std::abs(apart) > height / 2 ? apart : drawnApart;
       const float overlap = height - (order < 0 ? -drawnApart : drawnApart);
       if (overlap <= 0) continue;
-      const float fastest = std::min(a.place.height, b.place.height) * kPushSpeed * seconds;
+      const float speed = a.isCover || b.isCover ? kLeaveSpeed : kPushSpeed;
+      const float fastest = std::min(a.place.height, b.place.height) * speed * seconds;
       const float way = std::copysign(std::min(a.isFixed || b.isFixed ? overlap : overlap / 2, fastest), order);
       Push(a, -way);
       Push(b, way);

@@ -15,6 +15,7 @@ struct SpacedPlate {
   Rect place;            // on the screen, where the plate would stand alone
   float shift = 0;       // upwards, from there to where it is drawn
   bool isFixed = false;  // the others make way for it
+  bool isCover = false;  // nothing can be read below it, so the others leave it fast
 };
 
 Rect PlaceOf(const RectTransform& rect);

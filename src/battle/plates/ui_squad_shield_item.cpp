@@ -300,7 +300,7 @@ void UISquadShieldsPanel::OnLateFrame() {
     auto place = PlaceOf(*widget);
     if (place.width <= 0) continue;    // an empty list
     place.height += Screen::Size().y;  // there is no way past it upwards
-    _places.push_back({.place = place, .isFixed = true});
+    _places.push_back({.place = place, .isFixed = true, .isCover = true});
   }
   MoveApart(_places, GameTime::Delta());
   for (std::size_t i = 0; i < _spaced.size(); ++i) _spaced[i]->SetShift(_places[i].shift);
