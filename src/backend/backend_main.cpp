@@ -47,7 +47,8 @@ int main(int count, char** arguments) {
                                    .grpcPort = 7350,
                                    .webPort = 7351,
                                    .relayPort = 7352,
-                                   .newPlayers = ""};  // they begin with the tutorial
+                                   .searchTime = std::chrono::seconds(2),  // hardly anybody else is there to be found
+                                   .newPlayers = ""};                      // they begin with the tutorial
     game::ServerStatus status;
     std::string lockedFile;
     for (int i = 1; i < count; i += 2) {

@@ -558,6 +558,21 @@ TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   EXPECT_EQ(Finish(MetaServer::Purchase("coins_1", "", 1000)).result, PurchaseResult::Failed);
 }
 
+TEST_F(BackendTest, QuestsCountTheFirstBattleOfNewcomersButNoTraining) {
+  const Backend backend({.players = folder.Path() / "players"});
+  const Client client(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  protomodel::requests::MatchState state;
+  state.battleMode = protomodel::requests::BattleMode::AiMode1X1;
+  protomodel::requests::MatchStatistics statistics;
+  statistics.won = true;
+  for (const bool isTraining : {true, false}) {
+    state.isTraining = isTraining;
+    EXPECT_TRUE(Finish(MetaServer::BeginMatch(state, {})));
+    Finish(MetaServer::WinMatch(statistics, state, false, 1));
+    EXPECT_EQ(TokensOf(Finish(MetaServer::TakeMarathonQuestReward(1, "win_1")).items), isTraining ? "" : "Coins#100");
+  }
+}
+
 TEST_F(BackendTest, WhatIsReportedIsWhatTheProfileGains) {
   const struct {
     std::string reward, path, value;

@@ -94,6 +94,12 @@ void AddMasteryPoints(bool isWin, const protomodel::requests::MatchStatistics& s
   }
 }
 
+// Newcomers have chosen one against one, too. That their first battle is one against a bot, quests needn't know.
+MatchState AsChosen(MatchState state) {
+  if (state.battleMode == BattleMode::AiMode1X1 && !state.isTraining) state.battleMode = BattleMode::PvpMode1X1;
+  return state;
+}
+
 // The end of the battle that the player has begun last.
 template <class Request>
 bool EndMatch(bool isWin, const Request& request, const Config& config, Profile& profile,
@@ -116,7 +122,7 @@ bool EndMatch(bool isWin, const Request& request, const Config& config, Profile&
   game.wonLastBattle = isWin;
   game.streak = isWin ? game.streak + 1 : 0;
   game.lastBattleTime = Now();
-  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), state, profile, config);
+  ServerNeedSender::ProcessEndMatchEvents(request.EndMatchParameters.OrEmpty(), AsChosen(state), profile, config);
   return true;
 }
 

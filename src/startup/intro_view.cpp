@@ -35,7 +35,7 @@ void IntroView::Play() {
   _soundInstance.emplace("event:/Intro/Main");
   _soundInstance->Play();
   _skipButton->Clicked.Subscribe(this, &IntroView::Complete);
-  _skipButton->GetGameObject()->SetActive(true);
+  if (_videoPlayer->HasClip()) _skipButton->GetGameObject()->SetActive(true);  // else there is nothing to skip
 }
 
 void IntroView::OnFinished() {

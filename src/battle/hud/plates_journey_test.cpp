@@ -235,7 +235,7 @@ TEST_F(PlatesJourney, AKillAndACaptureAreAnnounced) {
   const auto badge = Expect("StrategyPoints")->GetComponentsInChildren<Image>().at(1);
   const auto own = views::GameAppearance::GetOwnerTypeUiColor(battle::OwnerType::Player);
   Until([&] { return badge->GetColor() == own; }, "the middle point to be taken");
-  Expect("BigNotice", "Strategic point captured");
+  Expect("BigNotice", "Flag captured");
   Wait(400ms);
   Picture("plates_captured");
   LookAt({40, 0, -40});

@@ -171,7 +171,8 @@ class TutorialJourney : public BattleJourney {
 
   void ClickThroughResult() {
     for (const char* const name :
-         {"AnimatedGameOverUIView/ContinueButton", "AnimatedGameOverUIView/ExitButton", "FinishButton"})
+         {"AnimatedGameOverUIView/ContinueButton", "AnimatedGameOverUIView/ExitButton", "FinishButton",
+          "NewUnitUIView/ContinueButton", "RewardReceiveUIWindow/InvisibleBackgroundButton"})
       if (Find(name)) Tap(MiddleOf(name), PointerButton::Primary);
   }
 
@@ -216,7 +217,7 @@ class Newcomer : public TutorialJourney {
   void PlayEverything() {
     const int chapters = TutorialConfigProvider::ChapterCount();
     FollowUntil([=] { return NextChapter() == chapters; });
-    FollowUntil([this] { return HasTask("Capture the flag in the middle"); });
+    FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     Picture("first_fight");
     Win();
     ExpectLobby();
