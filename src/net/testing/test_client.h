@@ -28,12 +28,12 @@ class TestClient {
     for (int i = 0; i < 3; ++i) FrameLoop::RunFrame({});
   }
 
-  // Frames until it is so, or for two minutes of real time. Game time goes faster than the clock, but less so the
-  // longer the wait lasts: on a busy machine the client's timeouts would otherwise pass before a server has answered.
+  // Frames until it is so, or for about two minutes, which aren't taken from the clock: it goes on where the machine
+  // stands still. Game time goes faster than real time, but less so the longer the wait lasts: on a busy machine the
+  // client's timeouts would otherwise pass before a server has answered.
   template <class Predicate>
   static bool RunUntil(Predicate isSo) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
-    for (int frame = 0; !isSo() && std::chrono::steady_clock::now() < end; ++frame) {
+    for (int frame = 0; !isSo() && frame < 24'000; ++frame) {
       FrameLoop::RunFrame(kFrame);
       std::this_thread::sleep_for(std::chrono::microseconds(std::min(100 + frame * 25, 5000)));
     }

@@ -1,7 +1,5 @@
 #include "simulation/covers/repairer_system.h"
 
-#include <algorithm>
-
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/navigation/navigation_system.h"
 #include "platform/lockstep/physics/physics_system.h"
@@ -16,6 +14,7 @@
 #include "simulation/squads/squad_evaluation.h"
 #include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
+#include "simulation/weapons/target_choice.h"
 #include "simulation/weapons/targets.h"
 
 namespace game::simulation {
@@ -65,12 +64,6 @@ bool IsVehicle(const Frame& frame, EntityRef entity) {
   const auto* const data = unit ? SquadDataOf(frame, unit->squad) : nullptr;
   return data && IsVehicle(data->UnitType);
 }
-
-struct Candidate {
-  EntityRef entity;
-  FP squaredDistance = FP::kMax;
-  std::int32_t priority = 0;
-};
 
 }  // namespace
 
@@ -124,11 +117,7 @@ EntityRef SearchRepairTarget(const Frame& frame, EntityRef self, const RepairTar
   if (!player || (unit && frame.Has<DelayedSpawnSkill>(unit->squad))) return {};
   if (const auto found = SearchSquadForRepairTarget(frame, parameters)) return found;
 
-  std::int32_t topPriority = 0;
-  for (const auto& row : repairPriority) topPriority = std::max(topPriority, row.Priority);
-  const auto squaredRange = parameters.Range * parameters.Range;
-  Candidate best;
-  Candidate nearest;
+  TargetChoice choice(repairPriority, parameters.Range);
   for (const auto [entity, damageable, owner, transform] : frame.Filter<Damageable, PlayerComponent, Transform3D>()) {
     const auto squaredDistance = SquaredDistance(parameters.Position, transform.position);
     if (entity == self || squaredDistance > parameters.RangeMax * parameters.RangeMax ||
@@ -136,21 +125,9 @@ EntityRef SearchRepairTarget(const Frame& frame, EntityRef self, const RepairTar
         !IsVehicle(frame, entity) || !IsValidRepairTarget(frame, entity))
       continue;
     const auto type = CheckRepairTargetType(frame, entity);
-    if (!type) continue;
-    const auto row = std::ranges::find(repairPriority, *type, &TargetPriorityData::PriorityData::TargetType);
-    const Candidate candidate{entity, squaredDistance, row == repairPriority.end() ? -1 : row->Priority};
-
-    if (squaredDistance < nearest.squaredDistance) nearest = candidate;
-    if (candidate.priority < best.priority) continue;
-    // Among the candidates of top priority it is enough to look at two within reach.
-    const bool isLast = candidate.priority == topPriority && best.squaredDistance <= squaredRange;
-    if (isLast || squaredDistance < best.squaredDistance ||
-        (candidate.priority > best.priority && squaredDistance <= squaredRange))
-      best = candidate;
-    if (isLast) break;
+    if (type && choice.Take(choice.Rate(entity, *type, squaredDistance))) break;
   }
-  if (best.squaredDistance <= squaredRange) return best.entity;
-  return nearest.squaredDistance <= squaredRange || !best.entity ? nearest.entity : best.entity;
+  return choice.Result();
 }
 
 EntityRef SearchSquadForRepairTarget(const Frame& frame, const RepairTargetSearchParams& parameters) {

@@ -1,7 +1,5 @@
 #include "simulation/weapons/targets.h"
 
-#include <algorithm>
-
 #include "platform/lockstep/frame.h"
 #include "platform/lockstep/physics/physics_system.h"
 #include "simulation/buildings/building.h"
@@ -16,6 +14,7 @@
 #include "simulation/squads/squad_lookup.h"
 #include "simulation/squads/unit.h"
 #include "simulation/weapons/hits.h"
+#include "simulation/weapons/target_choice.h"
 
 namespace game::simulation {
 namespace {
@@ -113,16 +112,7 @@ EntityRef SearchTarget(const Frame& frame, EntityRef self, const AttackTargetSea
   if (IsWaitingForSkill(frame, self)) return {};
   if (const auto target = SearchSquadForTarget(frame, self, params)) return target;
 
-  struct Found {
-    EntityRef entity;
-    FP distance = FP::kMax;  // squared, as the ranges
-  };
-  Found best;
-  Found closest;
-  std::int32_t bestPriority = 0;
-  std::int32_t maxPriority = 0;
-  for (const auto& entry : priorities) maxPriority = std::max(maxPriority, entry.Priority);
-  const auto range = params.Range * params.Range;
+  TargetChoice choice(priorities, params.Range);
   const auto rangeMax = params.RangeMax * params.RangeMax;
   const auto* const ownTeam = frame.Get<TeamComponent>(self);
   const auto team = ownTeam ? ownTeam->index : 0;
@@ -137,22 +127,12 @@ EntityRef SearchTarget(const Frame& frame, EntityRef self, const AttackTargetSea
     auto type = CheckTargetType(frame, entity);
     if (!type && frame.Has<Cover>(entity)) type = Target::Infantry;
     if (!type) continue;
-    const auto entry = std::ranges::find(priorities, *type, &TargetPriorityData::PriorityData::TargetType);
-    const auto priority = entry == priorities.end() ? -1 : entry->Priority;
-
-    const bool isLast = priority >= bestPriority && priority == maxPriority && best.distance <= range;
-    const bool isBetter =
-        priority >= bestPriority && (distance < best.distance || (priority > bestPriority && distance <= range));
-    const bool isCloser = distance < closest.distance;
+    const auto candidate = choice.Rate(entity, *type, distance);
     // Physics is only asked where the answer changes something.
-    if ((!isLast && !isBetter && !isCloser) || !IsWithinSight(frame, params, transform.position, self)) continue;
-    if (isLast || isBetter) best = {entity, distance};
-    if (isLast) break;
-    if (isBetter) bestPriority = priority;
-    if (isCloser) closest = {entity, distance};
+    if (choice.IsWanted(candidate) && IsWithinSight(frame, params, transform.position, self) && choice.Take(candidate))
+      break;
   }
-  if (best.distance <= range) return best.entity;
-  return closest.distance <= range || !best.entity ? closest.entity : best.entity;
+  return choice.Result();
 }
 
 EntityRef SearchTarget(const Frame& frame, const DamagerTargetSearchRequest& request) {
