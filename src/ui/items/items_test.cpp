@@ -350,6 +350,7 @@ TEST_F(ItemWidgetsTest, ANewSubscriptionTakesTheOldOnesPlace) {
   MetaServer::Raise<ProfileChangedEvent>();
   EXPECT_EQ(calls, 1);
   Destroy(view->GetGameObject());
+  Frames(1);
   MetaServer::Raise<ProfileChangedEvent>();
   EXPECT_EQ(calls, 1);
 }
