@@ -23,7 +23,7 @@ struct HomeCameraControllerConfig {
   float MinZoomBouncedDistance = 0;
 
   Vector2 EdgeTolerance{0.01f, 0.01f};  // the band in which the mouse pans, as a part of the screen
-  // The player's settings multiply these. Keys and edges pan by so much in each frame.
+  // The player's settings multiply these. Keys and edges pan by so much in a sixtieth of a second.
   float EdgeMoveSpeed = 4;
   float MouseMoveSpeed = 4;
   float KeyboardMoveSpeed = 4;

@@ -202,6 +202,15 @@ TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
   Expect("DamageInfoPanel/PiercedSide");
   Expect("DamageInfoPanel/Damage");
   Picture("plates_pierced");
+
+  // A plate that serves another vehicle counts anew.
+  const auto damage = Texts("DamageInfoPanel/Damage").front();
+  const auto view = ViewOf<views::GameplayObjectView>(leader);
+  The<plates::BattlePlates>()->RemoveDamageInfo(*view);
+  The<plates::BattlePlates>()->AddDamageInfo(Game(), *view);
+  Stage().Set(Stage().Create(), hit);
+  Expect("DamageInfoPanel/Damage");
+  EXPECT_THAT(Texts("DamageInfoPanel/Damage"), ElementsAre(damage));
 }
 
 TEST_F(PlatesJourney, ACarrierTakesASquadInAndLetsItOut) {

@@ -23,6 +23,7 @@ void DamagedEffect::Visit(Fields& fields) {
 
 void DamagedEffect::Init(bool isEnemy) {
   _damageText->SetColor(isEnemy ? _enemyColor : _playerColor);
+  _damageTook = 0;  // Plates are used again.
   Reset();
 }
 

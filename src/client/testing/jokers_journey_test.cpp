@@ -217,6 +217,12 @@ TEST_P(JokersJourney, TheLastShardsOfALevelAreBoughtOnce) {
   Click("TroopsButton");
   Click("Deck/UnitCardSlot7/AtRest");
   Click("Deck/UpgradeButton");
+  for (int i = 0; i < 2; ++i) {
+    Expect("JokersOfferPopup/YesButton");
+    Close();
+    ExpectGone("JokersOfferPopup");
+    Click("Upgrade/JokersButton");  // which brings it back as often as the player likes
+  }
   Expect("JokersOfferPopup/YesButton");
   const auto tokens = MetaServer::Profile()->GetCurrencyAmount(protomodel::common::CurrencyId::Tokens);
   const auto price = std::stoi(Texts("JokersOfferPopup/YesButton").front());

@@ -138,6 +138,19 @@ TEST_P(FriendsJourney, AnInvitationAppearsAboveTheMenuAndOutlastsARestart) {
   EXPECT_EQ(MetaServer::Profile()->gameInfo->friends.size(), 1u);
 }
 
+TEST_P(FriendsJourney, EachLoginAsksForTheFriendsAnew) {
+  StartInMenu();
+  const Partner partner(Settings());
+  BecomeFriends(partner);
+  const auto friends = GlobalServices::Get<Resolver>()->Resolve<FriendsListCacher>();
+  Until([&] { return friends->FriendsProfiles().size() == 1; }, "the friend's profile");
+  const auto start = GameTime::SinceStart();
+  MetaServer::Disconnect();
+  partner.Ask(calls::RemoveFriend, OwnId());
+  Until([&] { return friends->FriendsProfiles().empty(); }, "the news of his leaving");
+  EXPECT_LT(GameTime::SinceStart() - start, 30s);
+}
+
 TEST_P(FriendsJourney, ATeamIsSeenAsSoonAsItHasFormed) {
   StartInMenu({.player = "returning"});
   const Partner partner(Settings());

@@ -66,6 +66,7 @@ FriendsListCacher::FriendsListCacher(std::shared_ptr<FriendsRecommendationSystem
 void FriendsListCacher::Initialize() {
   MetaServer::Subscribe<FriendAddedInfo>(this, &FriendsListCacher::OnFriendAdded);
   MetaServer::Subscribe<FriendRemovedInfo>(this, &FriendsListCacher::OnFriendRemoved);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, &FriendsListCacher::OnAuthenticated);
   _uiEvents->Subscribe<FriendInviteClickedInfo>(this, &FriendsListCacher::OnInviteClicked);
   _frames = FrameLoop::AddListener(FramePhase::Update, [this] { RefreshWhenDue(); });
 }
@@ -193,6 +194,9 @@ void FriendsListCacher::AddFriend(Preview profile, PlayerStatus status) {
   else
     *known = {std::move(profile), status};
 }
+
+// It may be another account, and nobody has told what happened while the line was down.
+void FriendsListCacher::OnAuthenticated(const AuthenticatedEvent&) { _lastUpdate = DateTime::min(); }
 
 void FriendsListCacher::OnFriendAdded(const FriendAddedInfo& event) {
   const auto profile = std::dynamic_pointer_cast<const protomodel::player::ProfilePreview>(event.friendPreview);

@@ -65,6 +65,7 @@ class FriendsListCacher final : public Implements<IFriendsListCacher> {
   Task<> UpdatePlayerStatuses();
   void AddFriend(Preview profile, protomodel::player::PlayerStatus status);
 
+  void OnAuthenticated(const AuthenticatedEvent& event);
   void OnFriendAdded(const FriendAddedInfo& event);
   void OnFriendRemoved(const FriendRemovedInfo& event);
   void OnInviteClicked(const FriendInviteClickedInfo& event);

@@ -1,6 +1,7 @@
 #include "features/jokers/joker_offer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
@@ -65,17 +66,15 @@ class JokersOfferPopup final : public UIWindow {
 
  private:
   void OnAwake() override {
-    _noButton->Clicked.Subscribe(this, &JokersOfferPopup::Close);
+    _noButton->Clicked.Subscribe(this, &JokersOfferPopup::InvokeBackButton);
     _yesButton->ClickedAsync.Subscribe(this, &JokersOfferPopup::Exchange);
   }
 
+  // A key or a click beside it closes it too.
+  void OnClose() override { Finish(false); }
+
   void Finish(bool isExchanged) {
     if (_result) _result(isExchanged);
-  }
-
-  void Close() {
-    InvokeBackButton();
-    Finish(false);
   }
 
   Task<> Exchange() {
@@ -87,13 +86,14 @@ class JokersOfferPopup final : public UIWindow {
     if (isSuccess)
       ZellAnalytics::ItemSpent({ToString(CurrencyId::Tokens), _offer.price, ItemSpendItemType::currency},
                                NonItemGainType::Jokers, {.jokerRarity = _offer.rarity});
-    Close();
+    const auto result = std::exchange(_result, nullptr);  // the closing window would tell of a refusal
+    InvokeBackButton();
     if (isSuccess) UIService::RaiseNew<CardLevelSilentChangedEvent>([this](auto& event) { event.UnitId = _cardId; });
     waiting.Dispose();
     if (!isSuccess)
       co_await RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
                                      SomethingWentWrongPayload(SomethingWentWrongSeverity::JokerPurchaseFailed));
-    Finish(isSuccess);
+    if (result) result(isSuccess);
   }
 
   Ref<UIButton> _noButton;

@@ -3,8 +3,11 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "features/login/code_link.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
+#include "protomodel/cards/deck.proto.h"
+#include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 
 #include "client/testing/partner.h"
@@ -91,6 +94,32 @@ TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {
   signIn("hannibal");
   Click("SelectAccount2");
   Until([&] { return OwnId() == other.Id; }, "the other account");
+}
+
+TEST_F(Journey, UnsavedDecksStayWithTheirPlayer) {
+  Start({.player = "veteran"});
+  const auto leaveTroops = [this] {
+    Close();
+    Until([&] { return TopWindow() == kMenu; }, kMenu);
+  };
+  Click("TroopsButton");
+  Click("Deck/UnitCardSlot8/AtRest");
+  StandIn().SetTrouble(Backend::Trouble::Refused);
+  Click("Deck/UseButton");
+  leaveTroops();
+  StandIn().SetTrouble(Backend::Trouble::None);
+
+  const Partner other(Settings());
+  const auto link = MetaServer::ActivateCodeLink(other.Ask(calls::CreateCodeLink)->link);
+  Until([&] { return link.IsDone(); }, "the other account");
+  const auto account = link.Result();
+  SwitchAccount(account.playerId, account.secret).Forget();
+  Until([&] { return OwnId() == other.Id; }, "the other player");
+  const auto decks = MetaServer::Profile()->inventory->deckSet.OrEmpty();
+  Click("TroopsButton");
+  Expect("MetaCardsUIWindow");
+  leaveTroops();
+  EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
 }
 
 }  // namespace

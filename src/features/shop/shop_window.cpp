@@ -49,8 +49,7 @@ Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrol
   _isFresh = true;
   co_await WhenAll(StartAll(_groupViews, [&](const auto& view) { return view->OnShow(_model); }));
   _groupsScroll->Init(_groupViews);
-  _subscriptions.push_back(SubscribeToMeta<ProfileChangedEvent>(
-      _groupsScroll.Get(), [scroll = _groupsScroll](const auto&) { scroll->UpdateButtons(); }));
+  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { _groupsScroll->UpdateButtons(); });
 }
 
 // It is also shown again when what lay above it has gone; then it stays where it was.
@@ -94,6 +93,7 @@ void ShopUIWindow::OnUpdate() {
 }
 
 void ShopUIWindow::OnClose() {
+  _onProfile.End();
   for (const auto& view : _groupViews) view->Unsubscribe();
   _scrollAction = nullptr;
   ReportButtonClick(UIElementId::WidgetShopScreen_BackBtn);

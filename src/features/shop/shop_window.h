@@ -49,6 +49,7 @@ class ShopUIWindow final : public LightUIWindow<ShopUIWindow>, public Implements
   bool _isFresh = false;  // the model has asked for a place that hasn't been shown yet
   const IScrollInputAction* _scrollAction = nullptr;
   std::vector<Subscription> _subscriptions;
+  Subscription _onProfile;
 };
 
 }  // namespace game::shop

@@ -306,8 +306,7 @@ Task<> UIUnitInfoWidget::RefillAndTrain(int price) {
 Task<> UIUnitInfoWidget::OfferShards() {
   co_await BatchLevelUpCard();
   const auto jokers = GlobalServices::Get<IJokerOfferService>();
-  if (jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), true,
-                                   [this](bool) { UpdateFakeCardState(); }))
+  if (jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), true, nullptr))
     co_return;
   co_await ProposeDraw();
 }
@@ -320,14 +319,11 @@ Task<> UIUnitInfoWidget::ProposeDraw() {
 Task<> UIUnitInfoWidget::UpgradeForJokers() {
   if (std::exchange(_isUpgradingForJokers, true)) co_return;
   co_await BatchLevelUpCard();
-  const auto onResult = [this](bool isExchanged) {
-    _isUpgradingForJokers = false;
-    if (!isExchanged) return;
-    UpdateFakeCardState();
-    if (_status.State == UpgradeCardState::LevelUpAvailable) Step(UpgradeAction::LevelUpCard);
+  const auto onEnd = [self = Ref(this)](bool) {
+    if (self) self->_isUpgradingForJokers = false;
   };
   const auto jokers = GlobalServices::Get<IJokerOfferService>();
-  if (!jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), false, onResult))
+  if (!jokers->TryShowOfferByShards(_state.card, *MetaServer::Config(), *MetaServer::Profile(), false, onEnd))
     _isUpgradingForJokers = false;
 }
 
@@ -415,6 +411,7 @@ void UIUnitInfoWidget::OnShow() {
 
 void UIUnitInfoWidget::OnHide() {
   _trainingLocked = false;
+  _isUpgradingForJokers = false;  // An offer that hasn't opened yet goes with the card.
   _cluePopup->Hide(true);
   _tagsFade.Kill();
   _tagViewGroup->SetAlpha(1);

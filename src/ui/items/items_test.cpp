@@ -20,6 +20,7 @@
 #include "ui/items/amounts.h"
 #include "ui/items/item_classes.h"
 #include "ui/items/item_facts.h"
+#include "ui/items/meta_subscription.h"
 #include "ui/items/reward_card.h"
 #include "ui/items/reward_details.h"
 #include "ui/items/tag_views.h"
@@ -338,6 +339,20 @@ TEST_F(ItemWidgetsTest, AmountsFollowTheProfile) {
   EXPECT_THAT(Texts(tickets), ElementsAre("1"));
   tickets->GetComponent<UIButton>()->Clicked.Raise();
   EXPECT_THAT(_tooltips->log, ElementsAre("RankedMatchTooltip"));
+}
+
+TEST_F(ItemWidgetsTest, ANewSubscriptionTakesTheOldOnesPlace) {
+  const auto view = Make<UIShardsItem>();
+  int calls = 0;
+  Subscription subscription;
+  for (int i = 0; i < 2; ++i)
+    subscription = SubscribeToMeta<ProfileChangedEvent>(view.Get(), [&](const auto&) { ++calls; });
+  MetaServer::Raise<ProfileChangedEvent>();
+  EXPECT_EQ(calls, 1);
+  Destroy(view->GetGameObject());
+  Frames(1);
+  MetaServer::Raise<ProfileChangedEvent>();
+  EXPECT_EQ(calls, 1);
 }
 
 TEST_F(ItemWidgetsTest, TagsComeByTheirPriority) {

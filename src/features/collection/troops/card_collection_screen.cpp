@@ -95,7 +95,8 @@ void CardCollectionScreen::OnDisable() {
 void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
   _onGoToEventsWindow = std::move(onGoToEventsWindow);
   _inventory = std::make_shared<Inventory>(MetaServer::Profile()->inventory.OrEmpty());
-  if (_unsavedDecks) _inventory->deckSet = std::exchange(_unsavedDecks, {});
+  if (auto unsaved = std::exchange(_unsavedDecks, {}); unsaved && _editor == MetaServer::Profile()->Id())
+    _inventory->deckSet = std::move(unsaved);
   _skins.Clear();
   _deckSwitcher->Initialize(_inventory);
   _nationSwitcher->Initialize(_inventory);
@@ -309,6 +310,7 @@ Task<> CardCollectionScreen::SaveCurrentDeck() {
   }
   // They are shown again at the next opening, and sent again after it, until the backend has them.
   _unsavedDecks = decks;
+  _editor = MetaServer::Profile()->Id();
   if (co_await MetaServer::ChangeDeckSet(decks)) _unsavedDecks.Clear();
 }
 
