@@ -48,8 +48,9 @@ std::string ShortDate(std::int64_t milliseconds) {
 
 }  // namespace
 
-void PlayerPortraitSelectionController::SetUp(std::vector<Offer> offers, std::string chosenId) {
+void PlayerPortraitSelectionController::SetUp(std::vector<Offer> offers, std::size_t ownedCount, std::string chosenId) {
   _offers = std::move(offers);
+  _ownedCount = ownedCount;
   _chosenId = std::move(chosenId);
   _selectedId = _chosenId;
   if (IsActiveAndEnabled()) Load().Forget();
@@ -81,7 +82,7 @@ Task<> PlayerPortraitSelectionController::Load() {
     });
     _items.push_back({view, offers[i]});
   }
-  _portraitsCount->SetText(Format("{0}/{1}", std::ranges::count(offers, true, &Offer::isOwned), offers.size()));
+  _portraitsCount->SetText(Format("{0}/{1}", _ownedCount, offers.size()));
   ShowStates();
 }
 
@@ -149,7 +150,7 @@ void SelectPortraitUIWindow::SetUp(SelectionState state) {
   SetTexts(Collection().selected);
   _selection->SetUp(isAvatars ? OffersOf(config->GetAvailableAvatars(), Collection())
                               : OffersOf(config->GetAvailableProfileFrames(), Collection()),
-                    Collection().selected);
+                    Collection().items.size(), Collection().selected);
   _portraitSelectButton->SetState(UIPortraitSelectButton::SelectionState::Unchanged);
   _samplePortrait->SetUp(*profile);
 }

@@ -37,8 +37,8 @@ class PlayerPortraitSelectionController final : public Component {
 
   Event<const std::string&> Selected;
 
-  // Shows them when their pictures are there.
-  void SetUp(std::vector<Offer> offers, std::string chosenId);
+  // Shows them when their pictures are there. The player may own some that aren't offered any more.
+  void SetUp(std::vector<Offer> offers, std::size_t ownedCount, std::string chosenId);
   const std::string& SelectedId() const { return _selectedId; }
   bool IsAnyFlagNewActive() const;
 
@@ -62,6 +62,7 @@ class PlayerPortraitSelectionController final : public Component {
   Ref<Label> _portraitsCount;
   std::vector<Offer> _offers;
   std::vector<Item> _items;
+  std::size_t _ownedCount = 0;
   std::string _chosenId;
   std::string _selectedId;
   std::shared_ptr<IAssetProvider> _assetProvider;
