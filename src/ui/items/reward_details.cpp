@@ -11,7 +11,7 @@ std::function<void()> JokerRewardCardConfigurator::GetShowDetailsCallback(Cancel
 }
 
 Task<> JokerRewardCardConfigurator::OpenRulesPopup(CancellationToken token) {
-  if (_tooltipSystem) _tooltipSystem->HideTooltips();
+  if (const auto tooltips = _tooltipSystem.lock()) tooltips->HideTooltips();
   const auto window = co_await UIService::PreloadWindow<JokerPopupRulesWindow>();
   window->ResetScroll();
   if (!token.IsCancelled()) co_await window->ShowView(token, true);

@@ -25,14 +25,14 @@ class DefaultRewardCardConfigurator final : public Implements<IRewardCardConfigu
 // Leads to the rules of jokers.
 class JokerRewardCardConfigurator final : public Implements<IRewardCardConfigurator> {
  public:
-  explicit JokerRewardCardConfigurator(std::shared_ptr<ITooltipSystem> tooltipSystem)  // may be none
-      : _tooltipSystem(std::move(tooltipSystem)) {}
+  explicit JokerRewardCardConfigurator(const std::shared_ptr<ITooltipSystem>& tooltipSystem)  // may be none
+      : _tooltipSystem(tooltipSystem) {}
 
   std::function<void()> GetShowDetailsCallback(CancellationToken token) override;
   Task<> OpenRulesPopup(CancellationToken token);
 
  private:
-  const std::shared_ptr<ITooltipSystem> _tooltipSystem;
+  const std::weak_ptr<ITooltipSystem> _tooltipSystem;  // which keeps the callback with its last tooltip
 };
 
 // Hides itself when the player has read enough.
