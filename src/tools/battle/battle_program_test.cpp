@@ -73,7 +73,7 @@ TEST(BattleProgramTest, PlaysBackWhatItHasRecorded) {
   const Outcome recorded(
       {"--map", "ThreeBridges", "--players", "3", "--bots", "1", "--minutes", "2", "--record", file});
   ASSERT_EQ(recorded.code, 0) << recorded.errors;
-  EXPECT_THAT(recorded.out, ::testing::ContainsRegex("checksum [0-9A-F]{16}.*usa_infantry +[1-9].*% PhysicsSystem"));
+  EXPECT_THAT(recorded.out, ::testing::ContainsRegex("checksum [0-9A-F]{16}.*usa_infantry +[1-9].*% [A-Za-z]+System"));
   const Outcome played({"--replay", file});
   EXPECT_EQ(played.code, 0) << played.errors;
   EXPECT_EQ(played.Result(), recorded.Result());

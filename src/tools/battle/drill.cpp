@@ -62,6 +62,12 @@ bool HasSquad(const Frame& frame, std::string_view wanted) {
   return false;
 }
 
+bool HasSpawnPoint(const Frame& frame, std::string_view wanted) {
+  for (const auto [entity, point] : frame.Filter<TaggedSpawnPoint>())
+    if (point.tag == wanted) return true;
+  return false;
+}
+
 }  // namespace
 
 struct Drill::Choice {
@@ -298,7 +304,8 @@ std::unique_ptr<Command> Drill::SteerScenario(const Frame& frame) {
         command.Tag = tag;
         command.SquadRef = isOn ? own : enemy;
       }),
-      Make<ActivateUnitSpawnPointCommand>([&](auto& command) { command.Tag = tag; }),
+      HasSpawnPoint(frame, tag) ? Make<ActivateUnitSpawnPointCommand>([&](auto& command) { command.Tag = tag; })
+                                : nullptr,
       Make<ActivateDetectionPropsSpawnPointCommand>([&](auto& command) { command.Tag = kLookout; }),
       Make<DestroyDetectionPropsCommand>([&](auto& command) { command.Tag = kLookout; }),
       Make<MoveSquadWithTagCommand>([&](auto& command) {
