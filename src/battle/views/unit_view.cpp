@@ -335,7 +335,7 @@ void UnitView::OnDamage(int damage) {
 }
 
 void UnitView::OnHealSim(const EventOnHeal& /*event*/) {
-  ReadState();
+  if (const auto* const damageable = Read<Damageable>()) _damageable = *damageable;
   if (const auto squad = TryGetSquad()) squad->OnUnitHealed();
   if (!_isDead && !IsInCover(Game()->VerifiedFrame())) OnHeal();
 }

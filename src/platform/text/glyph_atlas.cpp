@@ -17,6 +17,7 @@ constexpr int kPageSize = 1024;
 constexpr int kWhiteSize = 4;
 constexpr int kGap = 1;  // around every picture, so that neighbours don't shine through
 constexpr int kLargestIcon = 96;
+constexpr int kLargestOriginal = 256;  // portraits would fill the page that letters and icons share
 
 struct Key {
   InstanceId font;
@@ -166,7 +167,9 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::Shrunken(Ref<Texture> texture, const R
   IconKey key{texture->GetInstanceId(), column(uv.x), row(uv.y), column(uv.Max().x), row(uv.Max().y)};
   const auto width = key.right - key.left;
   const auto height = key.bottom - key.top;
-  if (std::min({pixels.x, pixels.y, static_cast<float>(width), static_cast<float>(height)}) < 1) return {texture, uv};
+  if (std::min({pixels.x, pixels.y, static_cast<float>(width), static_cast<float>(height)}) < 1 ||
+      std::max(width, height) > kLargestOriginal)
+    return {texture, uv};
 
   // The smallest that needn't grow.
   key.shrinking =

@@ -14,6 +14,9 @@ namespace {
 // The glow falls off in two straight steps; this is where they meet.
 constexpr float kGlowKnee = 0.4f;
 constexpr float kGlowAtKnee = 0.3f;
+// Nobody sees the knee of a narrow one: one step that is a little shorter looks the same.
+constexpr float kNarrowGlow = 10;
+constexpr float kNarrowGlowReach = 0.75f;
 
 struct OutlinePoint {
   Vector2 at;
@@ -143,8 +146,12 @@ void Box::Build(UIMesh& mesh, const Rect& place, const Color& color, float pixel
   if (glow > 0) {
     const auto bowed = OutlineOf(*this, area, Join::Bowed);
     const Brush::Edge knee{glow * kGlowKnee, Faded(glowColor, kGlowAtKnee)};
-    plain.Ring(bowed, {0, glowColor}, knee);
-    plain.Ring(bowed, knee, {glow, Faded(glowColor, 0)});
+    if (glow <= kNarrowGlow) {
+      plain.Ring(bowed, {0, glowColor}, {glow * kNarrowGlowReach, Faded(glowColor, 0)});
+    } else {
+      plain.Ring(bowed, {0, glowColor}, knee);
+      plain.Ring(bowed, knee, {glow, Faded(glowColor, 0)});
+    }
   }
   if (color.a > 0) {
     Brush shaded(mesh, area, shade, across);
