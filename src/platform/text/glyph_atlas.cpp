@@ -162,9 +162,11 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::White() {
 }
 
 std::pair<Ref<Texture>, Rect> GlyphAtlas::Shrunken(Ref<Texture> texture, const Rect& uv, Vector2 pixels) {
-  const auto column = [&](float u) { return static_cast<int>(std::lround(u * static_cast<float>(texture->Width()))); };
-  const auto row = [&](float v) { return static_cast<int>(std::lround(v * static_cast<float>(texture->Height()))); };
-  IconKey key{texture->GetInstanceId(), column(uv.x), row(uv.y), column(uv.Max().x), row(uv.Max().y)};
+  const auto pixelAt = [](float part, int size) {
+    return static_cast<int>(std::lround(std::clamp(part, 0.0f, 1.0f) * static_cast<float>(size)));
+  };
+  IconKey key{texture->GetInstanceId(), pixelAt(uv.x, texture->Width()), pixelAt(uv.y, texture->Height()),
+              pixelAt(uv.Max().x, texture->Width()), pixelAt(uv.Max().y, texture->Height())};
   const auto width = key.right - key.left;
   const auto height = key.bottom - key.top;
   if (std::min({pixels.x, pixels.y, static_cast<float>(width), static_cast<float>(height)}) < 1 ||

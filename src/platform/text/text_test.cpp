@@ -105,5 +105,29 @@ TEST(TextTest, LettersOneByOneAreAsWideAsTogether) {
   }
 }
 
+// Red on the left, clear on the right.
+TEST(GlyphAtlasTest, SmallIconsJoinTheLetters) {
+  const auto icon = New<Texture>("icon", 12, 12, Color32{0, 0, 0, 0});
+  for (int y = 0; y < 12; ++y)
+    for (int x = 0; x < 6; ++x) icon->Edit()[icon->IndexOf(x, y)] = {200, 0, 0, 255};
+  const Rect whole{0, 0, 1, 1};
+
+  const auto [page, place] = GlyphAtlas::Shrunken(icon.get(), whole, {4, 3});
+  EXPECT_EQ(page, GlyphAtlas::White().first);
+  EXPECT_EQ(place.width * static_cast<float>(page->Width()), 4);
+  const auto at = [&](float x) {
+    const auto column = (place.x + place.width * x) * static_cast<float>(page->Width());
+    return page->Pixels()[page->IndexOf(static_cast<int>(column),
+                                        static_cast<int>(place.Center().y * static_cast<float>(page->Height())))];
+  };
+  EXPECT_EQ(at(-0.1f), (Color32{200, 0, 0, 255}));  // the edge goes on
+  EXPECT_EQ(at(0.4f), (Color32{200, 0, 0, 255}));
+  EXPECT_EQ(at(0.9f).a, 0);
+
+  EXPECT_EQ(GlyphAtlas::Shrunken(icon.get(), whole, {4, 4}).second, place);
+  EXPECT_EQ(GlyphAtlas::Shrunken(icon.get(), whole, {40, 40}).first.Get(), icon.get());  // it would have to grow
+  EXPECT_EQ(GlyphAtlas::Shrunken(icon.get(), {0, 0, 9, 9}, {4, 4}).second.width, place.width);
+}
+
 }  // namespace
 }  // namespace game
