@@ -6,6 +6,8 @@
 #include "features/skills/management.h"
 #include "features/team_hub/maps/map_selection_popup.h"
 #include "framework/locators/global_services.h"
+#include "meta/rules/unit_skills.h"
+#include "meta/server/meta_server.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/hub_states.h"
@@ -49,13 +51,15 @@ std::vector<std::pair<std::string, InstructionPtr>> Screens(const std::string& c
       {"new general", GoTo<INewGeneralState>(services, {.CardId = general})},
       {"mastery guide", GoTo<IMasteryOnboardingState>(services, {.CardId = card})},
       {"notifications", GoTo<INotificationEnableRequestState>(services, NotificationEnableRequestTrigger{})},
-      {"available skills", GoTo<skills::IAvailableSkillsState>(services, {.UnitCardId = card})},
       {"mastery progression", GoTo<mastery::IMasteryProgressionState>(services, {card, 1})},
       {"map selection",
        GoTo<team_hub::MapSelectionController>(services, team_hub::MapSelectionPopupModel::For(BattleMode::PvpMode1X1))},
       {"new map", GoTo<reveals::INewMapState>(services, {map})},
       {"new mode", GoTo<reveals::INewGameModeState>(services, {map})->IgnoreInHistory()},
   };
+  const auto* const own = MetaServer::Profile()->inventory.OrEmpty().cards.Find(card);
+  if (!own || UnitSkills::OpenSlots(**own, *MetaServer::Config()) > 0)  // nothing leads there from a locked slot
+    screens.emplace_back("available skills", GoTo<skills::IAvailableSkillsState>(services, {.UnitCardId = card}));
   const auto keeper = services->Resolve<skills::UnitSkillViewModelKeeper>();
   if (keeper->TryUpdateSkillViewModels(card))
     screens.emplace_back("skills", GoTo<skills::ISkillManagementState>(services, {keeper->InitializedCard(), keeper}));
