@@ -73,9 +73,7 @@ void SocialWidgetsUIWindow::Limit::Update(DateTime now) {
 
 int SocialWidgetsUIWindow::Order() { return UIServiceCritical::Get<SocialWidgetsUIWindow>()->SortingOrder(); }
 
-std::optional<bool> SocialWidgetsUIWindow::Shown() const {
-  return _invitation->GetGameObject()->IsActive() || _awaitingTeamState->GetGameObject()->IsActive();
-}
+std::optional<bool> SocialWidgetsUIWindow::Shown() const { return _invitation->Model() || _awaitingTeamState->Model(); }
 
 void SocialWidgetsUIWindow::OnAwake() {
   _timeService = GlobalServices::Get<ITimeService>();

@@ -43,7 +43,8 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
  public:
   static int Order();  // its place among the windows
 
-  std::optional<bool> Shown() const override;  // while there is a toast: without one nobody can hide it
+  // While there is a toast that isn't on its way out: any other would keep the keys, and nobody could hide it.
+  std::optional<bool> Shown() const override;
   void Visit(Fields& fields) override;
 
  protected:
