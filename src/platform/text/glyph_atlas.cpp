@@ -34,6 +34,12 @@ struct IconKey {
   auto operator<=>(const IconKey&) const = default;
 };
 
+struct Icon {
+  Ref<Texture> original;
+  Ref<Texture> page;
+  int left, top, width, height;
+};
+
 struct HashKey {
   std::size_t operator()(const Key& key) const {
     return ((key.font * 31 + key.glyph) * 1'000'003 + static_cast<std::size_t>(key.size)) * 0x9E3779B97F4A7C15u >> 7;
@@ -44,7 +50,7 @@ struct HashKey {
 struct Atlas {
   std::vector<std::shared_ptr<Texture>> pages;
   std::unordered_map<Key, GlyphPicture, HashKey> glyphs;
-  std::map<IconKey, std::pair<Ref<Texture>, Rect>> icons;
+  std::map<IconKey, Icon> icons;
   int x = 0;
   int y = 0;
   int rowHeight = 0;
@@ -129,13 +135,29 @@ Color32 MeanOf(const Texture& texture, int left, int top, int size) {
 }
 
 // Its edge is repeated around it, so that it ends as it does in a texture of its own.
-std::pair<Ref<Texture>, Rect> Shrink(const Texture& texture, const IconKey& key) {
+Icon Shrink(Texture& texture, const IconKey& key) {
   constexpr int kEdge = 1;
   auto& atlas = Glyphs();
   const auto width = (key.right - key.left) / key.shrinking;
   const auto height = (key.bottom - key.top) / key.shrinking;
-  const auto [left, top] = atlas.Take(width + 2 * kEdge, height + 2 * kEdge);
-  auto& page = atlas.Page();
+  // Textures are loaded anew again and again, so an icon takes the place of one of its size that has gone.
+  const auto free = std::ranges::find_if(atlas.icons, [&](const auto& one) {
+    return !one.second.original && one.second.width == width && one.second.height == height;
+  });
+  Icon icon{&texture, nullptr, 0, 0, width, height};
+  if (free != atlas.icons.end()) {
+    icon = free->second;
+    icon.original = &texture;
+    atlas.icons.erase(free);
+  } else {
+    const auto [x, y] = atlas.Take(width + 2 * kEdge, height + 2 * kEdge);
+    icon.left = x + kEdge;
+    icon.top = y + kEdge;
+    icon.page = &atlas.Page();
+  }
+  auto& page = *icon.page;
+  const auto left = icon.left - kEdge;
+  const auto top = icon.top - kEdge;
   const auto pixels = page.EditRows(top, top + height + 2 * kEdge);
   for (int row = 0; row < height + 2 * kEdge; ++row) {
     const auto y = key.top + std::clamp(row - kEdge, 0, height - 1) * key.shrinking;
@@ -144,7 +166,7 @@ std::pair<Ref<Texture>, Rect> Shrink(const Texture& texture, const IconKey& key)
       pixels[page.IndexOf(left + column, top + row)] = MeanOf(texture, x, y, key.shrinking);
     }
   }
-  return {&page, UvOf(left + kEdge, top + kEdge, width, height)};
+  return icon;
 }
 
 }  // namespace
@@ -180,7 +202,8 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::Shrunken(Ref<Texture> texture, const R
   if (key.shrinking < 1 || std::max(width, height) / key.shrinking > kLargestIcon) return {texture, uv};
   auto& icons = Glyphs().icons;
   const auto known = icons.find(key);
-  return known != icons.end() ? known->second : icons.emplace(key, Shrink(*texture, key)).first->second;
+  const auto& icon = known != icons.end() ? known->second : icons.emplace(key, Shrink(*texture, key)).first->second;
+  return {icon.page, UvOf(icon.left, icon.top, icon.width, icon.height)};
 }
 
 void GlyphAtlas::Clear() { Glyphs() = {}; }

@@ -107,7 +107,7 @@ TEST(TextTest, LettersOneByOneAreAsWideAsTogether) {
 
 // Red on the left, clear on the right.
 TEST(GlyphAtlasTest, SmallIconsJoinTheLetters) {
-  const auto icon = New<Texture>("icon", 12, 12, Color32{0, 0, 0, 0});
+  auto icon = New<Texture>("icon", 12, 12, Color32{0, 0, 0, 0});
   for (int y = 0; y < 12; ++y)
     for (int x = 0; x < 6; ++x) icon->Edit()[icon->IndexOf(x, y)] = {200, 0, 0, 255};
   const Rect whole{0, 0, 1, 1};
@@ -127,6 +127,9 @@ TEST(GlyphAtlasTest, SmallIconsJoinTheLetters) {
   EXPECT_EQ(GlyphAtlas::Shrunken(icon.get(), whole, {4, 4}).second, place);
   EXPECT_EQ(GlyphAtlas::Shrunken(icon.get(), whole, {40, 40}).first.Get(), icon.get());  // it would have to grow
   EXPECT_EQ(GlyphAtlas::Shrunken(icon.get(), {0, 0, 9, 9}, {4, 4}).second.width, place.width);
+
+  icon = New<Texture>("the same, loaded anew", 12, 12);
+  EXPECT_EQ(GlyphAtlas::Shrunken(icon.get(), whole, {4, 4}).second, place);
 }
 
 }  // namespace
