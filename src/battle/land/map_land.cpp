@@ -53,16 +53,15 @@ void AddFloor(GameObject& object, Vector2 half) {
 PictureSchemes::Finish PictureOfMap(const std::string& map) {
   const auto reach = LandLayout::Of(map).edge + kMarginOfCutOut;
   if (!Camera::IsDrawn()) return [] { return PlainPicture(kMapShot); };
-  return
-      [map, reach, land = MapLand::PrepareCutOut(map), film = std::make_shared<Texture::Picture>(FilmFor(kMapShot))] {
-        const auto subject = GameObject::Create("Map");
-        subject->AddComponent<MapLand>(map, land);
-        std::vector<Vector3> corners;
-        for (const auto x : {-reach, reach})
-          for (const auto z : {-reach, reach})
-            corners.insert(corners.end(), {{x, -LandMeshes::kCutDepth, z}, {x, 10, z}});
-        return Photograph(subject, corners, kMapShot, std::move(*film));
-      };
+  const auto film = std::make_shared<Texture::Picture>(FilmFor(kMapShot));
+  return [map, reach, film, land = MapLand::PrepareCutOut(map)] {
+    const auto subject = GameObject::Create("Map");
+    subject->AddComponent<MapLand>(map, land);
+    std::vector<Vector3> corners;
+    for (const auto x : {-reach, reach})
+      for (const auto z : {-reach, reach}) corners.insert(corners.end(), {{x, -LandMeshes::kCutDepth, z}, {x, 10, z}});
+    return Photograph(subject, corners, kMapShot, std::move(*film));
+  };
 }
 
 }  // namespace
