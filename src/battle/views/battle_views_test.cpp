@@ -161,7 +161,10 @@ TEST_P(ReusedView, ShowsNothingOfItsFormerLife) {
   battle.RunFor(2);
   const auto view = LeaderOf(battle, first);
   const Look alive(*view);
-  battle.Updater().GetView<SquadView>(first)->TrySelect(true);
+  const auto squad = battle.Updater().GetView<SquadView>(first);
+  EXPECT_TRUE(squad->IsInSquad(view->Entity()));
+  EXPECT_FALSE(squad->IsInSquad(first));
+  squad->TrySelect(true);
   battle.RunFor(0.5f);
   ASSERT_TRUE(view->IsSelected());
 
