@@ -45,7 +45,8 @@ Geometry QuadsOf(const Geometry& points) {
 
 const Ogre::HardwareVertexBufferSharedPtr& CardStream::Write(const void* vertices, std::size_t count,
                                                              std::size_t vertexSize) {
-  auto& buffer = _buffers[_turn++ % _buffers.size()];
+  _turn = (_turn + 1) % kBuffers;
+  auto& buffer = _buffers[_turn];
   if (!buffer || buffer->getNumVertices() < count)
     buffer = Buffers().createVertexBuffer(vertexSize, count * 3 / 2 + 1, kRewritten);
   const auto size = count * vertexSize;
@@ -57,31 +58,33 @@ const Ogre::HardwareVertexBufferSharedPtr& CardStream::Write(const void* vertice
 CardMesh::Form::Form(const Geometry& geometry, std::uint32_t version) : version(version) {
   const auto buffer = Buffers().createVertexBuffer(sizeof(MeshVertex), geometry.vertices.size(), kKept);
   buffer->writeData(0, std::span(geometry.vertices).size_bytes(), geometry.vertices.data(), true);
-  for (auto* const vertices : {&once, &instanced}) {
-    auto& layout = *vertices->vertexDeclaration;
+  const auto describe = [&](Ogre::VertexData& vertices) {
+    auto& layout = *vertices.vertexDeclaration;
     layout.addElement(0, offsetof(MeshVertex, position), Ogre::VET_FLOAT3, Ogre::VES_POSITION);
     layout.addElement(0, offsetof(MeshVertex, normal), Ogre::VET_FLOAT3, Ogre::VES_NORMAL);
     layout.addElement(0, offsetof(MeshVertex, color), Ogre::VET_UBYTE4_NORM, Ogre::VES_DIFFUSE);
     layout.addElement(0, offsetof(MeshVertex, uv), Ogre::VET_FLOAT3, Ogre::VES_TEXTURE_COORDINATES, 0);
-    vertices->vertexBufferBinding->setBinding(0, buffer);
-    vertices->vertexCount = geometry.vertices.size();
-  }
-
-  // An instance is three rows of its place and four colours of its look.
-  std::size_t offset = 0;
-  for (unsigned short index = 1; index <= 7; ++index) {
-    const auto type = index <= 3 ? Ogre::VET_FLOAT4 : Ogre::VET_UBYTE4_NORM;
-    offset +=
-        instanced.vertexDeclaration->addElement(kInstanceSource, offset, type, Ogre::VES_TEXTURE_COORDINATES, index)
-            .getSize();
+    vertices.vertexBufferBinding->setBinding(0, buffer);
+    vertices.vertexCount = geometry.vertices.size();
+  };
+  describe(once);
+  for (auto& vertices : instanced) {
+    describe(vertices);
+    // An instance is three rows of its place and four colours of its look.
+    std::size_t offset = 0;
+    for (unsigned short index = 1; index <= 7; ++index) {
+      const auto type = index <= 3 ? Ogre::VET_FLOAT4 : Ogre::VET_UBYTE4_NORM;
+      offset +=
+          vertices.vertexDeclaration->addElement(kInstanceSource, offset, type, Ogre::VES_TEXTURE_COORDINATES, index)
+              .getSize();
+    }
   }
   indices.indexBuffer = IndexBufferOf(geometry.indices);
   indices.indexCount = geometry.indices.size();
 }
 
 void CardMesh::SetInstances(std::span<const MeshInstance> instances) {
-  _instances = _stream.Write(instances.data(), instances.size(), sizeof(MeshInstance));
-  _instances->setIsInstanceData(true);
+  _instances.Write(instances.data(), instances.size(), sizeof(MeshInstance))->setIsInstanceData(true);
   _instanceCount = instances.size();
 }
 
@@ -92,8 +95,11 @@ Ogre::RenderOperation CardMesh::Once(bool isCoarse) {
 
 Ogre::RenderOperation CardMesh::Instanced(bool isCoarse) {
   auto& form = FormOf(isCoarse);
-  form.instanced.vertexBufferBinding->setBinding(kInstanceSource, _instances);
-  return OperationOf(form.instanced, form.indices, _instanceCount);
+  auto& vertices = form.instanced[_instances.Turn()];
+  auto& buffers = *vertices.vertexBufferBinding;
+  if (!buffers.isBufferBound(kInstanceSource) || buffers.getBuffer(kInstanceSource) != _instances.Buffer())
+    buffers.setBinding(kInstanceSource, _instances.Buffer());
+  return OperationOf(vertices, form.indices, _instanceCount);
 }
 
 CardMesh::Form& CardMesh::FormOf(bool isCoarse) {

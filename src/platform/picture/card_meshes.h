@@ -16,10 +16,15 @@ namespace game {
 // the card has long drawn the oldest one when it is written again.
 class CardStream {
  public:
+  static constexpr std::size_t kBuffers = 6;
+
   const Ogre::HardwareVertexBufferSharedPtr& Write(const void* vertices, std::size_t count, std::size_t vertexSize);
+  // What was written last, and in which of the buffers.
+  const Ogre::HardwareVertexBufferSharedPtr& Buffer() const { return _buffers[_turn]; }
+  std::size_t Turn() const { return _turn; }
 
  private:
-  std::array<Ogre::HardwareVertexBufferSharedPtr, 6> _buffers;
+  std::array<Ogre::HardwareVertexBufferSharedPtr, kBuffers> _buffers;
   std::size_t _turn = 0;
 };
 
@@ -40,7 +45,7 @@ class CardMesh {
 
     const std::uint32_t version;
     Ogre::VertexData once;
-    Ogre::VertexData instanced;
+    std::array<Ogre::VertexData, CardStream::kBuffers> instanced;  // one for each buffer, which the driver then knows
     Ogre::IndexData indices;
   };
 
@@ -48,8 +53,7 @@ class CardMesh {
 
   const Ref<Mesh> _original;
   std::optional<Form> _forms[2];
-  CardStream _stream;
-  Ogre::HardwareVertexBufferSharedPtr _instances;
+  CardStream _instances;
   std::size_t _instanceCount = 0;
 };
 

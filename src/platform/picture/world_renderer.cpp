@@ -288,10 +288,15 @@ void WorldRenderer::DrawBatches(WorldProgram program, bool isCoarse) {
 // What is opaque goes from front to back, so that no hidden pixel is shaded.
 void WorldRenderer::DrawSurfaces(bool areOpaque) {
   const auto surfaces = _picture.Surfaces();
+  const WorldPicture::Surface* last = nullptr;
   for (std::size_t i = 0; i < surfaces.size(); ++i) {
     const auto& surface = surfaces[areOpaque ? surfaces.size() - 1 - i : i];
-    if (WorldShaders::IsOpaque(surface.material->Shader()) == areOpaque && !OwnPassOf(surface))
+    if (WorldShaders::IsOpaque(surface.material->Shader()) != areOpaque || OwnPassOf(surface)) continue;
+    if (areOpaque && last && last->material == surface.material && last->place == surface.place)
+      Render(OnceOf(surface), *_passInUse);  // another tile of the same land
+    else
       DrawSurface(surface, nullptr);
+    last = &surface;
   }
 }
 
@@ -314,7 +319,6 @@ void WorldRenderer::DrawPasses(const Camera& camera, int fromEvent, int untilEve
 }
 
 void WorldRenderer::DrawSurface(const WorldPicture::Surface& surface, const RenderPass* renderPass) {
-  if (surface.mesh->Fine().indices.empty()) return;
   const auto& material = renderPass && renderPass->overrideMaterial ? *renderPass->overrideMaterial : *surface.material;
   const auto program = ProgramOf(material.Shader());
   const auto textureName = TextureNameOf(material);
@@ -340,7 +344,11 @@ void WorldRenderer::DrawSurface(const WorldPicture::Surface& surface, const Rend
       renderPass && renderPass->depth ? *renderPass->depth : RenderPass::Depth{.writes = IsOpaque(program)};
   pass.setDepthFunction(ToOgre(depth.compare));
   pass.setDepthWriteEnabled(depth.writes);
-  Render(CopyOf(*surface.mesh).Once(_picture.Quality() == WorldQuality::Low), pass);
+  Render(OnceOf(surface), pass);
+}
+
+Ogre::RenderOperation WorldRenderer::OnceOf(const WorldPicture::Surface& surface) {
+  return CopyOf(*surface.mesh).Once(_picture.Quality() == WorldQuality::Low);
 }
 
 void WorldRenderer::DrawQuads(std::size_t first, std::size_t end) {
@@ -421,13 +429,15 @@ Ogre::Pass& WorldRenderer::PassOf(WorldProgram program) {
 }
 
 // Only the first draw after Use sets the pass.
-void WorldRenderer::Render(Ogre::RenderOperation operation, Ogre::Pass& pass) {
+void WorldRenderer::Render(const Ogre::RenderOperation& operation, Ogre::Pass& pass) {
   ++_drawCount;
-  if (std::exchange(_passInUse, &pass) == &pass)
-    _system._render(operation);
-  else
-    _scene.manualRender(&operation, &pass, _viewport, Ogre::Affine3::IDENTITY, Ogre::Affine3::IDENTITY,
-                        Ogre::Matrix4::IDENTITY);
+  if (std::exchange(_passInUse, &pass) != &pass) {
+    _system._setViewport(_viewport);
+    _scene._setPass(&pass);
+    _system.bindGpuProgramParameters(Ogre::GPT_VERTEX_PROGRAM, pass.getVertexProgramParameters(), Ogre::GPV_ALL);
+    _system.bindGpuProgramParameters(Ogre::GPT_FRAGMENT_PROGRAM, pass.getFragmentProgramParameters(), Ogre::GPV_ALL);
+  }
+  _system._render(operation);
 }
 
 CardMesh& WorldRenderer::CopyOf(Mesh& mesh) { return _meshes.try_emplace(mesh.GetInstanceId(), mesh).first->second; }

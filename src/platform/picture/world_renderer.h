@@ -70,7 +70,8 @@ class WorldRenderer {
   Ogre::Pass& Use(WorldProgram program, Ref<Texture> picture = {});
   Ogre::Pass& PassOf(WorldProgram program);
   void MakeNextProgram();
-  void Render(Ogre::RenderOperation operation, Ogre::Pass& pass);
+  void Render(const Ogre::RenderOperation& operation, Ogre::Pass& pass);
+  Ogre::RenderOperation OnceOf(const WorldPicture::Surface& surface);
   CardMesh& CopyOf(Mesh& mesh);
 
   Ogre::SceneManager& _scene;

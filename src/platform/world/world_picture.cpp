@@ -105,6 +105,7 @@ void WorldPicture::AddMesh(Mesh& mesh, const Matrix4& place, const MeshLook& loo
 }
 
 void WorldPicture::AddSurface(Surface surface) {
+  if (surface.mesh->Fine().indices.empty()) return;
   surface.depth = DepthOf(surface.place.TransformPoint(surface.mesh->GetBounds().center));
   _surfaces.push_back(surface);
 }
