@@ -432,7 +432,6 @@ Ogre::Pass& WorldRenderer::PassOf(WorldProgram program) {
 void WorldRenderer::Render(const Ogre::RenderOperation& operation, Ogre::Pass& pass) {
   ++_drawCount;
   if (std::exchange(_passInUse, &pass) != &pass) {
-    _system._setViewport(_viewport);
     _scene._setPass(&pass);
     _system.bindGpuProgramParameters(Ogre::GPT_VERTEX_PROGRAM, pass.getVertexProgramParameters(), Ogre::GPV_ALL);
     _system.bindGpuProgramParameters(Ogre::GPT_FRAGMENT_PROGRAM, pass.getFragmentProgramParameters(), Ogre::GPV_ALL);

@@ -12,6 +12,15 @@ namespace {
 
 constexpr float kLightLift = 0.15f;
 
+void Append(std::vector<SpriteVertex>& vertices, const WorldPicture::Quad& quad) {
+  const auto& [corners, sprite, bottom, top] = quad;
+  const auto uv = SpriteSheet::UvOf(sprite);
+  vertices.insert(vertices.end(), {{corners[0], {uv.x, uv.Max().y}, bottom},
+                                   {corners[1], uv.Min(), top},
+                                   {corners[2], {uv.Max().x, uv.y}, top},
+                                   {corners[3], uv.Max(), bottom}});
+}
+
 }  // namespace
 
 MeshInstance::MeshInstance(const Matrix4& place, const MeshLook& look) : look(look) {
@@ -56,8 +65,8 @@ void WorldPicture::Begin(const Camera& camera, WorldQuality quality) {
     batch.castsShadow = false;
   }
   _surfaces.clear();
-  _quads.clear();
-  _marks.clear();
+  for (auto& marks : _marks) marks.vertices.clear();
+  _spriteQuads.clear();
   _sprites.clear();
   _vertices.clear();
 }
@@ -83,7 +92,7 @@ void WorldPicture::AddLights() {
 }
 
 bool WorldPicture::Shows(const SceneObject& object) const {
-  if (!(Layers::MaskOf(object.GetGameObject()->Layer) & _mask)) return false;
+  if (_mask != Layers::kAll && !(Layers::MaskOf(object.GetGameObject()->Layer) & _mask)) return false;
   if (!_subject) return true;
   const auto transform = object.GetTransform();
   return transform == _subject || transform->IsBelow(_subject);
@@ -111,15 +120,16 @@ void WorldPicture::AddSurface(Surface surface) {
 }
 
 void WorldPicture::AddMark(const Quad& quad, int order) {
-  _marks.push_back({order, 0, static_cast<std::uint32_t>(_quads.size())});
-  _quads.push_back(quad);
+  auto marks = std::ranges::lower_bound(_marks, order, {}, &Marks::order);
+  if (marks == _marks.end() || marks->order != order) marks = _marks.insert(marks, {order, {}});
+  Append(marks->vertices, quad);
 }
 
 void WorldPicture::AddSprite(const Quad& quad, int order, float nearer) {
   const auto depth = DepthOf(Lerp(quad.corners[0], quad.corners[2], 0.5f)) - nearer;
   if (!std::isfinite(depth)) return;
-  _sprites.push_back({order, -depth, static_cast<std::uint32_t>(_quads.size())});
-  _quads.push_back(quad);
+  _sprites.push_back({order, -depth, static_cast<std::uint32_t>(_spriteQuads.size())});
+  _spriteQuads.push_back(quad);
 }
 
 // It comes a little nearer, so that the ground doesn't cut it off.
@@ -139,18 +149,10 @@ WorldPicture::Corners WorldPicture::OnGround(const Vector3& center, const Vector
 void WorldPicture::Finish() {
   std::ranges::sort(_surfaces, {},
                     [](const Surface& one) { return std::tuple(one.renderer->SortingOrder, -one.depth); });
-  _vertices.reserve(_quads.size() * 4);
-  for (auto* const list : {&_marks, &_sprites}) {
-    std::ranges::sort(*list);
-    for (const auto& sorted : *list) {
-      const auto& [corners, sprite, bottom, top] = _quads[sorted.quad];
-      const auto uv = SpriteSheet::UvOf(sprite);
-      _vertices.push_back({corners[0], {uv.x, uv.Max().y}, bottom});
-      _vertices.push_back({corners[1], uv.Min(), top});
-      _vertices.push_back({corners[2], {uv.Max().x, uv.y}, top});
-      _vertices.push_back({corners[3], uv.Max(), bottom});
-    }
-  }
+  for (const auto& marks : _marks) _vertices.insert(_vertices.end(), marks.vertices.begin(), marks.vertices.end());
+  _markCount = _vertices.size() / 4;
+  std::ranges::sort(_sprites);
+  for (const auto& sprite : _sprites) Append(_vertices, _spriteQuads[sprite.quad]);
 }
 
 }  // namespace game

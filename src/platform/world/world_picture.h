@@ -97,15 +97,19 @@ class WorldPicture {
   std::span<const Batch> Batches() const { return _batches; }
   std::span<const Surface> Surfaces() const { return _surfaces; }       // from back to front
   std::span<const SpriteVertex> Vertices() const { return _vertices; }  // four for each mark, then for each sprite
-  std::size_t MarkCount() const { return _marks.size(); }
+  std::size_t MarkCount() const { return _markCount; }
   const Fog& GetFog() const { return _fog; }
 
  private:
-  struct Sorted {
+  struct Marks {
+    int order;
+    std::vector<SpriteVertex> vertices;
+  };
+  struct SortedSprite {
     int order;
     float depth;
     std::uint32_t quad;
-    auto operator<=>(const Sorted&) const = default;
+    auto operator<=>(const SortedSprite&) const = default;
   };
 
   void Begin(const Camera& camera, WorldQuality quality);
@@ -130,10 +134,11 @@ class WorldPicture {
   std::vector<Batch> _batches;
   std::unordered_map<InstanceId, std::size_t> _batchOfMesh;
   std::vector<Surface> _surfaces;
-  std::vector<Quad> _quads;
-  std::vector<Sorted> _marks;
-  std::vector<Sorted> _sprites;
+  std::vector<Marks> _marks;  // by their order
+  std::vector<Quad> _spriteQuads;
+  std::vector<SortedSprite> _sprites;
   std::vector<SpriteVertex> _vertices;
+  std::size_t _markCount = 0;
 };
 
 }  // namespace game
