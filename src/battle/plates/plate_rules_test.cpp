@@ -42,24 +42,32 @@ TEST(PlateSpacing, MakesRoomOnlyWhereItIsNeeded) {
     while (frames-- > 0) MoveApart(plates, 0.016f);
   };
   pass(1);
-  EXPECT_TRUE(upper.shift > 0 && upper.shift < 10) << "it doesn't jump";
+  EXPECT_TRUE(upper.shift.y > 0 && upper.shift.y < 10) << "it doesn't jump";
   pass(60);
-  EXPECT_GE(upper.place.y + upper.shift - lower.place.y - lower.shift, 49);
-  EXPECT_EQ(other.shift, 0);
+  EXPECT_GE(upper.place.y + upper.shift.y - lower.place.y - lower.shift.y, 49);
+  EXPECT_EQ(other.shift, Vector2());
   lower.place.y = 150;
   pass(60);
-  EXPECT_GT(lower.shift, upper.shift) << "the squads have changed places";
+  EXPECT_GT(lower.shift.y, upper.shift.y) << "the squads have changed places";
   lower.place.x = -200;
   pass(60);
-  EXPECT_EQ(upper.shift, 0);
+  EXPECT_EQ(upper.shift, Vector2());
+}
+
+TEST(PlateSpacing, TheShortWayApartIsTaken) {
+  SpacedPlate plates[] = {{{0, 100, 130, 50}}, {{110, 110, 130, 50}}};
+  const auto& [left, right] = plates;
+  for (int frame = 0; frame < 60; ++frame) MoveApart(plates, 0.016f);
+  EXPECT_NEAR(right.shift.x - left.shift.x, 20, 1);
+  EXPECT_EQ(right.shift.y, 0);
 }
 
 TEST(PlateSpacing, OthersMakeWayForWhatIsFixed) {
   SpacedPlate plates[] = {{{20, 110, 130, 50}}, {.place = {0, 100, 130, 50}, .isFixed = true}};
   const auto& [squad, building] = plates;
   for (int frame = 0; frame < 60; ++frame) MoveApart(plates, 0.016f);
-  EXPECT_NEAR(squad.shift, 40, 0.1f);
-  EXPECT_EQ(building.shift, 0);
+  EXPECT_NEAR(squad.shift.y, 40, 0.1f);
+  EXPECT_EQ(building.shift, Vector2());
 }
 
 TEST(PlateSpacing, PlatesLeaveWhatCoversThemWhileTheCameraMoves) {
@@ -68,7 +76,7 @@ TEST(PlateSpacing, PlatesLeaveWhatCoversThemWhileTheCameraMoves) {
   for (int frame = 0; frame < 10; ++frame) {
     plate.place.y += 15;
     MoveApart(plates, 0.016f);
-    EXPECT_LE(plate.place.y + plate.shift, 851);
+    EXPECT_LE(plate.place.y + plate.shift.y, 851);
   }
 }
 

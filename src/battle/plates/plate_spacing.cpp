@@ -12,13 +12,26 @@ namespace {
 constexpr float kPushSpeed = 5;
 constexpr float kLeaveSpeed = 30;
 constexpr float kReturnSpeed = 1;
-constexpr float kFarthest = 4;  // squads that wait at one rally point are many
+constexpr Vector2 kFarthest = {1.5f, 4};  // squads that wait at one rally point are many
 
-void Push(SpacedPlate& plate, float way) {
+void Push(SpacedPlate& plate, Vector2 way) {
   if (plate.isFixed) return;
-  const float farthest = plate.place.height * kFarthest;
-  plate.shift = std::clamp(plate.shift + way, -farthest, farthest);
+  const auto farthest = kFarthest * plate.place.height;
+  plate.shift.x = std::clamp(plate.shift.x + way.x, -farthest.x, farthest.x);
+  plate.shift.y = std::clamp(plate.shift.y + way.y, -farthest.y, farthest.y);
 }
+
+// How two neighbours lie along an axis. They keep the order in which they met, unless the squads have clearly changed
+// places.
+struct Neighbours {
+  float overlap = 0;
+  float order = 0;  // negative when the second one comes first
+
+  Neighbours(float size, float apart, float drawnApart) {
+    order = std::abs(apart) > size / 2 ? apart : drawnApart;
+    overlap = size - (order < 0 ? -drawnApart : drawnApart);
+  }
+};
 
 }  // namespace
 
@@ -30,26 +43,29 @@ Rect PlaceOf(const RectTransform& rect) {
 
 void MoveApart(std::span<SpacedPlate> plates, float seconds) {
   for (auto& plate : plates) {
-    const float way = std::min(std::abs(plate.shift), plate.place.height * kReturnSpeed * seconds);
-    plate.shift -= std::copysign(way, plate.shift);
+    if (plate.shift == Vector2()) continue;
+    const float distance = Length(plate.shift);
+    plate.shift = plate.shift * (1 - std::min(1.0f, plate.place.height * kReturnSpeed * seconds / distance));
   }
   for (std::size_t i = 0; i < plates.size(); ++i)
     for (std::size_t j = i + 1; j < plates.size(); ++j) {
       auto &a = plates[i], &b = plates[j];
       if (a.isFixed && b.isFixed) continue;
-      if (a.place.x + a.place.width <= b.place.x || b.place.x + b.place.width <= a.place.x) continue;
-      const float height = (a.place.height + b.place.height) / 2;
-      const float apart = b.place.Center().y - a.place.Center().y;
-      const float drawnApart = apart + b.shift - a.shift;
-      // Neighbours keep the order in which they met, unless the squads have clearly changed places.
-      const float order = std::abs(apart) > height / 2 ? apart : drawnApart;
-      const float overlap = height - (order < 0 ? -drawnApart : drawnApart);
-      if (overlap <= 0) continue;
-      const float speed = a.isCover || b.isCover ? kLeaveSpeed : kPushSpeed;
+      const auto apart = b.place.Center() - a.place.Center();
+      const auto drawnApart = apart + b.shift - a.shift;
+      const Neighbours across((a.place.width + b.place.width) / 2, apart.x, drawnApart.x);
+      if (across.overlap <= 0) continue;
+      const Neighbours upwards((a.place.height + b.place.height) / 2, apart.y, drawnApart.y);
+      if (upwards.overlap <= 0) continue;
+      const bool isLeaving = a.isCover || b.isCover;
+      const bool isSideways = !isLeaving && across.overlap < upwards.overlap;
+      const auto& [overlap, order] = isSideways ? across : upwards;
+      const float speed = isLeaving ? kLeaveSpeed : kPushSpeed;
       const float fastest = std::min(a.place.height, b.place.height) * speed * seconds;
       const float way = std::copysign(std::min(a.isFixed || b.isFixed ? overlap : overlap / 2, fastest), order);
-      Push(a, -way);
-      Push(b, way);
+      const auto push = isSideways ? Vector2{way, 0} : Vector2{0, way};
+      Push(a, push * -1);
+      Push(b, push);
     }
 }
 

@@ -58,7 +58,7 @@ void ShieldItem::Wire() {
 }
 
 void ShieldItem::CleanUp() {
-  _shift = 0;
+  _shift = {};
   _onSignalDragStarted.End();
   _onSignalDragEnded.End();
 }
@@ -68,7 +68,8 @@ void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
   if (!_cameraRef) return;
   const auto point = _cameraRef->WorldToScreenPoint(position + up * _yOffset);
   // What lies behind the camera would be mirrored onto the screen.
-  _rectTransform->SetPosition(point.z > 0 ? Vector3{point.x, point.y + _shift, 0} : Vector3{-10000, -10000, 0});
+  _rectTransform->SetPosition(point.z > 0 ? Vector3{point.x + _shift.x, point.y + _shift.y, 0}
+                                          : Vector3{-10000, -10000, 0});
 }
 
 bool ShieldItem::TrySetVisible() {

@@ -36,9 +36,9 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   virtual void CleanUp();
 
   void UpdatePosition(const Vector3& position, const Vector3& up);
-  // Lifts it by so many pixels from where its view's position puts it.
-  void SetShift(float shift) { _shift = shift; }
-  float Shift() const { return _shift; }
+  // Moves it by so many pixels from where its view's position puts it.
+  void SetShift(Vector2 shift) { _shift = shift; }
+  Vector2 Shift() const { return _shift; }
   bool TrySetVisible();  // shows it if a corner is on the screen, and says whether one is
   void SetVisible(bool value);
   bool IsVisible() const { return _isVisible; }
@@ -79,7 +79,7 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   Ref<Camera> _cameraRef;
   Ref<RectTransform> _rectTransform;
   bool _isVisible = false;
-  float _shift = 0;
+  Vector2 _shift;
   Subscription _onSignalDragStarted;
   Subscription _onSignalDragEnded;
 };

@@ -279,17 +279,23 @@ void UISquadShieldsPanel::OnWake() {
   lockstep::SessionRunner::Events()->Subscribe(this, &UISquadShieldsPanel::OnProjectileMiss);
 }
 
-// The effects stand a little above a plate, and the details hang below it.
+// The effects stand a little above a plate, and the details hang below it and reach further to the right.
 void UISquadShieldsPanel::OnLateFrame() {
   constexpr float kOverhang = 0.18f;  // of a plate's height, on either side
   _spaced.clear();
   _places.clear();
   for (const auto& [view, shield] : _activeShields) {
     if (!shield.plate->StandsAlone()) continue;
-    const float shift = shield.plate->Shift();
+    const auto shift = shield.plate->Shift();
     auto place = PlaceOf(*shield.plate->GetRect());
-    place.y -= shift + place.height * kOverhang;
+    place.x -= shift.x;
+    place.y -= shift.y + place.height * kOverhang;
     place.height *= 1 + 2 * kOverhang;
+    place.width *= 1 + kOverhang / 2;
+    if (place.y > Screen::Size().y) {  // the widgets would push it back onto the screen
+      shield.plate->SetShift({});
+      continue;
+    }
     _spaced.push_back(shield.plate);
     _places.push_back({place, shift});
   }

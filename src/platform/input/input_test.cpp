@@ -9,7 +9,12 @@
 #include "platform/input/key_capture.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/scene/scenes.h"
+#include "platform/scene/template.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/selectable.h"
+#include "platform/ui/ui_classes.h"
 
 namespace game {
 namespace {
@@ -146,6 +151,35 @@ TEST(TouchesTest, ReleasesAreTapsSwipesOrNeither) {
     EXPECT_EQ(std::exchange(seen, {}), touch.is) << "touch " << &touch - touches;
     EXPECT_THAT(Touches::Fingers(), IsEmpty());
   }
+}
+
+TEST(TouchesTest, AFingerThatJustMissesASmallControlMeansIt) {
+  RegisterUIClasses();
+  Screen::SetSize({1920, 1080});
+  Touches::SetDpi(400);
+  const auto top = Instantiate(LoadTemplate("Top", R"({ "Canvas": {}, "GraphicRaycaster": {}, "children": {
+    "Small": { "Graphic": {}, "Button": {}, "RectTransform": { "sizeDelta": [60, 60] } },
+    "Neighbour": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [70, 0], "sizeDelta": [60, 60] } },
+    "Large": { "Graphic": {}, "Button": {}, "RectTransform": { "anchoredPosition": [0, 300], "sizeDelta": [200, 200] } } } })"));
+  std::string pressed;
+  std::vector<Subscription> clicks;
+  for (const std::string name : {"Small", "Neighbour", "Large"})
+    clicks.push_back(
+        top->GetTransform()->Find(name)->GetComponent<Button>()->Clicked.Subscribe([&, name] { pressed += name; }));
+  Pass();
+  const std::pair<Vector2, std::string> touches[] = {{{0, 0}, "Small"},      {{-50, 0}, "Small"}, {{0, 50}, "Small"},
+                                                     {{42, 0}, "Neighbour"}, {{-80, 0}, ""},      {{-110, 300}, ""},
+                                                     {{-95, 300}, "Large"}};
+  for (const auto& [fromMiddle, expected] : touches) {
+    const auto point = Vector2{960, 540} + fromMiddle;
+    Touches::Press(7, point);
+    Touches::Move(7, point + Vector2{1, 1});
+    Touches::Release(7);
+    Pass(30ms);
+    EXPECT_EQ(std::exchange(pressed, {}), expected) << fromMiddle.x << ", " << fromMiddle.y;
+  }
+  Touches::SetDpi(96);
+  Scenes::Clear();
 }
 
 TEST(TouchesTest, ATapStaysOneHoweverSlowTheFramesAre) {

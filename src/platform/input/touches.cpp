@@ -1,12 +1,15 @@
 #include "platform/input/touches.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "platform/core/call_safely.h"
 #include "platform/tasks/frame_loop.h"
 #include "platform/ui/picture.h"
 #include "platform/ui/pointer.h"
+#include "platform/ui/rect_transform.h"
+#include "platform/ui/selectable.h"
 
 namespace game {
 namespace {
@@ -17,12 +20,14 @@ constexpr auto kLongestTap = 300ms;
 constexpr auto kLongestPauseInDoubleTap = 300ms;
 constexpr float kLongestTapMove = 0.15f;       // inches
 constexpr float kWidestGapInDoubleTap = 0.5f;  // inches
+constexpr float kFinger = 0.28f;               // inches: the smallest control that it hits for certain
 
 // A finger as the window has told of it, ahead of what the game has seen.
 struct Contact {
   FingerId id = 0;
   std::shared_ptr<Finger> finger;
   Vector2 position;
+  Vector2 aim;                              // from there to what it means
   std::optional<GameTime::Duration> start;  // none until a frame has seen a touch that nobody timed
   GameTime::Duration end{};
   bool isPointer = false;  // of the interface
@@ -62,6 +67,33 @@ Contact* FindHeld(FingerId id) {
   auto& contacts = Now().contacts;
   const auto found = std::ranges::find_if(contacts, [id](const auto& one) { return one.id == id && !one.isReleased; });
   return found == contacts.end() ? nullptr : &*found;
+}
+
+// The uppermost element at this point, if it belongs to a control.
+Ref<RectTransform> ControlAt(Vector2 point) {
+  const auto objects = UIPicture::ObjectsAt(point);
+  for (auto at = objects.empty() ? nullptr : objects.front()->GetTransform(); at; at = at->Parent())
+    if (at->GetComponent<IPointerClickHandler>() || at->GetComponent<Selectable>())
+      return objects.front()->GetComponent<RectTransform>();
+  return nullptr;
+}
+
+// A finger that has just missed a small control, and touches no other one, means it all the same.
+Vector2 AimFrom(Vector2 point) {
+  if (ControlAt(point)) return {};
+  const float reach = kFinger * Now().dpi / 2;
+  for (const float distance : {reach / 2, reach})
+    for (const auto way :
+         {Vector2{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {0.7f, 0.7f}, {0.7f, -0.7f}, {-0.7f, -0.7f}, {-0.7f, 0.7f}}) {
+      const auto control = ControlAt(point + way * distance);
+      if (!control) continue;
+      const auto corners = control->WorldCorners();
+      const auto toMiddle = (corners[0] + corners[2]) * 0.5f - Vector3{point.x, point.y, 0};
+      const auto half = (corners[2] - corners[0]) * 0.5f;
+      if (std::abs(toMiddle.x) <= std::max(half.x, reach) && std::abs(toMiddle.y) <= std::max(half.y, reach))
+        return way * distance;
+    }
+  return {};
 }
 
 void JudgeRelease(const Contact& contact) {
@@ -137,11 +169,12 @@ void Touches::Press(FingerId id, Vector2 position) {
   if (FindHeld(id) || !(isFirst || IsMultiTouch())) return;
   const auto finger = std::make_shared<Finger>();
   finger->ScreenPosition = finger->StartScreenPosition = position;
-  finger->StartedOverGui = IsOverGui(position);
+  const auto aim = isFirst ? AimFrom(position) : Vector2();
+  finger->StartedOverGui = IsOverGui(position + aim);
   Now().contacts.push_back(
-      {.id = id, .finger = finger, .position = position, .start = Now().time, .isPointer = isFirst});
+      {.id = id, .finger = finger, .position = position, .aim = aim, .start = Now().time, .isPointer = isFirst});
   if (!isFirst) return;
-  PointerInput::Move(position);
+  PointerInput::Move(position + aim);
   PointerInput::Press();
 }
 
@@ -150,7 +183,7 @@ void Touches::Move(FingerId id, Vector2 position) {
   if (!contact) return;
   contact->position = position;
   contact->hasStrayed |= Length(position - contact->finger->StartScreenPosition) > kLongestTapMove * Dpi();
-  if (contact->isPointer) PointerInput::Move(position);
+  if (contact->isPointer) PointerInput::Move(position + contact->aim);
 }
 
 void Touches::Release(FingerId id) {

@@ -141,9 +141,28 @@ void main() {
 }
 )";
 
-// The shadow fades towards the mesh's edge, so that no picture cuts it off.
+constexpr std::string_view kShadowCatcherVertices = R"(
+out vec3 fromSun;
+out vec3 inPicture;
+
+void main() {
+  vec4 p = place * vertex;
+  fromSun = FromSun(p.xyz);
+  gl_Position = toScreen * p;
+  inPicture = gl_Position.xyw;
+}
+)";
+
+// The shadow fades towards the picture's edges, which would cut it off.
 constexpr std::string_view kShadowCatcherFragments = R"(
-void main() { result = vec4(0, 0, 0, 0.35 * (1.0 - Sunny(fromSun)) * smoothstep(0.5, 0.3, distance(uv, vec2(0.5)))); }
+in vec3 fromSun;
+in vec3 inPicture;
+
+void main() {
+  vec2 fromMiddle = abs(inPicture.xy / inPicture.z);
+  float fading = 1.0 - smoothstep(0.7, 0.98, max(fromMiddle.x, fromMiddle.y));
+  result = vec4(0, 0, 0, 0.35 * (1.0 - Sunny(fromSun)) * fading);
+}
 )";
 
 constexpr std::string_view kUnlitVertices = R"(
@@ -310,7 +329,8 @@ WorldSources BodiesOf(WorldProgram program) {
     case WorldProgram::Caster: return {Joined({kMesh, kInstance, kCasterVertices}), Joined({kCasterFragments})};
     case WorldProgram::Ground: return {land, Joined({kLand, kGroundFragments})};
     case WorldProgram::Water: return {land, Joined({kLand, kWaterFragments})};
-    case WorldProgram::ShadowCatcher: return {land, Joined({kLand, kShadowCatcherFragments})};
+    case WorldProgram::ShadowCatcher:
+      return {Joined({kMesh, kShadowCatcherVertices}), Joined({kShadowCatcherFragments})};
     case WorldProgram::Unlit: return {unlit, Joined({kUnlitFragments})};
     case WorldProgram::Clouds: return {unlit, Joined({kCloudsFragments})};
     case WorldProgram::Overlay: return {Joined({kMesh, kOverlayVertices}), Joined({kOverlayFragments})};

@@ -24,6 +24,25 @@ float HeightOf(const std::vector<Text::Line>& lines) {
   return height;
 }
 
+// A word or two at the end of a short text get company from the lines above.
+void EvenOut(std::vector<Text::Line>& lines, const Text& text, float width) {
+  constexpr std::size_t kMostLines = 4;
+  constexpr int kRounds = 6;
+  if (lines.size() < 2 || lines.size() > kMostLines || lines.back().width > width / 2) return;
+  // The narrowest room in which the text needs no further line.
+  float narrow = width / 2;
+  for (int round = 0; round < kRounds; ++round) {
+    const auto middle = (narrow + width) / 2;
+    const auto& tried = text.Lines(middle);
+    if (tried.size() > lines.size()) {
+      narrow = middle;
+    } else {
+      lines = tried;
+      width = middle;
+    }
+  }
+}
+
 // Puts a copy in one colour under all that the mesh holds.
 void AddShadow(UIMesh& mesh, Color32 color, float depth) {
   const auto text = mesh;
@@ -132,6 +151,7 @@ Label::Setting Label::Typeset() {
       break;
     setting.scale = std::max(setting.scale * kStep, _minFontSize / _fontSize);
   }
+  if (_wraps) EvenOut(setting.lines, text, room.width / setting.scale);
   const auto spare = room.height - HeightOf(setting.lines) * setting.scale;
   setting.top = room.y + room.height - spare * static_cast<float>(_verticalAlignment) / 2;
   setting.top -= _drop * _fontSize * setting.scale;

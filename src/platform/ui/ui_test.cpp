@@ -239,6 +239,29 @@ TEST_F(UITest, LayoutsFollowTheirContent) {
   EXPECT_NEAR(height(), 2 * line, 0.01f);
 }
 
+TEST_F(UITest, AShortTextDoesNotEndWithAWordAlone) {
+  Load(R"({ "Canvas": {}, "children": { "Text": { "Label": { "fontSize": 20, "text": "aaaa aaaa" } } } })");
+  const auto label = Find<Label>("Text");
+  label->GetRect()->SetSizeDelta({label->PreferredSize().x, 500});
+  const std::pair<std::string, std::string> cases[] = {
+      {"aaaa aaaa", "aaaa aaaa"},
+      {"aa aa aaa a", "aa aa |aaa a"},
+      {"aaaa aaaa aa aaa", "aaaa aaaa |aa aaa"},
+      {"aaaa aaaa\na", "aaaa aaaa|a"},
+  };
+  for (const auto& [text, expected] : cases) {
+    label->SetText(text);
+    std::string lines;
+    float height = 0;
+    for (const auto& [letter, place] : label->Characters()) {
+      if (!lines.empty() && place.y < height - 1) lines += '|';
+      height = place.y;
+      lines += static_cast<char>(letter);
+    }
+    EXPECT_EQ(lines, expected);
+  }
+}
+
 TEST_F(UITest, PointersReachTheUppermostThatTakesThem) {
   const std::string full = R"("RectTransform": { "anchorMin": [0, 0], "anchorMax": [1, 1], "sizeDelta": [0, 0] })";
   Load(R"({ "children": {
