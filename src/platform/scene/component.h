@@ -27,13 +27,19 @@ class Component : public SceneObject {
   bool IsEnabled() const { return _isEnabled; }
   void SetEnabled(bool isEnabled);
   bool IsActiveAndEnabled() const;
+  bool IsOn() const { return _isOn; }  // the same, as of its last OnEnable or OnDisable
   // Cancelled when the component goes off next; already cancelled while it is off.
   CancellationToken DisableToken();
 
   // This component as another type; none when it isn't one.
   template <class T>
   Ref<T> As() {
-    return Ref<T>(static_cast<T*>(See(detail::kSceneType<T>)), GetInstanceId());
+    return Ref<T>(Peek<T>(), GetInstanceId());
+  }
+  // The same for walks in which no user code runs: a pointer needn't ask whether the component still lives.
+  template <class T>
+  T* Peek() {
+    return static_cast<T*>(See(detail::kSceneType<T>));
   }
 
   // The fields that templates set and copies take over; see platform/core/fields.h.

@@ -20,13 +20,13 @@ Ref<GameObject> GameObject::Create(std::string name, const ComponentClass& trans
   const bool isLikeParent = parent && &transform == &detail::kComponentClass<Transform>;
   auto& object = detail::LifeCycle::Get().NewObject(std::move(name),
                                                     isLikeParent ? detail::LifeCycle::ClassOf(*parent) : transform);
-  object._transform->SetParent(parent ? parent : Scenes::Active()->GetTransform(), Placement::Local);
+  object.GetTransform()->SetParent(parent ? parent : Scenes::Active()->GetTransform(), Placement::Local);
   return &object;
 }
 
 void GameObject::SetActive(bool isActive) {
   AssertMainThread();
-  _isActive = isActive;
+  if (std::exchange(_isActive, isActive) == isActive) return;
   detail::LifeCycle::Get().Refresh(*this);
 }
 

@@ -50,7 +50,6 @@ class GameObject final : public SceneObject {
   void Add(const std::shared_ptr<Component>& component, const ComponentClass& componentClass);
 
   std::string _name;
-  Ref<Transform> _transform;
   std::vector<Component*> _components;  // the transform is the first
   bool _isActive = true;
   bool _isActiveInHierarchy = false;

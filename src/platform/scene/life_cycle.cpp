@@ -77,6 +77,7 @@ void LifeCycle::Attach(GameObject& object, const std::shared_ptr<Component>& com
                        const ComponentClass& componentClass) {
   component->_class = &componentClass;
   component->_gameObject = &object;
+  component->_transform = object._transform;
   Hold(component);
   if (componentClass.isTransform) {
     SetTransform(object, static_cast<Transform&>(*component));
@@ -112,6 +113,8 @@ void LifeCycle::SetTransform(GameObject& object, Transform& transform) {
     object._components.push_back(&transform);
   }
   object._transform = &transform;
+  for (auto* const component : object._components) component->_transform = &transform;
+  if (transform._parent) transform._parent->OnChildrenChanged();
 }
 
 void LifeCycle::Validate(Component& component) {
@@ -136,7 +139,8 @@ void LifeCycle::MakeScene(GameObject& object) {
 }
 
 void LifeCycle::Refresh(GameObject& object) {
-  const auto* const parent = object._transform->_parent;
+  auto* const parent = object._transform->_parent;
+  if (parent) parent->OnChildrenChanged();
   const auto first = _changed.size();
   Collect(object, parent ? parent->_gameObject->_isActiveInHierarchy : object._isScene);
   const auto end = _changed.size();
@@ -287,6 +291,7 @@ void LifeCycle::Leave(const Ending& ending) {
       if (child->_isEnding) child->_parent = nullptr;
       return child->_isEnding;
     });
+    parent->OnChildrenChanged();
   }
   for (auto* const object : ending.objects) {
     object->_transform->_parent = nullptr;

@@ -41,11 +41,6 @@ CancellationToken SceneObject::DestroyToken() {
 
 const std::string& SceneObject::Name() const { return _gameObject->_name; }
 
-Ref<Transform> SceneObject::GetTransform() const {
-  const auto* const object = _gameObject.Get();
-  return object ? object->_transform : nullptr;
-}
-
 void SceneObject::Search(const detail::SceneType& type, Scope scope, const Visitor& found) const {
   if (scope == Scope::Parents) {
     for (auto above = GetTransform(); above; above = above->Parent())

@@ -50,7 +50,7 @@ class SceneObject : public virtual Object {
   // The game object's; a component has none in its constructor, and none once it is destroyed.
   const std::string& Name() const;
   Ref<GameObject> GetGameObject() const { return _gameObject; }
-  Ref<Transform> GetTransform() const;
+  Ref<Transform> GetTransform() const { return _transform; }
 
   // The first component that is a T, which may be a class or an interface.
   template <class T>
@@ -120,6 +120,7 @@ class SceneObject : public virtual Object {
 
   const InstanceId _id;
   Ref<GameObject> _gameObject;
+  Ref<Transform> _transform;
   std::unique_ptr<CancellationTokenSource> _destroyed;
   mutable SceneObject* _copy = nullptr;  // while its tree is being copied
   bool _isDoomed = false;                // ends with the frame

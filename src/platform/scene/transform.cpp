@@ -35,9 +35,11 @@ void Transform::SetParent(Ref<Transform> parent, Placement kept) {
     if (above == this) throw InvalidOperationException(Format("{0} can't stand below itself.", Name()));
 
   if (kept == Placement::World) KeepWorldPlacement(to);
-  if (_parent) std::erase(_parent->_children, this);
   if (to) to->_children.push_back(this);
-  _parent = to;
+  if (auto* const from = std::exchange(_parent, to)) {
+    std::erase(from->_children, this);
+    from->OnChildrenChanged();
+  }
   MarkChanged();
   if (kept == Placement::World)
     OnPositionSet();
@@ -92,6 +94,7 @@ void Transform::SetSiblingIndex(int index) {
     std::rotate(from, from + 1, to + 1);
   else
     std::rotate(to, from, from + 1);
+  _parent->OnChildrenChanged();
 }
 
 Ref<Transform> Transform::Find(std::string_view path) {

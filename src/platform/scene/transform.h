@@ -71,8 +71,9 @@ class Transform : public Component {
 
  protected:
   // For transforms whose position follows from something else.
-  virtual void OnPositionSet() {}  // from outside; the rest has to follow now
-  virtual void Arrange() {}        // the parent is another one, or has another shape
+  virtual void OnPositionSet() {}      // from outside; the rest has to follow now
+  virtual void Arrange() {}            // the parent is another one, or has another shape
+  virtual void OnChildrenChanged() {}  // some came, went, changed places, or went on or off
   void ArrangeChildren();
   Transform* Above() const { return _parent; }  // at the top of a scene that is the scene's own
   void Move(const Vector3& position);

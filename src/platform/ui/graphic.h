@@ -72,21 +72,23 @@ class Graphic : public UIBehaviour {
   void Rebuild();
   void Queue();
 
-  Color _color;
-  Color _tint;
-  Color _tintBefore;
-  Color _tintAfter;
-  float _fadeTime = 0;
-  float _faded = 1;  // part of the way from one to the other
+  // First what is read in each frame.
   bool _isPointerTarget = true;
   bool _areVerticesDirty = true;
   bool _isMaterialDirty = true;
   bool _isQueued = false;
-  Ref<Material> _material;
-  Ref<Material> _renderedMaterial;
-  UIMesh _mesh;
-  Rect _meshBounds;
+  Color _tint;
   std::uint64_t _version = 0;
+  Ref<Material> _renderedMaterial;
+  Rect _meshBounds;
+  UIMesh _mesh;
+
+  Ref<Material> _material;
+  Color _color;
+  Color _tintBefore;
+  Color _tintAfter;
+  float _fadeTime = 0;
+  float _faded = 1;  // part of the way from one to the other
 };
 
 }  // namespace game

@@ -17,7 +17,6 @@ namespace {
 constexpr int kMostRounds = 10;  // in a frame, for layouts that go on changing each other
 
 std::vector<Ref<RectTransform>> s_marked;
-std::vector<LayoutGroup*> s_groups;
 const RectTransform* s_current = nullptr;  // whose layout is running
 
 class Running {
@@ -76,8 +75,6 @@ void Layout::RebuildNow(RectTransform& rect) {
 
 void Layout::RebuildMarked() {
   for (auto* const canvas : Canvas::All()) canvas->GetRect()->Arrange();  // one may have come into another
-  for (auto* const group : s_groups)
-    if (group->HasOtherItems()) Mark(*group->GetRect());
   static std::uint32_t lastRound = 0;
   for (int i = 0; i < kMostRounds && !s_marked.empty(); ++i) {
     const auto round = ++lastRound;
@@ -128,14 +125,25 @@ void LayoutElement::Set(Axis axis, const Wishes& wishes) {
   Layout::Mark(*GetRect());
 }
 
+void LayoutElement::SetIgnoresLayout(bool ignoresLayout) {
+  _ignoresLayout = ignoresLayout;
+  MarkAround();
+}
+
 void LayoutElement::OnEnable() {
   GetRect()->GetParts().element = this;
-  Layout::Mark(*GetRect());
+  MarkAround();
 }
 
 void LayoutElement::OnDisable() {
   GetRect()->GetParts().element = nullptr;
+  MarkAround();
+}
+
+// The group above may have one item more or less now.
+void LayoutElement::MarkAround() const {
   Layout::Mark(*GetRect());
+  if (auto* const above = GetRect()->RectAbove()) Layout::Mark(*above);
 }
 
 void ContentSizeFitter::Visit(Fields& fields) {
@@ -186,48 +194,21 @@ void LayoutGroup::Mark() { Layout::Mark(*GetRect()); }
 void LayoutGroup::OnEnable() {
   detail::StartInterface();
   GetRect()->GetParts().layout = this;
-  s_groups.push_back(this);
   Mark();
 }
 
 void LayoutGroup::OnDisable() {
   GetRect()->GetParts().layout = nullptr;
-  std::erase(s_groups, this);
   Mark();
 }
 
-namespace {
-
-// Calls with each active child that takes part in layouts.
-template <class Function>
-void ForEachItem(const RectTransform& rect, Function function) {
-  for (auto* const child : rect.ChildList()) {
-    if (!child->GetGameObject()->IsActive()) continue;
-    const auto item = child->As<RectTransform>();
-    if (item && TakesPart(*item)) function(*item);
-  }
-}
-
-}  // namespace
-
 void LayoutGroup::CollectItems() {
   _items.clear();
-  _itemIds.clear();
-  ForEachItem(*GetRect(), [this](RectTransform& item) {
-    _items.push_back(&item);
-    _itemIds.push_back(item.GetInstanceId());
-  });
-}
-
-// Children come, go and change their places without a word.
-bool LayoutGroup::HasOtherItems() const {
-  std::size_t count = 0;
-  bool isSame = true;
-  ForEachItem(*GetRect(), [&](const RectTransform& item) {
-    isSame = isSame && count < _itemIds.size() && _itemIds[count] == item.GetInstanceId();
-    ++count;
-  });
-  return !isSame || count != _itemIds.size();
+  for (auto* const child : GetRect()->ChildList()) {
+    if (!child->GetGameObject()->IsActive()) continue;
+    auto* const item = child->Peek<RectTransform>();
+    if (item && TakesPart(*item)) _items.push_back(item);
+  }
 }
 
 float LayoutGroup::PaddingAlong(Axis axis) const {

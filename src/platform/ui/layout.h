@@ -50,7 +50,7 @@ class LayoutElement final : public UIBehaviour {
   void SetPreferredHeight(float height) { Set(Axis::Vertical, {_height.min, height, _height.flexible}); }
   // Then groups pass it over.
   bool IgnoresLayout() const { return _ignoresLayout; }
-  void SetIgnoresLayout(bool ignoresLayout) { _ignoresLayout = ignoresLayout; }
+  void SetIgnoresLayout(bool ignoresLayout);
 
   void Visit(Fields& fields) override;
 
@@ -59,6 +59,8 @@ class LayoutElement final : public UIBehaviour {
   void OnDisable() override;
 
  private:
+  void MarkAround() const;
+
   Wishes _width;
   Wishes _height;
   bool _ignoresLayout = false;
@@ -110,13 +112,11 @@ class LayoutGroup : public LayoutController {
   friend class Layout;
 
   void CollectItems();
-  bool HasOtherItems() const;
 
   Padding _padding;
   HorizontalAlignment _horizontalAlignment = HorizontalAlignment::Left;
   VerticalAlignment _verticalAlignment = VerticalAlignment::Top;
   std::vector<RectTransform*> _items;  // during a layout
-  std::vector<InstanceId> _itemIds;    // of the last one
   std::array<LayoutSize, 2> _sizes;
 };
 

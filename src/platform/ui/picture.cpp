@@ -132,7 +132,7 @@ class Walk {
       if (parts.mask) from.clip = AddClip(*rect, from.clip);
     }
     for (auto* const child : transform.ChildList())
-      if (child->GetGameObject()->IsActive()) Visit(*child, child->As<RectTransform>().Get(), from);
+      if (child->IsOn()) Visit(*child, child->Peek<RectTransform>(), from);
   }
 
   void Add(Graphic& graphic, const RectTransform& rect, const Inherited& from) {

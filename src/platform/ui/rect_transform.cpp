@@ -100,7 +100,7 @@ bool RectTransform::Contains(Vector2 screenPoint) const {
   return point && LocalRect().Contains(*point);
 }
 
-RectTransform* RectTransform::RectAbove() const { return Above() ? Above()->As<RectTransform>().Get() : nullptr; }
+RectTransform* RectTransform::RectAbove() const { return Above() ? Above()->Peek<RectTransform>() : nullptr; }
 
 // Where the pivot stands when the anchored position is zero.
 Vector2 RectTransform::AnchorPoint() const {
@@ -137,6 +137,10 @@ void RectTransform::MoveTo(Vector2 place) { Move({place.x, place.y, LocalPositio
 void RectTransform::OnPositionSet() {
   _anchoredPosition = Vector2{LocalPosition().x, LocalPosition().y} - AnchorPoint();
   Arrange();
+}
+
+void RectTransform::OnChildrenChanged() {
+  if (_parts.layout) Layout::Mark(*this);
 }
 
 void RectTransform::SetShape(Vector2 size) {

@@ -79,6 +79,7 @@ class RectTransform final : public Transform {
  protected:
   void Validate() override { Arrange(); }
   void OnPositionSet() override;
+  void OnChildrenChanged() override;
 
  private:
   Vector2 AnchorPoint() const;
@@ -86,6 +87,7 @@ class RectTransform final : public Transform {
   void MoveTo(Vector2 place);
   void SetShape(Vector2 size);
 
+  Parts _parts;
   Vector2 _anchorMin{0.5f, 0.5f};
   Vector2 _anchorMax{0.5f, 0.5f};
   Vector2 _pivot{0.5f, 0.5f};
@@ -94,7 +96,6 @@ class RectTransform final : public Transform {
   Vector2 _size{100, 100};
   Vector2 _shapePivot{0.5f, 0.5f};  // that children were arranged with
   bool _fillsScreen = false;
-  Parts _parts;
 };
 
 // What interface elements have in common.

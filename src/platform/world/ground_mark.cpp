@@ -14,7 +14,9 @@ const PropertyId kFade("_Fade");
 const PropertyId kFadeColor("_FadeColor");
 const PropertyId kPulsationColor("_PulsationColor");
 
-constexpr float kSoftEdge = 1.35f;  // the line's picture is opaque only in its middle
+constexpr float kSoftEdge = 1.35f;       // the line's picture is opaque only in its middle
+constexpr float kPictureBand = 0.15f;    // the width of the band in a ring's picture, for a radius of 1
+constexpr float kPictureMargin = 1.15f;  // and how far the picture reaches beyond it
 constexpr float kWaveSeconds = 1.4f;
 constexpr float kWaveWidth = 0.6f;
 
@@ -75,7 +77,13 @@ struct MarkPainter {
     Add(WorldPicture::OnGround(center, across, along), sprite, color);
   }
 
-  MarkPainter Shrunk(float part) const { return {picture, order, center, across * part, along * part}; }
+  MarkPainter Scaled(float factor) const { return {picture, order, center, across * factor, along * factor}; }
+
+  // Hundreds of soldiers may stand in a ring: one that is small enough is a picture instead of many pieces.
+  bool IsLikePicture(float bandWidth) const {
+    const auto radius = Length(across);
+    return radius < 1.5f && std::abs(bandWidth / radius - kPictureBand) < 0.05f;
+  }
 };
 
 }  // namespace
@@ -115,14 +123,19 @@ bool GroundMark::Draw(WorldPicture& picture) {
   const auto width = BandWidth * Number(kPower, 1);
   if (Shape == MarkShape::Rectangle) {
     painter.Fill(WorldSprite::Solid, SpriteColor(inside, Glow));
-    painter.Shrunk(wavePart).Frame(kWaveWidth * wavePart, SpriteColor(wave, Glow));
+    painter.Scaled(wavePart).Frame(kWaveWidth * wavePart, SpriteColor(wave, Glow));
     painter.Frame(width, color);
     return true;
   }
 
-  painter.Disc(SpriteColor(inside, Glow));
-  if (wave.a > 0) painter.Shrunk(wavePart).Band(0, 1, kWaveWidth * wavePart, SpriteColor(wave, Glow));
   const auto fill = Clamp01(Number(kFill, 1));
+  if (wave.a <= 0 && fill == 1 && Dashes <= 0 && painter.IsLikePicture(width)) {
+    painter.Fill(WorldSprite::Disc, SpriteColor(inside, Glow));
+    painter.Scaled(kPictureMargin).Fill(WorldSprite::Ring, color);
+    return true;
+  }
+  painter.Disc(SpriteColor(inside, Glow));
+  if (wave.a > 0) painter.Scaled(wavePart).Band(0, 1, kWaveWidth * wavePart, SpriteColor(wave, Glow));
   if (Dashes <= 0) painter.Band(0, fill, width, color);
   for (int i = 0; i < Dashes; ++i) {
     const auto from = static_cast<float>(i) / static_cast<float>(Dashes);
