@@ -2,7 +2,6 @@
 
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/squad_view.h"
-#include "platform/animation/animator.h"
 #include "platform/lockstep/transform.h"
 #include "platform/tasks/frame_loop.h"
 #include "simulation/buffs/buff_data.h"
@@ -16,7 +15,6 @@
 namespace game::hud {
 
 void UISquadItemBattleStatus::Visit(Fields& fields) {
-  fields("_statusAnimator", _statusAnimator, ".");
   fields("_underAttackSeconds", _underAttackSeconds);
   fields("_underHealSeconds", _underHealSeconds);
   fields("_defaultRadius", _defaultRadius);
@@ -26,7 +24,7 @@ void UISquadItemBattleStatus::Init(Ref<views::SquadView> squadView) {
   _squadView = squadView;
   _needToAttend = false;
   _previousStatus = SquadStatus::Idle;
-  Play();
+  Show();
 }
 
 void UISquadItemBattleStatus::OnFrame() {
@@ -68,12 +66,16 @@ bool UISquadItemBattleStatus::IsInAllyBuffZone() const {
 
 void UISquadItemBattleStatus::ChangeStatus(SquadStatus status) {
   if (std::exchange(_previousStatus, status) == status) return;
-  Play();
+  Show();
   if (status != SquadStatus::Attention) return;
   auto& deck = BattleAnalytics::BattleStats().deck;
   if (const auto card = deck.find(_squadView->Conf()->metaConnector.id); card != deck.end()) ++card->second.missed;
 }
 
-void UISquadItemBattleStatus::Play() { _statusAnimator->Play(AnimationId(Format("{0}", _previousStatus))); }
+void UISquadItemBattleStatus::Show() const {
+  const auto name = Format("{0}", _previousStatus);
+  for (const auto& mark : GetTransform()->Children())
+    mark->GetGameObject()->SetActive(mark->GetGameObject()->Name() == name);
+}
 
 }  // namespace game::hud

@@ -2,10 +2,6 @@
 
 #include "platform/scene/component.h"
 
-namespace game {
-class Animator;
-}
-
 namespace game::views {
 class SquadView;
 }
@@ -24,7 +20,7 @@ enum class SquadStatus : std::uint8_t {
   Idle
 };
 
-// Tells at a glance what a squad of the troops list is doing. Its animator has a state of each status' name.
+// Tells at a glance what a squad of the troops list is doing. It shows its child of the status' name.
 class UISquadItemBattleStatus final : public Component {
  public:
   void Init(Ref<views::SquadView> squadView);
@@ -36,16 +32,14 @@ class UISquadItemBattleStatus final : public Component {
   void Visit(Fields& fields) override;
 
  protected:
-  void OnEnable() override { Play(); }
   void OnFrame() override;
 
  private:
   SquadStatus DeriveStatus();
   bool IsInAllyBuffZone() const;
   void ChangeStatus(SquadStatus status);
-  void Play();
+  void Show() const;
 
-  Ref<Animator> _statusAnimator;
   float _underAttackSeconds = 3;
   float _underHealSeconds = 0.5f;
   float _defaultRadius = 10;  // of a buff zone without a configuration

@@ -88,6 +88,7 @@ void UISquadEffectStatusUpdater::Deinitialize() {
   for (const auto& slot : std::exchange(_busySlots, {}))
     if (_slotPool && slot.icon) _slotPool->Release(slot.icon);
   EffectModels.clear();
+  SetShown(_container, false);
   SetShown(_counter, false);
   _squadView = nullptr;
   _nextUpdateTime = 0;
@@ -101,13 +102,13 @@ void UISquadEffectStatusUpdater::Update(lockstep::Session& game) {
 
   const bool isShown = _squadView->IsOwnedByTeam();
   const auto found = FindEffects(frame);
-  SetShown(_container, isShown);
   ReleaseSpentSlots(frame, found);
   EffectModels.clear();
   for (const auto& sighting : found) {
     EffectModels.push_back(ModelOf(sighting));
     if (isShown) ShowIcon(frame, sighting);
   }
+  SetShown(_container, isShown && !_busySlots.empty());
 
   const auto overflow = std::ssize(found) - _maxEffectIcons;
   SetShown(_counter, isShown && overflow > 0);

@@ -74,8 +74,13 @@ void TargetingHighlighter::Highlight(const Color& color) {
 }
 
 void TargetingHighlighter::Fade(float alpha) {
+  const Ref object = _image->GetGameObject();
+  if (alpha == 0 && !object->IsActive()) return;
+  object->SetActive(true);
   _tween.Kill();
-  _tween = FadeTo(_image, alpha, _fadeDuration * std::abs(alpha - _image->GetColor().a)).SetEase(_ease);
+  _tween = FadeTo(_image, alpha, _fadeDuration * std::abs(alpha - _image->GetColor().a))
+               .SetEase(_ease)
+               .OnComplete([object, alpha] { object->SetActive(alpha > 0); });
 }
 
 void TargetingHighlighter::Visit(Fields& fields) {

@@ -51,7 +51,8 @@ class Painter {
   }
 
   bool PaintPixel(int x, int y, const UIVertex& a, const UIVertex& b, const UIVertex& c, const Texture& texture) {
-    const Vector2 point{static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f};
+    // A little beside the pixel's middle: a pixel on an edge belongs to one side alone.
+    const Vector2 point{static_cast<float>(x) + 0.5f + 1.0f / 512, static_cast<float>(y) + 0.5f - 1.0f / 1024};
     const auto area = Cross(b.position - a.position, c.position - a.position);
     if (area == 0) return false;
     const auto partB = Cross(point - a.position, c.position - a.position) / area;

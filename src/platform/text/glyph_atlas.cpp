@@ -23,6 +23,7 @@ struct Key {
   InstanceId font;
   std::uint32_t glyph;
   int size;
+  GlyphShadow shadow;
   bool operator==(const Key&) const = default;
 };
 
@@ -42,18 +43,23 @@ struct Icon {
 
 struct HashKey {
   std::size_t operator()(const Key& key) const {
-    return ((key.font * 31 + key.glyph) * 1'000'003 + static_cast<std::size_t>(key.size)) * 0x9E3779B97F4A7C15u >> 7;
+    const auto look = static_cast<std::size_t>(key.size << 16 | key.shadow.depth << 8 | key.shadow.opacity);
+    return ((key.font * 31 + key.glyph) * 1'000'003 + look) * 0x9E3779B97F4A7C15u >> 7;
   }
 };
 
-// Pictures stand in rows as high as their highest one.
+// Pictures of about the same height stand in a row.
+struct Row {
+  int top;
+  int height;
+  int width;  // of what stands in it
+};
+
 struct Atlas {
   std::vector<std::shared_ptr<Texture>> pages;
   std::unordered_map<Key, GlyphPicture, HashKey> glyphs;
   std::map<IconKey, Icon> icons;
-  int x = 0;
-  int y = 0;
-  int rowHeight = 0;
+  std::vector<Row> rows;  // of the last page
 
   Texture& Page() {
     if (pages.empty()) AddPage();
@@ -62,9 +68,7 @@ struct Atlas {
 
   void AddPage() {
     pages.push_back(New<Texture>("Glyphs", kPageSize, kPageSize, Color32{255, 255, 255, 0}));
-    x = kWhiteSize + kGap;
-    y = 0;
-    rowHeight = kWhiteSize;
+    rows = {{0, kWhiteSize, kWhiteSize + kGap}};
     const auto pixels = pages.back()->Edit();
     for (int row = 0; row < kWhiteSize; ++row)
       std::ranges::fill(pixels.subspan(pages.back()->IndexOf(0, row), kWhiteSize), Color32());
@@ -72,15 +76,16 @@ struct Atlas {
 
   // Takes room on the last page, or on a new one, and returns its top left.
   std::pair<int, int> Take(int width, int height) {
+    constexpr int kStep = 8;  // of the rows' heights
     Page();
-    if (x + width + kGap > kPageSize) {
-      x = 0;
-      y += rowHeight + kGap;
-      rowHeight = 0;
+    const auto least = (height + kStep - 1) / kStep * kStep;
+    auto row = std::ranges::find_if(
+        rows, [&](const Row& one) { return one.height == least && one.width + width + kGap <= kPageSize; });
+    if (row == rows.end()) {
+      if (rows.back().top + rows.back().height + kGap + least + kGap > kPageSize) AddPage();
+      row = rows.insert(rows.end(), {rows.back().top + rows.back().height + kGap, least, 0});
     }
-    if (y + height + kGap > kPageSize) AddPage();
-    rowHeight = std::max(rowHeight, height);
-    return {std::exchange(x, x + width + kGap), y};
+    return {std::exchange(row->width, row->width + width + kGap), row->top};
   }
 };
 
@@ -96,22 +101,31 @@ Atlas& Glyphs() {
   return atlas;
 }
 
-GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size) {
+GlyphPicture Draw(const Font& font, std::uint32_t glyph, int size, GlyphShadow shadow) {
   auto* const face = font.Face();
   FT_Set_Pixel_Sizes(face, 0, static_cast<FT_UInt>(size));
   if (FT_Load_Glyph(face, glyph, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT)) return {};
   const auto& bitmap = face->glyph->bitmap;
   const auto width = static_cast<int>(bitmap.width);
-  const auto height = static_cast<int>(bitmap.rows);
-  if (width == 0 || height == 0 || std::max(width, height) + 2 * kGap > kPageSize) return {};
+  const auto rows = static_cast<int>(bitmap.rows);
+  const auto height = rows + shadow.depth;
+  if (width == 0 || rows == 0 || std::max(width, height) + 2 * kGap > kPageSize) return {};
 
   auto& atlas = Glyphs();
   const auto [left, top] = atlas.Take(width, height);
   auto& page = atlas.Page();
   const auto pixels = page.EditRows(top, top + height);
-  for (int row = 0; row < height; ++row)
-    for (int column = 0; column < width; ++column)
-      pixels[page.IndexOf(left + column, top + row)].a = bitmap.buffer[row * bitmap.pitch + column];
+  const auto opacityAt = [&](int row, int column) {
+    return row >= 0 && row < rows ? bitmap.buffer[row * bitmap.pitch + column] : 0;
+  };
+  for (int row = 0; row < height; ++row) {
+    for (int column = 0; column < width; ++column) {
+      const int own = opacityAt(row, column);
+      const int whole = own + opacityAt(row - shadow.depth, column) * shadow.opacity * (255 - own) / (255 * 255);
+      const auto light = static_cast<std::uint8_t>(whole == own ? 255 : 255 * own / whole);
+      pixels[page.IndexOf(left + column, top + row)] = {light, light, light, static_cast<std::uint8_t>(whole)};
+    }
+  }
   return {&page,
           UvOf(left, top, width, height),
           {static_cast<float>(face->glyph->bitmap_left), static_cast<float>(face->glyph->bitmap_top - height),
@@ -171,11 +185,11 @@ Icon Shrink(Texture& texture, const IconKey& key) {
 
 }  // namespace
 
-const GlyphPicture& GlyphAtlas::Get(const Font& font, std::uint32_t glyph, int size) {
-  const Key key{font.GetInstanceId(), glyph, size};
+const GlyphPicture& GlyphAtlas::Get(const Font& font, std::uint32_t glyph, int size, GlyphShadow shadow) {
+  const Key key{font.GetInstanceId(), glyph, size, shadow};
   auto& glyphs = Glyphs().glyphs;
   const auto known = glyphs.find(key);
-  return known != glyphs.end() ? known->second : glyphs.emplace(key, Draw(font, glyph, size)).first->second;
+  return known != glyphs.end() ? known->second : glyphs.emplace(key, Draw(font, glyph, size, shadow)).first->second;
 }
 
 std::pair<Ref<Texture>, Rect> GlyphAtlas::White() {
@@ -204,6 +218,17 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::Shrunken(Ref<Texture> texture, const R
   const auto known = icons.find(key);
   const auto& icon = known != icons.end() ? known->second : icons.emplace(key, Shrink(*texture, key)).first->second;
   return {icon.page, UvOf(icon.left, icon.top, icon.width, icon.height)};
+}
+
+std::pair<Ref<Texture>, Rect> GlyphAtlas::Add(const Texture::Picture& picture) {
+  auto& atlas = Glyphs();
+  const auto [left, top] = atlas.Take(picture.width, picture.height);
+  auto& page = atlas.Page();
+  const auto pixels = page.EditRows(top, top + picture.height);
+  for (int row = 0; row < picture.height; ++row)
+    std::copy_n(picture.pixels.begin() + row * picture.width, picture.width,
+                pixels.begin() + static_cast<std::ptrdiff_t>(page.IndexOf(left, top + row)));
+  return {&page, UvOf(left, top, picture.width, picture.height)};
 }
 
 void GlyphAtlas::Clear() { Glyphs() = {}; }

@@ -1,5 +1,5 @@
-// The pictures of all letters and small icons that are being shown, many to a texture: what lies in one texture is
-// drawn in one go.
+// The pictures of all letters, small icons and small boxes that are being shown, many to a texture: what lies in one
+// texture is drawn in one go.
 #pragma once
 
 #include <cstdint>
@@ -16,13 +16,22 @@ struct GlyphPicture {
   Rect place;  // in pixels, from the point on the line where the glyph begins
 };
 
+// The glyph once more in black, some pixels further down and behind it.
+struct GlyphShadow {
+  int depth = 0;
+  std::uint8_t opacity = 0;
+  bool operator==(const GlyphShadow&) const = default;
+};
+
 class GlyphAtlas {
  public:
-  static const GlyphPicture& Get(const Font& font, std::uint32_t glyph, int size);
+  static const GlyphPicture& Get(const Font& font, std::uint32_t glyph, int size, GlyphShadow shadow = {});
   // An area without any picture, for boxes that are drawn together with texts.
   static std::pair<Ref<Texture>, Rect> White();
   // A part of a texture that fills so many pixels of the screen. What is too large for the atlas is answered as it is.
   static std::pair<Ref<Texture>, Rect> Shrunken(Ref<Texture> texture, const Rect& uv, Vector2 pixels);
+  // Keeps a small picture that somebody has painted.
+  static std::pair<Ref<Texture>, Rect> Add(const Texture::Picture& picture);
   // Forgets all, when other sizes are needed from now on: what shows any of it has to ask anew.
   static void Clear();
 };

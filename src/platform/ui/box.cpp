@@ -1,12 +1,15 @@
 #include "platform/ui/box.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <tuple>
+#include <vector>
 
 #include "platform/core/fields.h"
 #include "platform/text/glyph_atlas.h"
+#include "platform/ui/box_pictures.h"
 
 namespace game {
 namespace {
@@ -120,6 +123,47 @@ class Brush {
   std::vector<UIVertex> _polygon;
 };
 
+// The edges of a box with shaped corners fade out over one pixel. Those of a plain rectangle lie between two pixels.
+void AddQuads(UIMesh& mesh, const Box& box, const Rect& area, const Color& color, float pixel) {
+  const auto outline = OutlineOf(box, area, Join::Pointed);
+  const auto half = box.corners == decltype(box.corners)() ? 0 : pixel / 2;
+  Brush plain(mesh, area, Color(), false);
+
+  if (box.glow > 0) {
+    const auto bowed = OutlineOf(box, area, Join::Bowed);
+    const Brush::Edge knee{box.glow * kGlowKnee, Faded(box.glowColor, kGlowAtKnee)};
+    if (box.glow <= kNarrowGlow) {
+      plain.Ring(bowed, {0, box.glowColor}, {box.glow * kNarrowGlowReach, Faded(box.glowColor, 0)});
+    } else {
+      plain.Ring(bowed, {0, box.glowColor}, knee);
+      plain.Ring(bowed, knee, {box.glow, Faded(box.glowColor, 0)});
+    }
+  }
+  if (color.a > 0) {
+    Brush shaded(mesh, area, box.shade, box.across);
+    shaded.Fill(outline, {-half, color});
+    const bool isFramed = box.border > 0 && box.borderColor.a >= 1;  // then its edge isn't seen
+    if (!isFramed) shaded.Ring(outline, {-half, color}, {half, Faded(color, 0)});
+  }
+  if (box.border > 0) {
+    const auto width = std::max(std::floor(box.border / pixel + 0.5f) * pixel, pixel);
+    plain.Ring(outline, {-width - half, Faded(box.borderColor, 0)}, {-width + half, box.borderColor});
+    plain.Ring(outline, {-width + half, box.borderColor}, {-half, box.borderColor});
+    plain.Ring(outline, {-half, box.borderColor}, {half, Faded(box.borderColor, 0)});
+  }
+}
+
+BoxLook LookOf(const Box& box, const Rect& area, const Color& color, float pixel) {
+  const Vector2 size{std::round(area.width / pixel), std::round(area.height / pixel)};
+  const auto& [shade, border, glow] = std::tie(box.shade, box.borderColor, box.glowColor);
+  return {box.corners[0], box.corners[1], box.corners[2], box.corners[3], box.round ? 1.0f : 0.0f,
+          shade.r,        shade.g,        shade.b,        shade.a,        box.across ? 1.0f : 0.0f,
+          box.border,     border.r,       border.g,       border.b,       border.a,
+          box.glow,       glow.r,         glow.g,         glow.b,         glow.a,
+          size.x,         size.y,         color.r,        color.g,        color.b,
+          color.a,        pixel};
+}
+
 }  // namespace
 
 void Box::Visit(Fields& fields) {
@@ -133,38 +177,19 @@ void Box::Visit(Fields& fields) {
   fields("glowColor", glowColor);
 }
 
-// The edges of a box with shaped corners fade out over one pixel. Those of a plain rectangle lie between two pixels.
 void Box::Build(UIMesh& mesh, const Rect& place, const Color& color, float pixel) const {
   const auto snap = [pixel](float value) { return std::floor(value / pixel + 0.5f) * pixel; };
   const Vector2 min{snap(place.x), snap(place.y)};
   const Rect area{min.x, min.y, snap(place.Max().x) - min.x, snap(place.Max().y) - min.y};
   if (area.width <= 0 || area.height <= 0) return;
-  const auto outline = OutlineOf(*this, area, Join::Pointed);
-  const auto half = corners == decltype(corners)() ? 0 : pixel / 2;
-  Brush plain(mesh, area, Color(), false);
+  const bool isFramed = border > 0 || glow > 0;
+  if (!isFramed && color.a <= 0) return;
+  const auto build = [&](UIMesh& to) { AddQuads(to, *this, area, color, pixel); };
+  if (!isFramed && corners == decltype(corners)()) return build(mesh);
 
-  if (glow > 0) {
-    const auto bowed = OutlineOf(*this, area, Join::Bowed);
-    const Brush::Edge knee{glow * kGlowKnee, Faded(glowColor, kGlowAtKnee)};
-    if (glow <= kNarrowGlow) {
-      plain.Ring(bowed, {0, glowColor}, {glow * kNarrowGlowReach, Faded(glowColor, 0)});
-    } else {
-      plain.Ring(bowed, {0, glowColor}, knee);
-      plain.Ring(bowed, knee, {glow, Faded(glowColor, 0)});
-    }
-  }
-  if (color.a > 0) {
-    Brush shaded(mesh, area, shade, across);
-    shaded.Fill(outline, {-half, color});
-    const bool isFramed = border > 0 && borderColor.a >= 1;  // then its edge isn't seen
-    if (!isFramed) shaded.Ring(outline, {-half, color}, {half, Faded(color, 0)});
-  }
-  if (border > 0) {
-    const auto width = std::max(snap(border), pixel);
-    plain.Ring(outline, {-width - half, Faded(borderColor, 0)}, {-width + half, borderColor});
-    plain.Ring(outline, {-width + half, borderColor}, {-half, borderColor});
-    plain.Ring(outline, {-half, borderColor}, {half, Faded(borderColor, 0)});
-  }
+  const auto margin = (std::ceil(glow / pixel) + 1) * pixel;
+  const Rect whole{area.x - margin, area.y - margin, area.width + 2 * margin, area.height + 2 * margin};
+  if (!BoxPictures::TryAdd(mesh, LookOf(*this, area, color, pixel), whole, pixel, build)) build(mesh);
 }
 
 }  // namespace game

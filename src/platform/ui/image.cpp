@@ -163,6 +163,7 @@ void Image::BuildMesh(UIMesh& mesh) {
 
 void Image::BuildWhole(UIMesh& mesh, const Rect& place) {
   if (_box && !_sprite) return _box->Build(mesh, place, GetColor(), 1 / PixelsPerUnit());
+  if (GetColor().a <= 0 && !GetMaterial()) return;  // it only takes clicks
   auto texture = MainTexture();
   auto uv = _sprite ? _sprite->OuterUv() : Rect();
   // Shaders of materials count on the whole texture.

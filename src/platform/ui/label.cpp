@@ -43,17 +43,6 @@ void EvenOut(std::vector<Text::Line>& lines, const Text& text, float width) {
   }
 }
 
-// Puts a copy in one colour under all that the mesh holds.
-void AddShadow(UIMesh& mesh, Color32 color, float depth) {
-  const auto text = mesh;
-  for (auto& vertex : mesh.Vertices) {
-    vertex.position.y -= depth;
-    vertex.color = color;
-  }
-  mesh.Vertices.insert(mesh.Vertices.end(), text.Vertices.begin(), text.Vertices.end());
-  for (const auto& part : text.Parts) mesh.Parts.push_back({part.texture, part.end + text.Vertices.size()});
-}
-
 void Slant(std::vector<UIVertex>& vertices, float base) {
   for (auto i = vertices.size() - 4; i < vertices.size(); ++i)
     vertices[i].position.x += (vertices[i].position.y - base) * kSlant;
@@ -180,6 +169,9 @@ void Label::BuildMesh(UIMesh& mesh) {
   const auto pixels = PixelsPerUnit();
   const auto ownColor = Color32::From(GetColor());
   const auto toPixel = [pixels](float unit) { return std::round(unit * pixels) / pixels; };
+  // Shadows are black: of their colour only the opacity counts.
+  const auto shadowDepth = _shadow.a > 0 ? toPixel(std::max(kLeastShadow, _fontSize * kShadowPerSize)) : 0;
+  const auto shadowColor = Color32::From({0, 0, 0, _shadow.a});
   ForEachGlyph(setting, [&](const Text::Glyph& glyph, Vector2 pen) {
     const auto& span = _shaped.SpanOf(glyph);
     const auto size = span.size * setting.scale;
@@ -189,22 +181,23 @@ void Label::BuildMesh(UIMesh& mesh) {
                      toPixel(pen.y + (span.rise + glyph.offset.y) * setting.scale)};
     if (span.sprite) {
       const Rect place{at.x, at.y + _shaped.FontOf(glyph).Descent() * size / 2, glyph.advance * setting.scale, size};
+      if (shadowDepth > 0)
+        mesh.AddQuad(span.sprite->GetTexture(), {place.x, place.y - shadowDepth, place.width, place.height},
+                     span.sprite->OuterUv(), shadowColor * ownColor);
       mesh.AddQuad(span.sprite->GetTexture(), place, span.sprite->OuterUv(), color);
       return;
     }
     const auto drawn = std::clamp(static_cast<int>(std::lround(size * pixels)), 1, kLargestGlyph);
-    const auto& picture = GlyphAtlas::Get(_shaped.FontOf(glyph), glyph.id, drawn);
-    if (!picture.texture) return;
     const auto unit = drawn == kLargestGlyph ? size / static_cast<float>(drawn) : 1 / pixels;
+    const auto& picture = GlyphAtlas::Get(_shaped.FontOf(glyph), glyph.id, drawn,
+                                          {static_cast<int>(std::lround(shadowDepth / unit)), shadowColor.a});
+    if (!picture.texture) return;
     const auto& place = picture.place;
     mesh.AddQuad(picture.texture,
                  {at.x + place.x * unit, at.y + place.y * unit, place.width * unit, place.height * unit}, picture.uv,
                  color);
     if (span.isItalic) Slant(mesh.Vertices, at.y);
   });
-  if (_shadow.a > 0)
-    AddShadow(mesh, Color32::From({_shadow.r, _shadow.g, _shadow.b, _shadow.a * Alpha()}),
-              toPixel(std::max(kLeastShadow, _fontSize * kShadowPerSize)));
   if (std::exchange(_isAnother, false)) PreRender.Raise();
 }
 

@@ -592,6 +592,34 @@ class Shop final : public Component {
   }
 };
 
+// The first is made of quads, the last is a picture.
+TEST_F(UITest, BoxesThatComeAgainLookTheSame) {
+  constexpr const char* kBoxes[] = {
+      R"({ "corners": [6, 0, 12, 4], "shade": [0.5, 0.6, 0.7, 1], "border": 2, "borderColor": [1, 0.9, 0.5, 0.6], "glow": 8 })",
+      R"({ "corners": [15, 15, 15, 15], "round": true, "across": true, "shade": [0.2, 1, 1, 0.5], "glow": 14 })",
+      R"({ "border": 3, "borderColor": [1, 0, 0, 1] })"};
+  for (const auto* const box : kBoxes) {
+    const auto image = R"("RectTransform": { "sizeDelta": [50.4, 30] },
+                          "Image": { "color": [0.3, 0.5, 0.9, 0.8], "box": )" +
+                       std::string(box) + " } }";
+    Load(R"({ "Canvas": {}, "children": { "A": { "position": [-100, 0], )" + image + R"(, "B": { )" + image +
+         R"(, "C": { "position": [100, 0], )" + image + " } }");
+    EXPECT_GT(Find<Image>("A")->Mesh().Vertices.size(), 4);
+    EXPECT_EQ(Find<Image>("C")->Mesh().Vertices.size(), 4);
+    const Painter painter;
+    int difference = 0;
+    for (int y = 500; y < 580; ++y) {
+      for (int x = 910; x < 1010; ++x) {
+        const auto a = painter.At(x - 100, y);
+        const auto c = painter.At(x + 100, y);
+        difference = std::max({difference, std::abs(a.r - c.r), std::abs(a.g - c.g), std::abs(a.b - c.b)});
+      }
+    }
+    EXPECT_LE(difference, 2) << box;
+    Scenes::Clear();
+  }
+}
+
 TEST_F(UITest, ViewsThatNobodyHasDrawnCanBeUsed) {
   ComponentClasses::Register<Shop, Offer>();
   const auto shop = Instantiate(MakePlainTemplate("Shop", Type::Of<Shop>()))->GetComponent<Shop>();
