@@ -88,6 +88,19 @@ const RenderPass* OwnPassOf(const WorldPicture::Surface& surface) {
   return nullptr;
 }
 
+// As the program for bands wants it: x goes along it and y across.
+std::shared_ptr<Mesh> MakeBand() {
+  constexpr int kPieces = 64;
+  const auto uv = SpriteSheet::UvOf(WorldSprite::Line);
+  Geometry band;
+  const auto corner = [&](int cut, float side) {
+    return MeshVertex{.position = {static_cast<float>(cut) / kPieces, side, 0},
+                      .uv = {side < 0 ? uv.x : uv.Max().x, uv.y + uv.height / 2, 0}};
+  };
+  for (int i = 0; i < kPieces; ++i) band.AddQuad(corner(i, -1), corner(i + 1, -1), corner(i + 1, 1), corner(i, 1));
+  return New<Mesh>("Band", std::move(band));
+}
+
 // The box around all that throws a shadow, along the axes that the rotation leads to.
 std::optional<Bounds> CastersOf(const WorldPicture& picture, const Quaternion& toSun) {
   std::optional<Bounds> all;
@@ -128,7 +141,8 @@ WorldRenderer::WorldRenderer(Ogre::SceneManager& scene, Ogre::Camera& standIn, U
       _standIn(standIn),
       _upload(std::move(upload)),
       _quads(kSpriteLayout),
-      _wholeScreen(kSpriteLayout) {
+      _wholeScreen(kSpriteLayout),
+      _band(MakeBand()) {
   WorldSettings::Recommend(IsSoftware(_system) ? WorldQuality::Low : WorldQuality::High);
   const std::array<SpriteVertex, 4> corners{
       {{{-1, -1, 0}, {0, 1}, {}}, {{-1, 1, 0}, {0, 0}, {}}, {{1, 1, 0}, {1, 0}, {}}, {{1, -1, 0}, {1, 1}, {}}}};
@@ -170,6 +184,7 @@ bool WorldRenderer::AddTo(Fingerprint& frame, const Camera* main) {
     frame.Add(_picture.Sun());
     frame.Add(_picture.SunColor());
     frame.Add(_picture.Vertices());
+    for (const auto& marks : _picture.MarksByOrder()) frame.Add(marks.bands);
     frame.AddTexture(_picture.GetFog().texture.Get());
     frame.Add(_picture.GetFog().strength);
     for (const auto& batch : _picture.Batches()) {
@@ -252,9 +267,9 @@ void WorldRenderer::Draw(const Camera& camera, WorldQuality quality, Ogre::Rende
   DrawBatches(WorldProgram::Lit, quality == WorldQuality::Low);  // before the ground, much of which they hide
   DrawSurfaces(true);
   DrawPasses(camera, RenderPass::kAfterOpaques, RenderPass::kAfterTransparents);
-  DrawQuads(0, _picture.MarkCount());
+  const auto markCount = DrawMarks();
   DrawSurfaces(false);
-  DrawQuads(_picture.MarkCount(), _picture.Vertices().size() / 4);
+  DrawQuads(markCount, _picture.Vertices().size() / 4);
   DrawPasses(camera, RenderPass::kAfterTransparents, INT_MAX);
 }
 
@@ -349,6 +364,22 @@ void WorldRenderer::DrawSurface(const WorldPicture::Surface& surface, const Rend
 
 Ogre::RenderOperation WorldRenderer::OnceOf(const WorldPicture::Surface& surface) {
   return CopyOf(*surface.mesh).Once(_picture.Quality() == WorldQuality::Low);
+}
+
+// Returns how many of the quads are marks.
+std::size_t WorldRenderer::DrawMarks() {
+  std::size_t first = 0;
+  std::size_t end = 0;
+  for (const auto& [order, quads, bands] : _picture.MarksByOrder()) {
+    end += quads.size() / 4;
+    if (bands.empty()) continue;
+    DrawQuads(std::exchange(first, end), end);
+    auto& band = CopyOf(*_band);
+    band.SetInstances(bands);
+    Render(band.Instanced(false), Use(WorldProgram::Band, SpriteSheet::Picture()));
+  }
+  DrawQuads(first, end);
+  return end;
 }
 
 void WorldRenderer::DrawQuads(std::size_t first, std::size_t end) {

@@ -63,6 +63,7 @@ class WorldRenderer {
   void DrawSurfaces(bool areOpaque);
   void DrawPasses(const Camera& camera, int fromEvent, int untilEvent);
   void DrawSurface(const WorldPicture::Surface& surface, const RenderPass* renderPass);
+  std::size_t DrawMarks();
   void DrawQuads(std::size_t first, std::size_t end);
 
   void Begin(Ogre::RenderTarget& target, const Color& background);
@@ -84,6 +85,7 @@ class WorldRenderer {
   std::unordered_map<InstanceId, CardMesh> _meshes;
   CardQuads _quads;
   CardQuads _wholeScreen;
+  const std::shared_ptr<Mesh> _band;
   std::map<std::pair<WorldProgram, WorldQuality>, Ogre::MaterialPtr> _programs;
   std::optional<Canvas> _shadowMap;
   std::map<std::pair<int, int>, Canvas> _smoothCanvases;  // by their size

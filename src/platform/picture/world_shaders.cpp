@@ -298,6 +298,21 @@ void main() {
 }
 )";
 
+// The vertex says which part of the band's way it stands at, and on which side.
+constexpr std::string_view kBandVertices = R"(
+out vec4 color;
+out vec2 uv;
+
+void main() {
+  float angle = mix(uv2.y, uv3.y, vertex.x) * 6.2831853;
+  vec4 spoke = vec4(sin(angle), 0, cos(angle), 0);
+  vec3 p = Placed(spoke + vec4(0, 0, 0, 1)) + normalize(Placed(spoke)) * uv1.y * vertex.y;
+  color = uv4;
+  uv = uv0.xy;
+  gl_Position = toScreen * vec4(p, 1);
+}
+)";
+
 constexpr std::string_view kSpriteFragments = R"(
 in vec4 color;
 in vec2 uv;
@@ -338,6 +353,7 @@ WorldSources BodiesOf(WorldProgram program) {
       return {Joined({"#define RAIN\n", kMesh, kPrecipitationVertices}), Joined({kPrecipitationFragments})};
     case WorldProgram::Snow: return {Joined({kMesh, kPrecipitationVertices}), Joined({kPrecipitationFragments})};
     case WorldProgram::Sprite: return {Joined({kSpriteVertices}), Joined({kSpriteFragments})};
+    case WorldProgram::Band: return {Joined({kMesh, kInstance, kBandVertices}), Joined({kSpriteFragments})};
     case WorldProgram::Copy: return {Joined({kSpriteVertices}), Joined({kCopyFragments})};
   }
   return {};

@@ -19,6 +19,7 @@ enum class WorldProgram : std::uint8_t {
   Rain,
   Snow,
   Sprite,
+  Band,  // of a ring, instanced
   Copy,
 };
 

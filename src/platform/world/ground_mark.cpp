@@ -41,17 +41,8 @@ struct MarkPainter {
 
   // Only the band has pixels, and the soft sides of its picture smooth it.
   void Band(float from, float to, float width, Color32 color) const {
-    const auto pieces = static_cast<int>(std::ceil(static_cast<float>(Pieces()) * (to - from)));
-    const auto cut = [&](int i) {
-      const auto spoke = Spoke(Lerp(from, to, static_cast<float>(i) / static_cast<float>(pieces)));
-      const auto side = Normalized(spoke) * (width * kSoftEdge / 2);
-      return std::pair(center + spoke - side, center + spoke + side);
-    };
-    for (auto [i, last] = std::pair(1, cut(0)); i <= pieces; ++i) {
-      const auto next = cut(i);
-      Add({last.first, next.first, next.second, last.second}, WorldSprite::Line, color);
-      last = next;
-    }
+    if (color != Color32{0, 0, 0, 0} && from < to)
+      picture.AddBand({center, across, along, width * kSoftEdge / 2, from, to, color}, order);
   }
 
   void Disc(Color32 color) const {

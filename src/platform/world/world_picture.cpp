@@ -5,7 +5,7 @@
 
 #include "platform/scene/game_object.h"
 #include "platform/tasks/frame_loop.h"
-#include "platform/world/object_renderer.h"
+#include "platform/world/mesh_renderer.h"
 
 namespace game {
 namespace {
@@ -65,7 +65,10 @@ void WorldPicture::Begin(const Camera& camera, WorldQuality quality) {
     batch.castsShadow = false;
   }
   _surfaces.clear();
-  for (auto& marks : _marks) marks.vertices.clear();
+  for (auto& marks : _marks) {
+    marks.quads.clear();
+    marks.bands.clear();
+  }
   _spriteQuads.clear();
   _sprites.clear();
   _vertices.clear();
@@ -119,10 +122,20 @@ void WorldPicture::AddSurface(Surface surface) {
   _surfaces.push_back(surface);
 }
 
-void WorldPicture::AddMark(const Quad& quad, int order) {
-  auto marks = std::ranges::lower_bound(_marks, order, {}, &Marks::order);
-  if (marks == _marks.end() || marks->order != order) marks = _marks.insert(marks, {order, {}});
-  Append(marks->vertices, quad);
+WorldPicture::Marks& WorldPicture::MarksAt(int order) {
+  const auto marks = std::ranges::lower_bound(_marks, order, {}, &Marks::order);
+  return marks != _marks.end() && marks->order == order ? *marks : *_marks.insert(marks, {order, {}, {}});
+}
+
+void WorldPicture::AddMark(const Quad& quad, int order) { Append(MarksAt(order).quads, quad); }
+
+void WorldPicture::AddBand(const Band& band, int order) {
+  const auto& [center, across, along, halfWidth, from, to, color] = band;
+  const Matrix4 place{{{across.x, across.y, across.z, 0},
+                       {halfWidth, from, to, 0},
+                       {along.x, along.y, along.z, 0},
+                       {center.x, center.y, center.z, 1}}};
+  MarksAt(order).bands.emplace_back(place, MeshLook{.team = color, .tint = {}});
 }
 
 void WorldPicture::AddSprite(const Quad& quad, int order, float nearer) {
@@ -147,10 +160,12 @@ WorldPicture::Corners WorldPicture::OnGround(const Vector3& center, const Vector
 }
 
 void WorldPicture::Finish() {
-  std::ranges::sort(_surfaces, {},
-                    [](const Surface& one) { return std::tuple(one.renderer->SortingOrder, -one.depth); });
-  for (const auto& marks : _marks) _vertices.insert(_vertices.end(), marks.vertices.begin(), marks.vertices.end());
-  _markCount = _vertices.size() / 4;
+  // What is opaque stays together with its like.
+  std::ranges::sort(_surfaces, {}, [](const Surface& one) {
+    const bool isOpaque = WorldShaders::IsOpaque(one.material->Shader());
+    return std::tuple(one.renderer->SortingOrder, isOpaque ? one.material->GetInstanceId() : 0, -one.depth);
+  });
+  for (const auto& marks : _marks) _vertices.insert(_vertices.end(), marks.quads.begin(), marks.quads.end());
   std::ranges::sort(_sprites);
   for (const auto& sprite : _sprites) Append(_vertices, _spriteQuads[sprite.quad]);
 }

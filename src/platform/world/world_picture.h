@@ -64,6 +64,13 @@ class WorldPicture {
     float strength = 0;
   };
 
+  // All marks of one order. The bands lie on the quads; the second column of their places is their width and ends.
+  struct Marks {
+    int order;
+    std::vector<SpriteVertex> quads;
+    std::vector<MeshInstance> bands;
+  };
+
   // Begins anew and lets every renderer that the camera may see add itself. What is in the lists stays valid until the
   // scene changes.
   void Compose(const Camera& camera, WorldQuality quality);
@@ -89,22 +96,29 @@ class WorldPicture {
   };
   // Marks lie on the ground and are drawn first, by their order; sprites by their order, then from back to front.
   void AddMark(const Quad& quad, int order);
+  // The edge of a ring, or a part of it, between two fractions of the turn that leads from `along` over `across`.
+  struct Band {
+    Vector3 center;
+    Vector3 across;
+    Vector3 along;
+    float halfWidth;
+    float from;
+    float to;
+    Color32 color;
+  };
+  void AddBand(const Band& band, int order);
   void AddSprite(const Quad& quad, int order, float nearer = 0);
   Corners FacingCamera(const Vector3& center, float halfSize, float degrees) const;
   static Corners OnGround(const Vector3& center, const Vector3& halfAcross, const Vector3& halfAlong);
   static constexpr int kShadowOrder = -100;
 
   std::span<const Batch> Batches() const { return _batches; }
-  std::span<const Surface> Surfaces() const { return _surfaces; }       // from back to front
+  std::span<const Surface> Surfaces() const { return _surfaces; }  // from back to front
+  std::span<const Marks> MarksByOrder() const { return _marks; }
   std::span<const SpriteVertex> Vertices() const { return _vertices; }  // four for each mark, then for each sprite
-  std::size_t MarkCount() const { return _markCount; }
   const Fog& GetFog() const { return _fog; }
 
  private:
-  struct Marks {
-    int order;
-    std::vector<SpriteVertex> vertices;
-  };
   struct SortedSprite {
     int order;
     float depth;
@@ -113,6 +127,7 @@ class WorldPicture {
   };
 
   void Begin(const Camera& camera, WorldQuality quality);
+  Marks& MarksAt(int order);
   void AddLights();
   void Finish();
   bool Shows(const SceneObject& object) const;
@@ -134,11 +149,10 @@ class WorldPicture {
   std::vector<Batch> _batches;
   std::unordered_map<InstanceId, std::size_t> _batchOfMesh;
   std::vector<Surface> _surfaces;
-  std::vector<Marks> _marks;  // by their order
+  std::vector<Marks> _marks;
   std::vector<Quad> _spriteQuads;
   std::vector<SortedSprite> _sprites;
   std::vector<SpriteVertex> _vertices;
-  std::size_t _markCount = 0;
 };
 
 }  // namespace game
