@@ -13,8 +13,11 @@ std::shared_ptr<Mesh> ArrowMeshGenerator::GenerateMesh(const ArrowMeshGeneratorP
   const Vector2 corners[] = {
       {0, -stem}, {0, stem}, {neck, -stem}, {neck, stem}, {neck, tip}, {neck, -tip}, {neck + payload.TipLength, 0}};
   Geometry arrow{.indices = {0, 1, 3, 0, 3, 2, 4, 6, 5}};
+  // The picture is as long as the stem is wide, and follows again and again.
   for (const auto corner : corners)
-    arrow.vertices.push_back({.position = {corner.x, corner.y, 0}, .normal = {0, 0, -1}});
+    arrow.vertices.push_back({.position = {corner.x, corner.y, 0},
+                              .normal = {0, 0, -1},
+                              .uv = {corner.x / payload.StemWidth, corner.y / payload.StemWidth + 0.5f, 0}});
   return mesh = New<Mesh>("Arrow", std::move(arrow));
 }
 

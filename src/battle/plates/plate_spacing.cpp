@@ -50,11 +50,11 @@ void MoveApart(std::span<SpacedPlate> plates, float seconds) {
   for (std::size_t i = 0; i < plates.size(); ++i)
     for (std::size_t j = i + 1; j < plates.size(); ++j) {
       auto &a = plates[i], &b = plates[j];
-      if (a.isFixed && b.isFixed) continue;
+      const float width = (a.place.width + b.place.width) / 2;
       const auto apart = b.place.Center() - a.place.Center();
       const auto drawnApart = apart + b.shift - a.shift;
-      const Neighbours across((a.place.width + b.place.width) / 2, apart.x, drawnApart.x);
-      if (across.overlap <= 0) continue;
+      if (std::abs(drawnApart.x) >= width || (a.isFixed && b.isFixed)) continue;
+      const Neighbours across(width, apart.x, drawnApart.x);
       const Neighbours upwards((a.place.height + b.place.height) / 2, apart.y, drawnApart.y);
       if (upwards.overlap <= 0) continue;
       const bool isLeaving = a.isCover || b.isCover;

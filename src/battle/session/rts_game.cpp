@@ -1,5 +1,6 @@
 #include "battle/session/rts_game.h"
 
+#include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
 #include "battle/content/engine_db.h"
 #include "battle/content/runtime_player_data_container.h"
@@ -21,12 +22,14 @@
 #include "platform/lockstep/math/floating.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/world/camera.h"
 #include "simulation/flow/commands.h"
 #include "simulation/flow/events.h"
 #include "simulation/flow/teams.h"
 #include "ui/popups/reconnect_widget.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/visual/visual_config.h"
+#include "ui/windows/fade_screen.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::session {
@@ -69,6 +72,16 @@ MatchData ExtractMatchData(const Session& game, DefeatReason reason, std::uint8_
          *GlobalServices::Get<SkinHashcodeToIdsCacher>(), collector->GetMatchStatistics()});
   });
   return data;
+}
+
+// The simulation clears the field while the result is still on its way. Nobody is to see it empty.
+Task<> FadeFromField() {
+  const auto camera = camera::CameraExtensions::GetCamera();
+  const auto fade = UIFadeScreen::Instance();
+  if (!camera || !fade) co_return;
+  const auto uncover = UIFadeScreen::HideAtEnd();
+  co_await fade->Show();
+  if (camera) camera->Subject = camera->GetTransform();
 }
 
 }  // namespace
@@ -170,6 +183,7 @@ Task<> RTSGame::ShowEnd(DefeatReason reason, std::uint8_t teamIdx) {
   const auto player =
       New<GameOverEffectsPlayer>(*_endFightConfig, BattleServices::Get<views::PooledEntityViewUpdater>().get(), battle);
   co_await player->Show(_simGame, reason, teamIdx);
+  co_await FadeFromField();
 }
 
 void RTSGame::Visit(Fields& fields) { fields("_endFightConfig", _endFightConfig); }

@@ -8,6 +8,7 @@
 #include "platform/input/input_action.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/dropdown.h"
+#include "platform/ui/graphic.h"
 #include "platform/ui/label.h"
 #include "platform/ui/slider.h"
 #include "ui/input/ui_input_actions.h"
@@ -38,7 +39,9 @@ void SettingsRow::Init(SettingsModel model) {
 
 void SettingsRow::OnLanguageChanged() {
   _title->SetText(_model.Title());
-  SetVisible(_title, !_title->GetText().empty());
+  const bool hasTitle = !_title->GetText().empty();
+  SetVisible(_title, hasTitle);
+  if (const auto ground = GetComponent<Graphic>()) ground->SetEnabled(hasTitle);  // a lone button needs none
   ShowTexts();
 }
 

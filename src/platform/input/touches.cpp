@@ -71,10 +71,10 @@ Contact* FindHeld(FingerId id) {
 
 // The uppermost element at this point, if it belongs to a control.
 Ref<RectTransform> ControlAt(Vector2 point) {
-  const auto objects = UIPicture::ObjectsAt(point);
-  for (auto at = objects.empty() ? nullptr : objects.front()->GetTransform(); at; at = at->Parent())
+  const auto element = UIPicture::LastSeenAt(point);
+  for (auto at = element ? element->GetTransform() : nullptr; at; at = at->Parent())
     if (at->GetComponent<IPointerClickHandler>() || at->GetComponent<Selectable>())
-      return objects.front()->GetComponent<RectTransform>();
+      return element->GetComponent<RectTransform>();
   return nullptr;
 }
 
@@ -169,8 +169,9 @@ void Touches::Press(FingerId id, Vector2 position) {
   if (FindHeld(id) || !(isFirst || IsMultiTouch())) return;
   const auto finger = std::make_shared<Finger>();
   finger->ScreenPosition = finger->StartScreenPosition = position;
+  const bool isOverGui = IsOverGui(position);
   const auto aim = isFirst ? AimFrom(position) : Vector2();
-  finger->StartedOverGui = IsOverGui(position + aim);
+  finger->StartedOverGui = isOverGui || aim != Vector2();
   Now().contacts.push_back(
       {.id = id, .finger = finger, .position = position, .aim = aim, .start = Now().time, .isPointer = isFirst});
   if (!isFirst) return;
