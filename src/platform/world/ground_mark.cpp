@@ -14,9 +14,7 @@ const PropertyId kFade("_Fade");
 const PropertyId kFadeColor("_FadeColor");
 const PropertyId kPulsationColor("_PulsationColor");
 
-constexpr float kSoftEdge = 1.35f;       // the line's picture is opaque only in its middle
-constexpr float kPictureBand = 0.15f;    // the width of the band in a ring's picture, for a radius of 1
-constexpr float kPictureMargin = 1.15f;  // and how far the picture reaches beyond it
+constexpr float kSoftEdge = 1.35f;  // the line's picture is opaque only in its middle
 constexpr float kWaveSeconds = 1.4f;
 constexpr float kWaveWidth = 0.6f;
 
@@ -32,7 +30,7 @@ struct MarkPainter {
     if (color != Color32{0, 0, 0, 0}) picture.AddMark({corners, sprite, color, color}, order);
   }
 
-  int Pieces() const { return Length(across) > 4 ? 64 : Length(across) > 1.5f ? 32 : 16; }
+  int Pieces() const { return Length(across) > 4 ? 64 : 32; }
 
   Vector3 Spoke(float turns) const {
     const auto angle = turns * 360 * kRadiansPerDegree;
@@ -45,7 +43,9 @@ struct MarkPainter {
       picture.AddBand({center, across, along, width * kSoftEdge / 2, from, to, color}, order);
   }
 
+  // Hundreds of soldiers may stand in small ones, whose edges nobody sees.
   void Disc(Color32 color) const {
+    if (Length(across) < 1.5f) return Fill(WorldSprite::Disc, color);
     const auto step = 1 / static_cast<float>(Pieces());
     for (int i = 0; i < Pieces() && color != Color32{0, 0, 0, 0}; i += 2) {
       const auto turns = static_cast<float>(i) * step;
@@ -68,13 +68,7 @@ struct MarkPainter {
     Add(WorldPicture::OnGround(center, across, along), sprite, color);
   }
 
-  MarkPainter Scaled(float factor) const { return {picture, order, center, across * factor, along * factor}; }
-
-  // Hundreds of soldiers may stand in a ring: one that is small enough is a picture instead of many pieces.
-  bool IsLikePicture(float bandWidth) const {
-    const auto radius = Length(across);
-    return radius < 1.5f && std::abs(bandWidth / radius - kPictureBand) < 0.05f;
-  }
+  MarkPainter Shrunk(float part) const { return {picture, order, center, across * part, along * part}; }
 };
 
 }  // namespace
@@ -114,19 +108,14 @@ bool GroundMark::Draw(WorldPicture& picture) {
   const auto width = BandWidth * Number(kPower, 1);
   if (Shape == MarkShape::Rectangle) {
     painter.Fill(WorldSprite::Solid, SpriteColor(inside, Glow));
-    painter.Scaled(wavePart).Frame(kWaveWidth * wavePart, SpriteColor(wave, Glow));
+    painter.Shrunk(wavePart).Frame(kWaveWidth * wavePart, SpriteColor(wave, Glow));
     painter.Frame(width, color);
     return true;
   }
 
-  const auto fill = Clamp01(Number(kFill, 1));
-  if (wave.a <= 0 && fill == 1 && Dashes <= 0 && painter.IsLikePicture(width)) {
-    painter.Fill(WorldSprite::Disc, SpriteColor(inside, Glow));
-    painter.Scaled(kPictureMargin).Fill(WorldSprite::Ring, color);
-    return true;
-  }
   painter.Disc(SpriteColor(inside, Glow));
-  if (wave.a > 0) painter.Scaled(wavePart).Band(0, 1, kWaveWidth * wavePart, SpriteColor(wave, Glow));
+  if (wave.a > 0) painter.Shrunk(wavePart).Band(0, 1, kWaveWidth * wavePart, SpriteColor(wave, Glow));
+  const auto fill = Clamp01(Number(kFill, 1));
   if (Dashes <= 0) painter.Band(0, fill, width, color);
   for (int i = 0; i < Dashes; ++i) {
     const auto from = static_cast<float>(i) / static_cast<float>(Dashes);
