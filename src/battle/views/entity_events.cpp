@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/core/call_safely.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game::views {
 
@@ -33,9 +34,9 @@ struct EntityEvents::Tables {
   }
 
   // Handlers may add entries, which aren't called before the next time.
-  void Call(List& list, EntityRef subject, Route route, void* argument) {
+  void Call(List& list, EntityRef subject, Route route, void* argument, std::size_t from = 0) {
     const auto* const outer = std::exchange(walked, &list);
-    for (std::size_t i = 0, count = list.size(); i < count; ++i) {
+    for (std::size_t i = from, count = list.size(); i < count; ++i) {
       const auto& entry = list[i];
       if (entry.route != route || entry.subject != subject || entry.IsDead()) continue;
       CallSafely([&] { entry.handler(*entry.owner, argument); });
@@ -45,7 +46,12 @@ struct EntityEvents::Tables {
 
   std::array<List, 512> bySubject;
   List updates;
+  std::size_t updated = 0;  // those before it aren't new
   const List* walked = nullptr;
+
+  std::int32_t tick = 0;
+  bool isBusyFrame = false;
+  float updateSeconds = 0;
 };
 
 void EntityEvents::Add(EntityRef subject, Route route, Handler handler) {
@@ -64,10 +70,20 @@ void EntityEvents::Deliver(EntityRef subject, Route route, void* event) {
   tables.Call(tables.ListOf(subject), subject, route, event);
 }
 
+// A frame with a tick has enough to do. It leaves the update to the next one, and calls only what is new.
 void EntityEvents::Update(Session& game) {
   auto& tables = Tables::Get();
-  tables.Prune(tables.updates);
-  tables.Call(tables.updates, {}, nullptr, &game);
+  tables.updateSeconds += GameTime::Delta();
+  const auto tick = game.VerifiedFrame().Number();
+  const bool wasBusy = std::exchange(tables.isBusyFrame, std::exchange(tables.tick, tick) != tick);
+  const bool isPutOff = tables.isBusyFrame && !wasBusy;
+  if (!isPutOff) tables.Prune(tables.updates);
+  const auto count = tables.updates.size();
+  tables.Call(tables.updates, {}, nullptr, &game, isPutOff ? tables.updated : 0);
+  tables.updated = count;
+  if (!isPutOff) tables.updateSeconds = 0;
 }
+
+float EntityEvents::UpdateSeconds() { return Tables::Get().updateSeconds; }
 
 }  // namespace game::views

@@ -62,7 +62,7 @@ void AimAnimationLayerSwitcher::OnUpdateView(Session& game) {
   const auto* const weapon = damager ? frame.Get<Weapon>(damager->mainWeaponEntity) : nullptr;
   const float target = weapon && frame.IsValid(weapon->target) ? 1 : 0;
   if (_weight == target) return;
-  _weight = _layerChangeTime > 0 ? MoveTowards(_weight, target, GameTime::Delta() / _layerChangeTime) : target;
+  _weight = _layerChangeTime > 0 ? MoveTowards(_weight, target, EntityEvents::UpdateSeconds() / _layerChangeTime) : target;
   _animator->SetLayerWeight(Ids::kAimLayer, _weight);
 }
 
@@ -192,7 +192,7 @@ void SoldierView::UpdateWalk(Animator& animator, const Frame& frame) const {
     animator.SetFloat(Ids::kPosX, isWalking ? ratio : 0);
   if (!isTurningFast) return;
   const auto target = std::max(ratio, _rotationWalkValue);
-  animator.SetFloat(Ids::kPosX, MoveTowards(animator.GetFloat(Ids::kPosX), target, GameTime::Delta()));
+  animator.SetFloat(Ids::kPosX, MoveTowards(animator.GetFloat(Ids::kPosX), target, EntityEvents::UpdateSeconds()));
 }
 
 void SoldierView::OnWeaponFirePrepare(const EventOnWeaponFirePrepare& /*event*/) {
