@@ -46,12 +46,12 @@ struct EntityEvents::Tables {
 
   std::array<List, 512> bySubject;
   List updates;
-  std::size_t updated = 0;  // those before it aren't new
   const List* walked = nullptr;
 
+  std::size_t known = 0;  // updates that have been called before
   std::int32_t tick = 0;
-  bool isBusyFrame = false;
-  float updateSeconds = 0;
+  bool isUpdateDue = false;
+  float secondsSinceUpdate = 0;
 };
 
 void EntityEvents::Add(EntityRef subject, Route route, Handler handler) {
@@ -70,20 +70,22 @@ void EntityEvents::Deliver(EntityRef subject, Route route, void* event) {
   tables.Call(tables.ListOf(subject), subject, route, event);
 }
 
-// A frame with a tick has enough to do. It leaves the update to the next one, and calls only what is new.
+// The frame after a tick shows it, because the one with the tick has enough to do. New handlers don't wait.
 void EntityEvents::Update(Session& game) {
   auto& tables = Tables::Get();
-  tables.updateSeconds += GameTime::Delta();
   const auto tick = game.VerifiedFrame().Number();
-  const bool wasBusy = std::exchange(tables.isBusyFrame, std::exchange(tables.tick, tick) != tick);
-  const bool isPutOff = tables.isBusyFrame && !wasBusy;
-  if (!isPutOff) tables.Prune(tables.updates);
+  const bool hasTick = std::exchange(tables.tick, tick) != tick;
+  const bool isDue = std::exchange(tables.isUpdateDue, hasTick || game.IsPaused() || game.IsStalling());
+  tables.secondsSinceUpdate += GameTime::Delta();
+  if (isDue) tables.Prune(tables.updates);
   const auto count = tables.updates.size();
-  tables.Call(tables.updates, {}, nullptr, &game, isPutOff ? tables.updated : 0);
-  tables.updated = count;
-  if (!isPutOff) tables.updateSeconds = 0;
+  tables.Call(tables.updates, {}, nullptr, &game, isDue ? 0 : tables.known);
+  tables.known = count;
+  if (isDue) tables.secondsSinceUpdate = 0;
 }
 
-float EntityEvents::UpdateSeconds() { return Tables::Get().updateSeconds; }
+void EntityEvents::UpdateSoon() { Tables::Get().isUpdateDue = true; }
+
+float EntityEvents::SecondsSinceUpdate() { return Tables::Get().secondsSinceUpdate; }
 
 }  // namespace game::views

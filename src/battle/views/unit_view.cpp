@@ -174,7 +174,7 @@ void UnitView::OnBattleStateTick(Session& /*game*/, const Frame& frame) {
   if (const auto squad = TryGetSquad(); squad && squad->IsSelected() != _isSelected)
     _isSelected ? TryDeselect() : TrySelect(false);
   if (_updateFireRangeTime > 0) {
-    _updateFireRangeTime -= EntityEvents::UpdateSeconds();
+    _updateFireRangeTime -= EntityEvents::SecondsSinceUpdate();
     InitRange(frame);
   }
   const auto isVisible = IsVisibleOnMap();
