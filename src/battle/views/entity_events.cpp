@@ -48,7 +48,7 @@ struct EntityEvents::Tables {
   List updates;
   const List* walked = nullptr;
 
-  std::size_t known = 0;  // updates that have been called before
+  std::size_t known = 0;  // the updates that have been called before
   std::int32_t tick = 0;
   bool isUpdateDue = false;
   float secondsSinceUpdate = 0;

@@ -157,8 +157,8 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   simulation::Damageable _damageable;
   simulation::Movable _movable;
   simulation::DelayedAppearingState _delayedAppearingState = simulation::DelayedAppearingState::Landing;
-  float _updateFireRangeTime = 0;  // seconds for which the range is still read in every frame
-  bool _wasHealed = false;    // since the last update: whole armies are healed in every tick
+  float _updateFireRangeTime = 0;  // seconds for which the range is still read in every tick
+  bool _wasHealed = false;         // since the last update: whole armies are healed in every tick
   bool _isDead = false;
   bool _isDetected = false;
   bool _highlighted = false;

@@ -75,7 +75,8 @@ void VehicleView::OnWake() {
 }
 
 void VehicleView::OnFrame() {
-  if (IsAlive() && IsDrawn()) Parts().tracks.Update(_drive, GameTime::Delta());
+  if (IsAlive() && IsDrawn() && IsInBattleState(Game()->VerifiedFrame()))
+    Parts().tracks.Update(_drive, GameTime::Delta());
 }
 
 void VehicleView::OnDisable() {

@@ -70,7 +70,10 @@ void WeaponView::OnLateFrame() {
 }
 
 bool WeaponView::ReadState(const Frame& frame) {
-  if (!frame.Exists(_entityRef)) UnSet();
+  if (!frame.Exists(_entityRef)) {
+    UnSet();
+    return false;
+  }
   const auto* const weapon = frame.Get<Weapon>(_entityRef);
   const auto* const turret = frame.Get<Turret>(_entityRef);
   if (!weapon || !turret) return false;

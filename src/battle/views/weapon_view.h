@@ -59,7 +59,7 @@ class WeaponView : public Component {
   EntityEvents _events{this};
 
  private:
-  bool ReadState(const Frame& frame);  // once a tick; false while there is none
+  bool ReadState(const Frame& frame);  // false while the weapon has none
   void TurnTurret();
   void OnFireSim(const simulation::EventOnWeaponFire& event);
   void OnReloadStart(const simulation::EventOnWeaponReloadStart& event);
