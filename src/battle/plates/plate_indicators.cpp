@@ -51,13 +51,11 @@ void SquadProgress::Init(EntityRef squad) {
 
 void SquadProgress::UnInit() {
   _events.Clear();
-  _shownTick = -1;
   SetShown(_progressBar, false);
 }
 
 void SquadProgress::Update(Session& game) {
   const auto& frame = game.VerifiedFrame();
-  if (std::exchange(_shownTick, frame.Number()) == frame.Number()) return;
   const auto value = ReadValue(frame, _entityRef);
   widgets::SetFill(_progressBar, value);
   SetShown(_progressBar, value > 0);

@@ -39,7 +39,6 @@ class SquadProgress : public Component {
   Ref<Image> _progressBar;
 
   lockstep::EntityRef _entityRef;
-  int _shownTick = -1;
   views::EntityEvents _events{this};
 };
 

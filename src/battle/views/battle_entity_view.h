@@ -30,7 +30,7 @@ class BattleEntityView : public lockstep::EntityView {
 
   virtual void OnEntityRefInstantiated(Session& /*game*/) {}
   virtual void OnEntityRefDestroyed(Session& /*game*/) {}
-  // Once a rendered frame while the game's state is Battle.
+  // After each tick while the game's state is Battle; see EntityEvents::Update.
   virtual void OnBattleStateTick(Session& /*game*/, const Frame& /*frame*/) {}
 
   void OnWake() override;

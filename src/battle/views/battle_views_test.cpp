@@ -228,6 +228,22 @@ TEST_F(BattleViewsTest, MotionIsEvenBetweenTicks) {
   EXPECT_GT(std::ranges::min(steps), 0.7f * std::ranges::max(steps));
 }
 
+TEST_F(BattleViewsTest, ASelectionIsSeenInTheNextFrameAlsoWhilePaused) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad = battle.AddSquad("usa_infantry", 0, {30, 0, -60});
+  battle.RunFor(1, 7ms);
+  const auto view = battle.Updater().GetView<SquadView>(squad);
+  for (const bool isPaused : {false, true}) {
+    RunningGame()->SetPaused(isPaused);
+    for (const bool isSelected : {true, false}) {
+      isSelected ? view->TrySelect(true) : view->TryDeselect();
+      battle.RunFrame(7ms);
+      EXPECT_EQ(LeaderOf(battle, squad)->IsSelected(), isSelected);
+    }
+  }
+}
+
 TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   WatchedBattle battle({.wearsSkins = true});
   TestLog::Install().Clear();  // a skin that only repaints has no model, which the look-up notes

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/core/call_safely.h"
+#include "platform/tasks/frame_loop.h"
 
 namespace game::views {
 
@@ -33,9 +34,9 @@ struct EntityEvents::Tables {
   }
 
   // Handlers may add entries, which aren't called before the next time.
-  void Call(List& list, EntityRef subject, Route route, void* argument) {
+  void Call(List& list, EntityRef subject, Route route, void* argument, std::size_t from = 0) {
     const auto* const outer = std::exchange(walked, &list);
-    for (std::size_t i = 0, count = list.size(); i < count; ++i) {
+    for (std::size_t i = from, count = list.size(); i < count; ++i) {
       const auto& entry = list[i];
       if (entry.route != route || entry.subject != subject || entry.IsDead()) continue;
       CallSafely([&] { entry.handler(*entry.owner, argument); });
@@ -46,6 +47,11 @@ struct EntityEvents::Tables {
   std::array<List, 512> bySubject;
   List updates;
   const List* walked = nullptr;
+
+  std::size_t known = 0;  // the updates that have been called before
+  std::int32_t tick = 0;
+  bool isUpdateDue = false;
+  float secondsSinceUpdate = 0;
 };
 
 void EntityEvents::Add(EntityRef subject, Route route, Handler handler) {
@@ -64,10 +70,22 @@ void EntityEvents::Deliver(EntityRef subject, Route route, void* event) {
   tables.Call(tables.ListOf(subject), subject, route, event);
 }
 
+// The frame after a tick shows it, because the one with the tick has enough to do. New handlers don't wait.
 void EntityEvents::Update(Session& game) {
   auto& tables = Tables::Get();
-  tables.Prune(tables.updates);
-  tables.Call(tables.updates, {}, nullptr, &game);
+  const auto tick = game.VerifiedFrame().Number();
+  const bool hasTick = std::exchange(tables.tick, tick) != tick;
+  const bool isDue = std::exchange(tables.isUpdateDue, hasTick || game.IsPaused() || game.IsStalling());
+  tables.secondsSinceUpdate += GameTime::Delta();
+  if (isDue) tables.Prune(tables.updates);
+  const auto count = tables.updates.size();
+  tables.Call(tables.updates, {}, nullptr, &game, isDue ? 0 : tables.known);
+  tables.known = count;
+  if (isDue) tables.secondsSinceUpdate = 0;
 }
+
+void EntityEvents::UpdateSoon() { Tables::Get().isUpdateDue = true; }
+
+float EntityEvents::SecondsSinceUpdate() { return Tables::Get().secondsSinceUpdate; }
 
 }  // namespace game::views

@@ -1,7 +1,7 @@
 // Delivers the battle's events to the views that they concern, and to no others.
 //
 //   _events.On<&UnitView::OnDeathSim>(Entity());   // only the death of this entity
-//   _events.OnUpdate<&UnitView::Tick>();           // once a rendered frame, after the views have moved
+//   _events.OnUpdate<&UnitView::Tick>();           // once after each tick, when the views have moved
 //   _events.Clear();
 //
 // An event costs the same however many views there are, and listening allocates nothing once the tables have grown.
@@ -56,8 +56,11 @@ class EntityEvents {
   }
   void Clear() { ++_generation; }
 
-  // Calls the update handlers. The view updater does so after it has moved the views.
+  // The view updater calls it in each rendered frame, after it has moved the views. The handlers are called in the
+  // frame after a tick, and in every frame while the battle stands still.
   static void Update(Session& game);
+  static void UpdateSoon();           // in the next frame, because something else than the battle has changed
+  static float SecondsSinceUpdate();  // for handlers that change something little by little
 
  private:
   struct Entry;

@@ -16,6 +16,7 @@
 #include "simulation/model/entity_prewarm_config.h"
 #include "simulation/squads/squad.h"
 #include "simulation/squads/squad_data.h"
+#include "simulation/weapons/projectile.h"
 
 namespace game::views {
 namespace {
@@ -133,6 +134,8 @@ Task<> EntityViewPool::Warmup(const AssetDatabase* assets, std::vector<std::stri
   co_await NextFrame(_updater.DestroyToken());
   Amounts amounts;
   for (const auto* const asset : assets->All()) {
+    const auto* const prototype = lockstep::AssetAs<EntityPrototype>(asset);
+    if (prototype && prototype->Has<simulation::Projectile>()) Add(amounts, ViewOf(*assets, prototype), 1);
     if (IsTutorialAsset(*asset) != isTutorial) continue;
     AddBuildings(*assets, *asset, nationLabels, amounts);
     AddSquad(*assets, *asset, cardLabels, amounts);

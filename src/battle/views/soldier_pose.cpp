@@ -83,7 +83,8 @@ void SoldierPose::OnEnable() {
 
 void SoldierPose::OnLateFrame() {
   const auto isDead = _animator->GetBool(Ids::kDead);
-  SetShown(_parachute, !isDead && _animator->GetBool(Ids::kParachuting));
+  const auto isHanging = !isDead && _animator->GetBool(Ids::kParachuting);
+  if (std::exchange(_isHanging, isHanging) != isHanging) SetShown(_parachute, isHanging);
   if (_renderer->IsEnabled()) Show(isDead ? DyingStance() : LivingStance());
 }
 

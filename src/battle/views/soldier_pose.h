@@ -46,6 +46,7 @@ class SoldierPose final : public Component {
   Ref<ObjectRenderer> _renderer;
   Ref<Transform> _body, _arms, _rightLeg, _leftLeg;
   Vector3 _bodyRest, _armsRest;
+  bool _isHanging = false;
   float _phase = 0;
   float _stride = 0;
   float _aim = 0;

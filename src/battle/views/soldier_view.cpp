@@ -62,7 +62,8 @@ void AimAnimationLayerSwitcher::OnUpdateView(Session& game) {
   const auto* const weapon = damager ? frame.Get<Weapon>(damager->mainWeaponEntity) : nullptr;
   const float target = weapon && frame.IsValid(weapon->target) ? 1 : 0;
   if (_weight == target) return;
-  _weight = _layerChangeTime > 0 ? MoveTowards(_weight, target, GameTime::Delta() / _layerChangeTime) : target;
+  _weight = _layerChangeTime > 0 ? MoveTowards(_weight, target, EntityEvents::SecondsSinceUpdate() / _layerChangeTime)
+                                 : target;
   _animator->SetLayerWeight(Ids::kAimLayer, _weight);
 }
 
@@ -136,6 +137,7 @@ void SoldierView::UpdateVisual() {
   if (const auto animator = Parts().animator) {
     animator->Rebind();
     animator->SetEnabled(true);
+    _parachutes = animator->HasParameter(Ids::kParachuting);
     TrySetParachuting(*animator);
   }
   if (Parts().aimSwitcher && Game()) Parts().aimSwitcher->Initialize(Entity());
@@ -148,7 +150,7 @@ void SoldierView::ShowHammer(bool isShown) {
 }
 
 void SoldierView::TrySetParachuting(Animator& animator) const {
-  if (!animator.HasParameter(Ids::kParachuting)) return;
+  if (!_parachutes) return;
   animator.SetBool(Ids::kParachuting, IsDelayedAppearing());
   animator.SetInteger(Ids::kAppearingState, static_cast<int>(DelayedAppearingState()));
 }
@@ -192,7 +194,7 @@ void SoldierView::UpdateWalk(Animator& animator, const Frame& frame) const {
     animator.SetFloat(Ids::kPosX, isWalking ? ratio : 0);
   if (!isTurningFast) return;
   const auto target = std::max(ratio, _rotationWalkValue);
-  animator.SetFloat(Ids::kPosX, MoveTowards(animator.GetFloat(Ids::kPosX), target, GameTime::Delta()));
+  animator.SetFloat(Ids::kPosX, MoveTowards(animator.GetFloat(Ids::kPosX), target, EntityEvents::SecondsSinceUpdate()));
 }
 
 void SoldierView::OnWeaponFirePrepare(const EventOnWeaponFirePrepare& /*event*/) {

@@ -101,6 +101,7 @@ class SoldierView final : public UnitView {
   simulation::MovableShape _shape = simulation::MovableShape::Stand;
   float _modelRotation = 0;
   bool _isRest = false;
+  bool _parachutes = false;  // his animator can show it
 };
 
 }  // namespace game::views

@@ -158,12 +158,14 @@ bool SquadView::TrySelect(bool freshSelection) {
   if (_isSelected) return true;
   if (!IsAlive() || _isDelayedAppearing) return false;
   _isSelected = true;
+  EntityEvents::UpdateSoon();  // its units show it too
   if (!freshSelection) ActivateLeaderVoice(Voice::Select);
   return true;
 }
 
 bool SquadView::TryDeselect() {
   _isSelected = false;
+  EntityEvents::UpdateSoon();
   return IsAlive();
 }
 

@@ -91,6 +91,7 @@ void UnitView::OnEntityRefInstantiated(Session& game) {
   _squadRef = unit ? unit->squad : EntityRef();
   _isDead = false;
   _updateFireRangeTime = 0;
+  _wasHealed = false;
   _isRepairer = Read<Repairer>() != nullptr;
   _isDetected = ReadDetected(false);
   ReadState();
@@ -169,10 +170,11 @@ void UnitView::OnBattleStateTick(Session& /*game*/, const Frame& frame) {
   _isDetected = _highlighted || ReadDetected(false);
   if (_isDead) return;
   ReadState();
+  if (std::exchange(_wasHealed, false)) ShowHeal(frame);
   if (const auto squad = TryGetSquad(); squad && squad->IsSelected() != _isSelected)
     _isSelected ? TryDeselect() : TrySelect(false);
   if (_updateFireRangeTime > 0) {
-    _updateFireRangeTime -= GameTime::Delta();
+    _updateFireRangeTime -= EntityEvents::SecondsSinceUpdate();
     InitRange(frame);
   }
   const auto isVisible = IsVisibleOnMap();
@@ -334,10 +336,9 @@ void UnitView::OnDamage(int damage) {
   if (damage > 0) PlayVoice(sound::Voice::UnderAttack);
 }
 
-void UnitView::OnHealSim(const EventOnHeal& /*event*/) {
-  if (const auto* const damageable = Read<Damageable>()) _damageable = *damageable;
+void UnitView::ShowHeal(const Frame& frame) {
   if (const auto squad = TryGetSquad()) squad->OnUnitHealed();
-  if (!_isDead && !IsInCover(Game()->VerifiedFrame())) OnHeal();
+  if (!IsInCover(frame)) OnHeal();
 }
 
 void UnitView::OnHeal() {

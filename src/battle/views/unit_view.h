@@ -112,6 +112,7 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   bool IsInCover(const Frame& frame) const;
   bool IsBeingHealed() const;
   void ReadHiddenByCover(const Frame& frame);
+  void ShowHeal(const Frame& frame);
   void InitializeRings(const Frame& frame);
   void UpdateRadiusVisibility(const Frame& frame);
   void InitializeWeapons();
@@ -122,7 +123,7 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   void Die(simulation::DamageType damageType, const Vector3& damageSourcePosition);
 
   void OnDamageSim(const simulation::EventOnDamage& event);
-  void OnHealSim(const simulation::EventOnHeal& event);
+  void OnHealSim(const simulation::EventOnHeal& /*event*/) { _wasHealed = true; }
   void OnDeathSim(const simulation::EventOnUnitDeath& event);
   void OnDisbandSim(const simulation::EventOnUnitDisband& event);
   void OnSquadCoverIn(const simulation::EventOnSquadCoverIn& event);
@@ -156,7 +157,8 @@ class UnitView : public GameplayObjectView, public IPooledView, public IVoicePac
   simulation::Damageable _damageable;
   simulation::Movable _movable;
   simulation::DelayedAppearingState _delayedAppearingState = simulation::DelayedAppearingState::Landing;
-  float _updateFireRangeTime = 0;  // seconds for which the range is still read in every frame
+  float _updateFireRangeTime = 0;  // seconds for which the range is still read in every tick
+  bool _wasHealed = false;         // since the last update: whole armies are healed in every tick
   bool _isDead = false;
   bool _isDetected = false;
   bool _highlighted = false;

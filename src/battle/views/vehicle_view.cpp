@@ -74,6 +74,11 @@ void VehicleView::OnWake() {
   _ownParts.tracks.Init();
 }
 
+void VehicleView::OnFrame() {
+  if (IsAlive() && IsDrawn() && IsInBattleState(Game()->VerifiedFrame()))
+    Parts().tracks.Update(_drive, GameTime::Delta());
+}
+
 void VehicleView::OnDisable() {
   if (Parts().fire) Parts().fire->RemoveFires();
 }
@@ -84,7 +89,8 @@ void VehicleView::OnEntityRefInstantiated(Session& game) {
     const auto smoke = Spawn(_smokeReference, point);
     if (smoke) _smokes.push_back(smoke);
   }
-  UpdateEngineSmokes(false, {});
+  _drive = {};
+  UpdateEngineSmokes(false, _drive);
   UpdateVisual();
 }
 
@@ -135,12 +141,11 @@ Drive VehicleView::ReadDrive(const Frame& frame) const {
 // Exhaust and tread marks would give a hidden vehicle away.
 void VehicleView::UpdateInternal(const Frame& frame, bool isVisible) {
   const auto isSeen = isVisible && (IsVisibleOnMap() || IsOwnedByTeam());
-  const auto drive = isVisible ? ReadDrive(frame) : Drive();
+  _drive = isVisible ? ReadDrive(frame) : Drive();
   Parts().tracks.ShowTreadMarks(isSeen);
-  UpdateEngineSmokes(isSeen && IsAlive(), drive);
+  UpdateEngineSmokes(isSeen && IsAlive(), _drive);
   if (!isVisible) return;
-  Parts().tracks.Update(drive, GameTime::Delta());
-  for (const auto& depender : _viewDependers) depender->UpdateView(drive.speed);
+  for (const auto& depender : _viewDependers) depender->UpdateView(_drive.speed);
 }
 
 void VehicleView::UpdateEngineSmokes(bool isRunning, const Drive& drive) {

@@ -70,6 +70,7 @@ class VehicleView : public UnitView {
 
  protected:
   void OnWake() override;
+  void OnFrame() override;
   void OnDisable() override;
   void OnEntityRefInstantiated(Session& game) override;
   void OnEntityRefDestroyed(Session& game) override;
@@ -94,6 +95,7 @@ class VehicleView : public UnitView {
 
   Ref<VehicleSkin> _currentVehicleSkin;
   std::vector<Ref<effects::Smoke>> _smokes;
+  Drive _drive;
 };
 
 // A vehicle with an animator, which may also deploy or carry squads.

@@ -39,11 +39,10 @@ void WeaponView::Set(Session& game, EntityRef weapon) {
   _game = &game;
   _entityRef = weapon;
   _owner = GetComponentInParent<GameplayObjectView>();
-  _aimTick = -1;
-  if (const auto* const state = game.PredictedFrame().Get<Weapon>(weapon)) {
+  _hull = _owner ? _owner->GetTransform() : nullptr;
+  _tick = -1;
+  if (const auto* const state = game.PredictedFrame().Get<Weapon>(weapon))
     _conf = game.PredictedFrame().Find(state->assetConfId);
-    _stats = state->data;
-  }
   SetEnabled(true);
   Initialize();
 }
@@ -65,35 +64,45 @@ void WeaponView::UnSet() {
 void WeaponView::OnLateFrame() {
   if (!_game) return;
   const auto& frame = _game->PredictedFrame();
-  if (!frame.Exists(_entityRef)) return UnSet();
+  if (_tick != frame.Number() && !ReadState(frame)) return;
+  TurnTurret();
+  for (const auto& depender : _viewDependers) depender->UpdateView(_turretBase ? GetTurretOrientation() : 0);
+}
+
+bool WeaponView::ReadState(const Frame& frame) {
+  if (!frame.Exists(_entityRef)) {
+    UnSet();
+    return false;
+  }
   const auto* const weapon = frame.Get<Weapon>(_entityRef);
   const auto* const turret = frame.Get<Turret>(_entityRef);
-  if (!weapon || !turret) return;
+  if (!weapon || !turret) return false;
   if (!_conf || _conf->Id() != weapon->assetConfId.id) _conf = frame.Find(weapon->assetConfId);
-  _stats = weapon->data;
-  if (_turretBase || _turretBarrels) TurnTurret(frame, *turret);
-  for (const auto& depender : _viewDependers) depender->UpdateView(_turretBase ? GetTurretOrientation() : 0);
+
+  const auto* const hull = _hull ? frame.Get<Transform3D>(weapon->owner) : nullptr;
+  const auto onHull =
+      (hull ? ToQuaternion(hull->rotation).Inverse() : Quaternion()) * ToQuaternion(turret->WorldRotation());
+  const Aim aim{onHull * Quaternion::FromAxis(kVectorUp, _defaultYAngle), ToFloat(turret->barrelRotation)};
+  _aimBefore = _tick < 0 ? aim : _aimNow;
+  _aimNow = aim;
+  _tick = frame.Number();
   UpdateInternal(frame, *weapon);
+  return true;
 }
 
 // The aim is kept relative to the hull and blended between ticks, so that the turret moves as smoothly as the hull.
-void WeaponView::TurnTurret(const Frame& frame, const Turret& turret) {
-  if (_aimTick != frame.Number()) {
-    const auto* const hull = _owner ? _owner->Read<Transform3D>() : nullptr;
-    const auto onHull =
-        (hull ? ToQuaternion(hull->rotation).Inverse() : Quaternion()) * ToQuaternion(turret.WorldRotation());
-    const Aim aim{onHull * Quaternion::FromAxis(kVectorUp, _defaultYAngle), ToFloat(turret.barrelRotation)};
-    _aimBefore = _aimTick < 0 ? aim : _aimNow;
-    _aimNow = aim;
-    _aimTick = frame.Number();
-  }
+void WeaponView::TurnTurret() {
   const auto part = ToFloat(_game->TickProgress());
-  if (_turretBase) {
-    const auto hull = _owner ? _owner->GetTransform()->Rotation() : Quaternion();
-    _turretBase->SetRotation(hull * Lerp(_aimBefore.turret, _aimNow.turret, part));
-  }
+  if (_turretBase)
+    _turretBase->SetRotation((_hull ? _hull->Rotation() : Quaternion()) *
+                             Lerp(_aimBefore.turret, _aimNow.turret, part));
   if (_turretBarrels)
     _turretBarrels->SetLocalRotation(Quaternion::FromAxis(kVectorRight, Lerp(_aimBefore.barrel, _aimNow.barrel, part)));
+}
+
+WeaponStats WeaponView::Stats() const {
+  const auto* const weapon = _game ? _game->PredictedFrame().Get<Weapon>(_entityRef) : nullptr;
+  return weapon ? weapon->data : WeaponStats();
 }
 
 float WeaponView::GetTurretOrientation() const { return _turretBase ? _turretBase->LocalAngles().y : 0; }

@@ -39,7 +39,7 @@ class WeaponView : public Component {
 
   EntityRef Entity() const { return _entityRef; }
   const simulation::WeaponData* Conf() const { return _conf; }
-  const simulation::WeaponStats& Stats() const { return _stats; }  // as of the last frame
+  simulation::WeaponStats Stats() const;
 
   void Visit(Fields& fields) override;
 
@@ -59,7 +59,8 @@ class WeaponView : public Component {
   EntityEvents _events{this};
 
  private:
-  void TurnTurret(const Frame& frame, const simulation::Turret& turret);
+  bool ReadState(const Frame& frame);  // false while the weapon has none
+  void TurnTurret();
   void OnFireSim(const simulation::EventOnWeaponFire& event);
   void OnReloadStart(const simulation::EventOnWeaponReloadStart& event);
   void OnReloadFinish(const simulation::EventOnWeaponReloadFinish& event);
@@ -81,10 +82,10 @@ class WeaponView : public Component {
   Session* _game = nullptr;
   EntityRef _entityRef;
   Ref<GameplayObjectView> _owner;
+  Ref<Transform> _hull;  // the owner's
   const simulation::WeaponData* _conf = nullptr;
-  simulation::WeaponStats _stats;
   std::size_t _nextFirePoint = 0;
-  std::int32_t _aimTick = -1;
+  std::int32_t _tick = -1;
   Aim _aimBefore, _aimNow;  // at the last two ticks
 };
 

@@ -12,9 +12,9 @@
 namespace game::lockstep {
 namespace {
 
-void Place(const EntityView& view, std::optional<Vector3> position, std::optional<Quaternion> rotation) {
-  if (position) view.GetTransform()->SetPosition(*position);
-  if (rotation) view.GetTransform()->SetRotation(*rotation);
+void Place(Transform& view, std::optional<Vector3> position, std::optional<Quaternion> rotation) {
+  if (position) view.SetPosition(*position);
+  if (rotation) view.SetRotation(*rotation);
 }
 
 std::optional<Transform3D> PlaceOf(const Frame& frame, EntityRef entity) {
@@ -44,7 +44,7 @@ Ref<EntityView> EntityViewUpdater::CreateEntityViewInstance(const EntityViewAsse
                                                             std::optional<Vector3> position,
                                                             std::optional<Quaternion> rotation) {
   const auto view = Instantiate(TemplateOf(asset));
-  Place(*view, position, rotation);
+  Place(*view->GetTransform(), position, rotation);
   return view;
 }
 
@@ -52,7 +52,7 @@ void EntityViewUpdater::DestroyEntityViewInstance(Ref<EntityView> view) { Destro
 
 void EntityViewUpdater::ActivateMapEntityInstance(Ref<EntityView> view, std::optional<Vector3> position,
                                                   std::optional<Quaternion> rotation) {
-  Place(*view, position, rotation);
+  Place(*view->GetTransform(), position, rotation);
   view->GetGameObject()->SetActive(true);
 }
 
@@ -121,9 +121,9 @@ void EntityViewUpdater::OnUpdated(Session& session) {
   if (&session != _session) return;
   const auto progress = session.TickProgress();
   for (auto& [entity, shown] : _shown) {
-    if (!shown.view || !shown.from || !shown.to) continue;
+    if (!shown.transform || !shown.from || !shown.to) continue;
     const auto &from = *shown.from, &to = *shown.to;
-    Place(*shown.view, ToVector3(Lerp(from.position, to.position, progress)),
+    Place(*shown.transform, ToVector3(Lerp(from.position, to.position, progress)),
           ToQuaternion(from.rotation == to.rotation ? to.rotation : Slerp(from.rotation, to.rotation, progress)));
     if (IsSame(from, to)) shown.from.reset();  // the view rests until its entity moves
   }
@@ -139,6 +139,7 @@ void EntityViewUpdater::Detach(Ref<EntityView> view) {
   const auto shown = _shown.find(view->_entity);
   if (shown == _shown.end() || shown->second.view != view) return;
   shown->second.view = nullptr;
+  shown->second.transform = nullptr;
   CallSafely([&] { view->OnEntityDestroyed.Raise(*_session); });
   view->_entity = {};
 }
@@ -173,6 +174,7 @@ void EntityViewUpdater::Show(EntityRef entity, AssetRef<EntityViewAsset> asset, 
     else if (asset)
       throw KeyNotFoundException(Format("Entity {0} names the view {1}, which isn't there.", entity, asset));
     if (!shown.view) return;
+    shown.transform = shown.view->GetTransform();
     shown.view->_entity = entity;
     shown.view->_asset = asset;
     shown.view->OnEntityInstantiated.Raise(session);

@@ -40,6 +40,7 @@ class EntityViewUpdater : public Component {
   // An entity that has been seen. One whose view has failed or gone stays without.
   struct Shown {
     Ref<EntityView> view;
+    Ref<Transform> transform;             // the view's: all that every frame needs of it
     AssetRef<EntityViewAsset> asset;      // none on the map
     std::optional<Transform3D> from, to;  // where it was at the last two ticks
   };
