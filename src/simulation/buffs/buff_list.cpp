@@ -38,15 +38,14 @@ class Values {
  private:
   template <class Function>
   FP Fold(FP result, Function function) const {
-    for (const auto& buff : _buffs) {
-      if (buff.timeStart > _now || (_isSkill && *_isSkill != buff.IsSkill)) continue;
+    for (const auto& buff : _buffs)
       for (const auto& effect : buff.effects) {
         if (effect.type == EffectType::None) break;
-        if (effect.type == _type) result = function(result, effect.value);
+        if (effect.type == _type && Counts(buff)) result = function(result, effect.value);
       }
-    }
     return result;
   }
+  bool Counts(const Buff& buff) const { return buff.timeStart <= _now && (!_isSkill || *_isSkill == buff.IsSkill); }
 
   const List<const Buff> _buffs;
   const FP _now;

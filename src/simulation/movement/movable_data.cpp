@@ -93,10 +93,11 @@ FP MovableData::Rotate(const MovingUnit& unit, FPVector2 direction, bool forward
   auto& [moveSpeed, maxFactor, rotationSpeed] = unit.stats.movement;
   const FP sign = forward ? 1 : -1;
   const auto wanted = direction.Normalized() * sign;
+  if (wanted == FPVector2()) return rotationSpeed = 0;
   const auto front = unit.transform.Forward().XZ();
   const auto side = Cross(wanted, front);  // above 0 to the right
   const auto angle = Atan2Degrees(Abs(side), Dot(wanted, front));
-  if (wanted == FPVector2() || (moveSpeed == 0 && angle <= kAngleTolerance)) {
+  if (moveSpeed == 0 && angle <= kAngleTolerance) {
     rotationSpeed = 0;
     return angle;
   }

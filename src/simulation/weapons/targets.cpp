@@ -117,10 +117,13 @@ EntityRef SearchTarget(const Frame& frame, EntityRef self, const AttackTargetSea
   const auto* const ownTeam = frame.Get<TeamComponent>(self);
   const auto team = ownTeam ? ownTeam->index : 0;
 
-  for (const auto [entity, owner, view, transform, itsTeam] :
-       frame.Filter<PlayerComponent, ViewRange, Transform3D, TeamComponent>()) {
-    if (!owner.value || itsTeam.index == team || !view.IsDetectedBy(team)) continue;
-    const auto distance = SquaredDistance(params.Transform.position.XZ(), transform.position.XZ());
+  // Few are enemies that can be seen: the others are asked for nothing else.
+  for (const auto [entity, itsTeam, view] : frame.Filter<TeamComponent, ViewRange>()) {
+    if (itsTeam.index == team || !view.IsDetectedBy(team)) continue;
+    const auto* const owner = frame.Get<PlayerComponent>(entity);
+    const auto* const transform = frame.Get<Transform3D>(entity);
+    if (!owner || !owner->value || !transform) continue;
+    const auto distance = SquaredDistance(params.Transform.position.XZ(), transform->position.XZ());
     if (distance > rangeMax || !IsValidTarget(frame, entity)) continue;
     const auto* const unit = frame.Get<Unit>(entity);
     if (unit && params.SquadSearch && unit->squad == params.SquadSearch) continue;
@@ -129,7 +132,7 @@ EntityRef SearchTarget(const Frame& frame, EntityRef self, const AttackTargetSea
     if (!type) continue;
     const auto candidate = choice.Rate(entity, *type, distance);
     // Physics is only asked where the answer changes something.
-    if (choice.IsWanted(candidate) && IsWithinSight(frame, params, transform.position, self) && choice.Take(candidate))
+    if (choice.IsWanted(candidate) && IsWithinSight(frame, params, transform->position, self) && choice.Take(candidate))
       break;
   }
   return choice.Result();

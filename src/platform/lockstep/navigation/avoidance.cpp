@@ -17,15 +17,15 @@ FP SquaredClearance(const RoundObstacle& self, FPVector2 way, const RoundObstacl
 }
 
 // Where another one will be, seen from here, when both are closest to each other within some ticks; nothing when they
-// pass without touching. This one goes at `velocity`.
-std::optional<FPVector2> FindMeeting(const RoundObstacle& self, FPVector2 velocity, FP ticks,
-                                     const RoundObstacle& other, FP squaredClearance) {
+// pass without touching. This one wants to go `way`, and goes at `velocity`.
+std::optional<FPVector2> FindMeeting(const RoundObstacle& self, FPVector2 way, FPVector2 velocity, FP ticks,
+                                     const RoundObstacle& other) {
   const auto offset = other.position - self.position;
   const auto approach = velocity - other.velocity;
   const auto closing = Dot(offset, approach);
   if (closing <= 0) return {};
   const auto nearest = offset - approach * Min(ticks, closing / approach.SquaredLength());
-  if (nearest.SquaredLength() >= squaredClearance) return {};
+  if (nearest.SquaredLength() >= SquaredClearance(self, way, other)) return {};
   return nearest;
 }
 
@@ -44,15 +44,22 @@ FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::spa
                     const NavMesh& mesh, const RegionMask& regions) {
   const auto ahead = Min(way.Length(), speed * kTicksAhead);
   if (ahead <= 0) return way;
+  const auto ticks = ahead / speed;
   const auto direction = way.Normalized();
 
   // Who finds no way past all of them goes through the crowd, but still around what is solid.
   for (const bool solidsOnly : {false, true}) {
+    const auto meet = [&](FPVector2 heading, const RoundObstacle& other) {
+      return FindMeeting(self, way, heading * speed, ticks, other);
+    };
+    const RoundObstacle* last = nullptr;  // who was in the way: most likely he also is in that of the next heading
     const auto findMeeting = [&](FPVector2 heading) -> std::optional<FPVector2> {
       for (const auto& other : others) {
         if (solidsOnly && !other.isSolid) continue;
-        const auto clearance = SquaredClearance(self, way, other);
-        if (const auto meeting = FindMeeting(self, heading * speed, ahead / speed, other, clearance)) return meeting;
+        const auto meeting = meet(heading, other);
+        if (!meeting) continue;
+        last = &other;
+        return meeting;
       }
       return {};
     };
@@ -67,8 +74,9 @@ FPVector2 KeepClear(const RoundObstacle& self, FPVector2 way, FP speed, std::spa
       for (const auto& [cosine, sine] : kTurns) {
         const auto turn = toTheLeft ? sine : -sine;
         const FPVector2 heading{direction.x * cosine - direction.y * turn, direction.x * turn + direction.y * cosine};
+        if (meet(heading, *last) || findMeeting(heading)) continue;
         const auto soon = self.position + heading * Min(ahead, speed * kTicksOnMesh);
-        if (!findMeeting(heading) && mesh.IsLineOpen(self.position, soon, regions)) return heading * ahead;
+        if (mesh.IsLineOpen(self.position, soon, regions)) return heading * ahead;
       }
   }
   return way;

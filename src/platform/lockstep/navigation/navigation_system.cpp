@@ -238,13 +238,21 @@ FPVector2 NavigationSystem::DirectionOf(Frame& frame, EntityRef entity, PathFind
   const auto speed = steering->maxSpeed * frame.DeltaTime();
   const RoundObstacle self{position, steering->velocity, ConfigOf(frame, finder).avoidanceRadius};
 
-  // Others may come as far to meet this one as it goes itself.
+  // Others may come as far to meet this one as it goes itself; those who are too slow for that needn't be looked at.
   const auto reach = self.radius + speed * 2 * kTicksAhead;
+  const auto canMeet = [&](const RoundObstacle& other) {
+    constexpr FP kMargin = 0.1_fp;  // more than is lost by rounding
+    const auto offset = other.position - position;
+    const auto touching = self.radius + other.radius + kMargin;
+    return Abs(offset.x) < touching + (speed + Abs(other.velocity.x)) * kTicksAhead &&
+           Abs(offset.y) < touching + (speed + Abs(other.velocity.y)) * kTicksAhead;
+  };
   _near.clear();
   _obstacleGrid.VisitBox({position, {reach, reach}}, [&](std::uint32_t i) {
-    const bool isMinded = _obstacles[i].isSolid || finder.detourTicks < kPatienceWithUnits;
-    if (isMinded && _obstacleParties[i] != entity && _obstacleParties[i] != steering->party)
-      _near.push_back(_obstacles[i]);
+    const auto& other = _obstacles[i];
+    const bool isMinded = other.isSolid || finder.detourTicks < kPatienceWithUnits;
+    if (isMinded && _obstacleParties[i] != entity && _obstacleParties[i] != steering->party && canMeet(other))
+      _near.push_back(other);
     return false;
   });
   const auto direction = KeepClear(self, way, speed, _near, MeshAt(finder.mesh), RegionsOf(frame, finder));

@@ -95,13 +95,15 @@ class BoxGrid {
   template <class Visitor>
   bool VisitBox(const FPBounds2& bounds, Visitor visit) const {
     const Range range(_grid, bounds);
-    for (Cell cell = range.min; cell.y <= range.max.y; ++cell.y)
-      for (cell.x = range.min.x; cell.x <= range.max.x; ++cell.x)
-        for (const auto box : BoxesIn(cell)) {
-          const auto first = _ranges[box].min;
-          if (cell.x == std::max(first.x, range.min.x) && cell.y == std::max(first.y, range.min.y) && visit(box))
-            return true;
-        }
+    for (int y = range.min.y; y <= range.max.y; ++y) {
+      // The cells of a row lie side by side; a box is shown in the first one of them.
+      const auto* const ends = _starts.data() + _grid.Index({0, y}) + 1;
+      for (auto i = ends[range.min.x - 1]; i < ends[range.max.x]; ++i) {
+        const auto first = _ranges[_boxes[i]].min;
+        if (y == std::max(first.y, range.min.y) && i < ends[std::max(first.x, range.min.x)] && visit(_boxes[i]))
+          return true;
+      }
+    }
     return false;
   }
 
