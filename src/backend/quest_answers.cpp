@@ -1,6 +1,6 @@
 #include "backend/answers.h"
 #include "backend/rewards.h"
-#include "meta/rules/amounts.h"
+#include "meta/items/amounts.h"
 #include "meta/rules/daily_quest_ops.h"
 #include "meta/rules/daily_rewards_ops.h"
 #include "meta/rules/lists.h"

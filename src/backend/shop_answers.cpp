@@ -4,7 +4,7 @@
 #include "backend/answers.h"
 #include "backend/rewards.h"
 #include "backend/store_purchases.h"
-#include "meta/rules/amounts.h"
+#include "meta/items/amounts.h"
 #include "meta/rules/daily_offer_ops.h"
 #include "meta/rules/exchange_currency_ops.h"
 #include "meta/rules/lists.h"

@@ -166,7 +166,7 @@ class CollectionPayments : public Journey, public ::testing::WithParamInterface<
       });
       Until([&] { return *MetaServer::Profile()->inventory == prepared; }, "the new profile");
     }
-    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    ExpectMenu();
     const auto services = GlobalServices::Get<Resolver>();
     const auto run = [&](InstructionPtr state) {
       GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(state)).Forget();

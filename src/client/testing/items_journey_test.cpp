@@ -94,7 +94,7 @@ TEST_F(ItemsJourney, EveryKindOfRewardHasItsCardAndItsTooltip) {
       {"frame_gold", {"Frame"}, "Gold frame"},
       {"list_better_shards", {"Rare cards"}, "Rare cards"},
       {"lootbox_small", {"Crate"}, "Supply crate"},
-      {"lootbox_large", {"Crate"}, "Officer's crate"},
+      {"lootbox_large", {"Crate"}, "Details"},
       {"PassPremium", {"Premium pass"}, "Premium pass"},
       {"PassLevel#2", {"Pass level"}, ""},
       {"event_pass_quest_week", {"Event pass"}, ""},

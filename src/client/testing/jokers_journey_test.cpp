@@ -43,8 +43,7 @@ class JokersJourney : public Journey, public ::testing::WithParamInterface<bool>
 
   void StartInMenu() {
     Start({.player = "veteran", .isPhone = GetParam()});
-    Expect(kMenu);
-    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    ExpectMenu();
   }
   static void Run(InstructionPtr state) {
     GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(state)).Forget();

@@ -32,6 +32,7 @@
 #include "startup/init.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/routes/feature_control.h"
+#include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -352,6 +353,12 @@ void Journey::Expect(const std::string& name, const std::string& text) {
 
 void Journey::ExpectGone(const std::string& name) {
   Until([&] { return !Find(name); }, name + " to go");
+}
+
+void Journey::ExpectMenu() {
+  Expect(kMainMenu);
+  Until([] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
+        "the menu to hear requests");
 }
 
 Ref<GameObject> Journey::Find(const std::string& name) const {

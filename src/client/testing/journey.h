@@ -74,6 +74,8 @@ class Journey : public ::testing::Test {
   Ref<GameObject> Expect(const std::string& name);
   void Expect(const std::string& name, const std::string& text);
   void ExpectGone(const std::string& name);
+  // The main menu, which is seen a moment before its state hears requests.
+  void ExpectMenu();
   void Until(const std::function<bool()>& isSo, const std::string& what = "the condition");
   void Wait(std::chrono::milliseconds gameTime);
 

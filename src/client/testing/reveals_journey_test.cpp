@@ -5,6 +5,7 @@
 #include "client/testing/journey.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
+#include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
@@ -13,6 +14,7 @@
 #include "platform/world/camera.h"
 #include "platform/world/model.h"
 #include "protomodel/player/profile.h"
+#include "services/guidance/game_triggers.h"
 #include "simulation/scenario/need.h"
 #include "ui/routes/feature_control.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -40,7 +42,7 @@ class RevealsJourney : public Journey, public ::testing::WithParamInterface<bool
 
   static Items ItemsOf(const std::string& text) { return ItemParser::Parse(text, *MetaServer::Config()); }
   void Show(const GainedRewards& rewards) {
-    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    ExpectMenu();
     GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(rewards, false);
   }
 
@@ -121,6 +123,10 @@ TEST_P(RevealsJourney, ALootboxGivesItsCardsOneByOneOrAllAtOnce) {
                     .specialRewardIds = {"usa_tank"}};
   const auto leave = [&] {
     Expect("CardsAllContainer", "Rifles");
+    simulation::Need areAllShown;
+    areAllShown.needType = simulation::NeedType::LootboxRewardWidgetStateChanged;
+    areAllShown.showingState = static_cast<int>(ShowingState::AllRewards);
+    EXPECT_EQ(EngineNeedChecker::CheckNeed(areAllShown, nullptr), box.animated);  // the others have no states
     Look("AllCards");
     Click("FinalButton");
     ExpectGone(kLootbox);

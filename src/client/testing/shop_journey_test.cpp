@@ -14,6 +14,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/locators/global_services.h"
 #include "meta/items/item_parser.h"
+#include "meta/needs/need_checker.h"
 #include "meta/rules/item_effects.h"
 #include "meta/server/meta_server.h"
 #include "platform/ui/keyboard.h"
@@ -520,6 +521,23 @@ TEST_P(ShopJourney, APaymentInTheBrowserIsRevealedWhenItsMailComes) {
   TakeAll(kMenu);
   Restart();
   EXPECT_EQ(Tokens(), 200);
+}
+
+// Tutorials ask so before they point at anything there.
+TEST_F(Journey, NeedsKnowWhichGroupOfTheShopIsChosen) {
+  const auto isChosen = [](ShopGroup group) {
+    simulation::Need need;
+    need.needType = simulation::NeedType::ShopGroupSelected;
+    need.shopGroup = static_cast<int>(group);
+    return EngineNeedChecker::CheckNeed(need, nullptr);
+  };
+  Start({.player = "veteran"});
+  EXPECT_FALSE(isChosen(ShopGroup::Tokens));
+  Click("ShopButton");
+  Click("TokensTab");
+  Expect("Tokens/List");
+  EXPECT_TRUE(isChosen(ShopGroup::Tokens));
+  EXPECT_FALSE(isChosen(ShopGroup::SpecialOffers));
 }
 
 TEST_F(Journey, TheChancesShownAreThoseOfTheDraw) {

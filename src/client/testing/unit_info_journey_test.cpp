@@ -39,8 +39,7 @@ class UnitInfoJourney : public Journey, public ::testing::WithParamInterface<boo
   }
 
   void Open(const std::string& cardId) {
-    Expect(kMenu);
-    Wait(600ms);  // The menu is seen a moment before its state hears requests.
+    ExpectMenu();
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, cardId, false, "");
     Expect(kWindow);
     Until([&] { return ModelInSight(cardId); }, "the model of " + cardId);

@@ -24,18 +24,12 @@ bool IsOwned(const Item& item) {
   return item.As<UnitSkinItem>() && UnitSkins::HasSkinInProfile(item.Id, *MetaServer::Profile(), *MetaServer::Config());
 }
 
-RewardStates StateOf(const Item& item, bool isClaimed, bool isOpen, bool isReached) {
-  if (isClaimed || IsOwned(item)) return RewardStates::Collected;
-  if (!isOpen) return RewardStates::Locked;
-  return isReached ? RewardStates::Ready : RewardStates::Available;
-}
-
 void Fill(Ref<RewardSlot> slot, std::string_view reward, bool isClaimed, bool isOpen, bool isReached) {
   const auto item = FirstItemOf(reward);
   slot->SetItem(item);
   if (!item && !reward.empty()) s_log.Error("{0} could not parse item {1}", "UIBattlepassProgressItem", reward);
   if (!item) return;
-  const auto state = StateOf(*item, isClaimed, isOpen, isReached);
+  const auto state = RewardStateOf(isClaimed || IsOwned(*item), isOpen, isReached);
   slot->SetState(state);
   if (const auto card = slot->Card()->As<UIBattlepassRewardCard>())
     card->needToShowBattlePassTextInTooltip = state == RewardStates::Locked;

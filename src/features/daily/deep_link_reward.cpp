@@ -1,6 +1,5 @@
 // The welcome gift of players whom a link has brought.
 #include "features/daily/daily.h"
-#include "features/daily/deep_link_manager.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/rules/lists.h"
@@ -8,6 +7,7 @@
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/tasks/one_at_a_time.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/attribution/attribution.h"
 #include "telemetry/attribution/attribution_sdk.h"
@@ -18,6 +18,27 @@
 #include <nlohmann/json.hpp>
 
 namespace game::daily {
+
+// Claims the reward of players who have installed the game by a link that promises one, and keeps it until the lobby
+// shows it.
+class DeepLinkManager final : public Object {
+ public:
+  DeepLinkManager(std::shared_ptr<IAttributionSdk> sdk, std::shared_ptr<AttributionData> data);
+
+  void StartListening();
+  const Items& ReceivedReward() const { return _receivedReward; }
+  Items TakeReceivedReward() { return std::exchange(_receivedReward, {}); }
+
+ private:
+  void OnDeepLinkReceived(const std::string& json);
+  Task<> GetInstallRewardAsync();
+
+  const std::shared_ptr<IAttributionSdk> _sdk;
+  const std::shared_ptr<AttributionData> _data;
+  OneAtATime _claim;
+  Items _receivedReward;
+};
+
 namespace {
 
 constexpr auto kInstallRewardValue = "install_reward";

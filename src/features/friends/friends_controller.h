@@ -7,6 +7,7 @@
 
 namespace game::friends {
 
+// Sends invitations to friends, and knows who has one already.
 class FriendsController final : public Implements<IFriendsController> {
  public:
   FriendsController() = default;

@@ -21,6 +21,7 @@ namespace game::friends {
 
 class UIPlayerProfileWidget;
 
+// The player's own profile. Those of others have the FriendsProfileUIWindow.
 class PlayerProfileUIWindow final : public UIWindow {
  public:
   bool CanCloseByEsc() const override { return false; }  // it listens to the key itself

@@ -97,12 +97,6 @@ class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
   Ref<TabGroup> _tabGroup;
 };
 
-RewardStates StateOf(bool isCollected, bool isOpen, bool isReached) {
-  if (isCollected) return RewardStates::Collected;
-  if (!isOpen) return RewardStates::Locked;
-  return isReached ? RewardStates::Ready : RewardStates::Available;
-}
-
 float PartOf(std::int64_t value, std::int64_t from, std::int64_t to) {
   if (to <= from) return value >= to ? 1 : 0;
   return std::clamp(static_cast<float>(value - from) / static_cast<float>(to - from), 0.f, 1.f);
@@ -290,10 +284,11 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const std::string before = index > 0 ? config->ratingRewards[index - 1]->leagueId : protomodel::String();
     RoadStepModel step{
         .number = reward.points,
-        .basic = {FirstItemOf(reward.reward), StateOf(IsListed(id, leagues.collectedRatingRewards), true, isReached),
+        .basic = {FirstItemOf(reward.reward),
+                  RewardStateOf(IsListed(id, leagues.collectedRatingRewards), true, isReached),
                   [this, id, text = std::string(reward.reward)] { return TakeRoadReward(id, text); }},
         .premium = {FirstItemOf(reward.growthFundReward),
-                    StateOf(IsListed(id, fund.collectedRewards), fund.activated, isReached),
+                    RewardStateOf(IsListed(id, fund.collectedRewards), fund.activated, isReached),
                     [this, id, text = std::string(reward.growthFundReward)] {
                       return TakeFundReward("", id, text, false);
                     }},
@@ -371,10 +366,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     RoadStepModel step{
         .number = reward.points,
         .basic = {FirstItemOf(reward.basicReward),
-                  StateOf(IsListed(key, state->collectedBasicRewards), true, isReached),
+                  RewardStateOf(IsListed(key, state->collectedBasicRewards), true, isReached),
                   take(reward.basicReward, false)},
         .premium = {FirstItemOf(reward.premiumReward),
-                    StateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
+                    RewardStateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
                     take(reward.premiumReward, true)},
         .isReached = isReached,
         .filledBefore = PartOf(progress, costOf(index - 1), costOf(index)),

@@ -9,6 +9,7 @@
 #include "features/purchases/plates.h"
 #include "features/purchases/subscription_observer.h"
 #include "features/purchases/subscription_views.h"
+#include "framework/utils/register_each.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 
@@ -22,9 +23,7 @@ void RegisterPurchases(ContainerBuilder& builder) {
   RegisterMail(builder);
   builder.Register<CurrencyRefillService>(Lifetime::Singleton).AsImplementedInterfaces();
 
-  builder.Register<IAPUpdatedEvent>(Lifetime::Singleton).As<IIapEvent>();
-  builder.Register<PurchaseSuccessEvent>(Lifetime::Singleton).As<IIapEvent>();
-  builder.Register<AlternativeShopPurchaseSuccessEvent>(Lifetime::Singleton).As<IIapEvent>();
+  RegisterEach<IIapEvent, IAPUpdatedEvent, PurchaseSuccessEvent, AlternativeShopPurchaseSuccessEvent>(builder);
   builder.Register<IapEventBus>(Lifetime::Singleton);
   builder.Register<EmptyPurchaseController>(Lifetime::Singleton).AsImplementedInterfaces();
   builder.Register<YooMoneyPaymentsFacade>(Lifetime::Singleton).AsImplementedInterfaces();

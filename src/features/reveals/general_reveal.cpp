@@ -109,7 +109,7 @@ class NewGeneralState final : public RevealState<INewGeneralView, NewGeneralStat
 }  // namespace
 
 void RegisterGeneralReveal(ContainerBuilder& builder) {
-  RegisterReveal<INewGeneralState, NewGeneralState, NewGeneralView, INewGeneralView>(builder);
+  RegisterScreen<INewGeneralState, NewGeneralState, NewGeneralView, INewGeneralView>(builder);
 }
 
 }  // namespace game::reveals

@@ -136,8 +136,8 @@ class NewGameModeState final : public RevealState<INewGameModeView, NewGameModeS
 }  // namespace
 
 void RegisterMapReveals(ContainerBuilder& builder) {
-  RegisterReveal<INewMapState, NewMapState, NewMapView, INewMapView>(builder);
-  RegisterReveal<INewGameModeState, NewGameModeState, NewGameModeView, INewGameModeView>(builder);
+  RegisterScreen<INewMapState, NewMapState, NewMapView, INewMapView>(builder);
+  RegisterScreen<INewGameModeState, NewGameModeState, NewGameModeView, INewGameModeView>(builder);
 }
 
 }  // namespace game::reveals

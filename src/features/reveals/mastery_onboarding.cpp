@@ -103,7 +103,7 @@ InstructionPtr MasteryOnboardingController::TryOpenMasteryOnboarding() const {
 
 void RegisterMasteryOnboarding(ContainerBuilder& builder) {
   builder.Register<MasteryOnboardingController>(Lifetime::Transient);
-  RegisterReveal<IMasteryOnboardingState, MasteryOnboardingState, UIMasteryOnboardingPopup, IMasteryOnboardingView>(
+  RegisterScreen<IMasteryOnboardingState, MasteryOnboardingState, UIMasteryOnboardingPopup, IMasteryOnboardingView>(
       builder);
 }
 

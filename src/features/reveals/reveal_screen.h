@@ -1,8 +1,8 @@
 // What the screens that introduce something new have in common.
 #pragma once
 
-#include "platform/scene/component_classes.h"
 #include "ui/states/basic_view_state.h"
+#include "ui/states/register_screen.h"
 
 namespace game::reveals {
 
@@ -38,14 +38,6 @@ class RevealState : public BasicViewState<TView, TPayload> {
 
   std::vector<Subscription> Subscriptions;
 };
-
-// Other screens find the state by its route.
-template <class TRoute, class TState, class TWindow, class TView>
-void RegisterReveal(ContainerBuilder& builder) {
-  ComponentClasses::Register<TWindow>();
-  builder.Register<TState>(Lifetime::Transient).template As<TRoute>();
-  RegisterSharedViewLoader<TWindow, TView>(builder);
-}
 
 // Each registers its states and their windows.
 void RegisterUnitReveals(ContainerBuilder& builder);

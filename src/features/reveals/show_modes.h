@@ -6,6 +6,7 @@
 
 #include "platform/tasks/latest_load.h"
 #include "services/guidance/game_triggers.h"
+#include "ui/guidance/need_value_source.h"
 #include "ui/items/lootbox_item.h"
 #include "ui/routes/reward_states.h"
 
@@ -61,9 +62,10 @@ class BaseRewardsShowMode : public Component {
 };
 
 // Opens a lootbox in its own scene, and shows the cards one by one before it shows them all.
-class LootboxRewardsShowMode final : public BaseRewardsShowMode {
+class LootboxRewardsShowMode final : public BaseRewardsShowMode, public Implements<INeedValueSource> {
  public:
   ShowingState State() const { return _showingState; }
+  int NeedValue() const override { return static_cast<int>(State()); }
 
   void Init(const RewardWidgetParts& parts, RewardScreenData data) override;
   Task<> Show() override;

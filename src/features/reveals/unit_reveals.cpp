@@ -345,8 +345,8 @@ class NewUnitSkinState final : public RevealState<INewUnitSkinView, NewUnitSkinS
 
 void RegisterUnitReveals(ContainerBuilder& builder) {
   ComponentClasses::Register<NewUnitSceneLoader, NewUnitInfo>();
-  RegisterReveal<INewUnitState, NewUnitState, NewUnitUIView, INewUnitUIView>(builder);
-  RegisterReveal<INewUnitSkinState, NewUnitSkinState, NewUnitSkinView, INewUnitSkinView>(builder);
+  RegisterScreen<INewUnitState, NewUnitState, NewUnitUIView, INewUnitUIView>(builder);
+  RegisterScreen<INewUnitSkinState, NewUnitSkinState, NewUnitSkinView, INewUnitSkinView>(builder);
 }
 
 }  // namespace game::reveals

@@ -9,10 +9,8 @@
 #include "framework/http/analytic_tech_stream.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/enum_names.h"
-#include "platform/device/clipboard.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/label.h"
 #include "platform/ui/slider.h"
@@ -22,7 +20,6 @@
 #include "services/notifications/notification_scheduler.h"
 #include "services/settings/settings_controller.h"
 #include "telemetry/analytics/battle_analytics.h"
-#include "ui/popups/popup_message.h"
 #include "ui/widgets/switcher.h"
 #include "ui/widgets/toggle_buttons.h"
 
@@ -129,12 +126,7 @@ void UISettingsWidget::OnLanguageToggleSwitch(Ref<UIToggleButton> button) {
     SettingsController::SwitchLanguage(*language);
 }
 
-void UISettingsWidget::CopyId() {
-  Clipboard::SetText(_profileId->GetText());
-  RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
-                  {.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel})
-      .Forget();
-}
+void UISettingsWidget::CopyId() { CopyTag(_profileId->GetText()); }
 
 void UISettingsWidget::SwitchOfficerStyle() {
   MetaServer::ModifyClientInfo(

@@ -4,18 +4,15 @@
 
 #include "features/login/login.h"
 #include "features/settings/company_pages.h"
-#include "framework/locators/global_services.h"
-#include "framework/state_machine/legacy_controller_runner.h"
+#include "features/settings/settings_rows.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/enum_names.h"
-#include "platform/device/clipboard.h"
 #include "platform/device/display.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/profile.h"
 #include "services/app/quality_preset_controller.h"
 #include "services/settings/settings_controller.h"
 #include "ui/input/input_actions.h"
-#include "ui/popups/popup_message.h"
 
 namespace game::settings {
 namespace {
@@ -155,13 +152,6 @@ SettingsModel SubscriptionVisibleRow() {
   return OnOff("Settings/SUBSCRIPTION_VISIBLE", isVisible, [](bool isOn) {
     MetaServer::ModifyClientInfo([isOn](auto& info) { info.privateSubscriptionStatus = !isOn; });
   });
-}
-
-void CopyTag(const std::string& tag) {
-  Clipboard::SetText(tag);
-  RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
-                  {.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel})
-      .Forget();
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "platform/device/clipboard.h"
 #include "platform/input/input_action.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/dropdown.h"
@@ -12,6 +14,7 @@
 #include "platform/ui/label.h"
 #include "platform/ui/slider.h"
 #include "ui/input/ui_input_actions.h"
+#include "ui/popups/popup_message.h"
 #include "ui/widgets/button.h"
 #include "ui/widgets/toggle_buttons.h"
 
@@ -22,6 +25,13 @@ std::string SettingsModel::Title() const {
   const bool isNumber =
       !additionalTitle.empty() && additionalTitle.find_first_not_of("0123456789") == std::string::npos;
   return Translate(titleTerm) + (additionalTitle.empty() || isNumber ? additionalTitle : Translate(additionalTitle));
+}
+
+void CopyTag(const std::string& tag) {
+  Clipboard::SetText(tag);
+  RunPopupMessage(GlobalServices::Get<ILegacyControllerRunner>(),
+                  {.ContentText = Translate("Settings/ID_COPIED"), .Style = PopupStyle::Panel})
+      .Forget();
 }
 
 // Halves go to the even neighbour.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <string>
 #include <vector>
 
 #include "features/settings/settings_model.h"
@@ -115,5 +115,8 @@ class KeyBindingRow final : public SettingsRow {
 
 // "80%", or the other text for nothing at all.
 std::string PercentText(float value, const std::string& offTerm = {});
+
+// Puts the player's tag into the clipboard, and says so.
+void CopyTag(const std::string& tag);
 
 }  // namespace game::settings

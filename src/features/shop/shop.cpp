@@ -11,8 +11,17 @@
 #include "features/shop/special_offers.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
+#include "ui/items/higher_services.h"
 
 namespace game::shop {
+namespace {
+
+class LootboxContentsWindow final : public Implements<ILootboxContentsWindow> {
+ public:
+  void Open(const std::string& lootboxId) override { ShopSlotInfoUIWindow::Open(lootboxId); }
+};
+
+}  // namespace
 
 void RegisterShop(ContainerBuilder& builder) {
   ComponentClasses::Register<ShopSlot, ShopSlotUIObjectIdUpdater, ShopSlotPool, ShopSlotSingleItem, ShopSlotLootbox,
@@ -24,6 +33,7 @@ void RegisterShop(ContainerBuilder& builder) {
                              SmallLobbyOfferSlot, SpecialOffersShopGroupView, SpecialOfferBanner, OfferUIWindow,
                              OfferWatchAdsButton, SceneStandardOfferSlot, OfferSceneUIWindow,
                              ShopMainScreenButtonNotificator>();
+  builder.Register<LootboxContentsWindow>(Lifetime::Singleton).AsImplementedInterfaces();
   RegisterShopState(builder);
   RegisterOffers(builder);
   RegisterSubscription(builder);

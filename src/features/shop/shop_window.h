@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "features/shop/shop_groups_scroll.h"
+#include "ui/guidance/need_value_source.h"
 #include "ui/windows/light_window.h"
 #include "ui/windows/ui_input_controller.h"
 
@@ -14,7 +15,9 @@ namespace game::shop {
 
 class SpecialOffersShopGroupView;
 
-class ShopUIWindow final : public LightUIWindow<ShopUIWindow>, public Implements<IUIWindowInputSwitchTab> {
+// One long page: the groups of goods below one another, and buttons that scroll to them.
+class ShopUIWindow final : public LightUIWindow<ShopUIWindow>,
+                           public Implements<IUIWindowInputSwitchTab, INeedValueSource> {
  public:
   Event<const OfferWrappedData&> OnShowOfferClick;
 
@@ -24,6 +27,8 @@ class ShopUIWindow final : public LightUIWindow<ShopUIWindow>, public Implements
   Task<> Initialize(ShopModel model, const IScrollInputAction* scrollAction);
   void ScrollToGroup(ShopGroup group, bool immediately, NavigationType navigation);
   ShopGroup CurrentShopGroupSelected() const { return _groupsScroll->CurrentGroup(); }
+
+  int NeedValue() const override { return static_cast<int>(CurrentShopGroupSelected()); }
 
   void SwitchTab() override { _groupsScroll->ScrollToNextGroup(); }
   bool OpenPreviousWindow() const override { return false; }

@@ -4,8 +4,8 @@
 
 #include "features/purchases/plates.h"
 #include "features/purchases/subscription_observer.h"
+#include "features/shop/shop_group_view.h"
 #include "features/shop/shop_states.h"
-#include "features/shop/subscription_group_view.h"
 #include "framework/locators/global_services.h"
 #include "framework/time/time_service.h"
 #include "meta/items/item_parser.h"
@@ -340,6 +340,21 @@ class BuySubscriptionFeaturePrioritization final : public Implements<IPrioritizi
   const std::shared_ptr<Resolver> _objectResolver;
 };
 
+// The subscription among the groups of the shop.
+class SubscriptionGroupView final : public ShopGroupView {
+ public:
+  ShopGroup Group() const override { return ShopGroup::Subscription; }
+  Ref<RectTransform> GetItemRectTransform(const std::string& id) const override {
+    const auto slot = GetComponentInChildren<ShopSlotSubscription>();
+    return slot && !id.empty() && EqualIgnoringCase(slot->Id(), id) ? GetRect() : Ref<RectTransform>();
+  }
+  Task<> OnShow(const ShopModel&) override {
+    GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription) &&
+                               MetaServer::Profile()->subscription);
+    return CompletedTask();
+  }
+};
+
 // On any screen: a button that leads to the popup.
 class SubscriptionPopupActivator final : public Component {
  public:
@@ -355,17 +370,6 @@ class SubscriptionPopupActivator final : public Component {
 };
 
 }  // namespace
-
-Task<> SubscriptionGroupView::OnShow(const ShopModel&) {
-  GetGameObject()->SetActive(GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(kSubscription) &&
-                             MetaServer::Profile()->subscription);
-  return CompletedTask();
-}
-
-Ref<RectTransform> SubscriptionGroupView::GetItemRectTransform(const std::string& id) const {
-  const auto slot = GetComponentInChildren<ShopSlotSubscription>();
-  return slot && !id.empty() && EqualIgnoringCase(slot->Id(), id) ? GetRect() : Ref<RectTransform>();
-}
 
 void RegisterSubscription(ContainerBuilder& builder) {
   ComponentClasses::Register<SubscriptionBonusItemState, ShopSlotSubscriptionPlanItem, ShopSlotSubscription,

@@ -134,13 +134,13 @@ void UIUnitInfoWidget::UpdateMasteryUpgradeButton(MasteryUpgradeButtonsModel mod
 void UIUnitInfoWidget::ShowUnitInfo(bool isInitial) {
   _trainingLocked = false;
   const bool isAvailable = _model.MasteryButtons.ButtonState != MasteryUpgradeButtonsModel::State::NotAvailable;
-  SetVisible(_skillsBlock, isAvailable);
-  SetVisible(_masteryBlock, isAvailable);
+  const auto showBlocks = [this](bool isShown) {
+    SetVisible(_skillsBlock, isShown);
+    SetVisible(_masteryBlock, isShown);
+  };
+  showBlocks(isAvailable);
   for (const auto& element : _featureElements) element->UpdateView();
-  if (!isAvailable) {
-    SetVisible(_skillsBlock, false);
-    SetVisible(_masteryBlock, false);
-  }
+  if (!isAvailable) showBlocks(false);  // whatever the features say
   _slotsIterator->SetSlot(_model.Slot);
   if (!UpdateCardData(isInitial)) return;
   _skinBonuses->SetSkinByCard(_model.CardId);

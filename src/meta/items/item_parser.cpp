@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "meta/items/amounts.h"
 #include "platform/core/enum_names.h"
 #include "platform/core/random.h"
 #include "platform/core/text.h"
@@ -145,14 +146,6 @@ std::int64_t ParseAmount(std::string_view text) {
   return error == std::errc() && end == text.data() + text.size() ? amount : 0;
 }
 
-// Amounts come from outside: too large a result wraps.
-std::int64_t Times(std::int64_t a, std::int64_t b) {
-  return static_cast<std::int64_t>(static_cast<std::uint64_t>(a) * static_cast<std::uint64_t>(b));
-}
-std::int64_t Plus(std::int64_t a, std::int64_t b) {
-  return static_cast<std::int64_t>(static_cast<std::uint64_t>(a) + static_cast<std::uint64_t>(b));
-}
-
 void Append(std::string_view value, const Config& config, Items& items) {
   while (!value.empty()) {
     const auto end = std::min(value.find(','), value.size());
@@ -186,7 +179,7 @@ std::shared_ptr<Item> ItemParser::TryParseToken(std::string_view token, const Co
     const auto behind = token.substr(idEnd + 1);
     amount = ParseAmount(behind.substr(0, behind.find('#')));
   }
-  return CreateItem(std::string(token.substr(0, idEnd)), Times(amount, amountMultiplier), config);
+  return CreateItem(std::string(token.substr(0, idEnd)), MultiplyWrapping(amount, amountMultiplier), config);
 }
 
 std::shared_ptr<Item> ItemParser::CreateItem(const std::string& id, std::int64_t amount, const Config& config) {
@@ -196,10 +189,7 @@ std::shared_ptr<Item> ItemParser::CreateItem(const std::string& id, std::int64_t
 
 Items ItemParser::MergeItems(const Items& items, const Config& config) {
   protomodel::Map<std::string, std::int64_t> amounts;
-  for (const auto& item : items) {
-    auto& amount = amounts[item->Id];
-    amount = Plus(amount, item->Amount);
-  }
+  for (const auto& item : items) AddWrapping(amounts[item->Id], item->Amount);
   Items merged;
   for (const auto& [id, amount] : amounts)
     if (auto item = CreateItem(id, amount, config)) merged.push_back(std::move(item));

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "framework/logging/log_manager.h"
+#include "meta/items/amounts.h"
 #include "meta/items/item_parser.h"
-#include "meta/rules/amounts.h"
 #include "meta/rules/condition_checker.h"
 #include "meta/rules/item_effects.h"
 #include "platform/core/event.h"

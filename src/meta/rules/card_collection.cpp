@@ -1,6 +1,6 @@
 #include "meta/rules/card_collection.h"
 
-#include "meta/rules/amounts.h"
+#include "meta/items/amounts.h"
 #include "meta/rules/check.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <optional>
 
+#include "meta/items/amounts.h"
 #include "meta/items/item_parser.h"
-#include "meta/rules/amounts.h"
 #include "meta/rules/daily_refresh.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/weighted_draw.h"

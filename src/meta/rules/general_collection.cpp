@@ -1,6 +1,6 @@
 #include "meta/rules/general_collection.h"
 
-#include "meta/rules/amounts.h"
+#include "meta/items/amounts.h"
 #include "meta/rules/check.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"

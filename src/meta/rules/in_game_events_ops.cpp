@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "framework/logging/log_manager.h"
-#include "meta/rules/amounts.h"
+#include "meta/items/amounts.h"
 #include "meta/rules/item_effects.h"
 #include "meta/rules/lists.h"
 #include "meta/rules/unit_skins.h"

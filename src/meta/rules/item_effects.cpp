@@ -1,8 +1,8 @@
 #include "meta/rules/item_effects.h"
 
 #include "framework/logging/log_manager.h"
+#include "meta/items/amounts.h"
 #include "meta/items/item_parser.h"
-#include "meta/rules/amounts.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/card_collection.h"
 #include "meta/rules/customizations.h"

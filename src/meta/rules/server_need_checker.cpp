@@ -4,7 +4,7 @@
 #include <initializer_list>
 
 #include "framework/logging/log_manager.h"
-#include "meta/rules/amounts.h"
+#include "meta/items/amounts.h"
 #include "meta/rules/lists.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/deck.proto.h"

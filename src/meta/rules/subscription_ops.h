@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "meta/rules/amounts.h"
+#include "meta/items/amounts.h"
 #include "protomodel/clock.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/subscription/subscription.proto.h"

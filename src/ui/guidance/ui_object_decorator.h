@@ -14,12 +14,9 @@ class UIObjectDecorator final : public Implements<IUIObjectDecorator> {
   UIObjectDecorator();
 
   Event<UIElementId> ElementEnabled;  // for whoever keeps elements hidden until their needs are met
-  Event<> FingerCarrierDestroyed;     // the tutorial's finger sat on the element, and has to hide
 
   void OnElementEnabled(UIElementId id) override { ElementEnabled.Raise(id); }
-  void OnElementDestroyed(bool fingerParented) override {
-    if (fingerParented) FingerCarrierDestroyed.Raise();
-  }
+  void OnElementDestroyed(bool /*fingerParented*/) override {}  // a finger that sat on it notices by itself
 
  private:
   const Subscription _switchingButtonClicks;

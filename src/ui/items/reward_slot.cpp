@@ -5,6 +5,12 @@
 
 namespace game {
 
+RewardStates RewardStateOf(bool isCollected, bool isOpen, bool isReached) {
+  if (isCollected) return RewardStates::Collected;
+  if (!isOpen) return RewardStates::Locked;
+  return isReached ? RewardStates::Ready : RewardStates::Available;
+}
+
 void RewardSlot::Visit(Fields& fields) {
   fields("_card", _card);
   fields("_ready", _ready);

@@ -16,6 +16,8 @@ enum class RewardStates : std::uint8_t {
   Locked,  // not without the premium track
 };
 
+RewardStates RewardStateOf(bool isCollected, bool isOpen, bool isReached);
+
 // A reward and how far the player is with it. A click takes one that is ready, and explains any other.
 class RewardSlot final : public Component {
  public:

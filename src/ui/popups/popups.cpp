@@ -1,5 +1,6 @@
 #include "ui/popups/popups.h"
 
+#include "framework/utils/register_each.h"
 #include "platform/scene/component_classes.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/critical_popups.h"
@@ -18,8 +19,7 @@ void RegisterPopups(ContainerBuilder& builder) {
                              ConcurrentAccessPopup, PayForPurchaseUIWindow, ConfirmPurchaseUIWindow,
                              ReconnectUIWindowCritical, ReconnectMetaUIWindowCritical, TermsOfUseUIWindowCritical,
                              UIWaitingServerWidget, UIReconnectWidget, UIReconnectButtonsHandler>();
-  builder.Register<UIRetryReconnectEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
-  builder.Register<UIExitReconnectEvent>(Lifetime::Singleton).As<IUIControllerEvent>();
+  RegisterEach<IUIControllerEvent, UIRetryReconnectEvent, UIExitReconnectEvent>(builder);
   RegisterConfirmation(builder);
   RegisterPopupMessage(builder);
   RegisterSomethingWentWrong(builder);

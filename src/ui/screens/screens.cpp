@@ -1,27 +1,19 @@
 #include "ui/screens/screens.h"
 
+#include "framework/utils/register_each.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "ui/screens/switching_button.h"
 #include "ui/screens/window_buttons.h"
 
 namespace game {
-namespace {
-
-template <class... Events>
-void RegisterEvents(ContainerBuilder& builder) {
-  (builder.Register<Events>(Lifetime::Singleton).template As<IUIControllerEvent>(), ...);
-}
-
-}  // namespace
-
 void RegisterScreenParts(ContainerBuilder& builder) {
-  RegisterEvents<HangarInitialized, CameraDragStateChanged, CameraLookAtCalled, MissClicked,
-                 BattleDoubleStateButtonSelected, MetaCardsOpened, UnitInfoOpened, UnitInfoClosed, CardCollectionExited,
-                 CardLevelSilentChangedEvent, ProfileLoadingStatusChangedEvent, FakeCurrencyChanged,
-                 BuildingSpecializationUIVisibilityChanged, UnitSelectedEvent, RallyPointSet,
-                 AssetsLifeTimeScopeEndEvent, TierButtonStateChanged, GeneralLevelUppedUIEvent, FriendInviteClickedInfo,
-                 ShopLootboxRefreshedEvent>(builder);
+  RegisterEach<IUIControllerEvent, HangarInitialized, CameraDragStateChanged, CameraLookAtCalled, MissClicked,
+               BattleDoubleStateButtonSelected, MetaCardsOpened, UnitInfoOpened, UnitInfoClosed, CardCollectionExited,
+               CardLevelSilentChangedEvent, ProfileLoadingStatusChangedEvent, FakeCurrencyChanged,
+               BuildingSpecializationUIVisibilityChanged, UnitSelectedEvent, RallyPointSet, AssetsLifeTimeScopeEndEvent,
+               TierButtonStateChanged, GeneralLevelUppedUIEvent, FriendInviteClickedInfo, ShopLootboxRefreshedEvent>(
+      builder);
   ComponentClasses::Register<UILinkButton, UIOpenWindowButton, OpenShopStateButton, UIButtonMissClick, SwitchingButton,
                              CameraDragRaycastDisabler, CameraDragSelectableDisabler>();
 }

@@ -43,8 +43,6 @@ class Paginator final : public Component {
 class SnappedScrollView final : public Component {
  public:
   Ref<ScrollView> ScrollRect() const { return _scrollRect; }
-  Ref<UIButton> PreviousButton() const { return _previousButton; }
-  Ref<UIButton> NextButton() const { return _nextButton; }
 
   void Visit(Fields& fields) override;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/utils/register_each.h"
 #include "platform/animation/animation_classes.h"
 #include "platform/assets/asset_types.h"
 #include "platform/core/fields.h"
@@ -20,11 +21,6 @@ namespace game {
 namespace {
 
 constexpr int kGenerationsToKeep = 5;
-
-template <class... Events>
-void RegisterEvents(ContainerBuilder& builder) {
-  (builder.Register<Events>(Lifetime::Singleton).template As<IUIControllerEvent>(), ...);
-}
 
 }  // namespace
 
@@ -88,8 +84,8 @@ Task<> UIServiceStarterInitializer::InitializeWindowPool(UIWindowsContainerType 
 
 void RegisterWindows(ContainerBuilder& builder) {
   RegisterWindowClasses();
-  RegisterEvents<OnWindowOpened, OnWindowClosed, UIElementHiddenStateChanged, UIElementInteractiveStateChanged,
-                 UIElementAdded, UIElementActivityChanged>(builder);
+  RegisterEach<IUIControllerEvent, OnWindowOpened, OnWindowClosed, UIElementHiddenStateChanged,
+               UIElementInteractiveStateChanged, UIElementAdded, UIElementActivityChanged>(builder);
   builder.Register<Dispatcher<IUIControllerEvent>>(Lifetime::Singleton);
   builder
       .RegisterFactory<UIContainer>(

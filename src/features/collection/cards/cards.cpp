@@ -5,19 +5,11 @@
 #include "features/collection/cards/element_ids.h"
 #include "features/collection/cards/inventory_sorter.h"
 #include "features/collection/cards/unit_signs.h"
+#include "framework/utils/register_each.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 
 namespace game::collection {
-namespace {
-
-template <class Base, class... T>
-void RegisterEach(ContainerBuilder& builder) {
-  (builder.Register<T>(Lifetime::Singleton).template As<Base>(), ...);
-}
-
-}  // namespace
-
 void RegisterCards(ContainerBuilder& builder) {
   using Handler = ICardSlotHandler;
   RegisterEach<IUIControllerEvent, Handler::SelectedEvent, Handler::DeselectedEvent, Handler::PlaceEvent,

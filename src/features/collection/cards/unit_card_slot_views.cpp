@@ -198,11 +198,6 @@ void DeckSelectedUnitCardSlotStateView::OnUse() { Raise<ICardSlotHandler::Remove
 
 void DeckHighlightedUnitCardSlotStateView::OnClick() { Raise<ICardSlotHandler::ReplaceEvent>(Slot()); }
 
-void EmptyHighlightedUnitCardSlotStateView::Visit(Fields& fields) {
-  UnitCardSlotStateView::Visit(fields);
-  fields("_placeButtonIdUpdater", _placeButtonIdUpdater, "");
-}
-
 void EmptyHighlightedUnitCardSlotStateView::OnClick() {
   const bool isTaught = TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true);
   UIService::RaiseNew<ICardSlotHandler::PlaceEvent>([&](auto& event) {

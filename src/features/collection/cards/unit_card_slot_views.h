@@ -130,13 +130,7 @@ class DeckHighlightedUnitCardSlotStateView final : public UnitCardSlotStateView 
 };
 
 class EmptyHighlightedUnitCardSlotStateView final : public UnitCardSlotStateView {
- public:
-  void Visit(Fields& fields) override;
-
- private:
   void OnClick() override;
-
-  Ref<CardSlotIdUpdater> _placeButtonIdUpdater;
 };
 
 class InUseUnitCardSlotStateView final : public UnitCardSlotStateView {
