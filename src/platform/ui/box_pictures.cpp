@@ -19,7 +19,9 @@ constexpr int kLargestArea = 1 << 20;  // of all pictures
 class Painting {
  public:
   Painting(int width, int height)
-      : _width(width), _height(height), _pixels(static_cast<std::size_t>(width * height), Color{0, 0, 0, 0}) {}
+      : _width(width),
+        _height(height),
+        _pixels(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), Color{0, 0, 0, 0}) {}
 
   // Positions are pixels from the bottom left.
   void Add(const std::vector<UIVertex>& quads) {
@@ -60,7 +62,8 @@ class Painting {
                   static_cast<float>(b.color.*channel) * partB + static_cast<float>(c.color.*channel) * partC) /
                  255;
         };
-        Cover(_pixels[static_cast<std::size_t>((_height - 1 - y) * _width + x)],
+        Cover(_pixels[static_cast<std::size_t>(_height - 1 - y) * static_cast<std::size_t>(_width) +
+                      static_cast<std::size_t>(x)],
               {mix(&Color32::r), mix(&Color32::g), mix(&Color32::b), mix(&Color32::a)});
       }
     }
