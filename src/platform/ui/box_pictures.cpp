@@ -12,7 +12,7 @@
 namespace game {
 namespace {
 
-constexpr int kLongestSide = 256;
+constexpr int kLargestBox = 8192;      // in pixels: painting takes time, and a larger box is seldom one of many
 constexpr int kLargestArea = 1 << 20;  // of all pictures
 
 // Puts quads that have no texture together to a picture, as the screen would do it.
@@ -108,7 +108,7 @@ bool BoxPictures::TryAdd(UIMesh& mesh, const BoxLook& look, const Rect& place, f
   if (known == store.pictures.end()) {
     const auto width = static_cast<int>(std::lround(place.width / pixel));
     const auto height = static_cast<int>(std::lround(place.height / pixel));
-    if (std::max(width, height) > kLongestSide || store.area + width * height > kLargestArea || !store.IsRepeated(look))
+    if (width * height > kLargestBox || store.area + width * height > kLargestArea || !store.IsRepeated(look))
       return false;
     UIMesh quads;
     build(quads);
