@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 #include <tuple>
 #include <unordered_map>
 #include <vector>
@@ -225,9 +226,10 @@ std::pair<Ref<Texture>, Rect> GlyphAtlas::Add(const Texture::Picture& picture) {
   const auto [left, top] = atlas.Take(picture.width, picture.height);
   auto& page = atlas.Page();
   const auto pixels = page.EditRows(top, top + picture.height);
+  const auto width = static_cast<std::size_t>(picture.width);
   for (int row = 0; row < picture.height; ++row)
-    std::copy_n(picture.pixels.begin() + row * picture.width, picture.width,
-                pixels.begin() + static_cast<std::ptrdiff_t>(page.IndexOf(left, top + row)));
+    std::ranges::copy(std::span(picture.pixels).subspan(static_cast<std::size_t>(row) * width, width),
+                      pixels.subspan(page.IndexOf(left, top + row)).begin());
   return {&page, UvOf(left, top, picture.width, picture.height)};
 }
 

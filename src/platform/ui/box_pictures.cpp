@@ -12,14 +12,16 @@
 namespace game {
 namespace {
 
-constexpr int kLongestSide = 256;
+constexpr int kLargestBox = 8192;      // in pixels: painting takes time, and a larger box is seldom one of many
 constexpr int kLargestArea = 1 << 20;  // of all pictures
 
 // Puts quads that have no texture together to a picture, as the screen would do it.
 class Painting {
  public:
   Painting(int width, int height)
-      : _width(width), _height(height), _pixels(static_cast<std::size_t>(width * height), Color{0, 0, 0, 0}) {}
+      : _width(width),
+        _height(height),
+        _pixels(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), Color{0, 0, 0, 0}) {}
 
   // Positions are pixels from the bottom left.
   void Add(const std::vector<UIVertex>& quads) {
@@ -60,7 +62,8 @@ class Painting {
                   static_cast<float>(b.color.*channel) * partB + static_cast<float>(c.color.*channel) * partC) /
                  255;
         };
-        Cover(_pixels[static_cast<std::size_t>((_height - 1 - y) * _width + x)],
+        Cover(_pixels[static_cast<std::size_t>(_height - 1 - y) * static_cast<std::size_t>(_width) +
+                      static_cast<std::size_t>(x)],
               {mix(&Color32::r), mix(&Color32::g), mix(&Color32::b), mix(&Color32::a)});
       }
     }
@@ -105,7 +108,7 @@ bool BoxPictures::TryAdd(UIMesh& mesh, const BoxLook& look, const Rect& place, f
   if (known == store.pictures.end()) {
     const auto width = static_cast<int>(std::lround(place.width / pixel));
     const auto height = static_cast<int>(std::lround(place.height / pixel));
-    if (std::max(width, height) > kLongestSide || store.area + width * height > kLargestArea || !store.IsRepeated(look))
+    if (width * height > kLargestBox || store.area + width * height > kLargestArea || !store.IsRepeated(look))
       return false;
     UIMesh quads;
     build(quads);
