@@ -1,11 +1,14 @@
 #include "platform/storage/files.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <mutex>
+#include <set>
 #include <system_error>
 #include <utility>
 
@@ -54,6 +57,25 @@ void SyncFolder(const std::filesystem::path& folder) {
   if (descriptor.Number() >= 0) fsync(descriptor.Number());
 }
 
+// What programs have left behind that were killed while they replaced a file. Its name ends in ".PROCESS-COUNT.tmp".
+void DeleteLeftovers(const std::filesystem::path& folder) {
+  std::error_code error;
+  for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+    const auto name = entry->path().stem().string();
+    int process = 0;
+    const bool isTemporary = entry->path().extension() == ".tmp" && name.rfind('.') != name.npos &&
+                             std::sscanf(name.c_str() + name.rfind('.'), ".%d-", &process) == 1 && process > 0;
+    if (isTemporary && kill(process, 0) != 0 && errno == ESRCH) unlink(entry->path().c_str());
+  }
+}
+
+void DeleteLeftoversOnce(const std::filesystem::path& folder) {
+  static std::mutex s_mutex;
+  static std::set<std::filesystem::path> s_folders;
+  const std::lock_guard lock(s_mutex);
+  if (s_folders.insert(folder).second) DeleteLeftovers(folder);
+}
+
 }  // namespace
 
 std::string ReadFile(const std::filesystem::path& file, std::int64_t from) {
@@ -72,6 +94,7 @@ std::string ReadFile(const std::filesystem::path& file, std::int64_t from) {
 }
 
 void ReplaceFile(const std::filesystem::path& file, std::string_view content) {
+  DeleteLeftoversOnce(file.parent_path());
   auto temporary = file;
   static std::atomic<unsigned> s_count = 0;  // Other threads and processes may be replacing the same file.
   temporary += Format(".{0}-{1}.tmp", getpid(), s_count++);

@@ -1,0 +1,30 @@
+#include "platform/storage/files.h"
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+
+#include "platform/core/format.h"
+#include "platform/testing/temporary_folder.h"
+
+namespace game {
+namespace {
+
+TEST(FilesTest, WhatAKilledProgramWasWritingGoesWithTheNextWrite) {
+  const TemporaryFolder folder;
+  const auto killed = fork();
+  if (killed == 0) _exit(0);
+  ASSERT_EQ(waitpid(killed, nullptr, 0), killed);
+  const auto leftover = folder.Path() / Format("settings.json.{0}-7.tmp", killed);
+  const auto beingWritten = folder.Path() / Format("other.json.{0}-7.tmp", getppid());
+  for (const auto& file : {leftover, beingWritten}) std::ofstream(file) << "half";
+  ReplaceFile(folder.Path() / "settings.json", "new");
+  EXPECT_FALSE(exists(leftover));
+  EXPECT_TRUE(exists(beingWritten));
+  EXPECT_EQ(ReadFile(folder.Path() / "settings.json"), "new");
+}
+
+}  // namespace
+}  // namespace game
