@@ -32,7 +32,6 @@ class UILabeledBar : public Component {
 
 class UILabeledImageBar final : public UILabeledBar {
  public:
-  Ref<Image> GetImage() const { return _image; }
   void Visit(Fields& fields) override;
 
  private:
