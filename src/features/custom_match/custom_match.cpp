@@ -106,7 +106,10 @@ class CustomMatchSelectModeController final : public Implements<ICustomMatchSele
                              profile->IsBattleModeAvailable(BattleMode::PvpMode2X2, *config));
     // Before it is seen: a key pressed while it opens would close the screen below.
     Listen(resources, children, token);
-    co_await _view->ShowView(token, true);
+    const auto showing = _view->ShowView(token, true);
+    co_await showing.Ended();
+    if (showing.Error()) _subscriptions.clear();  // The modes' screen goes on, and needs the close key.
+    co_await showing;
   }
 
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {

@@ -98,7 +98,10 @@ Task<> NotificationEnableRequestState::OnStart(Trigger trigger, ResourcesPtr res
   _answers.push_back(_view->OnDontAskAnymoreClick.Subscribe([this] { Decline(true); }));
   _answers.push_back(_view->OnAcceptClick.Subscribe([this] { Accept().Forget(); }));
   _answers.push_back(_uiInputActions->OnCloseWindow([this] { Decline(false); }));
-  co_await _view->ShowView(token, true);
+  const auto showing = _view->ShowView(token, true);
+  co_await showing.Ended();
+  if (showing.Error()) _answers.clear();  // Not every runner disposes what fails.
+  co_await showing;
 }
 
 Task<InstructionPtr> NotificationEnableRequestState::Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) {

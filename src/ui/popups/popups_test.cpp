@@ -36,6 +36,41 @@ class PopupsTest : public InterfaceTest {
   }
 };
 
+class TornWindow final : public Component, public Implements<IPopupWindow> {
+ public:
+  bool IsUsedInState() const override { return false; }
+  void SetUsedInState(bool) override {}
+  void SetSortingOrder(int) override {}
+  Task<> ShowView(CancellationToken, bool) override {
+    co_await NextFrame();
+    throw InvalidOperationException("The window can't be shown.");
+  }
+  Task<> HideView(CancellationToken, bool) override { return CompletedTask(); }
+};
+
+class TornPopup final : public PopupController, public Implements<IStateController<>> {
+ public:
+  explicit TornPopup(std::shared_ptr<IUIInputActions> keys) : PopupController(std::move(keys)) {}
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
+    return ShowPopup(GameObject::Create("Torn")->AddComponent<TornWindow>(), {}, {}, resources, token);
+  }
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    return WaitForEnd(std::move(token));
+  }
+};
+
+TEST_F(PopupsTest, APopupThatCannotBeShownLeavesTheCloseKeyToTheScreenBelow) {
+  const auto keys = _services->Resolve<IUIInputActions>();
+  int closes = 0;
+  const auto screen = keys->OnCloseWindow([&] { ++closes; });
+  const auto runner = ControllersTreeBootstrap::Create(std::shared_ptr<IStateController<>>(New<TornPopup>(keys)));
+  const auto popup = RunToDispose(runner, {}, {});
+  Frames(3);
+  EXPECT_TRUE(popup.Error());
+  Escape();
+  EXPECT_EQ(closes, 1);
+}
+
 // How the player ends a popup, and what becomes of it.
 TEST_F(PopupsTest, QuestionsWaitForTheirAnswer) {
   std::vector<std::string> log;

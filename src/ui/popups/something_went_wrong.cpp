@@ -133,7 +133,10 @@ Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, 
   _view = co_await _somethingWentWrongLoader->Load(resources, token, {});
   _view->InitText(payload.Title, payload.Text, payload.ButtonText);
   _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseClick(); });
-  co_await _view->ShowView(token, true);
+  const auto showing = _view->ShowView(token, true);
+  co_await showing.Ended();
+  if (showing.Error()) _onCloseWindow.End();  // not every runner disposes what fails
+  co_await showing;
   if (payload.SortingOrderOverride) _view->OverrideSortingOrder(*payload.SortingOrderOverride);
   _view->OnCloseBtn.Subscribe(this, &SomethingWentWrongController::OnCloseClick);
   _analyticTechStream->Send(SomethingWentWrongAnalyticsEvent{.Severity = payload.Severity});

@@ -50,7 +50,10 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
     _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseButtonPressed(); });
     View->OnCloseClick.Subscribe(this, &BasicViewState::OnCloseButtonPressed);
     SubscribeOnInput(View);
-    co_await ShowView(token);
+    const auto showing = ShowView(token);
+    co_await showing.Ended();
+    if (showing.Error()) co_await OnStop(token);  // which only a state that has started gets
+    co_await showing;
   }
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) final {
     return WithCancellation(CompletionSource.Task(), std::move(token));
@@ -67,7 +70,7 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
   virtual void UnsubscribeOnInput(Ref<TView> view) = 0;
 
   virtual Task<> ShowView(CancellationToken token) {
-    View->ShowView(std::move(token), true).Forget();
+    ShowOrGoBack(std::move(token)).Forget();
     return CompletedTask();
   }
   virtual Task<> HideView(CancellationToken token) { return View->HideView(std::move(token), true); }
@@ -85,6 +88,13 @@ class BasicViewState : public Implements<IStateController<TPayload>> {
   ChildrenPtr ControllerChildren;
 
  private:
+  // The player couldn't leave a view that he doesn't see.
+  Task<> ShowOrGoBack(CancellationToken token) {
+    const auto showing = View->ShowView(std::move(token), true);
+    co_await showing.Ended();
+    if (showing.Error()) CompletionSource.TrySetResult(StateMachineInstruction::GoBack);
+    co_await showing;
+  }
   void Disconnect() {
     _onCloseWindow.End();
     if (std::exchange(_isConnected, false) && View) {

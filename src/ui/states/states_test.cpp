@@ -35,6 +35,7 @@ class RoomView final : public Component, public Implements<IUISystem> {
   Task<> ShowView(CancellationToken, bool) override {
     s_log.push_back("show");
     co_await DelayFrames(3);
+    if (fails) throw InvalidOperationException("The view can't be shown.");
     s_log.push_back("shown");
   }
   Task<> HideView(CancellationToken, bool) override {
@@ -43,6 +44,7 @@ class RoomView final : public Component, public Implements<IUISystem> {
     s_log.push_back("hidden");
   }
   bool isUsed = false;
+  bool fails = false;
 };
 
 class RoomLoader final : public Implements<ISharedViewLoader<RoomView>> {
@@ -137,6 +139,38 @@ TEST(BasicViewStateTest, OneThatNeverStartsEndsItsOwnWork) {
   TryRunThroughLifecycleToDispose(runner, {}).Forget();
   EXPECT_TRUE(state->LifecycleCancellationToken().IsCancelled());
   EXPECT_THAT(s_log, IsEmpty());
+  Scenes::Clear();
+}
+
+class PatientState final : public BasicViewState<RoomView, int> {
+ public:
+  using BasicViewState::BasicViewState;
+
+ protected:
+  Task<> SetInitialViewState(int, Ref<RoomView>, CancellationToken) override { return CompletedTask(); }
+  void SubscribeOnInput(Ref<RoomView>) override { s_log.push_back("listen"); }
+  void UnsubscribeOnInput(Ref<RoomView>) override { s_log.push_back("leave"); }
+  Task<> ShowView(CancellationToken token) override { return View->ShowView(std::move(token), true); }
+};
+
+// Otherwise the player would wait before a view that he doesn't see, or that nobody takes away.
+TEST(BasicViewStateTest, OneWhoseViewCannotBeShownEnds) {
+  const auto loader = New<RoomLoader>();
+  loader->view->fails = true;
+  const auto run = [&](std::shared_ptr<IStateController<int>> state) {
+    const auto runner = ControllersTreeBootstrap::Create(std::move(state));
+    const auto running = game::Run(runner, 7, {});
+    Frames(10);
+    EXPECT_TRUE(running.IsDone());
+    TryRunThroughLifecycleToDispose(runner, {}).Forget();
+    Frames(5);
+    return running;
+  };
+  const auto keys = New<UIInputActions>(New<InputActions>());
+  EXPECT_EQ(run(New<RoomState>(loader, New<Container>(), keys)).Result(), StateMachineInstruction::GoBack);
+  EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("fill 7", "listen", "show", "leave", "hide", "hidden"));
+  EXPECT_TRUE(run(New<PatientState>(loader, New<Container>(), keys)).Error());
+  EXPECT_THAT(std::exchange(s_log, {}), ElementsAre("listen", "show", "leave", "hide", "hidden"));
   Scenes::Clear();
 }
 

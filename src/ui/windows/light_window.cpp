@@ -29,6 +29,8 @@ void RawLightWindow::WakeUp() {
 Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
   _isWanted = true;
+  if (_closing && !_closing.IsDone()) co_await _closing.Ended();  // for the state before, which had this window too
+  if (!_isWanted) co_return;
   GetGameObject()->SetActive(true);
   co_await UIService::OpenSpawnedWindowRaw(WindowType(), this, isAnimated);
   if (RunOutOfUiServiceHistory() || !_isWanted || !Shown()) co_return;
@@ -40,10 +42,14 @@ Task<> RawLightWindow::ShowView(CancellationToken /*token*/, bool isAnimated) {
   _windowBeingHidden = nullptr;
 }
 
-// The player can close a window that is still appearing. The current one, which may be just fading out, comes back.
 Task<> RawLightWindow::HideView(CancellationToken /*token*/, bool isAnimated) {
   WakeUp();
   _isWanted = false;
+  return _closing = Close(isAnimated);
+}
+
+// The player can close a window that is still appearing. The current one, which may be just fading out, comes back.
+Task<> RawLightWindow::Close(bool isAnimated) {
   if (!RunOutOfUiServiceHistory() || ShowPrevWindow()) {
     const auto current = UIService::TryGetCurrentWindow();
     const bool isLeaving = current && current == _windowBeingHidden;

@@ -58,10 +58,12 @@ class RawLightWindow : public LightWindow {
 
  private:
   void WakeUp();
+  Task<> Close(bool isAnimated);
 
   bool _isAwake = false;
   bool _isWanted = false;
   Ref<UIWindow> _windowBeingHidden;  // by the show of this one
+  Task<> _closing;
 };
 
 // Base says more about what kind of window T is.

@@ -234,7 +234,7 @@ Task<> UIService::PlaceOnTop(Type windowType, Ref<UIWindow> window, bool isAnima
   co_await showing.Ended();
   std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
   if (showing.Status() != TaskStatus::Succeeded) {  // as if nobody had asked for it
-    window->HideNow();
+    co_await window->HideAnyway(false);             // so that it gives back what it has taken, such as the close key
     co_await ShowStack();
     co_await showing;
   }
@@ -267,7 +267,7 @@ Task<> UIService::OpenBeside(Type windowType, Ref<UIWindow> window, bool isAnima
   const auto showing = window->Show(isAnimated);
   co_await showing.Ended();
   if (showing.Status() != TaskStatus::Succeeded) {
-    window->HideNow();
+    co_await window->HideAnyway(false);
     std::erase_if(_unstacked, [&](const Unstacked& one) { return one.window == window; });
     co_await showing;
   }

@@ -462,6 +462,12 @@ TEST_F(UIServiceTest, WindowsThatCannotBeMadeSayWhyAndLeaveNothing) {
   }
 }
 
+TEST_F(UIServiceTest, AWindowThatFailsToOpenGivesBackWhatItHasTaken) {
+  s_plan = {"show", &Fail};
+  EXPECT_THROW(Finish(UIService::OpenWindow<Offer>(true)), InvalidOperationException);
+  EXPECT_THAT(s_calls, ElementsAre("Offer before show", "Offer show", "Offer before hide", "Offer hide"));
+}
+
 TEST_F(UIServiceTest, AWindowMayLeaveThoseBelowItHidden) {
   const std::pair<Task<> (*)(), std::string> cases[] = {
       {[] { return UIService::CloseCurrentWindow(true); }, ""},
@@ -525,6 +531,31 @@ TEST_F(UIServiceTest, AWindowBesideTheStackCanBeClosedAtAnyMomentOfItsShow) {
     EXPECT_EQ(troops->GetComponent<CanvasGroup>()->Alpha(), 1);
     EXPECT_FALSE(notice->Shown());
     Destroy(notice->GetGameObject());
+  }
+}
+
+// A state may give way to one with the same window before it has closed it.
+TEST_F(UIServiceTest, AWindowBesideTheStackCanBeShownAgainAtAnyMomentOfItsEnd) {
+  Finish(UIService::OpenWindow(Type::Of<Troops>(), false));
+  const auto troops = UIService::TryGetCurrentWindow();
+  const auto notice =
+      Instantiate(LoadTemplate("Notice", R"({"Notice": {}, "UIWindowFade": {}})"), _container)->GetComponent<Notice>();
+  notice->isOutOfHistory = false;
+  for (int framesUntilShow = 0; framesUntilShow < 40; ++framesUntilShow) {
+    SCOPED_TRACE(framesUntilShow);
+    Finish(notice->ShowView({}, true));
+    const auto hiding = notice->HideView({}, true);
+    for (int frame = 0; frame < framesUntilShow; ++frame) FrameLoop::RunFrame(20ms);
+    Finish(notice->ShowView({}, true));
+    Finish(hiding);
+    EXPECT_TRUE(notice->Shown() && notice->GetComponent<Canvas>()->IsActiveAndEnabled());
+    EXPECT_EQ(notice->GetComponent<CanvasGroup>()->Alpha(), 1);
+    EXPECT_FALSE(troops->Shown());
+    EXPECT_EQ(UIService::CurrentSortingOrder(), notice->SortingOrder());
+    Finish(notice->HideView({}, true));
+    EXPECT_FALSE(notice->Shown());
+    EXPECT_TRUE(troops->Shown() && troops->GetComponent<Canvas>()->IsActiveAndEnabled());
+    EXPECT_EQ(troops->GetComponent<CanvasGroup>()->Alpha(), 1);
   }
 }
 
