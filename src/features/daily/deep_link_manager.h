@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "meta/items/item.h"
+#include "meta/server/of_player.h"
 #include "platform/tasks/one_at_a_time.h"
 #include "platform/tasks/task.h"
 
@@ -22,8 +23,8 @@ class DeepLinkManager final : public Object {
   DeepLinkManager(std::shared_ptr<IAttributionSdk> sdk, std::shared_ptr<AttributionData> data);
 
   void StartListening();
-  const Items& ReceivedReward() const { return _receivedReward; }
-  Items TakeReceivedReward() { return std::exchange(_receivedReward, {}); }
+  const Items& ReceivedReward() const { return *_receivedReward; }
+  Items TakeReceivedReward() { return std::exchange(*_receivedReward, {}); }
 
  private:
   void OnDeepLinkReceived(const std::string& json);
@@ -32,7 +33,7 @@ class DeepLinkManager final : public Object {
   const std::shared_ptr<IAttributionSdk> _sdk;
   const std::shared_ptr<AttributionData> _data;
   OneAtATime _claim;
-  Items _receivedReward;
+  OfPlayer<Items> _receivedReward;
 };
 
 }  // namespace game::daily

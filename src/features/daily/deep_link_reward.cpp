@@ -89,7 +89,7 @@ Task<> DeepLinkManager::GetInstallRewardAsync() {
   if (IsListed(kOneTimeRewardInstall, MetaServer::Profile()->collectedOneTimeRewards)) co_return;
   const auto items =
       co_await MetaServer::AddOneTimeReward(kOneTimeRewardInstall, ItemGainedEvent::SourceType::DeepLink);
-  if (!items.empty()) _receivedReward = items;
+  if (!items.empty()) *_receivedReward = items;
 }
 
 void RegisterDeepLinkReward(ContainerBuilder& builder) {
