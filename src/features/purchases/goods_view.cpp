@@ -76,7 +76,7 @@ void GoodsView::Visit(Fields& fields) {
   fields("_goodsType", _goodsType);
   fields("_goodsAmount", _goodsAmount);
   fields("_goodsImageBack", _goodsImageBack, ".");
-  fields("_goodsImageGlow", _goodsImageGlow, "Glow");
+  fields("_goodsImageGlow", _goodsImageGlow, "");
   fields("_goodsArtImage", _goodsArtImage);
   fields("_goodsAmountImage", _goodsAmountImage, "");
   fields("_footerColorizeGraphics", _footerColorizeGraphics);
