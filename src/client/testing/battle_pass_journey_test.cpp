@@ -126,6 +126,17 @@ TEST_P(BattlePassJourney, QuestsPayOnce) {
             Format("PassPoints#{0}", profile->battlePass->points - points));
 }
 
+TEST_P(BattlePassJourney, AWeekOpensWhileThePlayerWaitsForIt) {
+  OpenPass();
+  Click("WeeklyTab");
+  Wait(1s);
+  const auto closed = Texts("Opens").size();
+  ASSERT_GT(closed, 0U);
+  constexpr std::chrono::milliseconds kWeek = std::chrono::weeks(1);
+  MetaServer::Config()->battlePasses[MetaServer::Profile()->battlePass->id]->startTime -= kWeek.count();
+  Until([&] { return Texts("Opens").size() == closed - 1; }, "the next week");
+}
+
 TEST_P(BattlePassJourney, AWonBattleMovesQuestsAndPass) {
   StartInMenu("climber");
   EditProfile([](Profile& profile) {

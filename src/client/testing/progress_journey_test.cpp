@@ -338,6 +338,13 @@ TEST_P(ProgressJourney, AnAdDoublesTheRearSupport) {
   EXPECT_EQ(Coins() - before, GetParam() ? 400 : 200);
 }
 
+TEST_P(ProgressJourney, TheMarathonGoesOnAtMidnight) {
+  Open("recruit", "NewbieMarathonButton", "NewbieMarathonUIWindow");
+  Expect("DaySelectors2/LockedState");
+  MetaServer::Profile()->marathon->generated -= std::chrono::milliseconds(std::chrono::days(1)).count();
+  ExpectGone("DaySelectors2/LockedState");
+}
+
 TEST_P(ProgressJourney, TheMarathonPaysQuestsAndDays) {
   Open("recruit", "NewbieMarathonButton", "NewbieMarathonUIWindow");
   EditProfile([](Profile& profile) {

@@ -165,9 +165,9 @@ void BattlePassUIWindow::ShowTimer() {
 Task<> BattlePassUIWindow::LoadArt() {
   const auto season = SeasonOfPlayer();
   if (!season || season->mainMenuSprite.empty() || season->mainMenuSprite == _art) co_return;
-  _art = season->mainMenuSprite;
-  const auto art = co_await _assets.Get()->LoadAsync<Sprite>(_art);
-  if (_backBattlePassImage) _backBattlePassImage->SetSprite(art);
+  const std::string address = _art = season->mainMenuSprite;
+  const auto art = co_await _assets.Get()->LoadAsync<Sprite>(address);
+  if (_backBattlePassImage && _art == address) _backBattlePassImage->SetSprite(art);
 }
 
 void BattlePassUIWindow::OnTabSwitched(const std::string& name, bool isSelected) {

@@ -246,9 +246,10 @@ class BuyBattlePassState
     const auto art = co_await Load(_season->buyWindowSprite);
     Window->SetArt(art, co_await Load(_season->superbItemBackSprite));
   }
+  // A picture that can't be had keeps nobody from buying.
   Task<Ref<Sprite>> Load(std::string address) {
-    if (address.empty()) co_return nullptr;
-    co_return co_await _assets->LoadAsync<Sprite>(address);
+    if (address.empty()) return FromResult(Ref<Sprite>());
+    return VisualConfigUtils::LoadAddressedSprite(_assets, std::move(address), UntilStop());
   }
   void OnShown() override {
     _timer = FrameLoop::AddListener(FramePhase::Components, [this] { ShowTimer(); });

@@ -4,6 +4,7 @@
 #include "framework/logging/log_manager.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/core/container.h"
 #include "platform/scene/component_classes.h"
 #include "platform/tasks/frame_loop.h"
@@ -26,8 +27,8 @@ class DeepLinkManager final : public Object {
   DeepLinkManager(std::shared_ptr<IAttributionSdk> sdk, std::shared_ptr<AttributionData> data);
 
   void StartListening();
-  const Items& ReceivedReward() const { return _receivedReward; }
-  Items TakeReceivedReward() { return std::exchange(_receivedReward, {}); }
+  const Items& ReceivedReward() const { return *_receivedReward; }
+  Items TakeReceivedReward() { return std::exchange(*_receivedReward, {}); }
 
  private:
   void OnDeepLinkReceived(const std::string& json);
@@ -36,7 +37,7 @@ class DeepLinkManager final : public Object {
   const std::shared_ptr<IAttributionSdk> _sdk;
   const std::shared_ptr<AttributionData> _data;
   OneAtATime _claim;
-  Items _receivedReward;
+  OfPlayer<Items> _receivedReward;
 };
 
 namespace {
@@ -110,7 +111,7 @@ Task<> DeepLinkManager::GetInstallRewardAsync() {
   if (IsListed(kOneTimeRewardInstall, MetaServer::Profile()->collectedOneTimeRewards)) co_return;
   const auto items =
       co_await MetaServer::AddOneTimeReward(kOneTimeRewardInstall, ItemGainedEvent::SourceType::DeepLink);
-  if (!items.empty()) _receivedReward = items;
+  if (!items.empty()) *_receivedReward = items;
 }
 
 void RegisterDeepLinkReward(ContainerBuilder& builder) {

@@ -96,6 +96,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
   }
 
   void Refresh() {
+    _today = CurrentDay();
     const auto profile = MetaServer::Profile();
     const auto& days = profile->marathon.OrEmpty().days;
     for (std::size_t i = 0; i < _daySelectors.size(); ++i) {
@@ -190,8 +191,9 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
   }
 
   void UpdateTimer() {
+    if (CurrentDay() != _today) Refresh();  // The next one has begun while the player looks on.
     const auto config = MetaServer::Config();
-    const bool hasNextDay = CurrentDay() < std::ssize(config->marathonDays);
+    const bool hasNextDay = _today < std::ssize(config->marathonDays);
     SetVisible(_timerContainer, hasNextDay);
     if (!hasNextDay) return;
     const auto left = Quests::Marathon::GetLastRefreshTime(*config) + protomodel::kDay - protomodel::SynchronizedNow();
@@ -222,6 +224,7 @@ class NewbieMarathonUIWindow final : public LightUIWindow<NewbieMarathonUIWindow
   Ref<Label> _timer;
   Ref<UIButton> _rulesButton;
   int _selectedDay = 1;
+  int _today = 0;
 };
 
 class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INewbieMarathonState> {

@@ -195,8 +195,16 @@ void FriendsListCacher::AddFriend(Preview profile, PlayerStatus status) {
     *known = {std::move(profile), status};
 }
 
-// It may be another account, and nobody has told what happened while the line was down.
-void FriendsListCacher::OnAuthenticated(const AuthenticatedEvent&) { _lastUpdate = DateTime::min(); }
+// Nobody has told what happened while the line was down.
+void FriendsListCacher::OnAuthenticated(const AuthenticatedEvent& event) {
+  _lastUpdate = DateTime::min();
+  if (!_player.IsReplacedBy(*event.profile)) return;
+  _friends.clear();
+  for (auto* const previews : {&_incoming, &_outgoing, &_recommended}) previews->clear();
+  _hasNewFriends = false;
+  _recommendations->Clear();
+  FriendsListChanged.Raise();
+}
 
 void FriendsListCacher::OnFriendAdded(const FriendAddedInfo& event) {
   const auto profile = std::dynamic_pointer_cast<const protomodel::player::ProfilePreview>(event.friendPreview);

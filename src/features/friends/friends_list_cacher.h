@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "framework/events/dispatcher.h"
+#include "meta/server/of_player.h"
 #include "platform/core/date_time.h"
 #include "platform/core/subscription.h"
 #include "protomodel/runtime/map.h"
@@ -74,6 +75,7 @@ class FriendsListCacher final : public Implements<IFriendsListCacher> {
   const std::shared_ptr<ITimeService> _timeService;
   const std::shared_ptr<Dispatcher<IUIControllerEvent>> _uiEvents;
 
+  LastPlayer _player;
   std::vector<Friend> _friends;
   std::vector<Preview> _incoming;
   std::vector<Preview> _outgoing;

@@ -90,6 +90,11 @@ void FriendsRecommendationSystem::RemoveFriendsRecommendation(const std::string&
   Save();
 }
 
+void FriendsRecommendationSystem::Clear() {
+  _meetings = {};
+  Save();
+}
+
 std::string FriendsRecommendationSystem::CurrentFriendsRecommendationsString() const {
   auto json = nlohmann::ordered_json::object();
   for (const auto& [id, ticks] : _meetings) json[id] = ticks;

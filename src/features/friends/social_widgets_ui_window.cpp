@@ -88,6 +88,7 @@ void SocialWidgetsUIWindow::OnEnable() {
   MetaServer::Subscribe<TeamInviteSentInfo>(this, &Self::OnTeamInviteSent);
   MetaServer::Subscribe<TeamInviteAppliedInfo>(this, &Self::OnTeamInviteApplied);
   MetaServer::Subscribe<TeamInviteDeclinedInfo>(this, &Self::OnTeamInviteDeclined);
+  MetaServer::Subscribe<AuthenticatedEvent>(this, &Self::OnAuthenticated);
   UIService::Subscribe<FriendInviteClickedInfo>(this, &Self::OnInviteClicked);
 }
 
@@ -228,6 +229,13 @@ void SocialWidgetsUIWindow::OnInviteClicked(const FriendInviteClickedInfo& event
   if (!event.isClickedInFriendsHub || !event.profile) return;
   s_log.Information("[{0}] id: {1}", "OnInviteClicked", event.profile->Id());
   if (IsShowing(event.profile->Id())) HideInvitation();
+}
+
+void SocialWidgetsUIWindow::OnAuthenticated(const AuthenticatedEvent& event) {
+  if (!_player.IsReplacedBy(*event.profile)) return;
+  _queue.clear();
+  HideInvitation();
+  HideTeamInvitation();
 }
 
 void SocialWidgetsUIWindow::OnTeamInviteSent(const TeamInviteSentInfo& event) {

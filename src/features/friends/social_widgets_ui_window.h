@@ -8,6 +8,7 @@
 
 #include "features/friends/friends_hub_player_slot.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/of_player.h"
 #include "platform/animation/animator.h"
 #include "platform/core/date_time.h"
 #include "ui/routes/social.h"
@@ -77,6 +78,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   void OnTeamInviteApplied(const TeamInviteAppliedInfo& event);
   void OnTeamInviteDeclined(const TeamInviteDeclinedInfo& event);
   void OnInviteClicked(const FriendInviteClickedInfo& event);
+  void OnAuthenticated(const AuthenticatedEvent& event);
 
   static Settings ReadSettings();
   bool CanShowInvitation() const;
@@ -98,6 +100,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
 
   std::shared_ptr<ITimeService> _timeService;
   std::shared_ptr<ISocialWidgetsInviteMuter> _invitesMuter;
+  LastPlayer _player;
   std::optional<Settings> _settings;  // none before the configuration is there
   std::deque<std::pair<DateTime, Invitation>> _queue;
   std::optional<CustomMatchInviteReceived> _customMatchInvite;

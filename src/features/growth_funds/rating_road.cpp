@@ -18,6 +18,7 @@
 #include "meta/rules/lists.h"
 #include "meta/rules/nation_progress.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
 #include "platform/storage/player_prefs.h"
@@ -46,9 +47,13 @@ constexpr auto kAnyTwoOffersApart = std::chrono::seconds(120);
 class RatingRewardState;
 const LoggerOf<RatingRewardState> s_log;
 
-std::set<std::string> s_shownGrowthFundIds;
-std::optional<DateTime> s_lastOffer;
-bool s_isRoadFundShown = false;
+// In this run of the client.
+struct Offered {
+  std::set<std::string> fundIds;
+  bool isRoadFund = false;
+  std::optional<DateTime> last;
+};
+const OfPlayer<Offered> s_offered;
 
 class RatingRewardUIWindow final : public LightUIWindow<RatingRewardUIWindow>,
                                    public Implements<IUIWindowInputSwitchTab> {
@@ -447,8 +452,8 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
 
   void TryShowGrowthFundPopup() {
     if (IsUnderCooldown()) return;
-    if (!s_isRoadFundShown && !MetaServer::Profile()->leagues.OrEmpty().growthFund.OrEmpty().activated) {
-      s_isRoadFundShown = true;
+    if (!s_offered->isRoadFund && !MetaServer::Profile()->leagues.OrEmpty().growthFund.OrEmpty().activated) {
+      s_offered->isRoadFund = true;
       SaveLastShownTime();
       if (IsRoadFundOffered()) OfferFund("").Forget();
       return;
@@ -499,14 +504,14 @@ InstructionPtr GrowthFundFeaturePrioritization::TryGetStateMachineInstruction() 
 
 std::string GrowthFundFeaturePrioritization::TryTakeOffer() {
   const auto now = _time->GetCurrentUtcTime();
-  if (s_lastOffer && now < *s_lastOffer + kAnyTwoOffersApart) return "";
+  if (s_offered->last && now < *s_offered->last + kAnyTwoOffersApart) return "";
   const auto funds = _funds->GetGrowthFundsByType(_type);
   const auto fund = std::ranges::find_if(funds, [](const OwnedFund& one) {
-    return !one.state->isPremium && !s_shownGrowthFundIds.contains(one.config->id);
+    return !one.state->isPremium && !s_offered->fundIds.contains(one.config->id);
   });
   if (fund == funds.end() || _funds->IsFundLocked(std::string(fund->config->id))) return "";
-  s_shownGrowthFundIds.insert(fund->config->id);
-  s_lastOffer = now;
+  s_offered->fundIds.insert(fund->config->id);
+  s_offered->last = now;
   return fund->config->id;
 }
 

@@ -118,11 +118,12 @@ Task<> UIUnitsShowScreen::UpdateData() {
 }
 
 Task<> UIUnitsShowScreen::ShowPhoto() {
+  const auto load = _photoLoad.Begin(DestroyToken());
   const auto photo =
       Assets::Load<Sprite>(Format("Hangar/HangarPhoto{0}{1}.svg", MetaServer::Profile()->SelectedNation(),
                                   GlobalServices::Get<EventSceneManager>()->LobbyVisual()));
   const auto sprite = co_await photo;
-  if (!_photo) co_return;
+  if (load.IsCancelled()) co_return;
   _imageToFake3DHangar->SetSprite(sprite);
   _photoSprite = photo;
   _photo->SetActive(true);

@@ -80,6 +80,7 @@ class UIUnitsShowScreen final : public Component {
 
   bool _disableUnitsInHangar = false;
   AssetHandle<Sprite> _photoSprite;
+  LatestLoad _photoLoad;
 };
 
 }  // namespace game::hangar

@@ -11,6 +11,7 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/reward_details.h"
@@ -68,7 +69,7 @@ void SendNewUnitReceivedAnalyticsEvent(const std::vector<protomodel::Part<JokerC
 // The jokers that the player has kept. They are offered again when more have come, or at the next start.
 template <JokerType kType>
 struct KeptJokers final : Object {
-  JokerCollection jokers;
+  OfPlayer<JokerCollection> jokers;
 };
 
 template <JokerType kType>
@@ -79,13 +80,15 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
 
   bool ShouldControllerRun() override {
     if (kIsMastery && !GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::masteryJokers)) return false;
-    return std::ranges::any_of(
-        Owned().byRarity, [this](const auto& entry) { return entry.second > _kept->jokers.byRarity.Get(entry.first); });
+    return std::ranges::any_of(Owned().byRarity, [this](const auto& entry) {
+      return entry.second > _kept->jokers->byRarity.Get(entry.first);
+    });
   }
   InstructionPtr GetDefaultResult() override { return StateMachineInstruction::GoBack; }
 
-  Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+  Task<> OnStart(EmptyPayloadType, ResourcesPtr resources, ChildrenPtr, CancellationToken token) override {
     MuteInvites(true);
+    resources->Attach([] { MuteInvites(false); });
     s_log.Information("{0} before request= {1}", kIsMastery ? "MasteryJokers" : "Jokers", TextOf(Owned()));
     CancellationTokenSource untilAnswer(token);
     UIWaitingScreen::ShowAfterDelay(kWaitingScreenDelay, untilAnswer.Token());
@@ -112,14 +115,9 @@ class JokersExchangeStateOf final : public virtual IJokersExchangeStateOf<kType>
     if (!payload.Jokers.empty()) {
       co_await RunToDispose(Create<IJokersExchangeViewController>(children, _resolver), std::move(payload), token);
       MetaServer::Raise<ProfileChangedEvent>(MetaServer::Profile());  // The screens below don't know the new cards yet.
-      _kept->jokers = Owned();
+      *_kept->jokers = Owned();
     }
     co_return StateMachineInstruction::GoBack;
-  }
-
-  Task<> OnStop(CancellationToken) override {
-    MuteInvites(false);
-    return CompletedTask();
   }
 
  private:

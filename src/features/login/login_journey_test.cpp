@@ -3,12 +3,19 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "features/events/leaderboards/leaderboard_statuses.h"
+#include "features/friends/friends_recommendation_system.h"
 #include "features/login/code_link.h"
+#include "framework/locators/global_services.h"
+#include "framework/state_machine/legacy_controller_runner.h"
 #include "meta/server/meta_server.h"
 #include "net/calls/event_calls.h"
 #include "protomodel/cards/deck.proto.h"
+#include "protomodel/cards/joker.proto.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
+#include "services/moderation/player_report_controller.h"
+#include "ui/routes/jokers.h"
 
 #include "client/testing/partner.h"
 
@@ -96,7 +103,18 @@ TEST_F(Journey, APhoneSignsInAndChoosesBetweenTwoAccounts) {
   Until([&] { return OwnId() == other.Id; }, "the other account");
 }
 
-TEST_F(Journey, UnsavedDecksStayWithTheirPlayer) {
+class LoginJourney : public Journey {
+ protected:
+  void ChangeTo(const Partner& other) {
+    const auto link = MetaServer::ActivateCodeLink(other.Ask(calls::CreateCodeLink)->link);
+    Until([&] { return link.IsDone(); }, "the other account");
+    const auto account = link.Result();
+    SwitchAccount(account.playerId, account.secret).Forget();
+    Until([&] { return OwnId() == other.Id; }, "the other player");
+  }
+};
+
+TEST_F(LoginJourney, UnsavedDecksStayWithTheirPlayer) {
   Start({.player = "veteran"});
   const auto leaveTroops = [this] {
     Close();
@@ -109,17 +127,46 @@ TEST_F(Journey, UnsavedDecksStayWithTheirPlayer) {
   leaveTroops();
   StandIn().SetTrouble(Backend::Trouble::None);
 
-  const Partner other(Settings());
-  const auto link = MetaServer::ActivateCodeLink(other.Ask(calls::CreateCodeLink)->link);
-  Until([&] { return link.IsDone(); }, "the other account");
-  const auto account = link.Result();
-  SwitchAccount(account.playerId, account.secret).Forget();
-  Until([&] { return OwnId() == other.Id; }, "the other player");
+  ChangeTo(Partner(Settings()));
   const auto decks = MetaServer::Profile()->inventory->deckSet.OrEmpty();
   Click("TroopsButton");
   Expect("MetaCardsUIWindow");
   leaveTroops();
   EXPECT_EQ(MetaServer::Profile()->inventory->deckSet.OrEmpty(), decks);
+}
+
+TEST_F(LoginJourney, TheNextPlayerBeginsWithHisOwn) {
+  Start({.player = "veteran"});
+  Expect(kMenu);
+  Wait(600ms);  // The menu is seen a moment before its state hears requests.
+  const Partner other(Settings());
+  StandIn().EditProfile(other.Id, [](Profile& profile) {
+    profile.inventory->jokers.Set().byRarity.Set(protomodel::cards::Rarity::Common, 1);
+  });
+
+  const auto jokers = GlobalServices::Get<IJokersFeaturePrioritization>();
+  const auto reports = GlobalServices::Get<IPlayerReportController>();
+  const auto people = GlobalServices::Get<friends::FriendsRecommendationSystem>();
+  const auto boards = GlobalServices::Get<events::LeaderboardStatusStorage>();
+  const auto sprint = events::LeaderboardConfigFacade(&MetaServer::Config).TryGetLeaderboardConfigs("sprint_victory");
+  const auto isUntouched = [&] {
+    return std::tuple(jokers->TryGetStateMachineInstruction() != nullptr, !reports->IsOnCooldown("cheat"),
+                      people->GetSortedRecommendations().empty(), boards->IsLeaderboardNew(sprint->Key()));
+  };
+
+  GlobalServices::Get<ILegacyControllerRunner>()
+      ->RunControllerToDispose(jokers->TryGetStateMachineInstruction())
+      .Forget();
+  Expect("JokersExchangeUIWindow");
+  Close();
+  ExpectGone("JokersExchangeUIWindow");
+  reports->SendReport("cheat", {}, "");
+  people->AddFriendRecommendation("ally", 1);
+  boards->MarkLeaderboardWatched(sprint->Key());
+  Until([&] { return isUntouched() == std::tuple(false, false, false, false); }, "the traces of the first player");
+  ChangeTo(other);
+  Wait(100ms);
+  EXPECT_EQ(isUntouched(), std::tuple(true, true, true, true));
 }
 
 }  // namespace

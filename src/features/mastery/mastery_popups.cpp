@@ -4,6 +4,7 @@
 
 #include "framework/storage/player_prefs_wrap.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/scene/component_classes.h"
 #include "protomodel/config/config.h"
 #include "protomodel/events/common.proto.h"
@@ -53,7 +54,7 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public vir
 
   // A player who left for the events finds the popup again until he closes it.
   bool ShouldControllerRun() override {
-    if (s_isStateOpen) return true;
+    if (*s_isStateOpen) return true;
     const auto threshold = MetaServer::Config()->common.OrEmpty().ratingMinMasteryOnboard;
     return !MasteryShown().Value() && threshold >= 0 && MetaServer::Profile()->ratingTotalMax >= threshold;
   }
@@ -63,12 +64,12 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public vir
 
   void Prepare() override {
     MasteryShown().SetValue(true);
-    s_isStateOpen = true;
+    *s_isStateOpen = true;
     Listen(Window->YesClicked, [this] { GoToEvents(); });
   }
 
   void OnCloseClick() override {
-    s_isStateOpen = false;
+    *s_isStateOpen = false;
     PopupState::OnCloseClick();
   }
 
@@ -80,7 +81,7 @@ class MasteryInfoState final : public PopupState<UIMasteryInfoPopup>, public vir
                                  {.GameEventsUIWindowMode = InGameEventsUIWindowMode::Draw, .ActiveEventId = eventId}));
   }
 
-  static inline bool s_isStateOpen = false;
+  static inline const OfPlayer<bool> s_isStateOpen;
   const std::shared_ptr<Resolver> _resolver;
 };
 

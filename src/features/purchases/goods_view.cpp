@@ -15,6 +15,7 @@ void GoodsView::SetLook(ShopItemResource& look) {
     _goodsType->GetComponent<Label>()->SetColor(colours->nameColor);
     _goodsAmount->SetColor(colours->amountColor);
     _goodsImageBack->SetColor(colours->backGroundColor);
+    if (_goodsImageGlow) _goodsImageGlow->SetColor(colours->glowColor);
     SetFooterColor(colours->footerColor);
   }
   ShowPicture(look.LoadShopSlotBackgroundAsync()).Forget();
@@ -75,6 +76,7 @@ void GoodsView::Visit(Fields& fields) {
   fields("_goodsType", _goodsType);
   fields("_goodsAmount", _goodsAmount);
   fields("_goodsImageBack", _goodsImageBack, ".");
+  fields("_goodsImageGlow", _goodsImageGlow, "");
   fields("_goodsArtImage", _goodsArtImage);
   fields("_goodsAmountImage", _goodsAmountImage, "");
   fields("_footerColorizeGraphics", _footerColorizeGraphics);

@@ -48,7 +48,8 @@ class GoodsView final : public Component {
   Ref<Label> _goodsAmount;
   Ref<Image> _goodsImageBack;
   Ref<Image> _goodsArtImage;
-  Ref<Image> _goodsAmountImage;  // these may be left out
+  Ref<Image> _goodsImageGlow;  // these may be left out
+  Ref<Image> _goodsAmountImage;
   std::vector<Ref<Image>> _footerColorizeGraphics;
   Ref<GameObject> _glowingBorder;
   Ref<Transform> _flagsContainer;

@@ -43,7 +43,7 @@ ParcelPtr MailGetter::Next(bool isLeaderboard) const {
     const auto supersedes = [&](const ParcelPtr& other) {
       return !parcel->streamId.empty() && other->streamId == parcel->streamId && other->timestamp > parcel->timestamp;
     };
-    if (IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed.contains(parcel->id) &&
+    if (IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed->contains(parcel->id) &&
         std::ranges::none_of(parcels, supersedes))
       return parcel;
   }
@@ -52,7 +52,7 @@ ParcelPtr MailGetter::Next(bool isLeaderboard) const {
 
 bool MailGetter::Has(bool isLeaderboard) const {
   return std::ranges::any_of(UnreadParcels(), [&](const ParcelPtr& parcel) {
-    return IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed.contains(parcel->id);
+    return IsLeaderboardMail(*parcel) == isLeaderboard && !_claimed->contains(parcel->id);
   });
 }
 

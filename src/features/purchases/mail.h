@@ -5,6 +5,7 @@
 #include <string>
 
 #include "meta/events/meta_events.h"
+#include "meta/server/of_player.h"
 #include "ui/routes/mail.h"
 
 namespace game::purchases {
@@ -18,13 +19,13 @@ class MailGetter final : public Implements<IMailGetter> {
   bool HasLeaderboardMail() override { return Has(true); }
 
   // The parcel isn't offered again in this run of the client, even if it stays in the mailbox.
-  void MarkAsClaimed(const std::string& parcelId) { _claimed.insert(parcelId); }
+  void MarkAsClaimed(const std::string& parcelId) { _claimed->insert(parcelId); }
 
  private:
   ParcelPtr Next(bool isLeaderboard) const;
   bool Has(bool isLeaderboard) const;
 
-  std::set<std::string> _claimed;
+  OfPlayer<std::set<std::string>> _claimed;
 };
 
 // What a parcel means.

@@ -98,6 +98,7 @@ class UIBattlePassWeeklyQuestWidget final : public Component {
   void OnWake() override;
   void OnEnable() override;
   void OnDisable() override;
+  void OnFrame() override;
 
  private:
   void UpdateScreen();
@@ -110,6 +111,7 @@ class UIBattlePassWeeklyQuestWidget final : public Component {
   Ref<WeekHeadingPool> _questSeparatorLocalPool;
   std::vector<Ref<QuestRow>> _rows;
   std::vector<Ref<WeekHeading>> _headings;
+  std::ptrdiff_t _openWeeks = 0;
 };
 
 }  // namespace game::quests

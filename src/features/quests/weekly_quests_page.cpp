@@ -64,6 +64,15 @@ std::vector<WeeklyQuest> SortQuests(const std::vector<std::pair<int, const Week*
   return sorted;
 }
 
+std::ptrdiff_t CountOpenWeeks() {
+  const auto profile = MetaServer::Profile();
+  const auto& pass = profile->battlePass.OrEmpty();
+  const auto season = BattlePassOps::GetConfig(*MetaServer::Config(), pass.id);
+  return season ? std::ranges::count_if(
+                      pass.weeks, [&](const auto& week) { return BattlePassOps::IsWeekAvailable(*season, week.first); })
+                : 0;
+}
+
 }  // namespace
 
 void WeekHeading::Visit(Fields& fields) {
@@ -108,7 +117,13 @@ void UIBattlePassWeeklyQuestWidget::OnEnable() {
 
 void UIBattlePassWeeklyQuestWidget::OnDisable() { MetaServer::MarkWeeklyQuestsAsOld().Forget(); }
 
+// A week may open while the player looks at it.
+void UIBattlePassWeeklyQuestWidget::OnFrame() {
+  if (GameTime::FrameCount() % 30 == 0 && CountOpenWeeks() != _openWeeks) UpdateScreen();
+}
+
 void UIBattlePassWeeklyQuestWidget::UpdateScreen() {
+  _openWeeks = CountOpenWeeks();
   _questItemLocalPool->ReleaseMany(_rows);
   _questSeparatorLocalPool->ReleaseMany(_headings);
   const auto profile = MetaServer::Profile();

@@ -11,6 +11,7 @@
 #include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "platform/localisation/localisation.h"
+#include "platform/tasks/latest_load.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "services/integrations/achievements_checker.h"
@@ -176,9 +177,10 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   }
 
   Task<> ApplyAppearance(LeagueResource* look) {
+    const auto load = _iconLoad.Begin(DestroyToken());
     _nameLabel->SetText(Translate(look->NameLoc));
     const auto icon = co_await look->LoadIconAsync();
-    if (_iconImage) _iconImage->SetSprite(icon);
+    if (!load.IsCancelled()) _iconImage->SetSprite(icon);
   }
 
   Ref<Image> _iconImage;
@@ -191,6 +193,7 @@ class NewLeagueUIWindow final : public LightUIWindow<NewLeagueUIWindow>, public 
   Ref<UIRewardCardPool> _unitRewardPool;
   Ref<GameObject> _noUnitsContainer;
   Ref<Transform> _someUnitsContainer;
+  LatestLoad _iconLoad;
 };
 
 class NewLeagueState final : public Implements<IStateController<>, IOnDemandController<InstructionPtr>> {

@@ -98,7 +98,10 @@ class OffersState : public Implements<IOffersState> {
     co_await _window->InitOffer(_assets, _payload);
     co_await HangarSlotLoader::Instance()->TryLoadSingleHangarScene();
     co_await _window->ShowView(token, false);
-    co_await _window->Activate();
+    const auto activation = _window->Activate();  // The offer is sold without its model, too.
+    co_await activation.Ended();
+    if (const auto error = activation.Error(); error && !IsCausedByCancellation(error))
+      s_log.Error(error, "The model of the offer {0} can't be shown", _payload.Id());
     s_log.Information(
         "ShowSceneOffer took {0} ms",
         std::chrono::duration_cast<std::chrono::milliseconds>(GameTime::RealSinceStart() - start).count());

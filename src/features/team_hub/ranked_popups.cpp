@@ -75,8 +75,8 @@ class NotEnoughRankedTicketsPopupStateRunner final : public Implements<INotEnoug
   // The ticket that is revealed exists only here: the permission travels with the next start.
   Task<> WatchAd(ChildrenPtr children, CancellationToken token) {
     const WatchAdParams ad{.placementId = _ranked->AdsPlacementId()};
-    _entry->adsWatchedForPlay = co_await _adsManager->Show(ad);
-    if (!_entry->adsWatchedForPlay) {
+    *_entry->adsWatchedForPlay = co_await _adsManager->Show(ad);
+    if (!*_entry->adsWatchedForPlay) {
       co_await RunToDispose(Create<SomethingWentWrongController>(children, _resolver),
                             SomethingWentWrongPayload(SomethingWentWrongSeverity::FailedResultOfShowingAds), token);
       co_return;
@@ -107,7 +107,7 @@ Task<InstructionPtr> RankedEntry::Check(ChildrenPtr children, std::shared_ptr<Re
   const auto ranked = _models->GetContestMatchModel(ContestMode::Ranked);
   if (std::ssize(MetaServer::Profile()->GetCurrentDeckCards()) < ranked->RequiredCardsInDeckCount())
     return RunToDispose(Create<IWrongDeckPopupStateRunner>(children, resolver), {}, token);
-  if (!ranked->IsEnoughTicketsForPlay() && !adsWatchedForPlay)
+  if (!ranked->IsEnoughTicketsForPlay() && !*adsWatchedForPlay)
     return RunToDispose(Create<INotEnoughRankedTicketsPopupStateRunner>(children, resolver), {}, token);
   return FromResult(InstructionPtr());
 }

@@ -5,6 +5,7 @@
 
 #include "framework/state_machine/state_machine.h"
 #include "meta/rules/check.h"
+#include "meta/server/of_player.h"
 #include "platform/core/cancellation.h"
 #include "platform/core/container.h"
 #include "platform/core/object.h"
@@ -23,7 +24,7 @@ class RankedEntry final : public Object {
   explicit RankedEntry(std::shared_ptr<protomodel::events::IContestMatchModelProvider> models)
       : _models(std::move(models)) {}
 
-  bool adsWatchedForPlay = false;  // Lets one ranked battle start without a ticket.
+  OfPlayer<bool> adsWatchedForPlay;  // Lets one ranked battle start without a ticket.
 
   // Shows the popup of the first lack and gives its result; null when the player may start.
   Task<InstructionPtr> Check(ChildrenPtr children, std::shared_ptr<Resolver> resolver, CancellationToken token);

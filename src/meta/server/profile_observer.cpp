@@ -186,7 +186,11 @@ void ProfileObserver::Subscribe() {
 }
 
 void ProfileObserver::OnAuthenticated(const AuthenticatedEvent& event) {
-  if (!event.config || !event.config->common.OrEmpty().migrationPopupsEnabled) _cachedProfile = nullptr;
+  const bool isOther = event.profile && _player.IsReplacedBy(*event.profile);
+  if (isOther || !event.config || !event.config->common.OrEmpty().migrationPopupsEnabled) _cachedProfile = nullptr;
+  if (!isOther) return;
+  for (auto* const news : {&_newCards, &_newGenerals, &_newSkins}) news->clear();
+  _previousLeagueIdx = -1;
 }
 
 void ProfileObserver::OnProfileChanged(const ProfileChangedEvent& event) {

@@ -8,6 +8,7 @@
 
 #include "meta/events/meta_events.h"
 #include "meta/rules/messages.h"
+#include "meta/server/of_player.h"
 #include "platform/core/object.h"
 
 namespace game {
@@ -43,6 +44,7 @@ class ProfileObserver final : public Object {
   void OnProfileChanged(const ProfileChangedEvent& event);
 
   std::shared_ptr<MetaEventBus> _dispatcher;
+  LastPlayer _player;
   std::shared_ptr<const Profile> _cachedProfile;
 
   std::vector<std::string> _newCards;

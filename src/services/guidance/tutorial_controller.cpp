@@ -79,7 +79,7 @@ void TutorialController::TryShowTutorialWidget(Ref<TutorialStepData> data, Ref<T
 
 void TutorialController::SaveCheckpoint(CheckpointType checkpointType, const std::string& checkpoint) {
   switch (checkpointType) {
-    case CheckpointType::SavedDuringTutorial: _checkpoints.insert(checkpoint); return;
+    case CheckpointType::SavedDuringTutorial: _checkpoints->insert(checkpoint); return;
     case CheckpointType::SavedInProfile:
       if (std::ranges::count(MetaServer::Profile()->clientInfo.OrEmpty().passedTutorialCheckpoints, checkpoint) == 0)
         MetaServer::ModifyClientInfo(

@@ -7,6 +7,7 @@
 #include <set>
 #include <string>
 
+#include "meta/server/of_player.h"
 #include "platform/core/event.h"
 #include "platform/scene/ref.h"
 #include "platform/tasks/task.h"
@@ -59,7 +60,7 @@ class TutorialController final : public Object {
 
   void SaveCheckpoint(CheckpointType checkpointType, const std::string& checkpoint);
   // Looks only at the checkpoints of this run, not at those in the profile.
-  bool HasTutorialCheckpoint(const std::string& checkPoint) const { return _checkpoints.contains(checkPoint); }
+  bool HasTutorialCheckpoint(const std::string& checkPoint) const { return _checkpoints->contains(checkPoint); }
 
   Event<simulation::TutorialId> TutorialCompleted;
   Ref<TutorialStartData> CurrentTutorial;
@@ -71,7 +72,7 @@ class TutorialController final : public Object {
   const std::shared_ptr<NeedEventSender> _needEvents;
   std::weak_ptr<ITutorialStepRunner> _runner;
   Subscription _openNeedEvents;
-  std::set<std::string> _checkpoints;
+  OfPlayer<std::set<std::string>> _checkpoints;
   bool _isNewTutorialEnabled = false;
   bool _isNewMetaTutorialEnabled = false;
 };

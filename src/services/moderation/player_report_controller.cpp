@@ -14,9 +14,9 @@
 namespace game {
 
 bool PlayerReportController::IsOnCooldown(const std::string& playerId) const {
-  const auto report = _reportedPlayers.find(playerId);
+  const auto report = _reportedPlayers->find(playerId);
   const std::chrono::minutes cooldown(MetaServer::Config()->common.OrEmpty().playerReportCooldownMinutes);
-  return report != _reportedPlayers.end() && _timeService->GetCurrentUtcTime() < report->second + cooldown;
+  return report != _reportedPlayers->end() && _timeService->GetCurrentUtcTime() < report->second + cooldown;
 }
 
 void PlayerReportController::SendReport(std::string playerId, ReportTypes types, const std::string& comment,
@@ -30,7 +30,7 @@ Task<> PlayerReportController::Send(std::string playerId, ReportTypes types, std
                                     std::function<void()> onReported) {
   const auto result = co_await MetaServer::SendPlayerReport(playerId, std::move(types), std::move(comment));
   if (result == protomodel::rpc::SendPlayerReportResponse::Result::Success)
-    _reportedPlayers[playerId] = _timeService->GetCurrentUtcTime();
+    (*_reportedPlayers)[playerId] = _timeService->GetCurrentUtcTime();
   if (onReported) onReported();
 }
 

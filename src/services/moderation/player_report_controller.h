@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "meta/server/of_player.h"
 #include "platform/core/date_time.h"
 #include "platform/tasks/task.h"
 #include "protomodel/common/common.proto.h"
@@ -38,7 +39,7 @@ class PlayerReportController final : public Implements<IPlayerReportController> 
   Task<> Send(std::string playerId, ReportTypes types, std::string comment, std::function<void()> onReported);
 
   const std::shared_ptr<ITimeService> _timeService;
-  std::map<std::string, DateTime> _reportedPlayers;
+  OfPlayer<std::map<std::string, DateTime>> _reportedPlayers;
 };
 
 // Player reports and the checks of names.

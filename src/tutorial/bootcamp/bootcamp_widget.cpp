@@ -143,9 +143,12 @@ void ChapterInfo::SetupChapterData(const ChapterUIElementData& data) {
 }
 
 Task<> ChapterInfo::Show() {
+  const auto load = _pictureLoad.Begin(DestroyToken());
   _picture = AssetReference<Sprite>(_data.Scenario->Image);
   const auto picture = _picture.Load();
-  _chapterImage->SetSprite(co_await picture);
+  const auto sprite = co_await picture;
+  if (load.IsCancelled()) co_return;
+  _chapterImage->SetSprite(sprite);
   GetGameObject()->SetActive(true);
   co_await NextFrame();
   co_await _animationEvents->Show(false);

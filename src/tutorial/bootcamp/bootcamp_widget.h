@@ -7,6 +7,7 @@
 #include "features/team_hub/modes/battles_manager_model.h"
 #include "platform/assets/asset_reference.h"
 #include "platform/graphics/sprite.h"
+#include "platform/tasks/latest_load.h"
 #include "services/guidance/tutorials_config.h"
 #include "tutorial/bootcamp/knowledge_base.h"
 
@@ -112,6 +113,7 @@ class ChapterInfo final : public Component {
   Ref<ChapterRewardUIElement> _reward;
   ChapterUIElementData _data;
   AssetReference<Sprite> _picture;
+  LatestLoad _pictureLoad;
 };
 
 class BootcampWidget final : public Component, public Implements<team_hub::IBootcampWidget> {

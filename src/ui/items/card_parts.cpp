@@ -150,11 +150,11 @@ Task<> UnitCardMasteryWidget::Show(int level) {
   const auto set = std::max(level - 1, 0) / stars;
   const auto filled = level - set * stars;
 
-  const Ref self(this);
+  const auto load = _load.Begin(DestroyToken());
   auto& looks = VisualConfigProvider::MasteryConfig();
   const auto emptyStar = co_await looks.LoadEmptyStar();
   const auto filledStar = co_await looks.LoadMasteryLevelSprite(set);
-  if (!self) co_return;
+  if (load.IsCancelled()) co_return;
   for (int i = 0; const auto& star : _levels) {
     const bool isFilled = i++ < filled;
     SetVisible(star, isFilled || !_hideInactive);

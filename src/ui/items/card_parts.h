@@ -6,6 +6,7 @@
 
 #include "framework/pools/local_pool.h"
 #include "platform/localisation/localized_text.h"
+#include "platform/tasks/latest_load.h"
 #include "platform/ui/image.h"
 #include "platform/ui/pointer.h"
 #include "protomodel/cards/card.proto.h"
@@ -115,6 +116,7 @@ class UnitCardMasteryWidget final : public Component {
 
   bool _hideInactive = true;
   std::vector<Ref<Image>> _levels;
+  LatestLoad _load;
 };
 
 // The same as a number; hidden without any mastery.

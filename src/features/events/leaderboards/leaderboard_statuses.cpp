@@ -6,6 +6,7 @@
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/events/in_game_event.h"
@@ -160,6 +161,15 @@ bool LeaderboardStatusStorage::IsAnyLeaderboardNew() const {
   return std::ranges::any_of(RunningLeaderboards(), [&](const auto& key) { return IsLeaderboardNew(key); });
 }
 
+void LeaderboardStatusStorage::Clear() {
+  const auto config = _getConfig();
+  for (const auto& [id, sprint] : config->sprintEvents)
+    for (const auto keyOf : {&LeaderboardStatusKey, &IsPlayerCrossedRewardLineKey,
+                             &IsPlayerCrossedRewardLineDirectionKey, &IsLeaderboardOldKey})
+      PlayerPrefs::DeleteKey(keyOf({sprint->leaderboardId, sprint->id}));
+  PlayerPrefs::Save();
+}
+
 bool LeaderboardsFeature::IsEnabled() const { return _featureFlags->IsActive(FeatureNames::featureLeaderboards); }
 
 LeaderboardStatusChecker::LeaderboardStatusChecker(GetConfig getConfig, GetProfile getProfile,
@@ -237,6 +247,14 @@ void RegisterLeaderboardStatuses(ContainerBuilder& builder) {
   builder.Register<LeaderboardStatusStorage>(Lifetime::Singleton);
   builder.Register<LeaderboardStatusChecker>(Lifetime::Singleton);
   builder.Register<LeaderboardPlaceChangeCheckerFacade>(Lifetime::Singleton);
+}
+
+void StartLeaderboardStatuses(Resolver& services) {
+  const auto storage = services.Resolve<LeaderboardStatusStorage>();
+  MetaServer::Subscribe<AuthenticatedEvent>(
+      storage.get(), [storage = storage.get(), player = LastPlayer()](const AuthenticatedEvent& event) mutable {
+        if (player.IsReplacedBy(*event.profile)) storage->Clear();
+      });
 }
 
 }  // namespace game::events

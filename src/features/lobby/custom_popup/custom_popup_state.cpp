@@ -9,6 +9,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "meta/server/meta_server.h"
+#include "meta/server/of_player.h"
 #include "platform/device/application.h"
 #include "platform/scene/component_classes.h"
 #include "protomodel/common/triggers.proto.h"
@@ -53,7 +54,7 @@ class CustomPopupPopulator final : public DataPopulator<CustomPopupWrappedData> 
  public:
   explicit CustomPopupPopulator(std::shared_ptr<ITimeService> time) : _time(std::move(time)) {}
 
-  bool WasShown = false;  // any custom popup, in this run of the client
+  OfPlayer<bool> WasShown;  // any custom popup, in this run of the client
 
   void Populate() override {
     triggeredPopups.clear();
@@ -115,7 +116,7 @@ class CustomPopupState final : public Implements<ICustomPopupState> {
         },
         [this](const std::string& pageId) { SendShowAnalyticsEvent(pageId); }, _assetProvider, token);
     token.ThrowIfCancelled();
-    _populator->WasShown = true;
+    *_populator->WasShown = true;
     if (_window->PageCount() == 0) co_return OnCloseClicked();
     _window->OnCloseClick.Subscribe(this, &CustomPopupState::OnCloseClicked);
     co_await _window->ShowView(token, true);
@@ -184,7 +185,7 @@ class CustomPopupFeaturePrioritization final : public Implements<IPrioritizingFe
   int Priority() override { return _populator->GetPriority(); }
   InstructionPtr TryGetStateMachineInstruction() override {
     _populator->Populate();
-    if (!_populator->CanShowPopup() || _populator->WasShown) return nullptr;
+    if (!_populator->CanShowPopup() || *_populator->WasShown) return nullptr;
     return GoTo<ICustomPopupState>(_resolver, {_populator->GetPopupDataToShow().config});
   }
 

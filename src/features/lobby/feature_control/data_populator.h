@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "meta/server/of_player.h"
 #include "platform/core/object.h"
 
 namespace game::lobby {
@@ -29,7 +30,7 @@ class DataPopulator : public Object {
   // Both first drop the entries that have expired, were withdrawn or have been shown.
   bool CanShowPopup() {
     std::erase_if(triggeredPopups, [this](const T& entry) {
-      return !entry.IsTimerActive() || !entry.IsInsideActiveCollection() || _shownPopups.contains(entry.Id());
+      return !entry.IsTimerActive() || !entry.IsInsideActiveCollection() || _shownPopups->contains(entry.Id());
     });
     return !triggeredPopups.empty();
   }
@@ -40,13 +41,13 @@ class DataPopulator : public Object {
     return {triggeredPopups.begin(), triggeredPopups.begin() + std::min(count, triggeredPopups.size())};
   }
   void MarkDataAsShown(const T& entry) {
-    const auto& id = *_shownPopups.insert(entry.Id()).first;
+    const auto& id = *_shownPopups->insert(entry.Id()).first;
     std::erase_if(triggeredPopups, [&](const T& queued) { return queued.Id() == id; });
   }
 
  protected:
   bool NeedToSkip(const T& entry) const {
-    return _shownPopups.contains(entry.Id()) || std::ranges::count(triggeredPopups, entry.Id(), &T::Id) > 0;
+    return _shownPopups->contains(entry.Id()) || std::ranges::count(triggeredPopups, entry.Id(), &T::Id) > 0;
   }
   // Entries of equal priority keep the order of their arrival.
   void InsertByPriority(T entry) {
@@ -59,7 +60,7 @@ class DataPopulator : public Object {
   std::vector<T> triggeredPopups;
 
  private:
-  std::set<std::string> _shownPopups;
+  OfPlayer<std::set<std::string>> _shownPopups;
 };
 
 }  // namespace game::lobby
