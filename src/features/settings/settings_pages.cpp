@@ -238,7 +238,7 @@ SettingsPageModel BuildControlsPage(InputActions& actions, const Rebind& rebind,
 }
 
 SettingsPageModel BuildAccountPage() {
-  const std::string tag = MetaServer::Profile()->Tag();
+  std::string tag = MetaServer::Profile()->Tag();
   SettingsPageModel page;
   if (login::IsCodeLinkActive())
     page.push_back({"Settings/OTHER_DEVICE", ButtonsModel{{Term("Settings/MAKE_CODE"), &login::ShowCodeLink},
