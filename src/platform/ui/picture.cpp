@@ -140,7 +140,7 @@ class Walk {
     auto tint = graphic.Tint();
     tint.a *= from.alpha;
     const auto tint32 = tint == Color() ? Color32() : Color32::From(tint);
-    if (!isTarget && tint32.a == 0) return;
+    if (!isTarget && (tint32.a == 0 || graphic.Mesh().Vertices.empty())) return;
     auto place = Place::Of(rect.LocalToWorld());
     const bool isStill = place.IsUpright() && IsNear(place.x.x, from.scale) && IsNear(place.y.y, from.scale);
     if (isStill && graphic.SnapsToPixels()) place.origin = ToPixel(place.origin);
