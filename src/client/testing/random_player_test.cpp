@@ -26,6 +26,7 @@ class RandomPlayer : public Presser, public ::testing::WithParamInterface<Beginn
     AllowError("Unknown Skill Type: InstantResources");  // Its description has no values to fill in.
     AllowError("Save profile awaiting was cancelled");   // The client ends while a purchase is written down.
     AllowError("There is no root controller yet");       // An answer that comes while the client ends asks for a popup.
+    AllowError("Can't find locales for ShowFailedToFindOpponentPopup");  // Only two modes have a text for it.
     // Of two clicks in one frame the first counts.
     AllowError("Try to open ShopState while ShopState is active");
     AllowError("The deck already contains card");
