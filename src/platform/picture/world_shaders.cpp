@@ -306,7 +306,8 @@ out vec2 uv;
 void main() {
   float angle = mix(uv2.y, uv3.y, vertex.x) * 6.2831853;
   vec4 spoke = vec4(sin(angle), 0, cos(angle), 0);
-  vec3 p = Placed(spoke + vec4(0, 0, 0, 1)) + normalize(Placed(spoke)) * uv1.y * vertex.y;
+  vec3 outwards = Placed(spoke);  // nothing in a ring that is scaled to nothing
+  vec3 p = Placed(spoke + vec4(0, 0, 0, 1)) + outwards / max(length(outwards), 0.0001) * uv1.y * vertex.y;
   color = uv4;
   uv = uv0.xy;
   gl_Position = toScreen * vec4(p, 1);

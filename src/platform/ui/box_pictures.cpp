@@ -13,6 +13,7 @@ namespace game {
 namespace {
 
 constexpr int kLargestBox = 8192;      // in pixels: painting takes time, and a larger box is seldom one of many
+constexpr int kLongestSide = 512;      // lines across the screen have no room in the atlas
 constexpr int kLargestArea = 1 << 20;  // of all pictures
 
 // Puts quads that have no texture together to a picture, as the screen would do it.
@@ -31,16 +32,28 @@ class Painting {
     }
   }
 
+  // Clear pixels have the colour of those beside them, with which they mix when the box is scaled.
   Texture::Picture Picture() const {
     Texture::Picture picture{_width, _height, {}};
-    for (const auto& pixel : _pixels) {
-      const auto part = pixel.a > 0 ? 1 / pixel.a : 0;
-      picture.pixels.push_back(Color32::From({pixel.r * part, pixel.g * part, pixel.b * part, pixel.a}));
+    for (int y = 0; y < _height; ++y) {
+      for (int x = 0; x < _width; ++x) {
+        const auto own = At(x, y);
+        auto color = own;
+        for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+          if (color.a <= 0) color = At(x + dx, y + dy);
+        const auto part = color.a > 0 ? 1 / color.a : 0;
+        picture.pixels.push_back(Color32::From({color.r * part, color.g * part, color.b * part, own.a}));
+      }
     }
     return picture;
   }
 
  private:
+  Color At(int x, int y) const {
+    if (x < 0 || x >= _width || y < 0 || y >= _height) return {0, 0, 0, 0};
+    return _pixels[static_cast<std::size_t>(y) * static_cast<std::size_t>(_width) + static_cast<std::size_t>(x)];
+  }
+
   void AddTriangle(const UIVertex& a, const UIVertex& b, const UIVertex& c) {
     // A little beside the pixel's middle, through which edges run: it lies on one side of each.
     constexpr Vector2 kMiddle{0.5f + 1.0f / 512, 0.5f - 1.0f / 1024};
@@ -108,7 +121,8 @@ bool BoxPictures::TryAdd(UIMesh& mesh, const BoxLook& look, const Rect& place, f
   if (known == store.pictures.end()) {
     const auto width = static_cast<int>(std::lround(place.width / pixel));
     const auto height = static_cast<int>(std::lround(place.height / pixel));
-    if (width * height > kLargestBox || store.area + width * height > kLargestArea || !store.IsRepeated(look))
+    if (std::max(width, height) > kLongestSide || width * height > kLargestBox ||
+        store.area + width * height > kLargestArea || !store.IsRepeated(look))
       return false;
     UIMesh quads;
     build(quads);

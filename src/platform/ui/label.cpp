@@ -24,14 +24,25 @@ float HeightOf(const std::vector<Text::Line>& lines) {
   return height;
 }
 
-// A word or two at the end of a short text get company from the lines above.
+float LongestWord(const Text& text) {
+  float longest = 0;
+  float width = 0;
+  for (const auto& glyph : text.Glyphs()) {
+    const auto character = text.Characters()[glyph.character];
+    width = character == u' ' || character == u'\n' ? 0 : width + glyph.advance;
+    longest = std::max(longest, width);
+  }
+  return longest;
+}
+
+// A word or two at the end of a short text get company from the lines above. No word is broken for that.
 void EvenOut(std::vector<Text::Line>& lines, const Text& text, float width) {
   constexpr std::size_t kMostLines = 4;
   constexpr int kRounds = 6;
   if (lines.size() < 2 || lines.size() > kMostLines || lines.back().width > width / 2) return;
   // The narrowest room in which the text needs no further line.
-  float narrow = width / 2;
-  for (int round = 0; round < kRounds; ++round) {
+  float narrow = std::max(width / 2, LongestWord(text));
+  for (int round = 0; round < kRounds && narrow < width; ++round) {
     const auto middle = (narrow + width) / 2;
     const auto& tried = text.Lines(middle);
     if (tried.size() > lines.size()) {

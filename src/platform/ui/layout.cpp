@@ -56,6 +56,7 @@ void Layout::RebuildNow(RectTransform& rect) {
   // Parents first.
   std::vector<RectTransform*> all{&rect};
   for (std::size_t i = 0; i < all.size(); ++i) {
+    all[i]->GetParts().isLayoutMarked = false;  // another layout of this round may still change it
     if (auto* const group = all[i]->GetParts().layout) {
       group->CollectItems();
       all.insert(all.end(), group->Items().begin(), group->Items().end());

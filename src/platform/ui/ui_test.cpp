@@ -239,15 +239,29 @@ TEST_F(UITest, LayoutsFollowTheirContent) {
   EXPECT_NEAR(height(), 2 * line, 0.01f);
 }
 
+TEST_F(UITest, LayoutsFollowOthersThatHaveTheirTurnLater) {
+  Load(R"({ "Canvas": {}, "children": { "Outer": {
+    "HorizontalLayoutGroup": {},
+    "RectTransform": { "sizeDelta": [500, 50] },
+    "children": { "Page": { "LayoutElement": { "preferredWidth": 100 }, "children": { "Inner": {
+      "HorizontalLayoutGroup": { "expandsWidth": true },
+      "RectTransform": { "anchorMin": [0, 0], "anchorMax": [1, 1], "sizeDelta": [0, 0] },
+      "children": { "Item": { "LayoutElement": {} } } } } } } } } })");
+  Find<LayoutElement>("Outer/Page/Inner/Item")->SetPreferredHeight(10);
+  Find<LayoutElement>("Outer/Page")->SetPreferredWidth(300);
+  Find<HorizontalLayoutGroup>("Outer/Page/Inner")->SetSpacing(1);
+  Frame();
+  EXPECT_EQ(Find("Outer/Page/Inner")->Size().x, 300);
+  EXPECT_EQ(Find("Outer/Page/Inner/Item")->Size().x, 300);
+}
+
 TEST_F(UITest, AShortTextDoesNotEndWithAWordAlone) {
   Load(R"({ "Canvas": {}, "children": { "Text": { "Label": { "fontSize": 20, "text": "aaaa aaaa" } } } })");
   const auto label = Find<Label>("Text");
   label->GetRect()->SetSizeDelta({label->PreferredSize().x, 500});
   const std::pair<std::string, std::string> cases[] = {
-      {"aaaa aaaa", "aaaa aaaa"},
-      {"aa aa aaa a", "aa aa |aaa a"},
-      {"aaaa aaaa aa aaa", "aaaa aaaa |aa aaa"},
-      {"aaaa aaaa\na", "aaaa aaaa|a"},
+      {"aaaa aaaa", "aaaa aaaa"},      {"aa aa aaa a", "aa aa |aaa a"}, {"aaaa aaaa aa aaa", "aaaa aaaa |aa aaa"},
+      {"aaaa aaaa\na", "aaaa aaaa|a"}, {"aaaaaaaa a", "aaaaaaaa |a"},
   };
   for (const auto& [text, expected] : cases) {
     label->SetText(text);
@@ -620,6 +634,29 @@ TEST_F(UITest, BoxesThatComeAgainLookTheSame) {
   }
 }
 
+TEST_F(UITest, BoxesThatComeAgainAreWholeAndHaveNoDarkEdges) {
+  for (const auto& [size, scale] : {std::pair{Vector2{40, 30}, 1.3f}, {{1500, 4}, 1}, {{4, 1060}, 1}}) {
+    const std::string box = R"({ "Image": { "box": { "corners": [1, 1, 1, 1] } } })";
+    Load(R"({ "Canvas": {}, "children": { "A": )" + box + R"(, "B": )" + box + R"(, "C": )" + box + " } }");
+    for (const auto* const name : {"A", "B", "C"}) Find(name)->SetSizeDelta(size);
+    Frame();
+    Find("A")->GetGameObject()->SetActive(false);
+    Find("B")->GetGameObject()->SetActive(false);
+    Find("C")->SetLocalScale({scale, scale, 1});
+    Frame();
+    const Painter onWhite({255, 255, 255});
+    const Painter onBlack({0, 0, 0});
+    for (int y = 0; y < 1080; ++y) {
+      for (int x = 0; x < 1920; ++x) {
+        ASSERT_GE(onWhite.At(x, y).g, 250) << x << ", " << y;
+        const bool isInside = std::abs(x - 959.5f) < size.x / 2 - 1 && std::abs(y - 539.5f) < size.y / 2 - 1;
+        ASSERT_TRUE(!isInside || onBlack.At(x, y).g >= 250) << x << ", " << y;
+      }
+    }
+    Scenes::Clear();
+  }
+}
+
 TEST_F(UITest, ViewsThatNobodyHasDrawnCanBeUsed) {
   ComponentClasses::Register<Shop, Offer>();
   const auto shop = Instantiate(MakePlainTemplate("Shop", Type::Of<Shop>()))->GetComponent<Shop>();
@@ -651,7 +688,7 @@ class RandomInterface {
     const auto other = all[Pick(all.size())];
     const auto object = one->GetGameObject();
     const bool isTop = object == _top;
-    switch (Pick(16)) {
+    switch (Pick(17)) {
       case 0:
       case 1:
       case 2: Add(GameObject::Create<RectTransform>("new", one)); break;
@@ -684,6 +721,9 @@ class RandomInterface {
         if (const auto components = one->GetComponents<Component>(); components.size() > 1 && !isTop)
           components.back()->SetEnabled(Pick(2) != 0);
         break;
+      case 15:
+        if (const auto element = one->GetComponent<LayoutElement>()) element->SetIgnoresLayout(Pick(2) != 0);
+        break;
       default: one->SetAnchors({0, 0}, {static_cast<float>(Pick(2)), static_cast<float>(Pick(2))});
     }
   }
@@ -710,7 +750,7 @@ class RandomInterface {
   Vector2 Point() { return {static_cast<float>(Pick(400)) - 100, static_cast<float>(Pick(300)) - 100}; }
 
   void Add(Ref<GameObject> object) {
-    switch (Pick(8)) {
+    switch (Pick(9)) {
       case 0:
       case 1: object->AddComponent<Image>(); break;
       case 2: object->AddComponent<Label>()->SetText("New"); break;
@@ -718,6 +758,7 @@ class RandomInterface {
       case 4: object->AddComponent<RectMask>(); break;
       case 5: object->AddComponent<VerticalLayoutGroup>(); break;
       case 6: object->AddComponent<HorizontalLayoutGroup>(); break;
+      case 7: object->AddComponent<LayoutElement>()->SetPreferredHeight(30); break;
       default: object->AddComponent<Canvas>();
     }
   }
