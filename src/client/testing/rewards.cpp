@@ -12,7 +12,14 @@ void TakeRewards(Journey& journey, const std::string& window) {
         return journey.Find("FinalButton") || journey.Find("SkipButton") || journey.Find("RewardReceiveUIWindow");
       },
       "the reveal");
-  for (int i = 0; i < 60 && journey.TopWindow() != window; ++i) {
+  // Between two reveals the window may be seen for a moment.
+  for (int i = 0, seen = 0; i < 60 && seen < 3; ++i) {
+    if (journey.TopWindow() == window) {
+      ++seen;
+      journey.Wait(300ms);
+      continue;
+    }
+    seen = 0;
     Mouse::Move({300, 200});
     Mouse::Press();
     Mouse::Release();
