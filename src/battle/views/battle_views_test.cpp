@@ -244,6 +244,20 @@ TEST_F(BattleViewsTest, ASelectionIsSeenInTheNextFrameAlsoWhilePaused) {
   }
 }
 
+TEST_F(BattleViewsTest, ASquadIsNeverWithoutALeader) {
+  WatchedBattle battle({});
+  StartFighting(battle);
+  const auto squad = battle.AddSquad("usa_infantry", 0, {30, 0, -60});
+  battle.RunFor(1, 7ms);
+  const auto first = LeaderOf(battle, squad)->Entity();
+  battle.Stage().Get<Unit>(first)->isAlive = false;
+  while (battle.State().IsValid(first)) {
+    battle.RunFrame(7ms);
+    ASSERT_TRUE(LeaderOf(battle, squad));
+  }
+  EXPECT_NE(LeaderOf(battle, squad)->Entity(), first);
+}
+
 TEST_F(BattleViewsTest, SkinsChangeTheModelOrItsCoat) {
   WatchedBattle battle({.wearsSkins = true});
   TestLog::Install().Clear();  // a skin that only repaints has no model, which the look-up notes

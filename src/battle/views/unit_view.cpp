@@ -132,6 +132,7 @@ void UnitView::Listen(const Frame& frame) {
 }
 
 void UnitView::OnEntityRefDestroyed(Session& /*game*/) {
+  if (const auto squad = TryGetSquad()) squad->OnUnitGone();
   TryDeselect();
   if (_selectView) _selectView->Uninitialize();
   _renderDetectedView->Release();
