@@ -14,6 +14,7 @@
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/routes/card_states.h"
@@ -115,6 +116,26 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
     objectCounts.push_back(Find(kMenu)->GetTransform()->Root()->GetComponentsInChildren<Transform>(true).size());
   }
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
+}
+
+// Seasons and modes have pictures that may still have to be downloaded.
+TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
+  Start(
+      {.player = "veteran", .config = R"({"featureFlags": {"enable_battle_mode_art_loading": {"isEnabled": true}}})"});
+  const auto config = MetaServer::Config();
+  constexpr auto kNoPicture = "Hud/Aiming";
+  for (auto& [id, season] : config->battlePasses) season->mainMenuSprite = kNoPicture;
+  for (auto& [mode, condition] : config->battleModeUnlockConditions) condition->spriteAddress = kNoPicture;
+  AllowError(kNoPicture);
+  AllowError("The picture of a battle mode can't be loaded");
+  AllowError("BattleModeUnlockConditions");  // which leave some modes and their small pictures out
+  for (const auto& [button, window] :
+       {std::pair("BattlePassButton", "BattlePassUIWindow"), std::pair("BattleButton", "BattlesManagerUIWindow")}) {
+    Click(button);
+    Expect(window);
+    Close();
+    ExpectMenu();
+  }
 }
 
 TEST_F(Journey, ADeckThatCantFightIsExplained) {
