@@ -13,6 +13,7 @@
 #include "platform/device/application.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
+#include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
@@ -118,7 +119,7 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
 }
 
-// Seasons and modes have pictures that may still have to be downloaded.
+// Seasons, modes and funds have pictures that may still have to be downloaded.
 TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
   Start(
       {.player = "veteran", .config = R"({"featureFlags": {"enable_battle_mode_art_loading": {"isEnabled": true}}})"});
@@ -126,6 +127,7 @@ TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
   constexpr auto kNoPicture = "Hud/Aiming";
   for (auto& [id, season] : config->battlePasses) season->mainMenuSprite = kNoPicture;
   for (auto& [mode, condition] : config->battleModeUnlockConditions) condition->spriteAddress = kNoPicture;
+  for (auto& [id, fund] : config->growthFunds) fund->iconAddress = kNoPicture;
   AllowError(kNoPicture);
   AllowError("The picture of a battle mode can't be loaded");
   AllowError("BattleModeUnlockConditions");  // which leave some modes and their small pictures out
@@ -136,6 +138,12 @@ TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
     Close();
     ExpectMenu();
   }
+  Click("RatingRoadButton");
+  Wait(2s);
+  if (Find("GrowthFundPopupView")) Close();  // The road offers one fund or another by itself.
+  Click("NationsTab");
+  const auto icon = Expect("NationsFundPanel/FundIcon")->GetComponent<Image>();
+  Until([&] { return !icon->IsEnabled(); }, "the picture of another fund to go");
 }
 
 TEST_F(Journey, ADeckThatCantFightIsExplained) {
