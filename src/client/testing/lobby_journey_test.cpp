@@ -13,7 +13,9 @@
 #include "platform/device/application.h"
 #include "platform/input/mouse.h"
 #include "platform/scene/scenes.h"
+#include "platform/ui/image.h"
 #include "platform/ui/keyboard.h"
+#include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/popups/critical_popups.h"
 #include "ui/routes/card_states.h"
@@ -115,6 +117,33 @@ TEST_P(LobbyJourney, EachButtonLeadsToItsScreenOnceAndLeavesNothingBehind) {
     objectCounts.push_back(Find(kMenu)->GetTransform()->Root()->GetComponentsInChildren<Transform>(true).size());
   }
   EXPECT_EQ(objectCounts.front(), objectCounts.back());
+}
+
+// Seasons, modes and funds have pictures that may still have to be downloaded.
+TEST_F(Journey, AScreenOpensWithoutAPictureThatCannotBeHad) {
+  Start(
+      {.player = "veteran", .config = R"({"featureFlags": {"enable_battle_mode_art_loading": {"isEnabled": true}}})"});
+  const auto config = MetaServer::Config();
+  constexpr auto kNoPicture = "Hud/Aiming";
+  for (auto& [id, season] : config->battlePasses) season->mainMenuSprite = kNoPicture;
+  for (auto& [mode, condition] : config->battleModeUnlockConditions) condition->spriteAddress = kNoPicture;
+  for (auto& [id, fund] : config->growthFunds) fund->iconAddress = kNoPicture;
+  AllowError(kNoPicture);
+  AllowError("The picture of a battle mode can't be loaded");
+  AllowError("BattleModeUnlockConditions");  // which leave some modes and their small pictures out
+  for (const auto& [button, window] :
+       {std::pair("BattlePassButton", "BattlePassUIWindow"), std::pair("BattleButton", "BattlesManagerUIWindow")}) {
+    Click(button);
+    Expect(window);
+    Close();
+    ExpectMenu();
+  }
+  Click("RatingRoadButton");
+  Wait(2s);
+  if (Find("GrowthFundPopupView")) Close();  // The road offers one fund or another by itself.
+  Click("NationsTab");
+  const auto icon = Expect("NationsFundPanel/FundIcon")->GetComponent<Image>();
+  Until([&] { return !icon->IsEnabled(); }, "the picture of another fund to go");
 }
 
 TEST_F(Journey, ADeckThatCantFightIsExplained) {

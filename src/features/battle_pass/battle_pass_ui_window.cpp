@@ -20,6 +20,7 @@
 #include "protomodel/quest/daily_quests_session.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/routes/reward_states.h"
+#include "ui/visual/item_looks.h"
 
 namespace game::battle_pass {
 namespace {
@@ -162,12 +163,17 @@ void BattlePassUIWindow::ShowTimer() {
   if (left > TimeSpan()) _timerText->SetText(TranslateWith("Battlepass/TIME_LEFT", GetLocalizedTime(left)));
 }
 
+// A picture that can't be had keeps nobody out, and is asked for again the next time.
 Task<> BattlePassUIWindow::LoadArt() {
   const auto season = SeasonOfPlayer();
   if (!season || season->mainMenuSprite.empty() || season->mainMenuSprite == _art) co_return;
   const std::string address = _art = season->mainMenuSprite;
-  const auto art = co_await _assets.Get()->LoadAsync<Sprite>(address);
-  if (_backBattlePassImage && _art == address) _backBattlePassImage->SetSprite(art);
+  const auto art = co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, DestroyToken());
+  if (!_backBattlePassImage || _art != address) co_return;
+  if (art)
+    _backBattlePassImage->SetSprite(art);
+  else
+    _art.clear();
 }
 
 void BattlePassUIWindow::OnTabSwitched(const std::string& name, bool isSelected) {

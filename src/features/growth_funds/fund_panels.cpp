@@ -6,6 +6,7 @@
 #include "framework/scene/view_extensions.h"
 #include "meta/config/growth_fund_reward.h"
 #include "platform/localisation/localisation.h"
+#include "ui/visual/item_looks.h"
 
 namespace game::growth_funds {
 
@@ -53,7 +54,8 @@ void GrowFundPanelBase::ShowRoad(RoadModel model) {
 Task<> GrowFundPanelBase::LoadPictures() {
   const auto load = _pictures.Begin(DestroyToken());
   for (const auto& [image, address] : {std::pair(_fundIcon, _model.icon), std::pair(_banner, _model.banner)}) {
-    const auto sprite = address.empty() ? nullptr : co_await _assets.Get()->LoadAsync<Sprite>(address);
+    const auto sprite =
+        address.empty() ? nullptr : co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
     if (load.IsCancelled()) co_return;
     image->SetSprite(sprite);
     image->SetEnabled(sprite != nullptr);

@@ -20,6 +20,7 @@
 #include "ui/routes/progress_states.h"
 #include "ui/routes/purchases.h"
 #include "ui/states/window_state.h"
+#include "ui/visual/item_looks.h"
 #include "ui/windows/light_window.h"
 
 namespace game::growth_funds {
@@ -82,7 +83,8 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   Task<> Purchase() { return OnPurchase.Raise(); }
   Task<> ShowBanner(std::string address) {
     const auto load = _bannerLoad.Begin(DestroyToken());
-    const auto banner = address.empty() ? nullptr : co_await _assets.Get()->LoadAsync<Sprite>(address);
+    const auto banner =
+        address.empty() ? nullptr : co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
     if (load.IsCancelled()) co_return;
     if (!banner) s_log.Warning("Failed to load banner for growth fund: {0}", address);
     _bannerImage->SetSprite(banner);

@@ -17,6 +17,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "ui/items/item_picture.h"
+#include "ui/visual/item_looks.h"
 
 namespace game::growth_funds {
 namespace {
@@ -25,6 +26,7 @@ class GrowthFundProgressWidgetView final : public UIBehaviour {
  public:
   void Init(Ref<Sprite> icon, const std::string& title, int progress, int target) {
     _iconImage->SetSprite(icon);
+    _iconImage->SetEnabled(icon != nullptr);
     _titleText->SetText(title);
     _progressText->SetText(Format("{0}/{1}", progress, target));
     _progressSlider->SetFillAmount(
@@ -78,10 +80,11 @@ Task<> ShowGrowthFundProgress(std::string growthFundId, Ref<Transform> parent, C
   if (!config) co_return s_log.Error("Growth fund config not found for id: {0}", growthFundId);
   if (!fund) co_return s_log.Error("Growth fund not found in profile for id: {0}", growthFundId);
   OwnAssets assets;
-  const auto icon =
-      config->iconAddress.empty() ? nullptr : co_await assets.Get()->LoadAsync<Sprite>(config->iconAddress, token);
+  const auto icon = config->iconAddress.empty()
+                        ? nullptr
+                        : co_await VisualConfigUtils::LoadAddressedSprite(assets.Get(), config->iconAddress, token);
+  if (!parent || token.IsCancelled()) co_return;
   if (!icon) s_log.Warning("Failed to load icon for growth fund: {0}", growthFundId);
-  if (!parent) co_return;
   const auto view = co_await Assets::Instantiate<GrowthFundProgressWidgetView>("GrowthFunds/Progress", parent);
   const Subscription remove([view] {
     if (view) Destroy(view->GetGameObject());

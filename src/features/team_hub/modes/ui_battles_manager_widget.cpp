@@ -38,10 +38,12 @@ bool CanLoadArt(BattleMode mode, std::string_view field, const std::string& addr
   return false;
 }
 
+// A mode can be played without its picture, too.
 Task<> ShowArt(std::vector<Ref<BattleModeButton>> buttons, bool isSmall, Task<Ref<Sprite>> load) {
-  const auto art = co_await load;
+  co_await load.Ended();
+  if (const auto error = load.Error()) co_return s_log.Error(error, "The picture of a battle mode can't be loaded");
   for (const auto& button : buttons)
-    if (button && button->UseSmallSprite() == isSmall) button->SetArt(art);
+    if (button && button->UseSmallSprite() == isSmall) button->SetArt(load.Result());
 }
 
 }  // namespace
