@@ -248,7 +248,6 @@ class BuyBattlePassState
   }
   // A picture that can't be had keeps nobody from buying.
   Task<Ref<Sprite>> Load(std::string address) {
-    if (address.empty()) return FromResult(Ref<Sprite>());
     return VisualConfigUtils::LoadAddressedSprite(_assets, std::move(address), UntilStop());
   }
   void OnShown() override {

@@ -54,8 +54,7 @@ void GrowFundPanelBase::ShowRoad(RoadModel model) {
 Task<> GrowFundPanelBase::LoadPictures() {
   const auto load = _pictures.Begin(DestroyToken());
   for (const auto& [image, address] : {std::pair(_fundIcon, _model.icon), std::pair(_banner, _model.banner)}) {
-    const auto sprite =
-        address.empty() ? nullptr : co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
+    const auto sprite = co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
     if (load.IsCancelled()) co_return;
     image->SetSprite(sprite);
     image->SetEnabled(sprite != nullptr);

@@ -83,8 +83,7 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   Task<> Purchase() { return OnPurchase.Raise(); }
   Task<> ShowBanner(std::string address) {
     const auto load = _bannerLoad.Begin(DestroyToken());
-    const auto banner =
-        address.empty() ? nullptr : co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
+    const auto banner = co_await VisualConfigUtils::LoadAddressedSprite(_assets.Get(), address, load);
     if (load.IsCancelled()) co_return;
     if (!banner) s_log.Warning("Failed to load banner for growth fund: {0}", address);
     _bannerImage->SetSprite(banner);

@@ -80,9 +80,7 @@ Task<> ShowGrowthFundProgress(std::string growthFundId, Ref<Transform> parent, C
   if (!config) co_return s_log.Error("Growth fund config not found for id: {0}", growthFundId);
   if (!fund) co_return s_log.Error("Growth fund not found in profile for id: {0}", growthFundId);
   OwnAssets assets;
-  const auto icon = config->iconAddress.empty()
-                        ? nullptr
-                        : co_await VisualConfigUtils::LoadAddressedSprite(assets.Get(), config->iconAddress, token);
+  const auto icon = co_await VisualConfigUtils::LoadAddressedSprite(assets.Get(), config->iconAddress, token);
   if (!parent || token.IsCancelled()) co_return;
   if (!icon) s_log.Warning("Failed to load icon for growth fund: {0}", growthFundId);
   const auto view = co_await Assets::Instantiate<GrowthFundProgressWidgetView>("GrowthFunds/Progress", parent);

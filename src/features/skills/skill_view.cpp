@@ -23,7 +23,6 @@ void ShowSprite(Ref<Image> image, Ref<Sprite> sprite) {
 }
 
 Task<Ref<Sprite>> LoadIcon(std::shared_ptr<IAssetProvider> assets, std::string address, CancellationToken token) {
-  if (address.empty()) return FromResult(Ref<Sprite>());
   return VisualConfigUtils::LoadAddressedSprite(std::move(assets), std::move(address), std::move(token));
 }
 

@@ -231,6 +231,7 @@ Task<> VisualConfigUtils::ApplyMapImage(MapItem map, Ref<Image> image, bool isWi
 
 SpriteTask VisualConfigUtils::LoadAddressedSprite(std::shared_ptr<IAssetProvider> assetProvider, std::string spriteName,
                                                   CancellationToken token) {
+  if (spriteName.empty()) co_return nullptr;
   try {
     co_return co_await assetProvider->LoadAsync<Sprite>(spriteName, token);
   } catch (const OperationCancelledException&) {
