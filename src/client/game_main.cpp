@@ -29,6 +29,7 @@
 #include "platform/picture/window.h"
 #include "platform/scene/scenes.h"
 #include "platform/speakers/speakers.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/frame_loop.h"
 #include "startup/init.h"
 #include "telemetry/collector/collector.h"
@@ -205,6 +206,7 @@ int main(int count, char** arguments) {
   }
   try {
     const int status = game::Main(*options);
+    game::FinishBackgroundWork();
     if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
     return status;
   } catch (const std::exception& error) {

@@ -133,8 +133,7 @@ void StandaloneInputController::FollowBattle() {
       [this](const auto& event) { SetGameState(event.gameState); }));
   _battleSubscriptions.push_back(events.Subscribe<simulation::EventOnPlayerSurrendered>([this](const auto& event) {
     if (battle::LocalPlayerOf(*event.session) != event.player) return;
-    _actions->Disable();
-    PointerInput::SetConfined(false);
+    SetActiveInput(GameState::None);
   }));
 }
 

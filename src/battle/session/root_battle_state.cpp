@@ -7,6 +7,7 @@
 #include "platform/tasks/combine.h"
 #include "ui/input/ui_input_actions.h"
 #include "ui/routes/legacy_state_switcher.h"
+#include "ui/states/child_states.h"
 #include "ui/windows/ui_input_controller.h"
 
 namespace game::session {
@@ -15,7 +16,6 @@ namespace {
 constexpr Event<InstructionPtr> ILegacyStateSwitcherObserver::* kWaysOut[] = {
     &ILegacyStateSwitcherObserver::OnGameOverStateRequested,
     &ILegacyStateSwitcherObserver::OnLobbyStateRequested,
-    &ILegacyStateSwitcherObserver::OnSettingsRequested,
 };
 
 }  // namespace
@@ -23,18 +23,23 @@ constexpr Event<InstructionPtr> ILegacyStateSwitcherObserver::* kWaysOut[] = {
 RootBattleState::RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> legacyStateSwitcherObserver,
                                  std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
                                  std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
-                                 std::shared_ptr<IUIInputActions> uiInputActions)
+                                 std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ChildStates> settings)
     : _legacyStateSwitcherObserver(std::move(legacyStateSwitcherObserver)),
       _profileSnapshotCreator(std::move(profileSnapshotCreator)),
       _matchStatisticsCollector(std::move(matchStatisticsCollector)),
-      _uiInputActions(std::move(uiInputActions)) {}
+      _uiInputActions(std::move(uiInputActions)),
+      _settings(std::move(settings)) {}
 
-Task<> RootBattleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) {
+Task<> RootBattleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr children, CancellationToken token) {
   _running = CancellationTokenSource(token);
   _matchStatisticsCollector->StartCollectStatistics(_running.Token()).Forget();
   _profileSnapshotCreator->SnapshotBeforeBattle(*MetaServer::Profile());
   for (const auto request : kWaysOut)
     (*_legacyStateSwitcherObserver.*request).Subscribe(this, &RootBattleState::OnChangeStateRequested);
+  _onSettings = _legacyStateSwitcherObserver->OnSettingsRequested.Subscribe(
+      [this, weak = std::weak_ptr(children)](InstructionPtr settings) {
+        if (const auto above = weak.lock()) _settings->Run(std::move(settings), above, _running.Token()).Forget();
+      });
   _uiInputActions->Disable();
   return CompletedTask();
 }
@@ -44,6 +49,7 @@ Task<InstructionPtr> RootBattleState::Execute(ResourcesPtr, ChildrenPtr, Cancell
 }
 
 Task<> RootBattleState::OnStop(CancellationToken) {
+  _onSettings.End();
   _running.Cancel();
   for (const auto request : kWaysOut)
     (*_legacyStateSwitcherObserver.*request).Unsubscribe(this, &RootBattleState::OnChangeStateRequested);

@@ -10,6 +10,7 @@
 #include "ui/routes/battle_states.h"
 
 namespace game {
+class ChildStates;
 class ILegacyStateSwitcherObserver;
 class IUIInputActions;
 }  // namespace game
@@ -25,13 +26,14 @@ namespace game::session {
 
 class IProfileSnapshotCreator;
 
-// Lasts until somebody asks the switcher for the game-over screen, the lobby or the settings. The first request counts.
+// Lasts until somebody asks the switcher for the game-over screen or the lobby. The first request counts. The settings
+// run on top of it.
 class RootBattleState final : public Implements<IRootBattleState> {
  public:
   RootBattleState(std::shared_ptr<ILegacyStateSwitcherObserver> legacyStateSwitcherObserver,
                   std::shared_ptr<IProfileSnapshotCreator> profileSnapshotCreator,
                   std::shared_ptr<statistics::IMatchStatisticsCollector> matchStatisticsCollector,
-                  std::shared_ptr<IUIInputActions> uiInputActions);
+                  std::shared_ptr<IUIInputActions> uiInputActions, std::shared_ptr<ChildStates> settings);
 
   Task<> OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr, CancellationToken token) override;
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override;
@@ -44,6 +46,8 @@ class RootBattleState final : public Implements<IRootBattleState> {
   const std::shared_ptr<IProfileSnapshotCreator> _profileSnapshotCreator;
   const std::shared_ptr<statistics::IMatchStatisticsCollector> _matchStatisticsCollector;
   const std::shared_ptr<IUIInputActions> _uiInputActions;
+  const std::shared_ptr<ChildStates> _settings;
+  Subscription _onSettings;
   TaskCompletionSource<InstructionPtr> _stateMachineCompletionSource;
   CancellationTokenSource _running;
 };

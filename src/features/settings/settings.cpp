@@ -47,8 +47,9 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
   // Neither the camera nor the troops move behind the settings.
   void SubscribeOnInput(Ref<ISettingsWindow>) override {
     const auto leave = [this](InstructionPtr instruction) { CompletionSource.TrySetResult(std::move(instruction)); };
-    _subscriptions.push_back(_requests->OnGameOverStateRequested.Subscribe(leave));
-    _subscriptions.push_back(_requests->OnStateRequested.Subscribe(leave));
+    // In a battle they lie above its state, which hears the requests itself.
+    if (Base::Payload.Mode != SettingsMode::Game)
+      _subscriptions.push_back(_requests->OnStateRequested.Subscribe(leave));
     _subscriptions.push_back(SettingsController::LeaveGameRequested().Subscribe(&input::GameplayCommands::Surrender));
     if (const auto camera = camera::HomeCameraController::Instance())
       _subscriptions.push_back(camera->SetActiveInputAdditive([] { return false; }));

@@ -28,6 +28,7 @@ void StandaloneSettingsUIWindow::OnAwake() {
 }
 
 void StandaloneSettingsUIWindow::Init(SettingsMode mode) {
+  _isInBattle = mode == SettingsMode::Game;
   Clear();
   const auto self = Ref(this);
   _controlsPage = std::make_shared<SettingsPageModel>(BuildControlsPage(

@@ -23,6 +23,7 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
  protected:
   void OnAwake() override;
   void OnClose() override;
+  bool RunOutOfUiServiceHistory() const override { return _isInBattle; }  // the HUD stays as it is
 
  private:
   Ref<SettingsRow> PrefabFor(const SettingsModel& model) const;
@@ -33,6 +34,7 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
   void ShowNotice(bool isWaiting);
   void Clear();
 
+  bool _isInBattle = false;
   Ref<UITabController> _tabController;
   Ref<GameObject> _accountTab;
   Ref<Transform> _mainRows;

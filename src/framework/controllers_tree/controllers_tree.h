@@ -70,19 +70,18 @@ Task<TResult> Run(TypedRunner<TPayload, TResult> controllerRunner, std::type_ide
   co_return co_await controllerRunner.Execute(token);
 }
 
-// Runs a controller from its beginning to its end. A phase that fails ends the run at once: then
-// TryRunThroughLifecycleToDispose releases the controller.
-template <class TPayload, class TResult>
-Task<TResult> RunToDispose(TypedRunner<TPayload, TResult> controllerRunner, std::type_identity_t<TPayload> payload,
-                           CancellationToken token) {
-  auto result = co_await Run(controllerRunner, std::move(payload), token);
-  co_await controllerRunner->Stop(token);
-  co_await controllerRunner->Dispose(token);
-  co_return result;
-}
-
 // Stops, or stops and disposes, a runner of whatever status as far as that status calls for it.
 Task<> TryRunThroughLifecycleToStop(RunnerPtr controllerRunner, CancellationToken token);
 Task<> TryRunThroughLifecycleToDispose(RunnerPtr controllerRunner, CancellationToken token);
+
+// Runs a controller from its beginning to its end. However that comes, the controller is stopped and disposed then.
+template <class TPayload, class TResult>
+Task<TResult> RunToDispose(TypedRunner<TPayload, TResult> controllerRunner, std::type_identity_t<TPayload> payload,
+                           CancellationToken token) {
+  const auto run = Run(controllerRunner, std::move(payload), token);
+  co_await run.Ended();
+  co_await TryRunThroughLifecycleToDispose(controllerRunner, token);
+  co_return co_await run;
+}
 
 }  // namespace game

@@ -34,6 +34,13 @@ Task<> EndChildren(RunnerPtr state, CancellationTokenSource* running) {
   co_await WaitUntil([&] { return !HasBusyChild(*state) || GameTime::RealSinceStart() > latest; });
 }
 
+// The states that run now, those of nested machines behind those of the machines around them.
+std::vector<InstructionPtr> s_running;
+
+bool IsOpenBelow(const InstructionPtr& instruction) {
+  return std::ranges::count(s_running, instruction->GetTypeOfState(), &StateMachineInstruction::GetTypeOfState) > 0;
+}
+
 }  // namespace
 
 InstructionPtr DefaultStateMachineErrorHandler::ProcessException(const std::exception_ptr& exception) {
@@ -112,8 +119,18 @@ Task<> StateMachineController::Step(ChildrenPtr children, CancellationToken toke
 }
 
 Task<> StateMachineController::RunState(InstructionPtr instruction, ChildrenPtr children, CancellationToken token) {
+  // Two states can't have the same window: a nested machine ends where the player comes back to a screen below it.
+  if (IsOpenBelow(instruction)) {
+    _resultStateMachineInstruction = instruction;
+    _stackedInstructions.clear();
+    co_return;
+  }
   // From before the state is made: its constructor may already change its mind.
-  Subscription running([this] { _executeCancellationTokenSource.reset(); });
+  s_running.push_back(instruction);
+  Subscription running([this, instruction] {
+    _executeCancellationTokenSource.reset();
+    s_running.erase(std::ranges::find(s_running, instruction));
+  });
   const auto executeToken = _executeCancellationTokenSource.emplace(token).Token();
   const auto runner = instruction->NextStateFactory()(children);
   const auto result = RunToResult(instruction, runner, executeToken);

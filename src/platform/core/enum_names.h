@@ -2,6 +2,7 @@
 // two, or all that are listed in a function EnumeratorsOf beside the enumeration.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <concepts>
 #include <cstdint>
@@ -26,28 +27,37 @@ concept ListsEnumerators = requires(E value) {
   { EnumeratorsOf(value) } -> std::same_as<std::span<const Enumerator>>;
 };
 
-template <auto Value>
-constexpr std::string_view EnumeratorName() {
-  std::string_view text = __PRETTY_FUNCTION__;
-  text.remove_prefix(text.find("Value = ") + 8);
-  text = text.substr(0, text.find_first_of(";]"));
-  if (text.front() == '(' || (text.front() >= '0' && text.front() <= '9')) return {};  // a number, not a name
-  return text.substr(text.rfind(':') + 1);
+// One function for all values of an enumeration, since its name lists theirs: a function for each costs the compiler
+// six times as much.
+template <class E, E... Values>
+constexpr std::string_view NamesOfValues() {
+  return __PRETTY_FUNCTION__;
+}
+
+template <class E, E... Values>
+constexpr auto EnumeratorNames() {
+  std::array<std::string_view, sizeof...(Values)> names;
+  auto text = NamesOfValues<E, Values...>();
+  text.remove_prefix(text.find("Values = <") + 10);
+  for (auto& name : names) {
+    const auto one = text.substr(0, text.find_first_of(",>"));
+    if (one.front() != '(' && (one.front() < '0' || one.front() > '9')) name = one.substr(one.rfind(':') + 1);
+    text.remove_prefix(std::min(one.size() + 2, text.size()));
+  }
+  return names;
 }
 
 template <class E, std::size_t... I>
-constexpr auto EnumeratorNames(std::index_sequence<I...>) {
-  return std::array<std::string_view, sizeof...(I)>{EnumeratorName<static_cast<E>(I)>()...};
+constexpr auto NearNames(std::index_sequence<I...>) {
+  return EnumeratorNames<E, static_cast<E>(I)...>();
 }
-
 template <class E>
-inline constexpr auto kEnumNames = EnumeratorNames<E>(std::make_index_sequence<128>());
+inline constexpr auto kEnumNames = NearNames<E>(std::make_index_sequence<128>());
 
 // Those that don't stand in the row: -1, then the powers of two from 128 on.
 template <class E, std::size_t... I>
 constexpr auto FarEnumeratorNames(std::index_sequence<I...>) {
-  return std::array<std::string_view, sizeof...(I) + 1>{
-      EnumeratorName<static_cast<E>(-1)>(), EnumeratorName<static_cast<E>(std::uint64_t{1} << (I + 7))>()...};
+  return EnumeratorNames<E, static_cast<E>(-1), static_cast<E>(std::uint64_t{1} << (I + 7))...>();
 }
 
 template <class E>

@@ -20,8 +20,10 @@ class Workers {
     for (unsigned i = 0; i < count; ++i) _threads.emplace_back([this] { Run(); });
   }
 
+  ~Workers() { Finish(); }
+
   // Work that was taken on is done before the program ends: it may be a player's data.
-  ~Workers() {
+  void Finish() {
     ClosePosts();  // no frame runs any more: work that waits for one would never end
     {
       const std::lock_guard lock(_mutex);
@@ -29,6 +31,7 @@ class Workers {
     }
     _changed.notify_all();
     for (auto& thread : _threads) thread.join();
+    _threads.clear();
   }
 
   void Add(std::function<void()> work) {
@@ -62,11 +65,15 @@ class Workers {
   bool _isEnding = false;
 };
 
-}  // namespace
-
-void RunOnWorker(std::function<void()> work) {
+Workers& TheWorkers() {
   static Workers workers;
-  workers.Add(std::move(work));
+  return workers;
 }
 
+}  // namespace
+
+void RunOnWorker(std::function<void()> work) { TheWorkers().Add(std::move(work)); }
+
 }  // namespace game::detail
+
+void game::FinishBackgroundWork() { detail::TheWorkers().Finish(); }

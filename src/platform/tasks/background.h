@@ -36,4 +36,8 @@ Task<Result> RunInBackground(Function function) {
   return task;
 }
 
+// Called once, after the last frame: returns when all work that was taken on is done. What that work uses is destroyed
+// when main returns.
+void FinishBackgroundWork();
+
 }  // namespace game
