@@ -8,7 +8,8 @@ namespace {
 
 template <std::size_t... I>
 constexpr std::array<Enumerator, sizeof...(I)> ListAll(std::index_sequence<I...> /*values*/) {
-  return {Enumerator{I, detail::EnumeratorName<static_cast<UIElementId>(I)>()}...};
+  constexpr auto kNames = detail::EnumeratorNames<UIElementId, static_cast<UIElementId>(I)...>();
+  return {Enumerator{I, kNames[I]}...};
 }
 
 constexpr auto kCount = static_cast<std::size_t>(UIElementId::DrawSubscreen_EventsListBlock) + 1;

@@ -38,9 +38,9 @@ template <class E, E... Values>
 constexpr auto EnumeratorNames() {
   std::array<std::string_view, sizeof...(Values)> names;
   auto text = NamesOfValues<E, Values...>();
-  text.remove_prefix(text.find("Values = <") + 10);
+  text.remove_prefix(text.find("Values = ") + 10);  // and the bracket, which differs between the compilers
   for (auto& name : names) {
-    const auto one = text.substr(0, text.find_first_of(",>"));
+    const auto one = text.substr(0, text.find_first_of(",>}"));
     if (one.front() != '(' && (one.front() < '0' || one.front() > '9')) name = one.substr(one.rfind(':') + 1);
     text.remove_prefix(std::min(one.size() + 2, text.size()));
   }
