@@ -25,10 +25,8 @@ function(add_precompiled_header name)
   add_custom_target(precompiled_${name} DEPENDS ${output})
 endfunction()
 
-# Compiles the sources, which belong to the target, with NAME.pch.
+# Compiles the target with NAME.pch. Its headers stand among what each file depends on.
 function(use_precompiled_header target name)
-  set(header ${CMAKE_BINARY_DIR}/${name}.pch)
   add_dependencies(${target} precompiled_${name})
-  set_property(SOURCE ${ARGN} APPEND PROPERTY COMPILE_OPTIONS -Xclang -include-pch -Xclang ${header})
-  set_property(SOURCE ${ARGN} APPEND PROPERTY OBJECT_DEPENDS ${header})
+  target_compile_options(${target} PRIVATE "SHELL:-Xclang -include-pch -Xclang ${CMAKE_BINARY_DIR}/${name}.pch")
 endfunction()
