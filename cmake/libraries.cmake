@@ -17,8 +17,8 @@ include(layers)
 include(precompiled)
 read_libraries()
 
-# Has ten files of the target compiled as one: most of the time goes into headers. So names in unnamed namespaces must
-# differ within a target, but for `s_log`. A file with options of its own is left out without a word.
+# Has ten files of the library compiled as one: most of the time goes into headers. So names in unnamed namespaces must
+# differ within a library, but for `s_log`. A file with options of its own is left out without a word.
 function(join_sources target)
   if(JOIN_SOURCES)
     set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 10 UNITY_BUILD_UNIQUE_ID LOG_OF_FILE
@@ -137,7 +137,6 @@ function(add_test_programs)
       add_executable(${top}_test ${tests})
       target_link_libraries(${top}_test PRIVATE ${libraries} GTest::gmock_main)
       target_compile_options(${top}_test PRIVATE -O0)
-      join_sources(${top}_test)
       get_property(is_precompiled GLOBAL PROPERTY ${top}_HAS_PRECOMPILED_TESTS)
       if(is_precompiled)
         use_precompiled_header(${top}_test tests)

@@ -29,7 +29,8 @@ endfunction()
 function(use_precompiled_header target name)
   set(header ${CMAKE_BINARY_DIR}/${name}.pch)
   add_dependencies(${target} precompiled_${name})
-  if(JOIN_SOURCES)  # Options of single files would keep them apart.
+  get_target_property(are_joined ${target} UNITY_BUILD)
+  if(are_joined)  # Options of single files would keep them apart.
     target_compile_options(${target} PRIVATE "SHELL:-Xclang -include-pch -Xclang ${header}"
                                              "SHELL:-Xclang -fdepfile-entry=${name}.pch")
   else()
