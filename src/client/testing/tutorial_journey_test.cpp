@@ -274,9 +274,7 @@ class Pupil : public TutorialJourney, public ::testing::WithParamInterface<bool>
       const auto change = MetaServer::SetNation(protomodel::cards::Nation::Germany);
       Until([&] { return change.IsDone(); }, "the nation");
       StartChapter(*this, chapter);
-      FollowUntil([=] { return NextChapter() == chapter + 1; });
-      Click("ContinueButton");
-      Expect("BattlesManagerUIWindow");
+      FollowUntil([&] { return NextChapter() == chapter + 1 && Find("BattlesManagerUIWindow"); });
     }
   }
 

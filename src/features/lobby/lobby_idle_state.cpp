@@ -138,7 +138,8 @@ void LobbyIdleState::ShowLeaderboards() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   std::optional<events::LeaderboardLobbyStatusModel> status;
-  const auto season = events::TryFindActiveSeasonEvent(*profile, *config);
+  const bool areEventsOpen = _featureControl->IsFeatureOpen(FeatureNames::sprintEvents);
+  const auto season = areEventsOpen ? events::TryFindActiveSeasonEvent(*profile, *config) : nullptr;
   if (const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr)
     status = {season->id, eventConfig->bannerTitle,
               _resolver->Resolve<events::LeaderboardModelCreator>()->CreatePlayerPlace(season->id)};

@@ -53,7 +53,7 @@ void DialogueWindow::ApplyData(bool isCharacterSet) {
 void DialogueWindow::SetWaitsForClick(bool waitsForClick) {
   _waitsForClick = waitsForClick;
   _continue->SetActive(waitsForClick);
-  _canvasGroup->SetBlocksPointers(waitsForClick);
+  _windowContainer->GetComponent<CanvasGroup>()->SetBlocksPointers(waitsForClick);
 }
 
 Task<> DialogueWindow::ShowAndWaitForClick(Ref<CharacterData> characterData, std::string text,
@@ -108,7 +108,6 @@ void DialogueWindow::OnPointerDown(PointerEvent& /*event*/) {
 
 void DialogueWindow::Visit(Fields& fields) {
   fields("_windowContainer", _windowContainer);
-  fields("_canvasGroup", _canvasGroup, "_windowContainer/");
   fields("_characterImage", _characterImage);
   fields("_name", _name);
   fields("_description", _description);

@@ -34,7 +34,6 @@ class DialogueWindow final : public BaseTutorialElement, public Implements<IPoin
   void OnHideEnd();
 
   Ref<GameObject> _windowContainer;
-  Ref<CanvasGroup> _canvasGroup;
   Ref<Image> _characterImage;
   Ref<Label> _name;
   Ref<Label> _description;
