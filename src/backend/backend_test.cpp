@@ -354,7 +354,8 @@ class BackendTest : public ::testing::Test {
     template <class Request, class Response, auto... Fields>
     std::shared_ptr<Response> Send(const ServiceCall<Request, Response, Fields...>& call,
                                    const Request& request = {}) const {
-      return std::static_pointer_cast<Response>(Finish(Get<ServiceManager>()->SendRequest(call.Request(request), 0)));
+      return std::static_pointer_cast<Response>(
+          Finish(Get<ServiceManager>()->SendRequest(call.Request(request), 0)).response);
     }
     template <class Request, class Response, auto... Fields>
     std::shared_ptr<Response> Ask(const ServiceCall<Request, Response, Fields...>& call,
