@@ -272,6 +272,9 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
     return Decline(LoginResponse::LoginResult::WrongCredentials);
   if (!request.reconnect) {
     auto& account = player->profile.info.Set();
+    // So many ads a day may stand in for tickets.
+    if (account.modified / protomodel::kDay != Now() / protomodel::kDay)
+      player->profile.clientInfo.Set().viewedAdsCount = 0;
     account.previousSession = account.modified;
     ++account.sessionCounter;
   }

@@ -29,6 +29,7 @@ struct Player {
   Profile profile;
   protomodel::social::SocialNetwork boundNetwork;  // without an id there is none
   std::set<std::string> invitations;               // to friendship, by the ids of those who sent them
+  std::string foreignFields;  // what another version has written into the file and this one doesn't know, as JSON
 
   // For as long as the backend runs.
   protomodel::player::PlayerStatus status = protomodel::player::PlayerStatus::Offline;

@@ -474,8 +474,7 @@ Task<> StartupSequence::SpawnLoadingScreen() {
   _loadingScreen->SetSortingOrder(kAboveAllButTheIntro);
   _art = LoadArt();
   const auto playerId = _services->Resolve<ServiceManager>()->GetAuthenticator()->PlayerId();
-  if (!playerId.empty())
-    _loadingScreen->IdVersion()->SetValues(playerId, _services->Resolve<ServerSettings>()->Version(), "");
+  _loadingScreen->IdVersion()->SetValues(playerId, _services->Resolve<ServerSettings>()->Version(), "");
 }
 
 Task<> StartupSequence::LoadArt() {
