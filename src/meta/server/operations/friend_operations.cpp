@@ -12,10 +12,12 @@ namespace {
 
 using protomodel::player::PlayerStatus;
 
-// Makes a call that answers with the lobby as it is then, and tells of it. Without an answer there is none.
+// Makes a call that answers with the lobby as it is then, and tells of it. Without an answer nothing is known of it.
 template <class Request, class Response, auto... Fields>
 Task<Response> AskLobby(ServiceCall<Request, Response, Fields...> call, FieldValue<Fields>... values) {
-  auto response = (co_await Ask(call, std::move(values)...)).ResponseOr();
+  const auto answer = co_await Ask(call, std::move(values)...);
+  if (!answer) co_return Response();
+  Response response = std::move(*answer.response);
   int maxWaitingTime = 0;
   if constexpr (requires { response.maxWaitingTime; }) maxWaitingTime = response.maxWaitingTime;
   MetaServer::Raise<LobbyChangedEvent>(response.lobby.Hold(), maxWaitingTime);
@@ -105,6 +107,7 @@ Task<rpc::ApplyTeamInviteResponse> FriendOperations::ApplyTeamInvite(std::string
                                                                      LatencyByRegion latencyByRegion) {
   const auto answer = co_await Ask(calls::ApplyTeamInvite, lobbyId, senderId, std::move(latencyByRegion));
   RaiseProfileChanged();
+  if (answer && answer->lobby) MetaServer::Raise<LobbyChangedEvent>(answer->lobby.Hold(), 0);
   co_return answer.ResponseOr();
 }
 
