@@ -58,6 +58,9 @@ class Answers {
 // Sends an event to a player who is there.
 using Push = std::function<void(const Player& player, RpcMethod method, const protomodel::Any& event)>;
 
+// A team has two members, so it is over as soon as one of them leaves. Without a team nothing happens.
+void DissolveTeam(const Player& player, Players& players, const Push& push);
+
 void AddMatchAnswers(const Config& config, Answers& answers);
 void AddCollectionAnswers(const Config& config, Answers& answers);
 void AddSkillAnswers(const Config& config, Answers& answers);
@@ -67,7 +70,9 @@ void AddFundAnswers(const Config& config, Answers& answers);
 void AddQuestAnswers(const Config& config, Answers& answers);
 void AddPassAnswers(const Config& config, Answers& answers);
 void AddEventAnswers(const Config& config, Players& players, Answers& answers);
-void AddAccountAnswers(Players& players, Answers& answers);
+// Whether the network of another company knows the token for the account's.
+using IsNetworkToken = std::function<bool(const protomodel::social::SocialNetwork& network)>;
+void AddAccountAnswers(Players& players, const IsNetworkToken& isNetworkToken, Answers& answers);
 void AddFriendAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 void AddTeamAnswers(const Config& config, Players& players, const Push& push, Answers& answers);
 

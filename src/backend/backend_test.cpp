@@ -522,6 +522,32 @@ TEST_F(BackendTest, TwoPlayersMeet) {
   EXPECT_EQ(heard->Last<MatchFoundInfo>()->roomName, room);
 }
 
+TEST_F(BackendTest, NobodyGetsIntoAnotherAccountOrTeamUninvited) {
+  Backend backend({.players = folder.Path() / "players", .searchTime = {}});
+  const Client anna(backend, backend.WebPort(), folder.Path(), New<MemoryCredentials>());
+  const Device boris(backend, backend.WebPort(), folder.Path() / "boris", New<MemoryCredentials>());
+  Finish(boris.Get<ServiceManager>()->ConnectImmediate());
+  const auto annaId = MetaServer::Profile()->Id();
+  EXPECT_EQ(boris.Ask(calls::ApplyTeamInvite, annaId, annaId, {})->result,
+            rpc::ApplyTeamInviteResponse::Result::Failed);
+
+  using Bound = protomodel::social::SocialNetworkBindResult;
+  protomodel::social::SocialNetwork network;
+  network.id = "hannibal";
+  const auto signIn = [&](const char* password) {
+    network.token = backend.Outside().SignIn(ToString(network.networkType), network.id, password);
+    return network;
+  };
+  EXPECT_EQ(Finish(MetaServer::BindSocialNetwork(signIn("elephant")))->result, Bound::Success);
+  EXPECT_EQ(boris.Ask(calls::BindSocialNetwork, signIn("a guess"))->result, Bound::WrongCredentials);
+  EXPECT_EQ(boris.Ask(calls::BindSocialNetwork, signIn("elephant"))->playerId, annaId);
+
+  using Code = rpc::ActivateCodeLinkResponse::Result;
+  const auto code = Finish(MetaServer::CreateCodeLink()).value();
+  for (int i = 0; i < 10; ++i) EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, "GUESS")->result, Code::WrongValue);
+  EXPECT_EQ(boris.Ask(calls::ActivateCodeLink, code)->result, Code::Failed);
+}
+
 TEST_F(BackendTest, AVictoryIsRewardedOnce) {
   using protomodel::common::CurrencyId;
   const Backend backend({.players = folder.Path() / "players"});

@@ -28,9 +28,6 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
     OnLobbyStateRequested.Raise(GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default));
   }
   void GoToLobbyIdle() override { OnLobbyStateRequested.Raise(GoTo<ILobbyIdleState>(_resolver)); }
-  void GoToTeamHub(std::shared_ptr<protomodel::lobby::Lobby> lobby) override {
-    OnTeamHubRequested.Raise(std::move(lobby));
-  }
   void GoToBattle() override { GoToState(ExitTo<IRootBattleState>(_resolver)); }
   void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) override {
     OnGameOverStateRequested.Raise(

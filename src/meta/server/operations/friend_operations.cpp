@@ -108,6 +108,7 @@ Task<Answered<rpc::ApplyTeamInviteResponse>> FriendOperations::ApplyTeamInvite(s
                                                                                LatencyByRegion latencyByRegion) {
   const auto answer = co_await Ask(calls::ApplyTeamInvite, lobbyId, senderId, std::move(latencyByRegion));
   RaiseProfileChanged();
+  if (answer && answer->lobby) MetaServer::Raise<LobbyChangedEvent>(answer->lobby.Hold(), 0);
   co_return answer.ResponseOr();
 }
 
