@@ -109,6 +109,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     _subscriptions.clear();
     _windowSubscriptions.clear();
     _hasStopped = true;
+    if (_window) _window->SetUsedInState(false);
     UIService::CloseWindow<TeamHubUIWindows>(true).Forget();
     return CompletedTask();
   }
@@ -127,6 +128,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
 
   Task<> OpenWindow() {
     _window = co_await UIService::PreloadWindow<TeamHubUIWindows>();
+    _window->SetUsedInState(true);
     SetupWindow();
     _windowSubscriptions.clear();
     _windowSubscriptions.push_back(_window->OnGoToLobby.Subscribe([this] { Leave(GoTo<ILobbyIdleState>(_resolver)); }));
