@@ -19,7 +19,6 @@
 #include "platform/device/clipboard.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/all_messages.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
 #include "ui/popups/popup_message.h"
@@ -68,9 +67,8 @@ PopupMessageStatePayload Notice(const char* term) {
 }  // namespace
 
 CustomMatchesHubState::CustomMatchesHubState(std::shared_ptr<Resolver> resolver,
-                                             std::shared_ptr<IUIInputActions> uiInputActions,
                                              std::shared_ptr<CustomMatchRoomModel> roomModel)
-    : _resolver(std::move(resolver)), _uiInputActions(std::move(uiInputActions)), _roomModel(std::move(roomModel)) {}
+    : _resolver(std::move(resolver)), _roomModel(std::move(roomModel)) {}
 
 std::optional<CustomRoom> CustomMatchesHubState::Room() const {
   return _client && _client->CurrentRoom() ? std::optional(CustomRoom(*_client)) : std::nullopt;
@@ -243,10 +241,8 @@ void CustomMatchesHubState::Disconnect() {
 // The screen
 
 void CustomMatchesHubState::ListenToView() {
-  const auto close = [this] { AskToLeave().Forget(); };
   Subscription subscriptions[] = {
-      _uiInputActions->OnCloseWindow(close),
-      _view->OnCloseClick.Subscribe(close),
+      _view->OnCloseClick.Subscribe([this] { AskToLeave().Forget(); }),
       _view->OnChangeMapClick.Subscribe([this] { ChangeMap().Forget(); }),
       _view->OnCopyRoomIdClick.Subscribe([this] { CopyRoomId(); }),
       _view->OnFriendInviteBtnClick.Subscribe(

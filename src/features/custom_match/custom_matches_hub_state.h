@@ -13,16 +13,11 @@
 #include "ui/routes/custom_match_room_model.h"
 #include "ui/routes/hub_states.h"
 
-namespace game {
-class IUIInputActions;
-}
-
 namespace game::custom_match {
 
 class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
  public:
-  CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<IUIInputActions> uiInputActions,
-                        std::shared_ptr<CustomMatchRoomModel> roomModel);
+  CustomMatchesHubState(std::shared_ptr<Resolver> resolver, std::shared_ptr<CustomMatchRoomModel> roomModel);
 
   Task<> OnStart(CustomMatchPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
@@ -71,7 +66,6 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   Task<InstructionPtr> PrepareBattle();
 
   const std::shared_ptr<Resolver> _resolver;
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   const std::shared_ptr<CustomMatchRoomModel> _roomModel;
   std::weak_ptr<IControllerChildren> _children;
   TaskCompletionSource<InstructionPtr> _result;

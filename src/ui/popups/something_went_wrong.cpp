@@ -109,8 +109,9 @@ void SomethingWentWrongAnalyticsEvent::Visit(Fields& fields) {
 }
 
 void UIWidgetPopupSomethingWentWrong::OnAwake() {
-  for (const auto& button : _closeButtons) button->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::Close);
-  if (_acceptButton) _acceptButton->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::Close);
+  for (const auto& button : _closeButtons)
+    button->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::OnBackClick);
+  if (_acceptButton) _acceptButton->Clicked.Subscribe(this, &UIWidgetPopupSomethingWentWrong::OnBackClick);
 }
 
 void UIWidgetPopupSomethingWentWrong::InitText(const std::string& title, const std::string& text,
@@ -133,29 +134,19 @@ Task<> SomethingWentWrongController::OnStart(SomethingWentWrongPayload payload, 
                                              ChildrenPtr /*children*/, CancellationToken token) {
   _view = co_await _somethingWentWrongLoader->Load(resources, token, {});
   _view->InitText(payload.Title, payload.Text, payload.ButtonText);
-  _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseClick(); });
-  const auto showing = _view->ShowView(token, true);
-  co_await showing.Ended();
-  if (showing.Error()) _onCloseWindow.End();  // not every runner disposes what fails
-  co_await showing;
-  if (payload.SortingOrderOverride) _view->OverrideSortingOrder(*payload.SortingOrderOverride);
   _view->OnCloseBtn.Subscribe(this, &SomethingWentWrongController::OnCloseClick);
+  co_await _view->ShowView(token, true);
+  if (payload.SortingOrderOverride) _view->OverrideSortingOrder(*payload.SortingOrderOverride);
   _analyticTechStream->Send(SomethingWentWrongAnalyticsEvent{.Severity = payload.Severity});
 }
 
 Task<EmptyPayloadType> SomethingWentWrongController::Execute(ResourcesPtr /*resources*/, ChildrenPtr /*children*/,
                                                              CancellationToken token) {
-  // The popup belongs to no screen. One that opens below it meanwhile listens to the key too, and gives it back here.
-  UIService::Subscribe<OnWindowOpened>(this, [this](const OnWindowOpened&) {
-    _onCloseWindow = _uiInputActions->OnCloseWindow([this] { OnCloseClick(); });
-  });
   co_await WithCancellation(_closeCompletionSource.Task(), std::move(token));
   co_return EmptyPayloadType();
 }
 
 Task<> SomethingWentWrongController::OnStop(CancellationToken token) {
-  UIService::UnsubscribeListener(this);
-  _onCloseWindow.End();
   _view->OnCloseBtn.Unsubscribe(this, &SomethingWentWrongController::OnCloseClick);
   return _view->HideView(std::move(token), true);
 }

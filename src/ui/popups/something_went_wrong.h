@@ -16,7 +16,6 @@
 #include "framework/state_machine/legacy_controller_runner.h"
 #include "platform/tasks/completion_source.h"
 #include "platform/ui/label.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/windows/light_window.h"
 
 namespace game {
@@ -96,7 +95,7 @@ class UIWidgetPopupSomethingWentWrong final : public RawLightUIWindow<UIWidgetPo
   void OnAwake() override;
 
  private:
-  void Close() { OnCloseBtn.Raise(); }
+  void OnBackClick() override { OnCloseBtn.Raise(); }
 
   std::vector<Ref<Button>> _closeButtons;
   Ref<Button> _acceptButton;  // may be left out
@@ -110,10 +109,9 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
  public:
   SomethingWentWrongController(
       std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> somethingWentWrongLoader,
-      std::shared_ptr<IAnalyticTechStream> analyticTechStream, std::shared_ptr<IUIInputActions> uiInputActions)
+      std::shared_ptr<IAnalyticTechStream> analyticTechStream)
       : _somethingWentWrongLoader(std::move(somethingWentWrongLoader)),
-        _analyticTechStream(std::move(analyticTechStream)),
-        _uiInputActions(std::move(uiInputActions)) {}
+        _analyticTechStream(std::move(analyticTechStream)) {}
 
   Task<> OnStart(SomethingWentWrongPayload payload, ResourcesPtr resources, ChildrenPtr children,
                  CancellationToken token) override;
@@ -125,9 +123,7 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
 
   const std::shared_ptr<ISharedViewLoader<UIWidgetPopupSomethingWentWrong>> _somethingWentWrongLoader;
   const std::shared_ptr<IAnalyticTechStream> _analyticTechStream;
-  const std::shared_ptr<IUIInputActions> _uiInputActions;
   TaskCompletionSource<> _closeCompletionSource;
-  Subscription _onCloseWindow;
   Ref<UIWidgetPopupSomethingWentWrong> _view;
 };
 

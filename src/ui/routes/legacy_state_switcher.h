@@ -2,8 +2,8 @@
 //
 //   _switcher->GoToDraw(eventId);
 //
-// States that can be left this way listen while they run, and usually end with the instruction. What nobody listens to
-// is lost.
+// States that can be left this way listen while they run, and usually end with the instruction. What nobody hears is a
+// warning in the log. The ways out of a battle come only once, and wait for the next state that listens.
 //
 // Screens know one another by the interfaces in this folder only. A feature implements the interface of its state and
 // registers the class under it; marks such as UseBackgroundAttribute belong on the interface, which instructions name.

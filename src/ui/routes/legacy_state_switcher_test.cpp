@@ -5,6 +5,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/testing/test_log.h"
+#include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/lobby/lobby.proto.h"
 #include "protomodel/player/profile.h"
@@ -16,6 +17,7 @@ namespace game {
 namespace {
 
 using ::testing::ElementsAre;
+using ::testing::HasSubstr;
 
 std::string s_heard;
 
@@ -144,6 +146,22 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
   }
   EXPECT_THAT(log.Errors(),
               ElementsAre("Failed to find offer config for action: unknown", "Offer expired is not active"));
+  services->Dispose();
+}
+
+// It is asked for only once, and the battle's state may just be giving way to another.
+TEST(LegacyStateSwitcherTest, TheWayOutOfABattleWaitsForWhoeverHearsIt) {
+  TestLog::Install().Clear();
+  const auto services = BuildServices();
+  const auto observer = services->Resolve<ILegacyStateSwitcherObserver>();
+  services->Resolve<ILegacyStateSwitcher>()->GoToGameOverWindow(nullptr, 3);
+  services->Resolve<ILegacyStateSwitcher>()->GoToMetaCards();
+  FrameLoop::RunFrame({});
+  const Subscription listeners[] = {Follow(observer->OnStateRequested, "state"),
+                                    Follow(observer->OnGameOverStateRequested, "game over")};
+  FrameLoop::RunFrame({});
+  EXPECT_EQ(std::exchange(s_heard, {}), "game over: IGameOverState(False, 3)");
+  EXPECT_THAT(TestLog::Install().Text(), HasSubstr("No state hears the request for IMetaCardsState"));
   services->Dispose();
 }
 

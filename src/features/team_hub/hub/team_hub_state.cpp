@@ -112,6 +112,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
     _subscriptions.clear();
     _windowSubscriptions.clear();
     _hasStopped = true;
+    if (_window) _window->SetUsedInState(false);
     UIService::CloseWindow<TeamHubUIWindows>(true).Forget();
     if (!_leadsToBattle) _team->Leave().Forget();
     return CompletedTask();
@@ -129,6 +130,7 @@ class TeamHubState final : public Implements<ITeamHubState> {
 
   Task<> OpenWindow() {
     _window = co_await UIService::PreloadWindow<TeamHubUIWindows>();
+    _window->SetUsedInState(true);
     SetupWindow();
     _windowSubscriptions.clear();
     _windowSubscriptions.push_back(_window->OnGoToLobby.Subscribe([this] { Leave(GoTo<ILobbyIdleState>(_resolver)); }));
