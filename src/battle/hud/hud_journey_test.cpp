@@ -193,8 +193,7 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
 
   // A screen that opens takes the keys away, also one that is held.
   Keyboard::Press(Key::Q);
-  for (const auto state : {GameState::None, GameState::Battle})
-    input::StandaloneInputController::Find()->SetActiveInput(state);
+  input::StandaloneInputController::Find()->Lock().End();
   Keyboard::Release(Key::Q);
   Wait(kMoment);
   EXPECT_FALSE(Find("Skill1/SelectionMode"));
@@ -422,7 +421,7 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     CheckScreen();
     Own().tier = 3;
     for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
-                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier"})
+                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_repair_truck"})
       TryRecruitUnit(Stage(), {.player = Player(),
                                .creator = TryGetRecruiterRef(Frame(), Player()),
                                .squadHash = IdHash(card),
@@ -432,9 +431,9 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
     ASSERT_THAT(items, SizeIs(10));
-    items.back()->GetGameObject()->SetName("Carrier");
-    Use("Carrier/Card");
-    Expect("SquadSkill", "Smoke");
+    items.back()->GetGameObject()->SetName("Truck");
+    Use("Truck/Card");
+    Expect("SquadSkill", "Mine");
     Picture("HudFullArmy");
     CheckScreen();
     isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);

@@ -93,15 +93,32 @@ TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
 
 TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   StartBattle();
+  for (const auto closing : {Key::F10, Key::Escape}) {
+    Press(Key::F10);
+    Expect("BattleMenuUIWindow");
+    Wait(500ms);
+    Picture("BattleMenu");
+    Press(closing);
+    ExpectGone("BattleMenuUIWindow");
+  }
+
   Press(Key::F10);
+  Click("ControlsButton");
   Expect("StandaloneSettingsUIWindow");
   EXPECT_FALSE(Find("AccountTab"));
   Wait(500ms);
-  Picture("Battle");
+  Picture("BattleControls");
   Close();
   ExpectGone("StandaloneSettingsUIWindow");
+  Click("SurrenderButton");
+  Expect("ExitWindow");
+  Close();
+  ExpectGone("ExitWindow");
+  EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::IsEmpty());
+
   Press(Key::F10);
-  ClickText("Surrender and leave");
+  Click("SurrenderButton");
+  Click("ConfirmButton", 2);
   ExpectLobby();
 }
 

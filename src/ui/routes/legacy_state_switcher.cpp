@@ -5,6 +5,7 @@
 #include "framework/logging/log_manager.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/battle_menu_state.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 
@@ -36,7 +37,10 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
     OnGameOverStateRequested.Raise(
         GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData), .LocalPlayerId = localPlayerId}));
   }
-  void GoToSettings(SettingsMode mode) override { OnSettingsRequested.Raise(GoTo<ISettingsState>(_resolver, {mode})); }
+  void GoToSettings(SettingsMode mode) override {
+    OnSettingsRequested.Raise(mode == SettingsMode::Game ? GoTo<IBattleMenuState>(_resolver)
+                                                         : GoTo<ISettingsState>(_resolver, {mode}));
+  }
 
   void GoToMetaCards() override { GoToState(GoTo<IMetaCardsState>(_resolver)); }
   void GoToUnitInfo(Ref<CardSlot> cardSlot, std::string cardId, bool highlightMastery, std::string source) override {
