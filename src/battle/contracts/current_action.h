@@ -1,5 +1,5 @@
-// What the player is in the middle of: he aims a skill, lands a squad, carries a signal, places the rally point, or has a
-// question or a menu before him. Whoever begins such a thing holds its token until it is over:
+// What the player is in the middle of: he aims a skill, lands a squad, carries a signal, places the rally point, or has
+// a question or a menu before him. Whoever begins such a thing holds its token until it is over:
 //
 //   _action = CurrentActions::Begin({.cancel = [this] { Hide(); }, .isAboutSelection = true});
 //
@@ -17,10 +17,10 @@
 namespace game::battle {
 
 struct CurrentAction {
-  std::function<void()> cancel;                 // the player wants it over
-  std::function<void()> confirm = nullptr;      // takes the clicks of the left button, which otherwise selects
-  bool isAboutSelection = false;                // another selection cancels it
-  bool leavesOrders = false;                    // the right button also gives its order
+  std::function<void()> cancel;             // the player wants it over
+  std::function<void()> confirm = nullptr;  // takes the clicks of the left button, which otherwise selects
+  bool isAboutSelection = false;            // another selection cancels it
+  bool leavesOrders = false;                // the right button also gives its order
 };
 
 class CurrentActions final : public Implements<IBattleService> {

@@ -58,14 +58,13 @@ void SkillStatusView::ShowTooltip(TooltipCause cause) {
   const auto* const passive = simulation::GetPassiveSkillDataByHashcode(battle->frame, _status.idHashcode);
   const auto* const active = simulation::GetSkillDataByHashcode(battle->frame, _status.idHashcode);
   if (!passive && !active) return;
-  hud::ShowTooltip<SkillTooltip, SkillTooltipModel>(
-      cause, GetTransform()->Position(), [&](SkillTooltipValues& model) {
-        if (passive)
-          model.SetupPassiveSkill(_status.id, _status.generalLevel, *passive);
-        else
-          model.SetupActiveSkill(_status.id, _status.generalLevel, *active);
-        model.StatusTooltip = true;
-      });
+  hud::ShowTooltip<SkillTooltip, SkillTooltipModel>(cause, GetTransform()->Position(), [&](SkillTooltipValues& model) {
+    if (passive)
+      model.SetupPassiveSkill(_status.id, _status.generalLevel, *passive);
+    else
+      model.SetupActiveSkill(_status.id, _status.generalLevel, *active);
+    model.StatusTooltip = true;
+  });
 }
 
 void SkillStatusList::Visit(Fields& fields) {

@@ -37,8 +37,8 @@ bool IsPlate(const Ref<GameObject>& object) { return object->Tag == "UIShield"; 
 
 // A plate leaves the button that it doesn't answer to the ground behind it.
 bool IsForUI(Vector2 screenPoint, PointerButton button) {
-  return std::ranges::any_of(UIPicture::ObjectsAt(screenPoint), [button](const auto& object) {
-    const auto plate = IsPlate(object) ? object->template GetComponentInParent<battle::IPlate>() : nullptr;
+  return std::ranges::any_of(UIPicture::ObjectsAt(screenPoint), [button](const Ref<GameObject>& object) {
+    const auto plate = IsPlate(object) ? object->GetComponentInParent<battle::IPlate>() : nullptr;
     return !plate || plate->Answers(button);
   });
 }
@@ -214,8 +214,7 @@ void StandaloneInputController::OnLeftPress() {
 }
 
 void StandaloneInputController::OnMouseMove() {
-  if (_press)
-    RaiseGesture(_input.dispatcher, Gesture::TwoFingerPinchSelection, _press->position, MousePosition());
+  if (_press) RaiseGesture(_input.dispatcher, Gesture::TwoFingerPinchSelection, _press->position, MousePosition());
 }
 
 void StandaloneInputController::OnLeftRelease() {

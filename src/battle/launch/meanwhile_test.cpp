@@ -1,5 +1,5 @@
-// What the player has open in a battle, against what comes from outside. Whatever meets: the menu comes back, the battle
-// was reported once and as it went, and the next one is as good as the first.
+// What the player has open in a battle, against what comes from outside. Whatever meets: the menu comes back, the
+// battle was reported once and as it went, and the next one is as good as the first.
 #include <gmock/gmock.h>
 
 #include <iterator>

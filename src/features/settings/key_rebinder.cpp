@@ -73,10 +73,11 @@ std::optional<KeyRebinder::Use> KeyRebinder::FindOtherUse(const SettingsPageMode
 Task<bool> KeyRebinder::MayMove(std::string title, CancellationToken capture) {
   const auto isAccepted = std::make_shared<bool>(false);
   co_await RunConfirmation(
-      _runner, {.TitleText = Translate("Settings/KEY_IN_USE_TITLE"),
-                .ContentText = TranslateWith("Settings/KEY_IN_USE_TEXT", title),
-                .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
-                .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)},
+      _runner,
+      {.TitleText = Translate("Settings/KEY_IN_USE_TITLE"),
+       .ContentText = TranslateWith("Settings/KEY_IN_USE_TEXT", title),
+       .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
+       .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)},
       std::move(capture));
   co_return *isAccepted;
 }
