@@ -23,13 +23,17 @@ class HoverHint final : public UIBehaviour, public Implements<IPointerEnterHandl
 
  protected:
   void OnWake() override;
+  void OnDisable() override { Hide(); }
 
  private:
+  void Hide();
+
   std::string _name;  // a term, as is the text
   std::string _text;
   std::string _key;  // the name of an action
 
   const InputAction* _action = nullptr;
+  bool _isShown = false;
 };
 
 }  // namespace game::hud

@@ -15,4 +15,9 @@ void ReplacingButton::OnPointerClick(PointerEvent& event) {
   if (GameTime::RealNow() >= _deafUntil) UIButton::OnPointerClick(event);
 }
 
+void ReplacingButton::OnPointerExit(PointerEvent& event) {
+  _deafUntil = 0;
+  UIButton::OnPointerExit(event);
+}
+
 }  // namespace game::hud

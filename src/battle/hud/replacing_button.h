@@ -5,10 +5,11 @@
 namespace game::hud {
 
 // A button that takes the place of another one. Where that happens under the pointer, the second click of a double one
-// was still meant for the other: for half a second this one hears nothing.
+// was still meant for the other: this one hears nothing for half a second, unless the pointer leaves it.
 class ReplacingButton final : public UIButton {
  public:
   void OnPointerClick(PointerEvent& event) override;
+  void OnPointerExit(PointerEvent& event) override;
 
  protected:
   void OnEnable() override;

@@ -28,8 +28,8 @@ void InputController::OnWake() {
   _dispatcher = GlobalServices::Get<battle::InputEventBus>();
   Subscribe<battle::SingleTapEvent>(this, &InputController::OnSingleTap);
   Subscribe<battle::DoubleTapEvent>(this, &InputController::OnDoubleTap);
-  Subscribe<battle::SquadSelectionChangedEvent>(this, &InputController::OnSelectionChanged);
   _components.emplace(*_dispatcher, *componentsBlocker, BattleServices::Get<battle::BattleObjectsContainer>());
+  Subscribe<battle::SquadSelectionChangedEvent>(this, &InputController::OnSelectionChanged);
   _touchController = New<TouchController>(*_dispatcher, *componentsBlocker);
   _squadsSelectionController = New<SquadsSelectionController>(*_components);
 

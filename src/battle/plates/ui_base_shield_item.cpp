@@ -5,6 +5,7 @@
 #include "battle/camera/camera_extensions.h"
 #include "battle/contracts/current_action.h"
 #include "battle/contracts/desktop_input.h"
+#include "battle/contracts/team_signals.h"
 #include "battle/input/input_controller.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/signals/drag_companions.h"
@@ -48,8 +49,11 @@ void ShieldItem::Wire() {
 void ShieldItem::CleanUp() { _shift = {}; }
 
 void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
-  // What is aimed or dragged has to reach the map through the plate.
-  if (_canvasGroup) _canvasGroup->SetBlocksPointers(!battle::CurrentActions::TakeClicks());
+  // What a mouse aims, and a signal that is dragged, have to reach the map through the plate.
+  const bool isInTheWay = FindService<battle::IDesktopInput>()
+                              ? battle::CurrentActions::TakeClicks()
+                              : battle::ITeamSignalDragTargetingService::IsDragInProgress();
+  if (_canvasGroup) _canvasGroup->SetBlocksPointers(!isInTheWay);
   if (!_cameraRef) _cameraRef = camera::CameraExtensions::GetCamera();
   if (!_cameraRef) return;
   const auto point = _cameraRef->WorldToScreenPoint(position + up * _yOffset);

@@ -92,7 +92,8 @@ TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
 }
 
 TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
-  StartBattle();
+  Start({.player = "veteran"});
+  StartBattle(battle::BattleMode::PvpMode2X2, "ThreeBridges");
   for (const auto closing : {Key::F10, Key::Escape}) {
     Press(Key::F10);
     Expect("BattleMenuUIWindow");
@@ -119,7 +120,12 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   Press(Key::F10);
   Click("SurrenderButton");
   Click("ConfirmButton", 2);
+  Until([] { return !Commands<simulation::SurrenderCommand>().empty(); }, "the command");
+  EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::SizeIs(1));
   ExpectLobby();
+  Click("ShopButton");  // The close key works again, though the battle went on without the player.
+  Close();
+  ExpectMenu();
 }
 
 TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {
