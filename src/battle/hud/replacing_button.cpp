@@ -4,20 +4,26 @@
 #include "platform/ui/rect_transform.h"
 
 namespace game::hud {
+namespace {
 
-void ReplacingButton::OnEnable() {
-  constexpr float kDeafSeconds = 0.5f;
-  const bool isUnderPointer = GetComponent<RectTransform>()->Contains(PointerInput::Position());
-  _deafUntil = isUnderPointer ? GameTime::RealNow() + kDeafSeconds : 0;
-}
+constexpr float kDeafSeconds = 0.5f;
+
+struct {
+  float time = -kDeafSeconds;
+  Vector2 position;
+} s_lastClick;
+
+}  // namespace
+
+void ReplacingButton::OnEnable() { _appearance = GameTime::RealNow(); }
 
 void ReplacingButton::OnPointerClick(PointerEvent& event) {
-  if (GameTime::RealNow() >= _deafUntil) UIButton::OnPointerClick(event);
-}
-
-void ReplacingButton::OnPointerExit(PointerEvent& event) {
-  _deafUntil = 0;
-  UIButton::OnPointerExit(event);
+  const float now = GameTime::RealNow();
+  const bool isMeantForAnother = _appearance >= s_lastClick.time && now < s_lastClick.time + kDeafSeconds &&
+                                 GetComponent<RectTransform>()->Contains(s_lastClick.position);
+  if (isMeantForAnother) return;
+  s_lastClick = {now, event.Position};
+  UIButton::OnPointerClick(event);
 }
 
 }  // namespace game::hud

@@ -4,18 +4,17 @@
 
 namespace game::hud {
 
-// A button that takes the place of another one. Where that happens under the pointer, the second click of a double one
-// was still meant for the other: this one hears nothing for half a second, unless the pointer leaves it.
+// A button that may take another one's place under the pointer. The second click of a double one was meant for the
+// other: for half a second after a click this one hears none at the same place, if it has come since.
 class ReplacingButton final : public UIButton {
  public:
   void OnPointerClick(PointerEvent& event) override;
-  void OnPointerExit(PointerEvent& event) override;
 
  protected:
   void OnEnable() override;
 
  private:
-  float _deafUntil = 0;
+  float _appearance = 0;
 };
 
 }  // namespace game::hud

@@ -106,7 +106,7 @@ TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
   Press(Key::F10);
   Click("ControlsButton");
   Expect("StandaloneSettingsUIWindow");
-  EXPECT_FALSE(Find("AccountTab"));
+  Expect("ControlsPage", "Retreat");
   Wait(500ms);
   Picture("BattleControls");
   Close();

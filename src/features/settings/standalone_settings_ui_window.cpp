@@ -35,10 +35,15 @@ void StandaloneSettingsUIWindow::Init(SettingsMode mode) {
   _controls = _templates.Make(_controlsRows, *_controlsPage, mode);
   SetVisible(_mainTab, !_isInBattle);
   SetVisible(_accountTab, !_isInBattle);
-  _tabController->SwitchTab(_isInBattle ? "Controls" : "Main");
   if (_isInBattle) return;
   _otherRows = _templates.Make(_mainRows, BuildMainPage(), mode);
   std::ranges::copy(_templates.Make(_accountRows, BuildAccountPage(), mode), std::back_inserter(_otherRows));
+}
+
+// The tabs choose for themselves when they wake.
+Task<> StandaloneSettingsUIWindow::OnBeforeShow() {
+  _tabController->SwitchTab(_isInBattle ? "Controls" : "Main");
+  return CompletedTask();
 }
 
 void StandaloneSettingsUIWindow::Clear() {

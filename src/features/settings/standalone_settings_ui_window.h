@@ -24,6 +24,7 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
 
  protected:
   void OnAwake() override;
+  Task<> OnBeforeShow() override;
   void OnClose() override;
   bool RunOutOfUiServiceHistory() const override { return _isInBattle; }  // the HUD stays as it is
 

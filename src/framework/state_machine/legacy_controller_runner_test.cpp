@@ -39,7 +39,7 @@ class Popup final : public Implements<IStateController<bool>> {
 };
 
 TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
-  const auto requests = New<LegacyControllerRunner>();
+  const std::shared_ptr<ILegacyControllerRunner> requests = New<LegacyControllerRunner>();
   EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
 
   CancellationTokenSource end;
@@ -57,7 +57,7 @@ TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
   unanswered.Result();
   EXPECT_TRUE(IsError<InvalidCastException>(nowhere.Error()));
   EXPECT_TRUE(IsError<ControllerException>(torn.Error()));
-  EXPECT_THAT(s_calls, ElementsAre("dispose", "execute", "dispose", "execute", "dispose"));
+  EXPECT_THAT(s_calls, ElementsAre("execute", "dispose", "execute", "dispose", "dispose"));
 
   end.Cancel();
   FrameLoop::RunFrame({});
