@@ -39,13 +39,6 @@ class IDesktopInput : public Implements<IBattleService> {
   Event<Vector2> OnCameraZoomKeyboardPerformed;
   Event<Vector2> OnCameraZoomKeyboardCanceled;
 
-  // While a target is being chosen, the left button confirms instead of selecting, and the right button and Escape
-  // cancel instead of ordering and deselecting. Ignored outside the battle state.
-  virtual void SetConfirmationInputActionActive(bool value) = 0;
-  virtual void SetCancellationInputActionActive(bool value) = 0;
-  Event<> OnConfirmCurrentActionCancelled;  // the confirming button was released
-  Event<> OnCancelCurrentAction;
-
   Event<> OnMouseLeftButtonClickStarted;
   Event<> OnMouseLeftButtonClickCanceled;
   Event<> OnDisbandButtonClickCanceled;  // only while a squad is selected

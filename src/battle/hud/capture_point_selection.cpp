@@ -1,5 +1,6 @@
 #include "battle/hud/capture_point_selection.h"
 
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/skill_events.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/views/capture_point_view.h"
@@ -27,21 +28,16 @@ void CustomSkillTypeWidget::OnUseClick(const battle::OnGeneralSkillUseClick& eve
   Reset();
   _isShown = true;
   OnWidgetShow(event);
-  const auto desktop = StandaloneInputController::Find();
-  if (!desktop) return;
-  const auto cancel = [this] {
-    if (IsCancellationAcceptable()) UIService::RaiseNew<battle::OnGeneralSkillCancelClick>();
-  };
-  _cancelKeys.push_back(desktop->OnCancelCurrentAction.Subscribe(cancel));
-  _cancelKeys.push_back(desktop->OnMouseLeftButtonClickCanceled.Subscribe(cancel));
-  desktop->SetCancellationInputActionActive(true);
+  const auto cancel = [] { UIService::RaiseNew<battle::OnGeneralSkillCancelClick>(); };
+  _action = battle::CurrentActions::Begin({.cancel = cancel, .confirm = [this, cancel] {
+                                             if (IsCancellationAcceptable()) cancel();
+                                           }});
 }
 
 void CustomSkillTypeWidget::Reset() {
   if (!std::exchange(_isShown, false)) return;
   OnWidgetReset();
-  _cancelKeys.clear();
-  if (const auto desktop = StandaloneInputController::Find()) desktop->SetCancellationInputActionActive(false);
+  _action.End();
 }
 
 void CapturePointSelectionButton::Visit(Fields& fields) { fields("_button", _button, "."); }

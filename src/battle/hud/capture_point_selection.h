@@ -39,7 +39,7 @@ class CustomSkillTypeWidget : public Component {
   virtual void OnWidgetReset() = 0;
 
   void OnWake() override;
-  void OnDestroy() override { _cancelKeys.clear(); }
+  void OnDestroy() override { _action.End(); }
 
  private:
   void OnUseClick(const battle::OnGeneralSkillUseClick& event);
@@ -49,7 +49,7 @@ class CustomSkillTypeWidget : public Component {
   void Reset();
 
   bool _isShown = false;
-  std::vector<Subscription> _cancelKeys;
+  Subscription _action;
 };
 
 class CapturePointSelectionButton final : public Component {

@@ -1,12 +1,12 @@
 #include "battle/hud/exit_battle.h"
 
 #include "battle/camera/home_camera_controller.h"
-#include "battle/hud/battle_hud.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/input/input_helper.h"
 #include "services/settings/settings_controller.h"
 #include "telemetry/analytics/battle_analytics.h"
 #include "ui/hotkeys/ui_hotkey_hint.h"
+#include "ui/input/ui_input_actions.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/settings_state.h"
 #include "ui/screens/screen_events.h"
@@ -14,6 +14,19 @@
 #include "ui/windows/ui_service.h"
 
 namespace game::hud {
+
+std::vector<Subscription> CoverBattle() {
+  std::vector<Subscription> cover;
+  if (const auto camera = camera::HomeCameraController::Instance())
+    cover.push_back(camera->SetActiveInputAdditive([] { return false; }));
+  if (const auto desktop = StandaloneInputController::Find()) {
+    const auto keys = GlobalServices::Get<IUIInputActions>();
+    keys->EnableCloseExitAction();
+    cover.emplace_back([keys] { keys->DisableCloseExitAction(); });
+    cover.push_back(desktop->Lock());
+  }
+  return cover;
+}
 
 void ExitBattleUIWindow::Open() {
   UIService::OpenWindow<ExitBattleUIWindow>(true).Forget();
@@ -35,19 +48,8 @@ void ExitBattleUIWindow::OnAwake() {
 
 Task<> ExitBattleUIWindow::OnBeforeShow() {
   _tapModeSwitcher->SetState(!input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly));
-  if (const auto camera = camera::HomeCameraController::Instance())
-    _cameraBlock = camera->SetActiveInputAdditive([] { return false; });
-  if (const auto desktop = StandaloneInputController::Find())
-    _exitKey =
-        desktop->CallExitMenu().SetOnCancelled([] { UIService::CloseWindow<ExitBattleUIWindow>(true).Forget(); });
+  _cover = CoverBattle();
   return CompletedTask();
-}
-
-void ExitBattleUIWindow::OnBeforeHide() {
-  _cameraBlock.End();
-  _exitKey.End();
-  const auto hud = UIService::TryGetLoadedWindow<BattleHUD>();
-  if (const auto widget = hud ? hud->GetComponentInChildren<UIExitBattleWidget>() : nullptr) widget->TakeExitKey();
 }
 
 void ExitBattleUIWindow::SwitchTapMode() {
@@ -70,13 +72,8 @@ void UIExitBattleWidget::Visit(Fields& fields) {
 
 void UIExitBattleWidget::OnWake() {
   _menuButton->Clicked.Subscribe(this, &UIExitBattleWidget::ShowExitMenu);
-  TakeExitKey();
-}
-
-void UIExitBattleWidget::TakeExitKey() {
   const auto desktop = StandaloneInputController::Find();
   if (!desktop) return;
-  _exitKey.End();
   _exitKey = desktop->CallExitMenu().SetOnCancelled([this] { ShowExitMenu(); });
   if (_hotkeyHint)
     _hotkeyHint->SetHint(desktop->IsKeyboardAvailable() ? &desktop->CallExitMenu().GetInputAction() : nullptr);

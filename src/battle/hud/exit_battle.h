@@ -1,5 +1,7 @@
-// The way out of a battle: the HUD's menu button, and the window that it opens on a phone.
+// The way out of a battle: the HUD's menu button, and the window that asks whether to surrender.
 #pragma once
+
+#include <vector>
 
 #include "ui/windows/ui_window.h"
 
@@ -10,7 +12,11 @@ class UISwitcher;
 
 namespace game::hud {
 
-// Asks whether to surrender, and switches moving by a single tap. The camera rests while it is open.
+// For a window over the battle: while the subscriptions last, neither the camera nor the troops hear the player. The
+// close key and the menu's own key close the window.
+std::vector<Subscription> CoverBattle();
+
+// On a phone it also switches moving by a single tap.
 class ExitBattleUIWindow final : public UIWindow {
  public:
   static void Open();
@@ -20,7 +26,8 @@ class ExitBattleUIWindow final : public UIWindow {
  protected:
   void OnAwake() override;
   Task<> OnBeforeShow() override;
-  void OnBeforeHide() override;
+  void OnBeforeHide() override { _cover.clear(); }
+  void OnUnload() override { _cover.clear(); }
 
  private:
   void SwitchTapMode();
@@ -30,17 +37,13 @@ class ExitBattleUIWindow final : public UIWindow {
   Ref<UIButton> _tapModeButton;
   Ref<UISwitcher> _tapModeSwitcher;
 
-  Subscription _cameraBlock;
-  Subscription _exitKey;
+  std::vector<Subscription> _cover;
 };
 
-// On the desktop the button and its key lead to the settings, which hold the exit there. Without settings they
-// open the exit window too.
+// A phone's button asks at once. On the desktop the button and its key lead to the battle's menu.
 class UIExitBattleWidget final : public Component {
  public:
   void Visit(Fields& fields) override;
-
-  void TakeExitKey();
 
  protected:
   void OnWake() override;

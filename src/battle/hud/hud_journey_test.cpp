@@ -193,8 +193,7 @@ TEST_F(HudJourney, SkillsAreAimedWithTheMouse) {
 
   // A screen that opens takes the keys away, also one that is held.
   Keyboard::Press(Key::Q);
-  for (const auto state : {GameState::None, GameState::Battle})
-    input::StandaloneInputController::Find()->SetActiveInput(state);
+  input::StandaloneInputController::Find()->Lock().End();
   Keyboard::Release(Key::Q);
   Wait(kMoment);
   EXPECT_FALSE(Find("Skill1/SelectionMode"));
@@ -275,6 +274,59 @@ TEST_F(HudJourney, KeysSelectAndOrderSquads) {
     Wait(kMoment);
     if (isOpen) Picture("HudMenu");
   }
+}
+
+TEST_F(HudJourney, WhatBeganLastIsCancelledFirst) {
+  Fight(false);
+  const std::pair<const char*, std::function<void()>> all[] = {
+      {"SupplyTooltip", [&] { Click("SupplyCounter"); }},
+      {"RallyPointMode", [&] { Click("RallyPointModeOff"); }},
+      {"Skill1/SelectionMode", [&] { Press(Key::Q); }},
+      {"DisbandConfirmationTip", [&] { Press(Key::Delete); }},
+  };
+  Press(Key::Digit1);
+  for (const bool isKey : {true, false}) {
+    for (const auto& [shown, begin] : all) {
+      begin();
+      Expect(shown);
+    }
+    for (auto last = std::rbegin(all); last != std::rend(all); ++last) {
+      EXPECT_TRUE(Find(last->first)) << last->first;
+      isKey ? Press(Key::Escape) : ClickAt(Middle() + Vector2{0, 200}, PointerButton::Secondary);
+      ExpectGone(last->first);
+    }
+  }
+  EXPECT_TRUE(Find("TroopsList/Selected"));
+  EXPECT_THAT(Commands<MoveCommand>(), SizeIs(1)) << "only a tooltip leaves the right button its order";
+
+  Press(Key::Delete);
+  Expect("DisbandConfirmationTip");
+  Use("usa_infantry/Card");
+  ExpectGone("DisbandConfirmationTip");  // The recruits are selected by themselves.
+  EXPECT_THAT(Commands<DisbandCommand>(), IsEmpty());
+}
+
+TEST_F(HudJourney, ADoubleClickDoesNotUndoItself) {
+  Fight(false);
+  Press(Key::Digit1);
+  for (const auto* const button : {"Retreat/Available", "Tier2/Available"}) {
+    Hover(button);
+    for (int i = 0; i < 2; ++i) {
+      Mouse::Press();
+      Wait(80ms);
+      Mouse::Release();
+      Wait(160ms);
+    }
+  }
+  Wait(kMoment);
+  EXPECT_THAT(Commands<RetreatCommand>(), SizeIs(1));
+  EXPECT_THAT(Commands<StopCommand>(), IsEmpty());
+  EXPECT_THAT(Commands<TierUpgradeCommand>(), SizeIs(1));
+  EXPECT_TRUE(Own().tierUpgrading);
+
+  Hover("Retreat/AvailableSecondary");
+  Expect("TooltipSystemStandalone", "Retreat (R)");
+  Picture("HudHint");
 }
 
 TEST_F(HudJourney, AnInterruptionAndASecondBattleKeepTheWholeHud) {
@@ -422,7 +474,7 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     CheckScreen();
     Own().tier = 3;
     for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
-                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_carrier"})
+                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_repair_truck"})
       TryRecruitUnit(Stage(), {.player = Player(),
                                .creator = TryGetRecruiterRef(Frame(), Player()),
                                .squadHash = IdHash(card),
@@ -432,9 +484,9 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
     ASSERT_THAT(items, SizeIs(10));
-    items.back()->GetGameObject()->SetName("Carrier");
-    Use("Carrier/Card");
-    Expect("SquadSkill", "Smoke");
+    items.back()->GetGameObject()->SetName("Truck");
+    Use("Truck/Card");
+    Expect("SquadSkill", "Mine");
     Picture("HudFullArmy");
     CheckScreen();
     isPhone ? Click("SquadSkill/ActivationButton") : Press(Key::T);

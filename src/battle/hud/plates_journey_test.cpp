@@ -177,6 +177,33 @@ TEST_F(PlatesJourney, APillboxIsBuiltAndACoverIsTaken) {
   Until([&] { return !PlateOf(squad)->GetTransform()->IsBelow(coverPlate->GetTransform()); }, "the plate to move out");
 }
 
+TEST_F(PlatesJourney, APlateLeavesWhatItDoesNotAnswerToTheGround) {
+  Begin();
+  const auto squad = Put("usa_infantry", kPlayer, {14, 0, -30});
+  const auto tank = Put("usa_tank", kPlayer, {-14, 0, -30});
+  LookAt({0, 0, -28});
+  ClickAt(PlateOf(squad)->ScreenPosition());
+  ClickAt(PlateOf(tank)->ScreenPosition(), PointerButton::Secondary);
+  EXPECT_THAT(Commands<simulation::MoveCommand>(), SizeIs(1));
+
+  // What is aimed lands where the plate hangs, and selects nobody.
+  Expect("AvailableNotSelected");
+  Click("usa_machine_gun/Card");
+  ClickAt(PlateOf(tank)->ScreenPosition());
+  EXPECT_THAT(Commands<simulation::TargetedRecruitSquadCommand>(), SizeIs(1));
+  EXPECT_FALSE(ViewOf<views::SquadView>(tank)->IsSelected());
+
+  const auto from = PlateOf(tank)->ScreenPosition();
+  Mouse::Move(from);
+  Mouse::Press();
+  for (const float part : {0.3f, 0.6f, 1.0f}) {
+    Wait(50ms);
+    Mouse::Move(from + Vector2{120, -120} * part);
+  }
+  Expect("SelectionRect");
+  Mouse::Release();
+}
+
 TEST_F(PlatesJourney, ADamagedVehicleOffersRepairWhileARepairerIsSelected) {
   Begin();
   const auto tank = Put("usa_tank", kPlayer, {12, 0, -30});

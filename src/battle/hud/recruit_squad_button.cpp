@@ -66,6 +66,10 @@ void UIRecruitSquadDragButton::Init(int squadHash, lockstep::EntityRef creatorRe
   _isTargetingSquadSpawn = isTargetingSquadSpawn;
 }
 
+void UIRecruitSquadDragButton::OnWake() {
+  UIService::Subscribe<battle::RecruitmentTargetingCancelledEvent>(this, &UIRecruitSquadDragButton::OnCancelled);
+}
+
 void UIRecruitSquadDragButton::OnBeginDrag(PointerEvent& event) {
   if (event.Button != PointerButton::Primary || std::exchange(_isDragging, true)) return;
   UIService::RaiseNew<battle::RecruitmentTargetingNeededEvent>();
@@ -146,8 +150,6 @@ void UIRecruitSquadButton::Init(const LocalBattle& battle, const std::string& me
   ShowSquad(squad);
   SetElementIds(squad);
   if (_dragButton) _dragButton->Init(_hash, recruiter, _isTargetedSpawn);
-  if (const auto desktop = StandaloneInputController::Find())
-    _cancelKey = desktop->OnCancelCurrentAction.Subscribe([this] { CancelTargeting(); });
 }
 
 void UIRecruitSquadButton::ShowSquad(const simulation::SquadData& squad) {

@@ -61,7 +61,11 @@ class UIRecruitSquadDragButton final : public Component,
   void OnDrag(PointerEvent& /*event*/) override {}
   void OnEndDrag(PointerEvent& event) override;
 
+ protected:
+  void OnWake() override;
+
  private:
+  void OnCancelled(const battle::RecruitmentTargetingCancelledEvent& /*event*/) { _isDragging = false; }
   void RecruitAt(const Vector3& point) const;
 
   int _squadHash = 0;
@@ -85,7 +89,6 @@ class UIRecruitSquadButton final : public SelectableButton {
  protected:
   void OnWake() override;
   void OnLateFrame() override;
-  void OnDestroy() override { _cancelKey.End(); }
 
  private:
   void ShowSquad(const simulation::SquadData& squad);
@@ -141,7 +144,6 @@ class UIRecruitSquadButton final : public SelectableButton {
   int _priceSupplyValue = -1;
   bool _isTargetedSpawn = false;
   Ref<UISquadInfoBattleTooltip> _info;
-  Subscription _cancelKey;
 
   bool _isSelected = false;
   bool _isTargeting = false;

@@ -9,12 +9,14 @@
 #include "battle/hud/exit_battle.h"
 #include "battle/hud/general_widget.h"
 #include "battle/hud/group_buttons.h"
+#include "battle/hud/hover_hint.h"
 #include "battle/hud/joystick_view.h"
 #include "battle/hud/not_enough_tooltip.h"
 #include "battle/hud/plain_tier_up_button.h"
 #include "battle/hud/rally_point_controls.h"
 #include "battle/hud/recruit_squad_button.h"
 #include "battle/hud/recruitment_panel.h"
+#include "battle/hud/replacing_button.h"
 #include "battle/hud/resource_pack_timer.h"
 #include "battle/hud/resource_tooltips.h"
 #include "battle/hud/resources_widget.h"
@@ -91,7 +93,8 @@ void RegisterBattleHud(ContainerBuilder& builder) {
   builder.Register<DisbandConfirmationHidden>(Lifetime::Singleton).As<IUIControllerEvent>();
   builder.Register<ArrowMeshGenerator>(Lifetime::Singleton).AsImplementedInterfaces();
   widgets::RegisterBattleWidgetClasses();
-  ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget, BattleBlurScreenshot>();
+  ComponentClasses::Register<BattleHUD, ExitBattleUIWindow, UIExitBattleWidget, BattleBlurScreenshot, HoverHint,
+                             ReplacingButton>();
   ComponentClasses::Register<BuildingSpotPins, UIBuildingSpot, UIBuildingPinState>();
   plates::RegisterPlateClasses();
   notifications::RegisterNotificationClasses();

@@ -1,5 +1,6 @@
 #include "battle/hud/resource_tooltips.h"
 
+#include "battle/contracts/current_action.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/plates/economy_elements.h"
 #include "platform/audio/sound.h"
@@ -130,6 +131,7 @@ void TooltipActivator::OnPointerDown(PointerEvent& /*event*/) {
   if (!UIService::IsUIElementInteractable(_uiObject->Id())) return;
   if (s_open) s_open->HideTooltip();
   s_open = this;
+  _action = battle::CurrentActions::Begin({.cancel = [this] { HideTooltip(); }, .leavesOrders = true});
   UpdateTooltipData();
   SetShown(_tooltip, true);
   _hideTime = GameTime::Now() + static_cast<float>(_secondsToHide);
@@ -153,6 +155,7 @@ void TooltipActivator::UpdateTooltipData() {
 
 void TooltipActivator::HideTooltip() {
   s_open = nullptr;
+  _action.End();
   SetShown(_tooltip, false);
 }
 

@@ -129,6 +129,7 @@ class TooltipActivator : public Component, public Implements<IPointerDownHandler
   Ref<UIObject> _uiObject;
 
   float _hideTime = 0;
+  Subscription _action;
 };
 
 class AmmoTooltipActivator final : public TooltipActivator {

@@ -4,6 +4,7 @@
 #include "battle/camera/camera_vfx_controller.h"
 #include "battle/camera/home_camera_controller.h"
 #include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/skill_events.h"
 #include "battle/hud/arrow_mesh_generator.h"
 #include "battle/hud/hud_helpers.h"
@@ -45,13 +46,6 @@ std::optional<float> RadiusOf(const simulation::SkillData& skill) {
   const auto battle = LocalBattle::Find();
   const auto* const voidZone = battle ? battle->frame.Find(skill.voidZoneDataRef) : nullptr;
   return voidZone ? std::optional(ToFloat(voidZone->radius)) : std::nullopt;
-}
-
-void SetDesktopAiming(bool isAiming) {
-  const auto desktop = StandaloneInputController::Find();
-  if (!desktop) return;
-  desktop->SetCancellationInputActionActive(isAiming);
-  desktop->SetConfirmationInputActionActive(isAiming);
 }
 
 void SetCameraShake(bool isEnabled) {
@@ -102,9 +96,15 @@ void SkillGestureUIElementBase::Init(const simulation::SkillData& skillData, Ref
   SetShown(this, true);
 }
 
-void SkillGestureUIElementBase::OnEnable() { SetDesktopAiming(true); }
+void SkillGestureUIElementBase::OnEnable() {
+  _action = battle::CurrentActions::Begin({.cancel =
+                                               [this] {
+                                                 if (_button) _button->OnCancel();
+                                               },
+                                           .confirm = [this] { OnMouseConfirm(); }});
+}
 
-void SkillGestureUIElementBase::OnDisable() { SetDesktopAiming(false); }
+void SkillGestureUIElementBase::OnDisable() { _action.End(); }
 
 std::optional<Vector3> SkillGestureUIElementBase::TryGetHitPoint() const {
   if (const auto desktop = StandaloneInputController::Find(); desktop && desktop->IsMouseAvailable())
@@ -136,8 +136,6 @@ void ConfirmPositionButton::OnWake() {
 
 void ConfirmPositionButton::OnEnable() {
   SkillGestureUIElementBase::OnEnable();
-  if (const auto desktop = StandaloneInputController::Find())
-    _confirmKey = desktop->OnConfirmCurrentActionCancelled.Subscribe([this] { OnMouseConfirm(); });
   if (const auto radius = _skillData ? RadiusOf(*_skillData) : std::nullopt) _diameter = 2 * *radius;
   _aim->SetLocalScale(kVectorOne * _diameter);
   _aim->TrySetActive(true);
@@ -146,7 +144,6 @@ void ConfirmPositionButton::OnEnable() {
 
 void ConfirmPositionButton::OnDisable() {
   SkillGestureUIElementBase::OnDisable();
-  _confirmKey.End();
   SetShown(_aim, false);
 }
 
@@ -170,7 +167,7 @@ void ConfirmPositionButton::Follow() {
 // The minimap may be used while aiming; a click on any other control of the HUD cancels.
 void ConfirmPositionButton::OnMouseConfirm() {
   const auto pressed = PointerInput::Selected();
-  if (!pressed || pressed->Tag == "UIShield") return OnClick();
+  if (!pressed) return OnClick();
   if (pressed->Tag != "UIMinimap") _button->OnCancel();
 }
 

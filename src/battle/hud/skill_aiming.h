@@ -68,6 +68,7 @@ class SkillGestureUIElementBase : public Component {
   std::optional<Vector3> TryGetHitPoint() const;
   const Color& ColorFor(bool isBlocked) const { return isBlocked ? _invalidColor : _validColor; }
   void SendSkill(const Vector3& position, Vector2 direction);
+  virtual void OnMouseConfirm() {}  // a click of the left button
 
   const simulation::SkillData* _skillData = nullptr;
   Ref<SkillButtonBase> _button;
@@ -76,6 +77,7 @@ class SkillGestureUIElementBase : public Component {
   Color _validColor{0, 1, 1, 1};
   Color _invalidColor{1, 0, 0, 1};
   std::function<void()> _callback;
+  Subscription _action;
 };
 
 class ConfirmPositionButton final : public SkillGestureUIElementBase {
@@ -90,7 +92,7 @@ class ConfirmPositionButton final : public SkillGestureUIElementBase {
   void OnDestroy() override;
 
   void Follow();
-  void OnMouseConfirm();
+  void OnMouseConfirm() override;
   void OnClick();
 
   Ref<views::SkillAim> _aimTemplate;
@@ -100,7 +102,6 @@ class ConfirmPositionButton final : public SkillGestureUIElementBase {
   Ref<views::SkillAim> _aim;
   std::optional<Vector3> _hitPoint;
   float _diameter = 1;
-  Subscription _confirmKey;
 };
 
 // With a joystick the arrow starts under that; without one the control fills the screen and takes the mouse's drag.

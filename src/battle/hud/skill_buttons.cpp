@@ -56,11 +56,6 @@ void SkillButtonBase::OnWake() {
   ShowCooldown(0);
 }
 
-void SkillButtonBase::OnDestroy() {
-  _key = {};
-  _cancelKey.End();
-}
-
 void SkillButtonBase::Init(const LocalBattle& battle, int index, const std::string& skillId,
                            const std::string& generalId) {
   _id = skillId;
@@ -89,7 +84,6 @@ void SkillButtonBase::TakeKeys() {
     if (_key.action->IsEnabled()) OnClick();  // otherwise the key was taken away while it was held
   };
   _key = desktop->GeneralSkills().RegisterAction(_listIdx, onRelease, [this] { ShowPressed(true); });
-  _cancelKey = desktop->OnCancelCurrentAction.Subscribe([this] { OnCancel(); });
   if (_hotkeyHint) _hotkeyHint->SetHint(_key.action);
 }
 

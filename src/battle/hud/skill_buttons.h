@@ -57,7 +57,7 @@ class SkillButtonBase : public SelectableButton, public Implements<IPointerEnter
 
   void OnWake() override;
   void OnLateFrame() override;
-  void OnDestroy() override;
+  void OnDestroy() override { _key = {}; }
 
   SkillStateType StateInBattle() const;
   void UpdateState() { SetState(StateInBattle()); }
@@ -88,7 +88,6 @@ class SkillButtonBase : public SelectableButton, public Implements<IPointerEnter
   std::string _generalId;
   int _prevSecs = -1;
   input::GeneralSkillsInputController::Registration _key;
-  Subscription _cancelKey;
 };
 
 // Explains the selected skill on a phone, and says why it can't be used.

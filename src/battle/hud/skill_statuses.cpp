@@ -22,7 +22,19 @@ void SkillStatusView::Visit(Fields& fields) {
   fields("_tooltipButton", _tooltipButton, ".");
 }
 
-void SkillStatusView::OnWake() { _tooltipButton->Clicked.Subscribe(this, &SkillStatusView::ShowTooltip); }
+void SkillStatusView::OnWake() {
+  _tooltipButton->Clicked.Subscribe(this, &SkillStatusView::OnClick);
+  _tooltipButton->PointerEntered.Subscribe(this, &SkillStatusView::OnEntered);
+  _tooltipButton->PointerExited.Subscribe(this, &SkillStatusView::OnExited);
+}
+
+void SkillStatusView::OnClick() { ShowTooltip(TooltipCause::Click); }
+
+void SkillStatusView::OnEntered() {
+  if (StandaloneInputController::IsEnabled()) ShowTooltip(TooltipCause::Hover);
+}
+
+void SkillStatusView::OnExited() { HideHoverTooltips(); }
 
 void SkillStatusView::Initialize(const LocalBattle& battle, SkillStatus status) {
   _status = std::move(status);
@@ -40,20 +52,19 @@ bool SkillStatusView::UpdateProgressBar(const lockstep::Frame& frame) {
   return left.has_value();
 }
 
-void SkillStatusView::ShowTooltip() {
+void SkillStatusView::ShowTooltip(TooltipCause cause) {
   const auto battle = LocalBattle::Find();
   if (!battle) return;
   const auto* const passive = simulation::GetPassiveSkillDataByHashcode(battle->frame, _status.idHashcode);
   const auto* const active = simulation::GetSkillDataByHashcode(battle->frame, _status.idHashcode);
   if (!passive && !active) return;
-  hud::ShowTooltip<SkillTooltip, SkillTooltipModel>(
-      TooltipCause::Click, GetTransform()->Position(), [&](SkillTooltipValues& model) {
-        if (passive)
-          model.SetupPassiveSkill(_status.id, _status.generalLevel, *passive);
-        else
-          model.SetupActiveSkill(_status.id, _status.generalLevel, *active);
-        model.StatusTooltip = true;
-      });
+  hud::ShowTooltip<SkillTooltip, SkillTooltipModel>(cause, GetTransform()->Position(), [&](SkillTooltipValues& model) {
+    if (passive)
+      model.SetupPassiveSkill(_status.id, _status.generalLevel, *passive);
+    else
+      model.SetupActiveSkill(_status.id, _status.generalLevel, *active);
+    model.StatusTooltip = true;
+  });
 }
 
 void SkillStatusList::Visit(Fields& fields) {

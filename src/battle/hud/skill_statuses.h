@@ -22,6 +22,8 @@ struct LocalBattle;
 
 namespace game::hud {
 
+enum class TooltipCause : std::uint8_t;
+
 struct SkillStatus {
   lockstep::PlayerRef player;
   std::string id;
@@ -34,7 +36,6 @@ class SkillStatusView final : public Component {
  public:
   void Initialize(const widgets::LocalBattle& battle, SkillStatus status);
   bool UpdateProgressBar(const lockstep::Frame& frame);  // says whether the skill is still in force
-  void ShowTooltip();
 
   const SkillStatus& Status() const { return _status; }
 
@@ -44,6 +45,11 @@ class SkillStatusView final : public Component {
   void OnWake() override;
 
  private:
+  void OnClick();
+  void OnEntered();
+  void OnExited();
+  void ShowTooltip(TooltipCause cause);
+
   Ref<Image> _icon;
   Ref<Image> _progressBar;
   Ref<UIButton> _tooltipButton;

@@ -1,5 +1,6 @@
 #include "battle/hud/squad_item.h"
 
+#include "battle/hud/hover_hint.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/hud/squad_item_battle_status.h"
 #include "battle/input/input_helper.h"
@@ -74,6 +75,7 @@ void UISquadItem::Visit(Fields& fields) {
   fields("_idUpdater", _idUpdater);
   fields("_doubleTapHandler", _doubleTapHandler);
   fields("_hotkeyHint", _hotkeyHint, "");
+  fields("_hoverHint", _hoverHint, ".");
   fields("_unitSkillAvailability", _unitSkillAvailability);
   fields("_availableColor", _availableColor);
   fields("_cooldownColor", _cooldownColor);
@@ -111,6 +113,7 @@ void UISquadItem::ShowCard() {
   const auto& card = _squadView->Conf()->metaConnector;
   auto* const look = VisualConfigProvider::SquadResourcesConfig().GetResource(card.idHashcode);
   _reloadBarVisible = look && look->reloadBarVisible;
+  _hoverHint->SetName(look ? look->shieldNameLocKey : std::string());
   auto portrait = widgets::LoadPortrait(card.id, _squadView->GetUnitsSkin(), look, widgets::PortraitShape::Square);
   widgets::ShowWhenLoaded(_icon, std::move(portrait), _portraitLoad.Begin()).Forget();
   widgets::ShowCardType(_cardType, card.id);
@@ -169,6 +172,7 @@ void UISquadItem::ShowEffectsTooltip() {
 
 void UISquadItem::SetHint(InputAction* action) {
   if (_hotkeyHint) _hotkeyHint->SetHint(action);
+  _hoverHint->SetKey(action);
 }
 
 void UISquadItem::OnSingleTap() {

@@ -30,6 +30,7 @@ class UISquadReloadBar;
 
 namespace game::hud {
 
+class HoverHint;
 class UISquadItem;
 class UISquadItemBattleStatus;
 
@@ -96,6 +97,7 @@ class UISquadItem final : public Component, public Implements<battle::ISquadItem
   Ref<UISquadItemUIObjectIdUpdater> _idUpdater;
   Ref<DoubleTapHandler> _doubleTapHandler;
   Ref<UIHotkeyHint> _hotkeyHint;
+  Ref<HoverHint> _hoverHint;
   Ref<Image> _unitSkillAvailability;
   Color _availableColor;
   Color _cooldownColor;

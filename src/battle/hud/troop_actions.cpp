@@ -1,5 +1,6 @@
 #include "battle/hud/troop_actions.h"
 
+#include "battle/contracts/current_action.h"
 #include "battle/hud/hud_helpers.h"
 #include "battle/input/input_helper.h"
 #include "battle/views/squad_view.h"
@@ -127,18 +128,21 @@ void DisbandConfirmationTip::Visit(Fields& fields) { fields("_panel", _panel, ".
 
 void DisbandConfirmationTip::Show() {
   _panel->Show([this] { Confirm(); }, [this] { Hide(); });
+  _action = battle::CurrentActions::Begin({.cancel = [this] { Hide(); }, .isAboutSelection = true});
   UIService::RaiseNew<DisbandConfirmationShown>();
 }
 
 void DisbandConfirmationTip::Hide() {
+  _action.End();
   _panel->Hide();
   UIService::RaiseNew<DisbandConfirmationHidden>();
 }
 
+// Nothing is selected any more when they are gone, which would take the question back.
 void DisbandConfirmationTip::Confirm() {
+  Hide();
   Execute(input::DisbandSquadsInputCommand());
   ++Clicks().disband;
-  Hide();
 }
 
 void UITroopsFeatureDisband::Visit(Fields& fields) {
@@ -148,7 +152,6 @@ void UITroopsFeatureDisband::Visit(Fields& fields) {
 
 void UITroopsFeatureDisband::OnWake() {
   UITroopsFeature::OnWake();
-  UIService::Subscribe<DisbandConfirmationHidden>(this, &UITroopsFeatureDisband::OnConfirmationHidden);
   const auto desktop = StandaloneInputController::Find();
   if (!desktop) return;
   if (_hotkeyHint) _hotkeyHint->SetHint(&desktop->DisbandAction());
@@ -157,21 +160,10 @@ void UITroopsFeatureDisband::OnWake() {
 
 bool UITroopsFeatureDisband::IsAvailable() const { return !SelectedSquads().empty(); }
 
-void UITroopsFeatureDisband::Feature() {
-  _disbandConfirmationTip->Show();
-  const auto desktop = StandaloneInputController::Find();
-  if (!desktop) return;
-  _cancelKey = desktop->OnCancelCurrentAction.Subscribe([this] { _disbandConfirmationTip->Hide(); });
-  desktop->SetCancellationInputActionActive(true);
-}
+void UITroopsFeatureDisband::Feature() { _disbandConfirmationTip->Show(); }
 
 void UITroopsFeatureDisband::OnKey() {
   _disbandConfirmationTip->Shown() ? _disbandConfirmationTip->Confirm() : Feature();
-}
-
-void UITroopsFeatureDisband::OnConfirmationHidden(const DisbandConfirmationHidden& /*event*/) {
-  _cancelKey.End();
-  if (const auto desktop = StandaloneInputController::Find()) desktop->SetCancellationInputActionActive(false);
 }
 
 void UIDisbandConfirmPanel::Visit(Fields& fields) {

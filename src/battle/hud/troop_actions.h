@@ -123,6 +123,7 @@ class DisbandConfirmationTip final : public Component {
 
  private:
   Ref<UIDisbandConfirmPanel> _panel;
+  Subscription _action;
 };
 
 // Asks first. Its key confirms when it is pressed again.
@@ -134,12 +135,9 @@ class UITroopsFeatureDisband final : public UITroopsFeature {
   void Feature() override;
   bool IsAvailable() const override;
   void OnWake() override;
-  void OnDestroy() override { _cancelKey.End(); }
   void OnKey();
-  void OnConfirmationHidden(const DisbandConfirmationHidden& event);
 
   Ref<DisbandConfirmationTip> _disbandConfirmationTip;
-  Subscription _cancelKey;
 };
 
 // Ends additive selection. It can be used while anything is selected.

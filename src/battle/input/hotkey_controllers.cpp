@@ -1,6 +1,5 @@
 #include "battle/input/hotkey_controllers.h"
 
-#include "battle/contracts/team_signals.h"
 #include "battle/input/input_commands.h"
 #include "battle/input/input_components.h"
 #include "battle/input/input_helper.h"
@@ -50,8 +49,7 @@ void SquadSelectionInputController::SetMultiSelection(bool isActive) {
 
 void SquadSelectionInputController::OnDeselectKey() {
   const bool hasSelection = !_input.selector.SelectedSquads().empty() || _input.selector.SelectedBuilding();
-  if (hasSelection && !battle::ITeamSignalDragTargetingService::IsDragInProgress())
-    DeselectAllInputCommand().Execute(_input);
+  if (hasSelection) DeselectAllInputCommand().Execute(_input);
 }
 
 SquadSkillInputController::SquadSkillInputController(InputActions& actions) : _actions(actions) {

@@ -3,6 +3,7 @@
 #include <memory>
 #include <utility>
 
+#include "battle/contracts/current_action.h"
 #include "battle/input/group_dispatcher.h"
 #include "battle/input/input_components_blocker.h"
 #include "battle/input/input_state_changer.h"
@@ -19,6 +20,7 @@ struct InputComponents {
   battle::InputEventBus& dispatcher;
   InputComponentsBlocker& blocker;
   const std::shared_ptr<battle::BattleObjectsContainer> objects;
+  const std::shared_ptr<battle::CurrentActions> actions = New<battle::CurrentActions>();
   GroupDispatcher groupDispatcher{dispatcher};
   Selector selector{dispatcher, objects};
   InputStateChanger stateChanger;

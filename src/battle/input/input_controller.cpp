@@ -29,11 +29,13 @@ void InputController::OnWake() {
   Subscribe<battle::SingleTapEvent>(this, &InputController::OnSingleTap);
   Subscribe<battle::DoubleTapEvent>(this, &InputController::OnDoubleTap);
   _components.emplace(*_dispatcher, *componentsBlocker, BattleServices::Get<battle::BattleObjectsContainer>());
+  Subscribe<battle::SquadSelectionChangedEvent>(this, &InputController::OnSelectionChanged);
   _touchController = New<TouchController>(*_dispatcher, *componentsBlocker);
   _squadsSelectionController = New<SquadsSelectionController>(*_components);
 
   BattleServices::Register(SharedOf(this));
   BattleServices::Register<IBattleInput>(SharedOf(this));
+  BattleServices::Register(_components->actions);
   BattleServices::Register(componentsBlocker);
   BattleServices::Register<InputsBlocker>(componentsBlocker);
   if (!StandaloneInputController::IsEnabled()) return;
@@ -48,6 +50,7 @@ void InputController::OnDestroy() {
   if (Find().get() == this) {
     BattleServices::Unregister<InputController>();
     BattleServices::Unregister<IBattleInput>();
+    BattleServices::Unregister<battle::CurrentActions>();
     BattleServices::Unregister<InputComponentsBlocker>();
     BattleServices::Unregister<InputsBlocker>();
     BattleServices::Unregister<StandaloneInputController>();
@@ -57,6 +60,10 @@ void InputController::OnDestroy() {
   _touchController = nullptr;
   UnsubscribeListener(_squadsSelectionController.get());
   UnsubscribeListener(this);
+}
+
+void InputController::OnSelectionChanged(const battle::SquadSelectionChangedEvent& /*event*/) {
+  _components->actions->OnSelectionChanged();
 }
 
 void InputController::OnSingleTap(const battle::SingleTapEvent& event) {

@@ -50,6 +50,7 @@ class InputController final : public Component, public Implements<battle::IBattl
   battle::InputEventBus& Bus() const override { return *_dispatcher; }
 
  private:
+  void OnSelectionChanged(const battle::SquadSelectionChangedEvent& event);
   void OnSingleTap(const battle::SingleTapEvent& event);
   void OnDoubleTap(const battle::DoubleTapEvent& event);
 

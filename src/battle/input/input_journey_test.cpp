@@ -4,6 +4,7 @@
 #include "battle/camera/home_camera_controller.h"
 #include "battle/camera/plane_targeting_util.h"
 #include "battle/contracts/battle_objects_container.h"
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/map_settings_holder.h"
 #include "battle/input/input_controller.h"
 #include "battle/input/input_helper.h"
@@ -200,7 +201,6 @@ TEST_F(InputJourney, TheMouseSelectsAndOrders) {
 TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
   Begin();
   const auto input = InputController::Find();
-  const auto desktop = StandaloneInputController::Find();
   const auto twin = Spawn("usa_infantry", Me(), Ground(Middle(0, 200)));
   ClickAt(OnScreen(_left), PointerButton::Secondary);
   EXPECT_THAT(Selected(), testing::IsSupersetOf({_left, twin}));
@@ -216,22 +216,25 @@ TEST_F(InputJourney, ModesAndBlockersChangeWhatAClickMeans) {
 
   // While a target is chosen, the buttons confirm and cancel and do nothing else.
   std::string heard;
-  const auto confirms = desktop->OnConfirmCurrentActionCancelled.Subscribe([&] { heard += "confirm "; });
-  const auto cancels = desktop->OnCancelCurrentAction.Subscribe([&] {
-    heard += "cancel ";
-    desktop->SetConfirmationInputActionActive(false);
-    desktop->SetCancellationInputActionActive(false);
-  });
-  const auto aim = [&] {
-    desktop->SetConfirmationInputActionActive(true);
-    desktop->SetCancellationInputActionActive(true);
+  Subscription aim, question;
+  const auto begin = [&] {
+    aim = battle::CurrentActions::Begin({.cancel =
+                                             [&] {
+                                               heard += "cancel ";
+                                               aim.End();
+                                             },
+                                         .confirm = [&] { heard += "confirm "; }});
+    question = battle::CurrentActions::Begin({.cancel = [&] {
+      heard += "no ";
+      question.End();
+    }});
   };
-  aim();
+  begin();
   ClickAt(OnScreen(_right));
-  ClickAt(Middle(0, -200), PointerButton::Secondary);
-  aim();
-  Hold(Key::Escape);
-  EXPECT_EQ(heard, "confirm cancel cancel ");
+  for (int i = 0; i < 2; ++i) ClickAt(Middle(0, -200), PointerButton::Secondary);
+  begin();
+  for (int i = 0; i < 2; ++i) Hold(Key::Escape);
+  EXPECT_EQ(heard, "confirm no cancel no cancel ");
 
   input->ExecuteCommand(StartSelectingAreaInputCommand());
   Drag(Middle(-420, -160), Middle(420, 160));

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "platform/core/subscription.h"
+
 namespace game::input {
 
 // What the player is in the middle of, which decides what the next tap means.
@@ -19,6 +21,7 @@ class InputStateChanger {
 
  private:
   InputState _currentState = InputState::Default;
+  Subscription _action;  // while the next tap has a meaning of its own
 };
 
 }  // namespace game::input

@@ -2,7 +2,7 @@
 
 #include "battle/contracts/battle_mode_provider.h"
 #include "battle/contracts/owner_type.h"
-#include "battle/contracts/team_signals.h"
+#include "battle/contracts/plate.h"
 #include "battle/input/input_commands.h"
 #include "battle/input/input_components.h"
 #include "battle/input/input_helper.h"
@@ -16,6 +16,7 @@
 #include "platform/input/touches.h"
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/tasks/frame_loop.h"
+#include "platform/ui/picture.h"
 #include "platform/ui/screen.h"
 #include "services/guidance/game_triggers.h"
 #include "simulation/covers/unit_deployment.h"
@@ -32,7 +33,15 @@ using battle::Gesture;
 using lockstep::SessionRunner;
 using simulation::GameState;
 
-bool IsSignalBeingDragged() { return battle::ITeamSignalDragTargetingService::IsDragInProgress(); }
+bool IsPlate(const Ref<GameObject>& object) { return object->Tag == "UIShield"; }
+
+// A plate leaves the button that it doesn't answer to the ground behind it.
+bool IsForUI(Vector2 screenPoint, PointerButton button) {
+  return std::ranges::any_of(UIPicture::ObjectsAt(screenPoint), [button](const Ref<GameObject>& object) {
+    const auto plate = IsPlate(object) ? object->GetComponentInParent<battle::IPlate>() : nullptr;
+    return !plate || plate->Answers(button);
+  });
+}
 
 bool HasSignalKeys() {
   std::shared_ptr<battle::IBattleModeProvider> mode;
@@ -94,6 +103,7 @@ StandaloneInputController::StandaloneInputController(InputComponents& input, std
 void StandaloneInputController::Dispose() {
   _handlers.Clear();
   _battleSubscriptions.clear();
+  _surrendered.End();
   SetGameState(GameState::None);
   _hotkeys.reset();
   _teamSignals = nullptr;
@@ -111,8 +121,14 @@ void StandaloneInputController::HandleActions() {
   _handlers.OnPerformed(keys.CameraKeyboardZoom,
                         [this, &keys] { OnCameraZoomKeyboardPerformed.Raise(keys.CameraKeyboardZoom.ReadValue()); });
   _handlers.OnCanceled(keys.CameraKeyboardZoom, [this] { OnCameraZoomKeyboardCanceled.Raise({}); });
-  _handlers.OnReleased(keys.CancelCurrentAction, [this] { OnCancelCurrentAction.Raise(); });
-  _handlers.OnReleased(keys.ConfirmCurrentAction, [this] { OnConfirmCurrentActionCancelled.Raise(); });
+  _handlers.OnPerformed(keys.CancelCurrentAction, [this] { _cancelled = _input.actions->Last(); });
+  _handlers.OnReleased(keys.CancelCurrentAction, [this] {
+    if (const auto action = std::exchange(_cancelled, {}).lock(); action && action->cancel) action->cancel();
+  });
+  _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] { _confirmed = _input.actions->LastWithClicks(); });
+  _handlers.OnReleased(keys.ConfirmCurrentAction, [this] {
+    if (const auto action = std::exchange(_confirmed, {}).lock()) action->confirm();
+  });
   // The minimap goes on following the left button while that confirms.
   _handlers.OnPerformed(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickStarted.Raise(); });
   _handlers.OnCanceled(keys.ConfirmCurrentAction, [this] { OnMouseLeftButtonClickCanceled.Raise(); });
@@ -123,6 +139,7 @@ void StandaloneInputController::HandleActions() {
 
 // A battle that goes on from a snapshot doesn't announce its state again.
 void StandaloneInputController::FollowBattle() {
+  _battleSubscriptions.push_back(_input.actions->Changed.Subscribe([this] { SwitchButtons(); }));
   auto& events = *SessionRunner::Events();
   const auto readState = [this](lockstep::Session& game) {
     SetGameState(game.VerifiedFrame().Globals<simulation::Globals>().gameState);
@@ -133,46 +150,44 @@ void StandaloneInputController::FollowBattle() {
       [this](const auto& event) { SetGameState(event.gameState); }));
   _battleSubscriptions.push_back(events.Subscribe<simulation::EventOnPlayerSurrendered>([this](const auto& event) {
     if (battle::LocalPlayerOf(*event.session) != event.player) return;
-    SetActiveInput(GameState::None);
+    _surrendered = Lock();
   }));
 }
 
 void StandaloneInputController::SetGameState(GameState state) {
   _gameState = state;
-  SetActiveInput(state);
+  Switch();
 }
 
-void StandaloneInputController::SetActiveInput(GameState state) {
-  if (state < GameState::None || state > GameState::Stopped) throw ArgumentOutOfRangeException("state");
-  const bool isActive = state == GameState::Battle;
+Subscription StandaloneInputController::Lock() {
+  ++_locks;
+  Switch();
+  return Subscription([weak = std::weak_ptr(SharedOf(this))] {
+    const auto self = weak.lock();
+    if (!self) return;
+    --self->_locks;
+    self->Switch();
+  });
+}
+
+void StandaloneInputController::Switch() {
+  const bool isActive = IsActive();
   std::vector<InputActionMap*> maps{&_actions->Gameplay, &_actions->GeneralSkillApply, &_actions->ExtendedShieldInfo,
                                     &_actions->UnitSelect};
   if (_teamSignals) maps.push_back(&_actions->TeamSignalization);
   for (auto* const map : maps) isActive ? map->Enable() : map->Disable();
   PointerInput::SetConfined(isActive);
-  if (!isActive) return;
-  SetConfirmationInputActionActive(_confirmationInputActive);
-  SetCancellationInputActionActive(_cancellationInputActive);
+  SwitchButtons();
 }
 
-void StandaloneInputController::SetMouseInputLocked(bool isLocked) {
-  const bool isFree = !isLocked && _gameState == GameState::Battle;
-  _actions->Gameplay.MouseLeftClick.SetEnabled(isFree && !_confirmationInputActive);
-  _actions->Gameplay.MouseRightClick.SetEnabled(isFree);
-}
-
-void StandaloneInputController::SetConfirmationInputActionActive(bool value) {
-  if (_gameState != GameState::Battle) return;
-  _confirmationInputActive = value;
-  _actions->Gameplay.ConfirmCurrentAction.SetEnabled(value);
-  _actions->Gameplay.MouseLeftClick.SetEnabled(!value);
-}
-
-void StandaloneInputController::SetCancellationInputActionActive(bool value) {
-  if (_gameState != GameState::Battle) return;
-  _cancellationInputActive = value;
-  _actions->Gameplay.CancelCurrentAction.SetEnabled(value);
-  _actions->UnitSelect.DeselectAll.SetEnabled(!value);
+void StandaloneInputController::SwitchButtons() {
+  if (!IsActive()) return;
+  const bool isBusy = !_input.actions->Last().expired();
+  const bool isClickTaken = !_input.actions->LastWithClicks().expired();
+  _actions->Gameplay.CancelCurrentAction.SetEnabled(isBusy);
+  _actions->UnitSelect.DeselectAll.SetEnabled(!isBusy);
+  _actions->Gameplay.ConfirmCurrentAction.SetEnabled(isClickTaken);
+  _actions->Gameplay.MouseLeftClick.SetEnabled(!isClickTaken);
 }
 
 bool StandaloneInputController::IsMouseAvailable() const { return Mouse::IsPresent(); }
@@ -192,19 +207,19 @@ Vector2 StandaloneInputController::CameraMoveVector() const {
 InputAction& StandaloneInputController::DisbandAction() const { return _actions->Gameplay.DisbandUnit; }
 InputAction& StandaloneInputController::RetreatAction() const { return _actions->Gameplay.Retreat; }
 
+// A rectangle may begin on a plate.
 void StandaloneInputController::OnLeftPress() {
-  if (!IsClickOverUI(MousePosition())) _press = {MousePosition(), GameTime::Now()};
+  if (std::ranges::all_of(UIPicture::ObjectsAt(MousePosition()), IsPlate)) _press = {MousePosition(), GameTime::Now()};
   OnMouseLeftButtonClickStarted.Raise();
 }
 
 void StandaloneInputController::OnMouseMove() {
-  if (_press && !IsSignalBeingDragged())
-    RaiseGesture(_input.dispatcher, Gesture::TwoFingerPinchSelection, _press->position, MousePosition());
+  if (_press) RaiseGesture(_input.dispatcher, Gesture::TwoFingerPinchSelection, _press->position, MousePosition());
 }
 
 void StandaloneInputController::OnLeftRelease() {
   const auto press = std::exchange(_press, std::nullopt);
-  if (press && _actions->Gameplay.MouseLeftClick.IsEnabled() && !IsSignalBeingDragged() && IsClick(*press)) Click();
+  if (press && _actions->Gameplay.MouseLeftClick.IsEnabled() && IsClick(*press)) Click();
   RaiseGestureEnd(_input.dispatcher, Gesture::TwoFingerPinchSelection);
   OnMouseLeftButtonClickCanceled.Raise();
 }
@@ -216,7 +231,7 @@ bool StandaloneInputController::IsClick(const Press& press) const {
   // The button went up at some time since the last frame. Where frames are slow, a quick click counts all the same.
   const float earliestRelease = GameTime::Now() - GameTime::Delta();
   return earliestRelease <= press.time + _config.MouseMaxClickTime && Dot(moved, moved) < _config.MaxClickSqrDistance &&
-         !IsClickOverUI(MousePosition());
+         !IsForUI(MousePosition(), PointerButton::Primary);
 }
 
 void StandaloneInputController::Click() {
@@ -229,7 +244,8 @@ void StandaloneInputController::Click() {
 
 // While the right button cancels something, it gives no order.
 void StandaloneInputController::OnRightPress() {
-  if (_cancellationInputActive || IsSignalBeingDragged() || IsClickOverUI(MousePosition())) return;
+  const auto action = _input.actions->Last().lock();
+  if ((action && !action->leavesOrders) || IsForUI(MousePosition(), PointerButton::Secondary)) return;
   if (const auto hit = CastTapRay(MousePosition()); hit && !AbsorbsTap(*hit))
     RaiseTap<battle::DoubleTapEvent>(_input.dispatcher, *hit);
 }

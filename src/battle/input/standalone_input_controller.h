@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/desktop_input.h"
 #include "battle/input/hotkey_controllers.h"
 #include "battle/input/selector.h"
@@ -43,11 +44,9 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
                             const StandaloneInputControllerConfig& config);
   void Dispose() override;
 
-  // The battle's own states switch the input by themselves. A window above the battle passes None while it is open.
-  void SetActiveInput(simulation::GameState state);
-  void SetMouseInputLocked(bool isLocked);
-  void SetConfirmationInputActionActive(bool value) override;
-  void SetCancellationInputActionActive(bool value) override;
+  // The battle's own states switch the input by themselves. A window above the battle keeps it off for as long as it
+  // holds the subscription, whatever the battle does meanwhile.
+  [[nodiscard]] Subscription Lock();
 
   bool IsMouseAvailable() const override;
   bool IsKeyboardAvailable() const override { return true; }
@@ -89,6 +88,9 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   void HandleActions();
   void FollowBattle();
   void SetGameState(simulation::GameState state);
+  bool IsActive() const { return _gameState == simulation::GameState::Battle && _locks == 0; }
+  void Switch();
+  void SwitchButtons();
 
   void OnLeftPress();
   void OnMouseMove();
@@ -110,9 +112,12 @@ class StandaloneInputController final : public Implements<battle::IDesktopInput,
   std::vector<Subscription> _battleSubscriptions;
 
   simulation::GameState _gameState = simulation::GameState::None;
+  int _locks = 0;
+  Subscription _surrendered;    // a lock, once the player has given up a battle that others go on with
   std::optional<Press> _press;  // of the left button, when it went down on the battlefield
-  bool _confirmationInputActive = false;
-  bool _cancellationInputActive = false;
+  // Whose the buttons were when they went down. By the release he may be gone, or another one may have begun.
+  std::weak_ptr<const battle::CurrentAction> _cancelled;
+  std::weak_ptr<const battle::CurrentAction> _confirmed;
 };
 
 }  // namespace game::input

@@ -1,9 +1,11 @@
 #include "battle/plates/score_widgets.h"
 
 #include "battle/contracts/capture_point_utils.h"
+#include "battle/contracts/desktop_input.h"
 #include "battle/contracts/owner_type.h"
 #include "battle/views/game_appearance.h"
 #include "battle/views/view_helpers.h"
+#include "framework/locators/find_service.h"
 #include "framework/scene/scene_extensions.h"
 #include "framework/utils/display_text.h"
 #include "platform/animation/animator.h"
@@ -13,6 +15,7 @@
 #include "platform/lockstep_view/session_runner.h"
 #include "platform/ui/image.h"
 #include "platform/ui/label.h"
+#include "platform/ui/rect_transform.h"
 #include "simulation/combat/damageable.h"
 #include "simulation/combat/events.h"
 #include "simulation/economy/capture_point.h"
@@ -44,9 +47,9 @@ void SetSide(std::pair<int, int>& points, const Session& game, int teamIdx, lock
   (isLocal ? points.first : points.second) = Ceiling(value).ToInt();
 }
 
-void Explain(std::string_view titleTerm, std::string_view descriptionTerm, const Vector3& position) {
+void Explain(std::string_view titleTerm, std::string_view descriptionTerm, const Vector3& position, bool isHover) {
   TooltipExtensions::ShowSimpleTooltip({.title = Translate(titleTerm), .description = Translate(descriptionTerm)},
-                                       position);
+                                       position, !isHover, isHover);
 }
 
 class VictoryPointsUpdater final : public IVictoryConditionChangeUpdater {
@@ -60,8 +63,8 @@ class VictoryPointsUpdater final : public IVictoryConditionChangeUpdater {
     _provider.UpdateState(points, false);
   }
 
-  void ShowTooltip(const Vector3& position) const override {
-    Explain("WidgetTooltips/VICTORY_POINTS_INFO_NAME", "WidgetTooltips/VICTORY_POINTS_INFO_DESC", position);
+  void ShowTooltip(const Vector3& position, bool isHover) const override {
+    Explain("WidgetTooltips/VICTORY_POINTS_INFO_NAME", "WidgetTooltips/VICTORY_POINTS_INFO_DESC", position, isHover);
   }
 
  private:
@@ -82,8 +85,9 @@ class HeadquartersHealthUpdater final : public IVictoryConditionChangeUpdater {
     _provider.UpdateState(points, true);
   }
 
-  void ShowTooltip(const Vector3& position) const override {
-    Explain("WidgetTooltips/DEATHMATCH_WIDGET_INFO_NAME", "WidgetTooltips/DEATHMATCH_WIDGET_INFO_DESC", position);
+  void ShowTooltip(const Vector3& position, bool isHover) const override {
+    Explain("WidgetTooltips/DEATHMATCH_WIDGET_INFO_NAME", "WidgetTooltips/DEATHMATCH_WIDGET_INFO_DESC", position,
+            isHover);
   }
 
  private:
@@ -122,7 +126,9 @@ void UniversalVictoryConditionWidget::Visit(Fields& fields) {
 void UniversalVictoryConditionWidget::OnWake() {
   SessionRunner::Events()->Subscribe(this, &UniversalVictoryConditionWidget::OnGameStateChanged);
   SessionRunner::Events()->resynced.Subscribe(this, &UniversalVictoryConditionWidget::OnResynced);
-  _tooltipButton->Clicked.Subscribe(this, &UniversalVictoryConditionWidget::ShowTooltip);
+  _tooltipButton->Clicked.Subscribe(this, &UniversalVictoryConditionWidget::OnClick);
+  _tooltipButton->PointerEntered.Subscribe(this, &UniversalVictoryConditionWidget::OnEntered);
+  _tooltipButton->PointerExited.Subscribe(this, &UniversalVictoryConditionWidget::OnExited);
 }
 
 void UniversalVictoryConditionWidget::OnGameStateChanged(const simulation::EventOnGameStateChanged& event) {
@@ -168,8 +174,20 @@ void UniversalVictoryConditionWidget::ShowSide(bool isLocal, int points, bool sh
   if (_hasVictoryPoints) OnVictoryPointChargeEvent.Raise(isLocal, static_cast<float>(points));
 }
 
-void UniversalVictoryConditionWidget::ShowTooltip() {
-  if (_conditionChangeUpdater) _conditionChangeUpdater->ShowTooltip(GetTransform()->Position());
+void UniversalVictoryConditionWidget::OnClick() { ShowTooltip(false); }
+
+void UniversalVictoryConditionWidget::OnEntered() {
+  if (FindService<battle::IDesktopInput>()) ShowTooltip(true);
+}
+
+void UniversalVictoryConditionWidget::OnExited() {
+  if (FindService<battle::IDesktopInput>()) TooltipExtensions::HideTooltips();
+}
+
+// Below the score, which stays in sight.
+void UniversalVictoryConditionWidget::ShowTooltip(bool isHover) {
+  const auto corners = _tooltipButton->GetComponent<RectTransform>()->WorldCorners();
+  if (_conditionChangeUpdater) _conditionChangeUpdater->ShowTooltip((corners[0] + corners[3]) * 0.5f, isHover);
 }
 
 // The strategy points

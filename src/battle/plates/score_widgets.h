@@ -48,7 +48,7 @@ class IVictoryConditionChangeUpdater {
   virtual ~IVictoryConditionChangeUpdater() = default;
 
   virtual void ForceUpdateState(const lockstep::Session& game) = 0;
-  virtual void ShowTooltip(const Vector3& position) const = 0;
+  virtual void ShowTooltip(const Vector3& position, bool isHover) const = 0;
 };
 
 // Shows victory points, or the health of the headquarters in the mode that has none.
@@ -77,7 +77,10 @@ class UniversalVictoryConditionWidget final : public Component, public IVictoryC
   void OnResynced(lockstep::Session& game);
   void ChooseUpdater(const lockstep::Session& game);
   void ShowSide(bool isLocal, int points, bool shortStringValue);
-  void ShowTooltip();
+  void OnClick();
+  void OnEntered();
+  void OnExited();
+  void ShowTooltip(bool isHover);
 
   Side _player1, _player2;  // the local side, and the other
   std::vector<Ref<GameObject>> _hqDestroyModeSpecificObjects;

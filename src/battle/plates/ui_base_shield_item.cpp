@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "battle/camera/camera_extensions.h"
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/desktop_input.h"
 #include "battle/contracts/team_signals.h"
 #include "battle/input/input_controller.h"
@@ -35,18 +36,6 @@ void ShieldItem::Bind(const Transform& view) {
   if (!_rectTransform) Wire();
   views::SetShown(_debugBar, false);
   PlaceAbove(view);
-
-  // A dragged signal has to reach the map through the plate.
-  const auto drag = FindService<battle::ITeamSignalDragTargetingService>();
-  if (!drag || !_canvasGroup) return;
-  _canvasGroup->SetBlocksPointers(!drag->IsDragging());
-  const auto group = _canvasGroup;
-  _onSignalDragStarted = drag->OnDragStarted.Subscribe([group] {
-    if (group) group->SetBlocksPointers(false);
-  });
-  _onSignalDragEnded = drag->OnDragEnded.Subscribe([group] {
-    if (group) group->SetBlocksPointers(true);
-  });
 }
 
 void ShieldItem::Wire() {
@@ -57,13 +46,14 @@ void ShieldItem::Wire() {
   }
 }
 
-void ShieldItem::CleanUp() {
-  _shift = {};
-  _onSignalDragStarted.End();
-  _onSignalDragEnded.End();
-}
+void ShieldItem::CleanUp() { _shift = {}; }
 
 void ShieldItem::UpdatePosition(const Vector3& position, const Vector3& up) {
+  // What a mouse aims, and a signal that is dragged, have to reach the map through the plate.
+  const bool isInTheWay = FindService<battle::IDesktopInput>()
+                              ? battle::CurrentActions::TakeClicks()
+                              : battle::ITeamSignalDragTargetingService::IsDragInProgress();
+  if (_canvasGroup) _canvasGroup->SetBlocksPointers(!isInTheWay);
   if (!_cameraRef) _cameraRef = camera::CameraExtensions::GetCamera();
   if (!_cameraRef) return;
   const auto point = _cameraRef->WorldToScreenPoint(position + up * _yOffset);
@@ -100,17 +90,18 @@ bool ShieldItem::IsRepairerSelected() {
   return input && std::ranges::any_of(input->SelectedSquads(), [](auto squad) { return squad && squad->IsRepairer(); });
 }
 
-bool ShieldItem::TakesRightButton() const {
+bool ShieldItem::Answers(PointerButton button) const {
   const auto desktop = FindService<battle::IDesktopInput>();
-  return _rightClickButtons && desktop && desktop->IsMouseAvailable();
+  const bool takesRightButton = _rightClickButtons && desktop && desktop->IsMouseAvailable();
+  return takesRightButton == (button == PointerButton::Secondary);
 }
 
 void ShieldItem::OnClick() {
-  if (!TakesRightButton()) OnSingleTapInternal();
+  if (Answers(PointerButton::Primary)) OnSingleTapInternal();
 }
 
 void ShieldItem::OnRightClick() {
-  if (TakesRightButton()) OnSingleTapInternal();
+  if (Answers(PointerButton::Secondary)) OnSingleTapInternal();
 }
 
 void ShieldItem::OnSingleTapInternal() {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "battle/contracts/battle_hud.h"
+#include "battle/contracts/plate.h"
 #include "battle/views/battle_entity_view.h"
 #include "framework/pools/local_pool.h"
 #include "platform/ui/rect_transform.h"
@@ -31,7 +32,7 @@ using lockstep::Session;
 class UIDebugBar;
 
 // What all plates do, whatever they follow. Its pool calls CleanUp when it takes the plate back.
-class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks> {
+class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks, battle::IPlate> {
  public:
   virtual void CleanUp();
 
@@ -47,6 +48,7 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   // Whether it stands where it can't make way for the plates of squads.
   virtual bool IsFixed() const { return _isVisible; }
   Ref<battle::ITargetingHighlighter> TargetingHighlighter() const;
+  bool Answers(PointerButton button) const override;
 
   void Visit(Fields& fields) override;
 
@@ -63,7 +65,6 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   void OnRelease() final { CleanUp(); }
 
   void Wire();
-  bool TakesRightButton() const;
   void OnClick();
   void OnRightClick();
   void OnSingleTapInternal();
@@ -80,8 +81,6 @@ class ShieldItem : public UIBehaviour, public Implements<IBaseLocalPoolCallbacks
   Ref<RectTransform> _rectTransform;
   bool _isVisible = false;
   Vector2 _shift;
-  Subscription _onSignalDragStarted;
-  Subscription _onSignalDragEnded;
 };
 
 // Those that override Init and CleanUp call these too.

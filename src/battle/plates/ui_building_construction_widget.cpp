@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "battle/camera/camera_extensions.h"
+#include "battle/contracts/current_action.h"
 #include "battle/plates/plate_elements.h"
 #include "battle/plates/plate_spacing.h"
 #include "battle/views/building_spot_view.h"
@@ -182,6 +183,7 @@ void UIBuildingConstructionWidget::Show(Ref<views::BuildingSpotView> spotView, C
   const auto* const constructor = battle ? FindConstructor(*battle) : nullptr;
   if (!constructor) return;
 
+  _action = battle::CurrentActions::Begin({.cancel = [this] { Hide(); }});
   SetShown(this, true);
   _animation->Rebind();
   Fill(ChoicesOf(battle->frame, *constructor, constructionType));
@@ -203,6 +205,7 @@ void UIBuildingConstructionWidget::Fill(const std::vector<const BuildingData*>& 
 }
 
 void UIBuildingConstructionWidget::Hide() {
+  _action.End();
   _buildingSpotView = nullptr;
   SetShown(this, false);
 }

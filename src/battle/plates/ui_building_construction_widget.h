@@ -131,6 +131,7 @@ class UIBuildingConstructionWidget final : public Component {
   std::vector<Ref<UIBuildingConstructionWidgetSlot>> _slots;
   LatestLoad _opening;
   Ref<views::BuildingSpotView> _buildingSpotView;
+  Subscription _action;
 };
 
 }  // namespace game::plates

@@ -2,6 +2,7 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/current_action.h"
 #include "battle/signals/drag_companions.h"
 #include "battle/signals/team_communications_antispam_service.h"
 #include "battle/signals/team_signal_visualizer.h"
@@ -40,6 +41,8 @@ void TeamSignalDragTargetingService::StartDrag(SignalType signalType, Vector2 po
   if (const auto area = Find<CancelDragArea>()) area->OnDragStart(pointerPosition);
   if (const auto label = Find<TeamDraggingSignalName>())
     label->StartDrag(Translate(_config->GetEntry(signalType).NotificationTerm), pointerPosition);
+  // The signal has keys of its own, and nobody else may hear of them.
+  _action = battle::CurrentActions::Begin({.confirm = [] {}});
   OnDragStarted.Raise();
 }
 
@@ -72,6 +75,7 @@ void TeamSignalDragTargetingService::CancelDrag() {
   if (const auto label = Find<TeamDraggingSignalName>()) label->EndDrag();
   Highlight(nullptr);
   _signalType = SignalType::None;
+  _action.End();
   OnDragEnded.Raise();
 }
 

@@ -43,6 +43,7 @@ class TeamSignalDragTargetingService final : public Implements<battle::ITeamSign
   const Ref<battle::TeamSignalizationConfig> _config;
 
   SignalType _signalType = SignalType::None;
+  Subscription _action;
   Vector2 _pointerPosition;
   Vector2 _groundPoint;  // the world's x and z
   Ref<SignalView> _currentSignalView;

@@ -48,11 +48,14 @@ void TeamSignalizationButton::Visit(Fields& fields) {
 
 void TeamSignalizationButton::OnWake() { _button->Clicked.Subscribe(this, &TeamSignalizationButton::SendSignal); }
 
-// The HUD opens before the battle has its signals.
+// The HUD opens before the battle has its signals. One against bots that takes the place of an online battle brings new
+// ones.
 void TeamSignalizationButton::OnFrame() {
   std::shared_ptr<battle::ITeamCommunicationsAntispamService> antispam;
-  if (_initialized || !BattleServices::TryGet(antispam)) return;
-  _initialized = true;
+  if (!BattleServices::TryGet(antispam) || antispam == _antispam.lock()) return;
+  _antispam = antispam;
+  _subscriptions.clear();
+  ShowCooldown(false);
   Follow(*antispam);
   if (auto* const keys = FindSignalKeys(); keys && _hotkeyHint) _hotkeyHint->SetHint(keys->GetHotkey(_signalType));
 }

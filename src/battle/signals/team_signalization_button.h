@@ -42,7 +42,7 @@ class TeamSignalizationButton final : public Component,
 
   std::weak_ptr<battle::ITeamSignalDragTargetingService> _dragTargetingService;  // during a drag from this button
   std::vector<Subscription> _subscriptions;
-  bool _initialized = false;
+  std::weak_ptr<battle::ITeamCommunicationsAntispamService> _antispam;  // that the button follows
 };
 
 }  // namespace game::signals

@@ -1,6 +1,7 @@
 #include "battle/views/targeted_recruitment_visual_zone.h"
 
 #include "battle/camera/plane_targeting_util.h"
+#include "battle/contracts/current_action.h"
 #include "battle/contracts/desktop_input.h"
 #include "battle/contracts/owner_type.h"
 #include "battle/contracts/skill_events.h"
@@ -72,16 +73,14 @@ void TargetedRecruitmentVisualZone::SetTargeting(bool isTargeting) {
   if (const auto* const game = RunningGame())
     _aim->SetRotation(Quaternion::FromAxis(kVectorUp, ToAngle(MapViewDataResolver::GetMinimapRotation(*game))));
   if (const auto zone = FindService<ITargetedRecruitProhibitedZoneService>()) isTargeting ? zone->Show() : zone->Hide();
-  _desktopConfirmation.End();
-  if (const auto desktop = FindService<battle::IDesktopInput>()) {
-    desktop->SetCancellationInputActionActive(isTargeting);
-    desktop->SetConfirmationInputActionActive(isTargeting);
-    if (isTargeting)
-      _desktopConfirmation = desktop->OnConfirmCurrentActionCancelled.Subscribe([this] {
-        // A click on a control of the HUD isn't meant for the ground behind it.
-        if (const auto pressed = PointerInput::Selected(); !pressed || pressed->Tag == "UIShield") ConfirmTarget();
-      });
-  }
+  _action.End();
+  if (!isTargeting) return;
+  _action = battle::CurrentActions::Begin(
+      {.cancel = [] { UIService::RaiseNew<battle::RecruitmentTargetingCancelledEvent>(); },
+       .confirm =
+           [this] {
+             if (!PointerInput::Selected()) ConfirmTarget();  // otherwise a control of the HUD was clicked
+           }});
 }
 
 void TargetedRecruitmentVisualZone::OnLateFrame() {

@@ -52,7 +52,7 @@ class TargetedRecruitmentVisualZone final : public Component, public Implements<
 
   Ref<SkillAim> _aim;
   std::optional<Vector3> _hitPoint;
-  Subscription _desktopConfirmation;
+  Subscription _action;
   bool _isTargeting = false;
 };
 

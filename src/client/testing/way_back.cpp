@@ -21,8 +21,8 @@ constexpr auto kMenu = "MetaMainUIWindow";
 constexpr auto kLongestWay = 5min;  // of real time, because battles are loaded on it
 
 void LeaveBattle() {
-  if (PressAnyOf(SeenObjectsWithText(Translate("Settings/LEAVE_BATTLE")))) return;
-  PressFirst({"ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton", "Back"});
+  PressFirst({"BattleMenuUIWindow/SurrenderButton", "ExitWindow/ConfirmButton", "Exit", "ContinueButton", "ExitButton",
+              "Back"});
 }
 
 // Unlike a journey's key it doesn't wait until the screen is at rest.

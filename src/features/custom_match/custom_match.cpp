@@ -6,6 +6,7 @@
 #include "features/custom_match/custom_matches_hub_state.h"
 #include "features/team_hub/modes/start_preparations.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "platform/ui/input_field.h"
 #include "ui/states/basic_view_state.h"
 #include "ui/states/register_screen.h"
@@ -42,9 +43,8 @@ class FindCustomMatchByRoomIdView final : public RawLightUIWindow<FindCustomMatc
 
  private:
   void HandleSubmit() {
-    const auto& text = _roomIdInput->GetText();
-    const auto first = text.find_first_not_of(' ');
-    if (first != std::string::npos) OnRoomInputed.Raise(text.substr(first, text.find_last_not_of(' ') + 1 - first));
+    const auto id = Trimmed(_roomIdInput->GetText());
+    if (!id.empty()) OnRoomInputed.Raise(std::string(id));
   }
   void OnSubmitted(const std::string&) { HandleSubmit(); }
   void OnEditingEnded(const std::string& text) { OnRoomInputed.Raise(text); }

@@ -50,7 +50,7 @@ Task<> KeyRebinder::PerformKeyRebinding(std::shared_ptr<const SettingsPageModel>
   if (!path) co_return;
 
   if (const auto other = FindOtherUse(*page, *path, *action, bindingIndex)) {
-    if (!co_await MayMove(other->title)) co_return;
+    if (!co_await MayMove(other->title, capture)) co_return;
     ClearBinding(*other->action, other->bindingIndex);
   }
   action->ApplyBindingOverride(bindingIndex, *path);
@@ -70,13 +70,15 @@ std::optional<KeyRebinder::Use> KeyRebinder::FindOtherUse(const SettingsPageMode
   return std::nullopt;
 }
 
-Task<bool> KeyRebinder::MayMove(std::string title) {
+Task<bool> KeyRebinder::MayMove(std::string title, CancellationToken capture) {
   const auto isAccepted = std::make_shared<bool>(false);
   co_await RunConfirmation(
-      _runner, {.TitleText = Translate("Settings/KEY_IN_USE_TITLE"),
-                .ContentText = TranslateWith("Settings/KEY_IN_USE_TEXT", title),
-                .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
-                .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)});
+      _runner,
+      {.TitleText = Translate("Settings/KEY_IN_USE_TITLE"),
+       .ContentText = TranslateWith("Settings/KEY_IN_USE_TEXT", title),
+       .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", [isAccepted] { *isAccepted = true; }),
+       .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)},
+      std::move(capture));
   co_return *isAccepted;
 }
 

@@ -42,7 +42,7 @@ class KeyRebinder final : public Object {
 
   std::optional<Use> FindOtherUse(const SettingsPageModel& page, const std::string& path, const InputAction& action,
                                   std::size_t bindingIndex) const;
-  Task<bool> MayMove(std::string title);
+  Task<bool> MayMove(std::string title, CancellationToken capture);
   void SaveKeys();
 
   const std::shared_ptr<InputActions> _actions;

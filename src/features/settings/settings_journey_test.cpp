@@ -96,17 +96,40 @@ TEST_F(SettingsJourney, AKeyIsMovedAlsoWhenItIsTaken) {
 }
 
 TEST_F(SettingsJourney, TheMenuOfABattleLeadsOut) {
-  StartBattle();
+  Start({.player = "veteran"});
+  StartBattle(battle::BattleMode::PvpMode2X2, "ThreeBridges");
+  for (const auto closing : {Key::F10, Key::Escape}) {
+    Press(Key::F10);
+    Expect("BattleMenuUIWindow");
+    Wait(500ms);
+    Picture("BattleMenu");
+    Press(closing);
+    ExpectGone("BattleMenuUIWindow");
+  }
+
   Press(Key::F10);
+  Click("ControlsButton");
   Expect("StandaloneSettingsUIWindow");
-  EXPECT_FALSE(Find("AccountTab"));
+  Expect("ControlsPage", "Retreat");
   Wait(500ms);
-  Picture("Battle");
+  Picture("BattleControls");
   Close();
   ExpectGone("StandaloneSettingsUIWindow");
+  Click("SurrenderButton");
+  Expect("ExitWindow");
+  Close();
+  ExpectGone("ExitWindow");
+  EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::IsEmpty());
+
   Press(Key::F10);
-  ClickText("Surrender and leave");
+  Click("SurrenderButton");
+  Click("ConfirmButton", 2);
+  Until([] { return !Commands<simulation::SurrenderCommand>().empty(); }, "the command");
+  EXPECT_THAT(Commands<simulation::SurrenderCommand>(), testing::SizeIs(1));
   ExpectLobby();
+  Click("ShopButton");  // The close key works again, though the battle went on without the player.
+  Close();
+  ExpectMenu();
 }
 
 TEST_F(SettingsJourney, APhoneHasPagesOfItsOwn) {

@@ -171,7 +171,6 @@ SettingsPageModel BuildMainPage() {
       {"Settings/SOUND_VOLUME", SliderModel{S::SfxVol(), S::DefaultSfxVolume(), &S::SetSfxVolume, "Settings/OFF"}},
       {"Settings/MUSIC_VOLUME",
        SliderModel{S::MusicVol(), S::DefaultMusicVolume(), &S::SetMusicVolume, "Settings/OFF"}},
-      ButtonRow("", "Settings/LEAVE_BATTLE", &S::LeaveGame, SettingsMode::Game),
   };
 }
 

@@ -9,6 +9,7 @@
 #include "platform/device/clipboard.h"
 #include "platform/input/input_action.h"
 #include "platform/localisation/localisation.h"
+#include "platform/scene/template.h"
 #include "platform/ui/dropdown.h"
 #include "platform/ui/graphic.h"
 #include "platform/ui/label.h"
@@ -35,6 +36,29 @@ void CopyTag(const std::string& tag) {
 }
 
 // Halves go to the even neighbour.
+std::vector<Ref<SettingsRow>> RowTemplates::Make(Ref<Transform> container, const SettingsPageModel& page,
+                                                 SettingsMode mode) const {
+  const Ref<SettingsRow> templates[] = {_subtitle, _buttons, _toggle, _slider, _dropdown, _keyBinding};
+  static_assert(std::variant_size_v<ElementModel> == std::size(templates));
+  std::vector<Ref<SettingsRow>> rows;
+  for (const auto& model : page) {
+    if ((static_cast<int>(model.activenessMode) & static_cast<int>(mode)) == 0) continue;
+    rows.push_back(Instantiate(templates[model.element.index()], container));
+    SetVisible(rows.back(), true);
+    rows.back()->Init(model);
+  }
+  return rows;
+}
+
+void RowTemplates::Visit(Fields& fields) {
+  fields("_subtitle", _subtitle);
+  fields("_buttons", _buttons);
+  fields("_toggle", _toggle);
+  fields("_slider", _slider);
+  fields("_dropdown", _dropdown);
+  fields("_keyBinding", _keyBinding);
+}
+
 std::string PercentText(float value, const std::string& offTerm) {
   if (value == 0 && !offTerm.empty()) return Translate(offTerm);
   return std::to_string(std::lrint(value * 100)) + "%";

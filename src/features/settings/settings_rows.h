@@ -113,6 +113,22 @@ class KeyBindingRow final : public SettingsRow {
   Subscription _rebinding;
 };
 
+// What a window copies its rows from: one for each kind of control that its pages have.
+class RowTemplates {
+ public:
+  // A row for each model that suits the mode.
+  std::vector<Ref<SettingsRow>> Make(Ref<Transform> container, const SettingsPageModel& page, SettingsMode mode) const;
+  void Visit(Fields& fields);
+
+ private:
+  Ref<SettingsRow> _subtitle;
+  Ref<SettingsRow> _buttons;
+  Ref<SettingsRow> _toggle;
+  Ref<SettingsRow> _slider;
+  Ref<SettingsRow> _dropdown;
+  Ref<SettingsRow> _keyBinding;
+};
+
 // "80%", or the other text for nothing at all.
 std::string PercentText(float value, const std::string& offTerm = {});
 

@@ -1,5 +1,9 @@
 #include "features/settings/standalone_settings_ui_window.h"
 
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
 #include "features/settings/key_rebinder.h"
 #include "features/settings/settings_pages.h"
 #include "framework/locators/global_services.h"
@@ -12,13 +16,6 @@
 #include "ui/widgets/toggle_buttons.h"
 
 namespace game::settings {
-namespace {
-
-constexpr bool Fits(SettingsMode row, SettingsMode window) {
-  return (static_cast<int>(row) & static_cast<int>(window)) != 0;
-}
-
-}  // namespace
 
 void StandaloneSettingsUIWindow::OnAwake() {
   RawLightUIWindow::OnAwake();
@@ -35,40 +32,29 @@ void StandaloneSettingsUIWindow::Init(SettingsMode mode) {
       *GlobalServices::Get<InputActions>(),
       [self](InputAction& action, std::size_t bindingIndex) { self->Rebind(action, bindingIndex); },
       [self] { self->AskToReset(); }));
-  CreatePage(_controlsRows, *_controlsPage, mode);
-  _controls = _rows;
-  CreatePage(_mainRows, BuildMainPage(), mode);
-  const bool hasAccount = Fits(SettingsMode::Meta, mode);
-  SetVisible(_accountTab, hasAccount);
-  if (hasAccount) CreatePage(_accountRows, BuildAccountPage(), mode);
-  _tabController->SwitchTab("Main");
+  _controls = _templates.Make(_controlsRows, *_controlsPage, mode);
+  SetVisible(_mainTab, !_isInBattle);
+  SetVisible(_accountTab, !_isInBattle);
+  if (_isInBattle) return;
+  _otherRows = _templates.Make(_mainRows, BuildMainPage(), mode);
+  std::ranges::copy(_templates.Make(_accountRows, BuildAccountPage(), mode), std::back_inserter(_otherRows));
 }
 
-Ref<SettingsRow> StandaloneSettingsUIWindow::PrefabFor(const SettingsModel& model) const {
-  const Ref<SettingsRow> prefabs[] = {_subtitle, _buttons, _toggle, _slider, _dropdown, _keyBinding};
-  static_assert(std::variant_size_v<ElementModel> == std::size(prefabs));
-  return prefabs[model.element.index()];
-}
-
-void StandaloneSettingsUIWindow::CreatePage(Ref<Transform> container, const SettingsPageModel& page,
-                                            SettingsMode mode) {
-  for (const auto& model : page) {
-    if (!Fits(model.activenessMode, mode)) continue;
-    const auto row = Instantiate(PrefabFor(model), container);
-    SetVisible(row, true);
-    row->Init(model);
-    _rows.push_back(row);
-  }
+// The tabs choose for themselves when they wake.
+Task<> StandaloneSettingsUIWindow::OnBeforeShow() {
+  _tabController->SwitchTab(_isInBattle ? "Controls" : "Main");
+  return CompletedTask();
 }
 
 void StandaloneSettingsUIWindow::Clear() {
-  for (const auto& row : std::exchange(_rows, {}))
-    if (row) Destroy(row->GetGameObject());
-  _controls.clear();
+  for (auto* const rows : {&_controls, &_otherRows})
+    for (const auto& row : std::exchange(*rows, {}))
+      if (row) Destroy(row->GetGameObject());
 }
 
 void StandaloneSettingsUIWindow::OnClose() {
   _rebinder->Cancel();
+  _question.Cancel();
   ShowNotice(false);
 }
 
@@ -84,7 +70,8 @@ void StandaloneSettingsUIWindow::AskToReset() {
                   {.TitleText = Translate("Settings/RESET_TITLE"),
                    .ContentText = Translate("Settings/RESET_TEXT"),
                    .AcceptButton = ButtonConfig::Of("Common/CONFIRM_COMMON", reset),
-                   .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)})
+                   .CancelButton = ButtonConfig::Of("Common/CANCEL", nullptr)},
+                  _question.Begin())
       .Forget();
 }
 
@@ -98,17 +85,13 @@ void StandaloneSettingsUIWindow::ShowNotice(bool isWaiting) { SetVisible(_keyBin
 void StandaloneSettingsUIWindow::Visit(Fields& fields) {
   RawLightUIWindow::Visit(fields);
   fields("_tabController", _tabController);
+  fields("_mainTab", _mainTab);
   fields("_accountTab", _accountTab);
   fields("_mainRows", _mainRows);
   fields("_controlsRows", _controlsRows);
   fields("_accountRows", _accountRows);
   fields("_keyBindingNotification", _keyBindingNotification);
-  fields("_subtitle", _subtitle);
-  fields("_buttons", _buttons);
-  fields("_toggle", _toggle);
-  fields("_slider", _slider);
-  fields("_dropdown", _dropdown);
-  fields("_keyBinding", _keyBinding);
+  _templates.Visit(fields);
 }
 
 }  // namespace game::settings

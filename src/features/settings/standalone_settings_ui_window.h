@@ -5,6 +5,7 @@
 #include "features/settings/settings_model.h"
 #include "features/settings/settings_rows.h"
 #include "features/settings/settings_ui_window_base.h"
+#include "platform/tasks/latest_load.h"
 
 namespace game {
 class UITabController;
@@ -14,7 +15,8 @@ namespace game::settings {
 
 class KeyRebinder;
 
-// The desktop's settings. Its rows are made anew for each opening.
+// The desktop's settings, of which a battle shows the controls alone: the others that matter there stand in its menu.
+// The rows are made anew for each opening.
 class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSettingsUIWindow, SettingsUIWindowBase> {
  public:
   void Init(SettingsMode mode) override;
@@ -22,12 +24,11 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
 
  protected:
   void OnAwake() override;
+  Task<> OnBeforeShow() override;
   void OnClose() override;
   bool RunOutOfUiServiceHistory() const override { return _isInBattle; }  // the HUD stays as it is
 
  private:
-  Ref<SettingsRow> PrefabFor(const SettingsModel& model) const;
-  void CreatePage(Ref<Transform> container, const SettingsPageModel& page, SettingsMode mode);
   void Rebind(InputAction& action, std::size_t bindingIndex);
   void AskToReset();
   void ResetToDefault();
@@ -36,22 +37,19 @@ class StandaloneSettingsUIWindow final : public RawLightUIWindow<StandaloneSetti
 
   bool _isInBattle = false;
   Ref<UITabController> _tabController;
+  Ref<GameObject> _mainTab;
   Ref<GameObject> _accountTab;
   Ref<Transform> _mainRows;
   Ref<Transform> _controlsRows;
   Ref<Transform> _accountRows;
   Ref<GameObject> _keyBindingNotification;
-  Ref<SettingsRow> _subtitle;
-  Ref<SettingsRow> _buttons;
-  Ref<SettingsRow> _toggle;
-  Ref<SettingsRow> _slider;
-  Ref<SettingsRow> _dropdown;
-  Ref<SettingsRow> _keyBinding;
+  RowTemplates _templates;
 
   std::shared_ptr<KeyRebinder> _rebinder;
   std::shared_ptr<const SettingsPageModel> _controlsPage;
-  std::vector<Ref<SettingsRow>> _rows;
   std::vector<Ref<SettingsRow>> _controls;
+  std::vector<Ref<SettingsRow>> _otherRows;
+  LatestLoad _question;  // ends with the window
 };
 
 }  // namespace game::settings

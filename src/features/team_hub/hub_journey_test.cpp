@@ -135,7 +135,8 @@ TEST_F(BattleJourney, ABattleStartsOnlyWhenTheTroopsAreClosed) {
   closeAndStart(&BattleJourney::IsBattleOpen);
   ExpectGone("LoadingScreenUIWindow");
   Click("Desktop/Exit");
-  ClickText("Surrender and leave");
+  Click("SurrenderButton");
+  Click("ConfirmButton");
   ExpectLobby();
 }
 

@@ -7,34 +7,37 @@
 namespace game {
 namespace {
 
-Task<> Run(RunnerPtr runner, InstructionPtr instruction, CancellationToken token) {
+Task<> RunToResult(RunnerPtr runner, InstructionPtr instruction, CancellationToken token) {
   co_await runner->Initialize(token);
   co_await instruction->StartDelegate()(runner, token);
   co_await runner->Execute(token);
 }
 
-Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, CancellationToken token) {
+Task<> RunToDispose(ChildrenPtr children, InstructionPtr instruction, CancellationToken program,
+                    CancellationToken asker) {
   if (!instruction->NextStateFactory()) throw InvalidCastException("The instruction leads to no state.");
+  CancellationTokenSource running(program);
+  const auto end = asker.Register([&running] { running.Cancel(); });
   const auto runner = instruction->NextStateFactory()(children);
-  const auto run = Run(runner, instruction, token);
+  const auto run = RunToResult(runner, std::move(instruction), running.Token());
   co_await run.Ended();
-  co_await TryRunThroughLifecycleToDispose(runner, token);
-  co_await run;
+  co_await TryRunThroughLifecycleToDispose(runner, program);
+  if (!asker.IsCancelled()) co_await run;
 }
 
 }  // namespace
 
-Task<> LegacyControllerRunner::RunControllerToDispose(InstructionPtr stateMachineInstruction) {
+Task<> LegacyControllerRunner::RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker) {
   if (!OnControllerRunRequested.HasHandlers())
     throw InvalidOperationException("There is no root controller yet that could run the state.");
-  co_await OnControllerRunRequested.Raise(std::move(stateMachineInstruction));
+  co_await OnControllerRunRequested.Raise(std::move(stateMachineInstruction), std::move(asker));
 }
 
 Task<EmptyPayloadType> LegacyControllerRunnerController::Execute(ResourcesPtr, ChildrenPtr controllerChildren,
                                                                  CancellationToken token) {
   const auto requests = _legacyControllerRunner->OnControllerRunRequested.Subscribe(
-      [controllerChildren, token](InstructionPtr instruction) {
-        return RunToDispose(controllerChildren, std::move(instruction), token);
+      [controllerChildren, token](InstructionPtr instruction, CancellationToken asker) {
+        return RunToDispose(controllerChildren, std::move(instruction), token, std::move(asker));
       });
   co_await WaitUntil([token] { return token.IsCancelled(); });
   co_return {};

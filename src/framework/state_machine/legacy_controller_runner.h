@@ -14,16 +14,17 @@ namespace game {
 class ILegacyControllerRunner : public virtual Object {
  public:
   // Who carries the requests out.
-  AsyncEvent<InstructionPtr> OnControllerRunRequested;
+  AsyncEvent<InstructionPtr, CancellationToken> OnControllerRunRequested;
 
   // Runs the state that the instruction leads to from its beginning to its end. Where that wants to go next is ignored:
-  // no state machine moves. Fails before the root controller runs.
-  virtual Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction) = 0;
+  // no state machine moves. Fails before the root controller runs. When the token of whoever asks is cancelled, the
+  // state ends without a result.
+  virtual Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker = {}) = 0;
 };
 
 class LegacyControllerRunner final : public Implements<ILegacyControllerRunner> {
  public:
-  Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction) override;
+  Task<> RunControllerToDispose(InstructionPtr stateMachineInstruction, CancellationToken asker) override;
 };
 
 // Runs them as its own children until it is cancelled.

@@ -20,8 +20,8 @@ class Popup final : public Implements<IStateController<bool>> {
     _fails = fails;
     return CompletedTask();
   }
-  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken) override {
-    co_await NextFrame();
+  Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr, CancellationToken token) override {
+    co_await NextFrame(token);
     s_calls.emplace_back("execute");
     if (_fails) throw Exception("torn");
     co_return Next();
@@ -39,7 +39,7 @@ class Popup final : public Implements<IStateController<bool>> {
 };
 
 TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
-  const auto requests = New<LegacyControllerRunner>();
+  const std::shared_ptr<ILegacyControllerRunner> requests = New<LegacyControllerRunner>();
   EXPECT_THROW(requests->RunControllerToDispose(Popup::Next()).Result(), InvalidOperationException);
 
   CancellationTokenSource end;
@@ -49,11 +49,15 @@ TEST(LegacyControllerRunnerTest, RunsStatesWhileTheRootIsThere) {
   const auto popup = requests->RunControllerToDispose(Popup::Next());
   const auto torn = requests->RunControllerToDispose(Popup::Next(true));
   const auto nowhere = requests->RunControllerToDispose(StateMachineInstruction::GoBack);
+  CancellationTokenSource asker;
+  const auto unanswered = requests->RunControllerToDispose(Popup::Next(), asker.Token());
+  asker.Cancel();
   for (int i = 0; i < 2; ++i) FrameLoop::RunFrame({});
   popup.Result();
+  unanswered.Result();
   EXPECT_TRUE(IsError<InvalidCastException>(nowhere.Error()));
   EXPECT_TRUE(IsError<ControllerException>(torn.Error()));
-  EXPECT_THAT(s_calls, ElementsAre("execute", "dispose", "execute", "dispose"));
+  EXPECT_THAT(s_calls, ElementsAre("execute", "dispose", "execute", "dispose", "dispose"));
 
   end.Cancel();
   FrameLoop::RunFrame({});

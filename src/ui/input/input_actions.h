@@ -93,7 +93,7 @@ struct UIActions : InputActionMap {
                                                        "<Keyboard>/leftArrow", "<Keyboard>/rightArrow")});
   InputAction& HideTooltip = AddButton("HideTooltip", {Bind("<Keyboard>/anyKey")});
   InputAction& ExitGame = AddButton("ExitGame", {Bind("<Keyboard>/escape")});
-  InputAction& CloseExitMenu = AddButton("CloseExitMenu", {Bind("<Keyboard>/escape")});
+  InputAction& CloseExitMenu = AddButton("CloseExitMenu", {Bind("<Keyboard>/escape"), Bind("<Keyboard>/f10")});
 };
 
 struct CursorActions : InputActionMap {

@@ -100,8 +100,10 @@ Task<> ConfirmationState::Answer(std::function<Task<>()> action, bool closes) {
     GoBack();
 }
 
-Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload) {
-  return runner->RunControllerToDispose(GoTo<ConfirmationState>(GlobalServices::Get<Resolver>(), std::move(payload)));
+Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload,
+                       CancellationToken asker) {
+  return runner->RunControllerToDispose(GoTo<ConfirmationState>(GlobalServices::Get<Resolver>(), std::move(payload)),
+                                        std::move(asker));
 }
 
 void RegisterConfirmation(ContainerBuilder& builder) {

@@ -80,8 +80,9 @@ class ConfirmationState final : public PopupController, public Implements<IState
   bool _isAnswering = false;
 };
 
-// Ends when the popup is gone.
-Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload);
+// Ends when the popup is gone, which goes unanswered when the token of whoever asks is cancelled.
+Task<> RunConfirmation(const std::shared_ptr<ILegacyControllerRunner>& runner, ConfirmationStatePayload payload,
+                       CancellationToken asker = {});
 void RegisterConfirmation(ContainerBuilder& builder);
 
 }  // namespace game

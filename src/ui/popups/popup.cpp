@@ -1,6 +1,5 @@
 #include "ui/popups/popup.h"
 
-#include "framework/locators/battle_services.h"
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/combine.h"
@@ -45,9 +44,6 @@ Task<> PopupController::ShowPopup(Ref<IPopupWindow> view, std::function<void()> 
   _view = view;
   _onClose = std::move(onClose);
   resources->Attach([self = SharedOf(this)] { self->Disconnect(); });  // also when it is never stopped
-  // A question that is asked in a battle ends with it.
-  if (const auto battle = BattleServices::GetBattleCancellationToken(); battle.CanBeCancelled())
-    resources->Attach([end = std::make_shared<Subscription>(battle.Register([this] { GoBack(); }))] { end->End(); });
   view->OnCloseClick.Subscribe(this, &PopupController::Close);
   const auto showing = view->ShowView(token, true);
   if (sortingOrder) view->SetSortingOrder(*sortingOrder);  // in place of the one that it has just been given

@@ -6,6 +6,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/routes/battle_menu_state.h"
 #include "ui/routes/lobby_states.h"
 #include "ui/routes/progress_states.h"
 
@@ -35,7 +36,10 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
                   GoTo<IGameOverState>(_resolver, {.MatchData = std::move(matchData), .LocalPlayerId = localPlayerId}))
         .Forget();
   }
-  void GoToSettings(SettingsMode mode) override { Ask(OnSettingsRequested, GoTo<ISettingsState>(_resolver, {mode})); }
+  void GoToSettings(SettingsMode mode) override {
+    Ask(OnSettingsRequested,
+        mode == SettingsMode::Game ? GoTo<IBattleMenuState>(_resolver) : GoTo<ISettingsState>(_resolver, {mode}));
+  }
 
   void GoToMetaCards() override { GoToState(GoTo<IMetaCardsState>(_resolver)); }
   void GoToUnitInfo(Ref<CardSlot> cardSlot, std::string cardId, bool highlightMastery, std::string source) override {

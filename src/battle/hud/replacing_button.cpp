@@ -1,0 +1,29 @@
+#include "battle/hud/replacing_button.h"
+
+#include "platform/tasks/frame_loop.h"
+#include "platform/ui/rect_transform.h"
+
+namespace game::hud {
+namespace {
+
+constexpr float kDeafSeconds = 0.5f;
+
+struct {
+  float time = -kDeafSeconds;
+  Vector2 position;
+} s_lastClick;
+
+}  // namespace
+
+void ReplacingButton::OnEnable() { _appearance = GameTime::RealNow(); }
+
+void ReplacingButton::OnPointerClick(PointerEvent& event) {
+  const float now = GameTime::RealNow();
+  const bool isMeantForAnother = _appearance >= s_lastClick.time && now < s_lastClick.time + kDeafSeconds &&
+                                 GetComponent<RectTransform>()->Contains(s_lastClick.position);
+  if (isMeantForAnother) return;
+  s_lastClick = {now, event.Position};
+  UIButton::OnPointerClick(event);
+}
+
+}  // namespace game::hud

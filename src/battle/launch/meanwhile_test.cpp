@@ -1,0 +1,171 @@
+// What the player has open in a battle, against what comes from outside. Whatever meets: the menu comes back, the
+// battle was reported once and as it went, and the next one is as good as the first.
+#include <gmock/gmock.h>
+
+#include <iterator>
+
+#include "client/testing/number_from.h"
+#include "client/testing/online_journey.h"
+#include "meta/server/meta_server.h"
+#include "platform/input/mouse.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/screen.h"
+#include "protomodel/player/profile.h"
+#include "simulation/flow/commands.h"
+#include "simulation/squads/commands.h"
+#include "ui/popups/something_went_wrong.h"
+
+#include "client/testing/partner.h"
+
+namespace game::launch {
+namespace {
+
+using namespace std::chrono_literals;
+using battle::BattleMode;
+using simulation::SurrenderCommand;
+
+class MeanwhileTest : public OnlineJourney {
+ protected:
+  void Fight() {
+    SendEverybodyAway();
+    _opponent = &AddPerson(BattleMode::PvpMode1X1);
+    Meet(BattleMode::PvpMode1X1);
+    ASSERT_TRUE(IsOnline());
+    Until([this] { return Frame().Number() > 60 && _opponent->IsFighting(); }, "the first seconds");
+  }
+
+  static int Won() { return MetaServer::Profile()->gameInfo->battlesWon; }
+  static int Lost() { return MetaServer::Profile()->gameInfo->battlesLost; }
+
+  bool IsOver() const { return !IsBattleOpen() || TopWindow() == "AnimatedGameOverUIView"; }
+  void GiveUp() {
+    if (!IsOver()) Game().SendCommand(SurrenderCommand());
+  }
+
+  void LoseTheLine(std::chrono::milliseconds time) {
+    Weather.isCut = true;
+    Wait(time);
+    Weather.isCut = false;
+    Until([this] { return IsOver() || (IsOnline() && !Find("ReconnectUIWindowCritical")); }, "the way back");
+  }
+
+  void LoseTheLineForGood() {
+    if (IsOver()) return;
+    AllowError("ReturnToMetaAfterReconnectFailed");
+    Weather.isCut = true;
+    HasNetwork = false;
+    Click("ReconnectUIWindowCritical/ExitButton");
+    ClickText(SomethingWentWrongPayload(SomethingWentWrongSeverity::GameplayDisconnect).ButtonText);
+    Until([] { return !IsBattleOpen(); }, "the battle's end");
+    Weather.isCut = false;
+    HasNetwork = true;
+  }
+
+  // Nothing of the last one lies over it or takes its keys.
+  void ExpectACleanBattle() {
+    StartBattle();
+    Press(Key::Digit1);
+    Expect("TroopsList/Selected");
+    ClickAt(Screen::Size() * 0.5f + Vector2{0, 150}, PointerButton::Secondary);
+    Until([] { return Commands<simulation::MoveCommand>().size() == 1; }, "the order's way");
+    Press(Key::Escape);
+    ExpectGone("TroopsList/Selected");
+    const int won = Won();
+    Win();
+    ExpectLobby();
+    EXPECT_EQ(Won(), won + 1);
+  }
+
+  OnlinePerson* _opponent = nullptr;
+};
+
+// GAME_INTERRUPTIONS says how many pairs are tried; 49 are all of them.
+TEST_F(MeanwhileTest, WhateverIsOpenABattleEndsInTheMenu) {
+  struct Step {
+    const char* name;
+    std::function<void()> run;
+  };
+  const Step opened[] = {
+      {"the keys' question",
+       [&] {
+         Press(Key::F10);
+         Click("ControlsButton");
+         ClickText("Reset the controls");
+         Expect("ConfirmPopupUIWindow");
+       }},
+      {"the menu",
+       [&] {
+         Press(Key::F10);
+         Expect("BattleMenuUIWindow");
+       }},
+      {"the last question",
+       [&] {
+         Press(Key::F10);
+         Click("SurrenderButton");
+         Expect("ExitWindow");
+       }},
+      {"a landing",
+       [&] {
+         Click("usa_machine_gun/Card");
+         Expect("AvailableTargeting");
+       }},
+      {"a question about squads",
+       [&] {
+         Press(Key::Digit1);
+         Press(Key::Delete);
+         Expect("DisbandConfirmationTip");
+       }},
+      {"the rally point",
+       [&] {
+         Click("RallyPointModeOff");
+         Expect("RallyPointMode");
+       }},
+      {"the result",
+       [&] {
+         GiveUp();
+         Expect("AnimatedGameOverUIView");
+       }},
+  };
+  const Step events[] = {
+      {"a victory",
+       [&] {
+         if (!IsOver()) _opponent->Send(SurrenderCommand());
+       }},
+      {"a defeat", [&] { GiveUp(); }},
+      {"the opponent goes", [&] { _opponent->Leave(); }},
+      {"the line is gone for good", [&] { LoseTheLineForGood(); }},
+      {"the line is gone for a moment", [&] { LoseTheLine(15s); }},
+      {"the backend starts anew",
+       [&] {
+         AllowError("");
+         RestartBackend();
+         ServeMatches();
+       }},
+      {"an invitation", [&] { _opponent->partner->Ask(calls::SendTeamInvite, MetaServer::Profile()->Id(), {}); }},
+  };
+  constexpr int kKinds = std::size(opened);
+  static_assert(std::size(events) == kKinds);
+
+  StartClient({.player = "veteran", .checksScreens = false}, true);
+  for (int i = 0, count = NumberFrom("GAME_INTERRUPTIONS", kKinds); i < count && !HasFailure(); ++i) {
+    const auto& open = opened[i % kKinds];
+    const auto& event = events[(i + i / kKinds) % kKinds];
+    SCOPED_TRACE(Format("{0}, then {1}", open.name, event.name));
+    Fight();
+    const int won = Won(), lost = Lost();
+    open.run();
+    const bool isReported = IsOver() || &event != &events[3];
+    const bool isVictory = !IsOver() && &event == &events[0];
+    event.run();
+    Wait(2s);
+    if (isReported && !isVictory) GiveUp();
+    ExpectLobby();
+    ExpectMenu();
+    EXPECT_EQ(Won() - won, isVictory ? 1 : 0);
+    EXPECT_EQ(Lost() - lost, isReported && !isVictory ? 1 : 0);
+    ExpectACleanBattle();
+  }
+}
+
+}  // namespace
+}  // namespace game::launch
