@@ -21,7 +21,7 @@ using protomodel::rpc::LoginResponse;
 const LoggerOf<Players> s_log;
 constexpr auto kInvitations = "invitations";
 
-using Json = nlohmann::json;
+using Json = nlohmann::ordered_json;
 
 // What only the first of two objects has.
 Json Difference(const Json& all, const Json& known) {
