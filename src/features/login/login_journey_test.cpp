@@ -111,6 +111,8 @@ class LoginJourney : public Journey {
     const auto account = link.Result();
     SwitchAccount(account.playerId, account.secret).Forget();
     Until([&] { return OwnId() == other.Id; }, "the other player");
+    Until([&] { return TopWindow() != kMenu; }, "the end of the first player's lobby");
+    ExpectMenu();
   }
 };
 
