@@ -130,7 +130,8 @@ void CustomMatchesHubState::ListenToRelay() {
       client.StateChanged.Subscribe([this](ClientState state) { OnClientStateChanged(state); }),
       client.ConnectedToMaster.Subscribe([this] { OnConnected(); }),
       client.RoomListUpdated.Subscribe([this](const auto& usedRooms) {
-        _client->CreateRoom(GenerateNewRoomId(usedRooms), {.maxPlayers = CapacityOf(_mode)});
+        _usedRooms.insert(_usedRooms.end(), usedRooms.begin(), usedRooms.end());
+        CreateRoom();
       }),
       client.CreatedRoom.Subscribe([this] { OnCreatedRoom(); }),
       client.JoinedRoom.Subscribe([this] {
@@ -138,6 +139,7 @@ void CustomMatchesHubState::ListenToRelay() {
         ShowRoom();
       }),
       client.CreateRoomFailed.Subscribe([this](auto code) {
+        if (code == relay::JoinCode::RoomExists) return CreateRoom();
         s_log.Error("OnCreateRoomFailed: Failed to create room. Code: {0}, Message: {1}", static_cast<int>(code), code);
         FailAndExit(Refusal(Severity::CustomMatchCreateRoomFailed, code)).Forget();
       }),
@@ -181,17 +183,24 @@ void CustomMatchesHubState::OnClientStateChanged(ClientState state) {
     case ClientState::JoiningLobby: return _view->SetRoomStatus(ConnectingToLobby);
     case ClientState::Joining: return _view->SetRoomStatus(_roomId.empty() ? CreatingRoom : JoiningRoom);
     case ClientState::Joined: return _view->SetRoomStatus(JoinedRoom);
-    case ClientState::Disconnected: return _view->SetRoomStatus(Disconnected);
+    case ClientState::Disconnected:
+      _view->SetRoomStatus(Disconnected);
+      return FailAndExit(SomethingWentWrongPayload(Severity::GameplayDisconnect)).Forget();
     default: return;
   }
 }
 
-// A host needs the lobby's list of rooms to find a free id.
+// Rooms aren't listed, since whoever knows an id may enter. An id that is taken is refused.
+void CustomMatchesHubState::CreateRoom() {
+  _usedRooms.push_back(GenerateNewRoomId(_usedRooms));
+  _client->CreateRoom(_usedRooms.back(), {.maxPlayers = CapacityOf(_mode), .isVisible = false});
+}
+
 void CustomMatchesHubState::OnConnected() {
   if (_roomId.empty())
     _client->JoinLobby();
   else
-    _client->JoinOrCreateRoom(_roomId, {.maxPlayers = CapacityOf(_mode)});
+    _client->JoinOrCreateRoom(_roomId, {.maxPlayers = CapacityOf(_mode), .isVisible = false});
 }
 
 void CustomMatchesHubState::OnCreatedRoom() {
@@ -211,6 +220,7 @@ void CustomMatchesHubState::OnPlayerPropertiesUpdated() {
 }
 
 Task<> CustomMatchesHubState::FailAndExit(SomethingWentWrongPayload payload) {
+  if (std::exchange(_hasFailed, true)) co_return;
   if (_client) _client->Disconnect();
   co_await RunChild<SomethingWentWrongController>(std::move(payload));
   Exit();

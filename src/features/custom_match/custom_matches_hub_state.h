@@ -36,6 +36,7 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   Task<> PollSession();
   void OnClientStateChanged(relay::ClientState state);
   void OnConnected();
+  void CreateRoom();
   void OnCreatedRoom();
   void OnMasterSwitched();
   void OnPlayerPropertiesUpdated();
@@ -77,9 +78,11 @@ class CustomMatchesHubState final : public Implements<ICustomMatchesHubState> {
   std::string _roomId;
   std::string _shownScene;                                                        // empty for a random map
   std::map<std::string, std::shared_ptr<protomodel::player::Profile>> _profiles;  // null where the backend has none
+  std::vector<std::string> _usedRooms;                                            // as far as they are known
   bool _isRosterStale = false;
   bool _isAskingToLeave = false;
   bool _isLaunching = false;
+  bool _hasFailed = false;
 };
 
 }  // namespace game::custom_match

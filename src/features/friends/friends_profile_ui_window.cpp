@@ -45,6 +45,9 @@ void FriendsProfileUIWindow::OnAwake() {
   _addToGroupLocked->ClickedAsync.Subscribe(this, &Self::OnWrongSimVersionClick);
   _copyIDButton->Clicked.Subscribe(this, &Self::CopyId);
   _reportButton->ClickedAsync.Subscribe(this, &Self::Report);
+  MetaServer::Subscribe<FriendRemovedInfo>(this, [this](const FriendRemovedInfo& event) {  // by the friend himself
+    ChangeRelation(event.friendId, FriendsPopupState::NotFriend);
+  });
 }
 
 Task<> FriendsProfileUIWindow::OnBeforeShow() {

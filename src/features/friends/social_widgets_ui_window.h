@@ -79,7 +79,6 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   template <class E>
   void OnInviteReceived(const E& event);
   void OnTeamInviteSent(const TeamInviteSentInfo& event);
-  void OnTeamInviteApplied(const TeamInviteAppliedInfo& event);
   void OnTeamInviteDeclined(const TeamInviteDeclinedInfo& event);
   void OnInviteClicked(const FriendInviteClickedInfo& event);
   void OnAuthenticated(const AuthenticatedEvent& event);
@@ -114,6 +113,7 @@ class SocialWidgetsUIWindow final : public UIWindowCritical {
   Limit _perMinute{1};
   Limit _per10Minutes{10};
   std::optional<DateTime> _teamInviteSentTime;  // while it isn't answered
+  Subscription _teamNews;
 };
 
 }  // namespace game::friends

@@ -228,10 +228,13 @@ TEST_F(PopupsTest, EveryPopupPassesTheScreenCheck) {
                Run<SomethingWentWrongController>(SomethingWentWrongPayload::CustomMatchNotAllPlayersConnected()));
 
   for (const std::string name :
-       {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "NotEnoughRAMPopup", "WidgetPopupInfo",
-        "PayForPurchaseUIWindow", "LoadingScreenMainUIWindowCritical", "UIWaitingServerWidget"}) {
+       {"MaintenancePopup", "UpdateRequiredPopup", "ConcurrentAccessPopup", "FailedStartPopup", "NotEnoughRAMPopup",
+        "WidgetPopupInfo", "PayForPurchaseUIWindow", "LoadingScreenMainUIWindowCritical", "UIWaitingServerWidget"}) {
     const auto window = Finish(Assets::Instantiate<UIWindowCritical>("Windows/" + name));
     if (const auto popup = window->As<MaintenancePopup>()) popup->Setup(DeviceClock::UtcNow() + std::chrono::hours(2));
+    if (const auto popup = window->As<FailedStartPopup>())
+      popup->Explain(
+          "Start-up has failed at the step \"settings\": Can't write preferences.json: No space left on device.");
     if (const auto popup = window->As<WidgetPopupInfo>()) popup->InitText(title, text, "Got it");
     if (const auto screen = window->As<LoadingScreenMainUIWindowCritical>())
       screen->Logic()->SetLoading([] { return 0.5f; }, 0.1f, 1);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "framework/locators/global_services.h"
+#include "meta/server/operations/results.h"
 #include "platform/core/fields.h"
 #include "platform/localisation/localisation.h"
 #include "platform/tasks/combine.h"
@@ -154,6 +155,18 @@ Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& run
                              SomethingWentWrongPayload payload) {
   return runner->RunControllerToDispose(
       GoTo<SomethingWentWrongController>(GlobalServices::Get<Resolver>(), std::move(payload)));
+}
+
+void TellOfFailure(Verdict verdict, SomethingWentWrongSeverity severity) {
+  SomethingWentWrongPayload payload(severity);
+  if (verdict == Verdict::Answered) {
+    payload.Title = Translate("PopupsMessages/REFUSED_TITLE");
+    payload.Text = Translate("PopupsMessages/REFUSED_TEXT");
+  } else if (verdict == Verdict::Unknown) {
+    payload.Title = Translate("PopupsMessages/UNANSWERED_TITLE");
+    payload.Text = Translate("PopupsMessages/UNANSWERED_TEXT");
+  }
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(payload)).Forget();
 }
 
 void RegisterSomethingWentWrong(ContainerBuilder& builder) {

@@ -20,6 +20,8 @@
 
 namespace game {
 
+enum class Verdict : std::uint8_t;  // meta/server/operations/results.h
+
 // Every failure that players are told of. Metrics carry the names.
 enum class SomethingWentWrongSeverity : std::int32_t {
   ForceToRestart,
@@ -124,6 +126,13 @@ class SomethingWentWrongController final : public Implements<IControllerWithPayl
   TaskCompletionSource<> _closeCompletionSource;
   Ref<UIWidgetPopupSomethingWentWrong> _view;
 };
+
+// Says in a plain sentence why what the player has pressed hasn't happened, or that nobody knows whether it has.
+// Whoever makes a call for him tells him so, unless the screen has better words:
+//
+//   if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+void TellOfFailure(Verdict verdict,
+                   SomethingWentWrongSeverity severity = SomethingWentWrongSeverity::NonBlockingNotification);
 
 // Ends when the player has closed the popup.
 Task<> RunSomethingWentWrong(const std::shared_ptr<ILegacyControllerRunner>& runner, SomethingWentWrongPayload payload);

@@ -29,9 +29,6 @@ class LegacyStateSwitcher final : public Implements<ILegacyStateSwitcher, ILegac
     AskUntilHeard(&OnLobbyStateRequested, GoTo<IRootLobbyState>(_resolver, RootLobbyStatePayload::Default)).Forget();
   }
   void GoToLobbyIdle() override { Ask(OnLobbyStateRequested, GoTo<ILobbyIdleState>(_resolver)); }
-  void GoToTeamHub(std::shared_ptr<protomodel::lobby::Lobby> lobby) override {
-    OnTeamHubRequested.Raise(std::move(lobby));
-  }
   void GoToBattle() override { GoToState(ExitTo<IRootBattleState>(_resolver)); }
   void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) override {
     AskUntilHeard(&OnGameOverStateRequested,

@@ -20,10 +20,6 @@
 #include "ui/routes/settings_state.h"
 #include "ui/routes/shop_states.h"
 
-namespace protomodel::lobby {
-struct Lobby;
-}
-
 namespace game {
 
 class ILegacyStateSwitcherObserver : public virtual Object {
@@ -32,7 +28,6 @@ class ILegacyStateSwitcherObserver : public virtual Object {
   Event<InstructionPtr> OnRunChildrenStateRequested;  // to run as the listening state's own child
   Event<InstructionPtr> OnGameOverStateRequested;
   Event<InstructionPtr> OnLobbyStateRequested;
-  Event<std::shared_ptr<protomodel::lobby::Lobby>> OnTeamHubRequested;
   Event<InstructionPtr> OnSettingsRequested;
 };
 
@@ -43,7 +38,6 @@ class ILegacyStateSwitcher : public virtual Object {
 
   virtual void GoToLobby() = 0;
   virtual void GoToLobbyIdle() = 0;
-  virtual void GoToTeamHub(std::shared_ptr<protomodel::lobby::Lobby> lobby) = 0;
   virtual void GoToBattle() = 0;  // ends the machine of the listening state
   virtual void GoToGameOverWindow(std::shared_ptr<MatchData> matchData, int localPlayerId) = 0;
   virtual void GoToSettings(SettingsMode mode) = 0;

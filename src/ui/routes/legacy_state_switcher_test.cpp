@@ -110,10 +110,7 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
       Follow(observer->OnGameOverStateRequested, "game over"),
       Follow(observer->OnLobbyStateRequested, "lobby"),
       Follow(observer->OnSettingsRequested, "settings"),
-      observer->OnTeamHubRequested.Subscribe([](const auto& lobby) { s_heard += "team: " + lobby->id; }),
   };
-  const auto team = std::make_shared<protomodel::lobby::Lobby>();
-  team->id = "friends";
   const auto window = Type::Of<struct MainMenu>();
 
   auto& to = *services->Resolve<ILegacyStateSwitcher>();
@@ -122,7 +119,6 @@ TEST(LegacyStateSwitcherTest, RoutesLeadToTheirStates) {
       {[&] { to.GoToStateRunnedAsChildren(GoTo<IMetaCardsState>(services)); }, "child: IMetaCardsState()"},
       {[&] { to.GoToLobby(); }, "lobby: IRootLobbyState(False)"},
       {[&] { to.GoToLobbyIdle(); }, "lobby: ILobbyIdleState()"},
-      {[&] { to.GoToTeamHub(team); }, "team: friends"},
       {[&] { to.GoToBattle(); }, "state: outer IRootBattleState()"},
       {[&] { to.GoToGameOverWindow(nullptr, 3); }, "game over: IGameOverState(False, 3)"},
       {[&] { to.GoToSettings(SettingsMode::Game); }, "settings: ISettingsState(Game)"},
