@@ -15,6 +15,7 @@
 #include "client/testing/seen_objects.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
+#include "platform/ui/canvas.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/windows/ui_service.h"
 
@@ -40,10 +41,13 @@ std::string TextOf(const Way& way) {
   return text;
 }
 
-// The cards of a list share their names, and one stands for all.
+// From its window on. The cards of a list share their names, and one stands for all.
 std::string PathOf(const GameObject& control) {
   std::string path = control.Name();
-  for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) path = above->Name() + "/" + path;
+  for (auto above = control.GetTransform()->Parent(); above; above = above->Parent()) {
+    path = above->Name() + "/" + path;
+    if (const auto canvas = above->GetComponent<Canvas>(); canvas && canvas->IsRoot()) break;
+  }
   return path;
 }
 
@@ -63,7 +67,7 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     const auto window = TopWindow();
     for (const auto& control : SeenControls()) {
       const auto path = PathOf(*control);
-      if (path.find(window) != path.npos && FreePointOf(control)) controls.push_back(path);
+      if (path.starts_with(window + "/") && FreePointOf(control)) controls.push_back(path);
     }
     return controls;
   }
@@ -72,6 +76,8 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     SCOPED_TRACE(TextOf(way));
     try {
       ReturnToMenu(*this);
+      // A reward may come a moment later.
+      for (int tries = 0; tries < 10 && !IsMenuAtRest(); ++tries) ReturnToMenu(*this);
       ExpectMenuToAnswer();
     } catch (const std::exception& error) {
       ADD_FAILURE() << error.what();
@@ -102,10 +108,13 @@ class Walker : public OnlineJourney, public ::testing::WithParamInterface<Beginn
     Wait(200ms);
   }
 
-  void ExpectMenuToAnswer() {
-    Until([] { return GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers(); },
-          "the menu to hear requests");
+  bool IsMenuAtRest() {
     Settle();
+    return TopWindow() == kMenu && GlobalServices::Get<ILegacyStateSwitcherObserver>()->OnStateRequested.HasHandlers();
+  }
+
+  void ExpectMenuToAnswer() {
+    EXPECT_TRUE(IsMenuAtRest()) << "The menu stands there and hears nothing.";
     constexpr int kOrderOfTheOnlyWindow = 10;
     EXPECT_EQ(UIService::CurrentSortingOrder(), kOrderOfTheOnlyWindow) << "Another window is open below the menu.";
     // One after the other: each way meets one of them, and the close key.
@@ -146,10 +155,11 @@ INSTANTIATE_TEST_SUITE_P(, Walker, ::testing::ValuesIn(Beginnings()),
 TEST_P(Walker, EveryWayLeadsBack) {
   Begin();
   const int depth = NumberFrom("GAME_WALK_DEPTH", 3);
-  const auto end = Clock::now() + (std::getenv("GAME_WALK_DEPTH") ? 24h : std::chrono::hours(0)) + 25s;
+  const bool isLong = std::getenv("GAME_WALK_DEPTH") != nullptr;
+  const auto end = Clock::now() + 25s;
   std::set<std::string> pressed;
   std::deque<Way> ways{{}};
-  while (!ways.empty() && Clock::now() < end) {
+  while (!ways.empty() && (isLong || Clock::now() < end)) {
     const auto way = ways.front();
     ways.pop_front();
     const auto controls = Follow(way);
