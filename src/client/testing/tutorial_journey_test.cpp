@@ -239,6 +239,14 @@ class Newcomer : public TutorialJourney {
  protected:
   void PlayEverything() {
     const int chapters = TutorialConfigProvider::ChapterCount();
+    FollowUntil([this] { return static_cast<bool>(Find("AnimatedGameOverUIView/ContinueButton")); });
+    Expect("ChapterGains/RatingReward");
+    Wait(1s);
+    Picture("chapter_result");
+    EXPECT_FALSE(Find("PlayerStatisticsButton"));
+    FollowUntil([this] { return HasTask("Visit your troops"); });
+    for (const char* const later : {"ShopButton", "DrawButton", "BattlePassButton", "LeaderboardStatus", "Offer1"})
+      EXPECT_FALSE(Find(later)) << later;
     FollowUntil([=] { return NextChapter() == chapters; });
     FollowUntil([this] { return HasTask("Send riflemen to the flag in the middle"); });
     Picture("first_fight");
