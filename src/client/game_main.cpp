@@ -6,10 +6,10 @@
 // The player's data, credentials among them, lie in the folder; without one every backend and every starting player
 // that is named has its own. Where no backend is named, one runs on this machine.
 #include <unistd.h>
+
 #include <algorithm>
 #include <cctype>
 #include <charconv>
-
 #include <csignal>
 #include <iostream>
 #include <optional>
@@ -204,13 +204,13 @@ int main(int count, char** arguments) {
     std::cerr << "Usage: game [--headless] [--phone] [--data FOLDER] [--player NAME | --backend HOST:PORT]\n";
     return 2;
   }
+  int status = 1;
   try {
-    const int status = game::Main(*options);
-    game::FinishBackgroundWork();
-    if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
-    return status;
+    status = game::Main(*options);
   } catch (const std::exception& error) {
     std::cerr << "The client can't run: " << error.what() << '\n';
-    return 1;
   }
+  game::FinishBackgroundWork();
+  if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
+  return status;
 }

@@ -56,6 +56,7 @@
 #include "services/notifications/registration.h"
 #include "services/scenes/remote_assets_initialization.h"
 #include "services/scenes/remote_assets_shadow_loader.h"
+#include "services/settings/language_extensions.h"
 #include "services/settings/settings_controller.h"
 #include "startup/connection.h"
 #include "startup/loading_screen_art.h"
@@ -457,6 +458,7 @@ Task<> StartupSequence::ConnectInAdvance() {
 
 Task<> StartupSequence::LoadTexts() {
   Localisation::Language();  // reads them
+  LanguageExtensions::ShowRemembered();
   return CompletedTask();
 }
 

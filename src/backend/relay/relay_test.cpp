@@ -1,3 +1,4 @@
+#include <enet/enet.h>
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -19,6 +20,9 @@ using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using Time = MemoryRelay::Time;
+
+constexpr auto kSlowName = "slow.example";
+constexpr auto kSlowAnswer = 2s;
 
 std::optional<std::string> SecretOf(const std::string& userId) { return "secret of " + userId; }
 
@@ -299,5 +303,17 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
   EXPECT_TRUE(waitFor([&] { return boris.IsMaster(); }));
 }
 
+TEST(UdpRelayTest, ALineEndsAtOnceWhileItsRelayIsStillLookedUp) {
+  const auto start = std::chrono::steady_clock::now();
+  OpenUdpLine(kSlowName, 1);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, kSlowAnswer / 2);
+}
+
 }  // namespace
 }  // namespace game::relay
+
+// The tests' own name server.
+extern "C" int enet_address_set_host(ENetAddress* address, const char* name) {
+  if (game::relay::kSlowName == std::string_view(name)) std::this_thread::sleep_for(game::relay::kSlowAnswer);
+  return enet_address_set_host_ip(address, name);
+}

@@ -167,7 +167,7 @@ void OnlinePerson::BeginBattle() {
 class OnlineJourney::Access final : public Implements<online::IRelayAccess> {
  public:
   static inline OnlineJourney* Test = nullptr;
-  std::unique_ptr<relay::IRelayLine> OpenLine(const relay::Region&) override {
+  std::shared_ptr<relay::IRelayLine> OpenLine(const relay::Region&) override {
     return Test->Relay.Opener(Test->Weather)();
   }
   bool IsNetworkEnabled() const override { return Test->HasNetwork; }

@@ -65,11 +65,17 @@ void PopupChangeNickname::OnAwake() {
   _confirmAvailableMoney->Clicked.Subscribe(this, &Self::Confirm);
   _cancel->Clicked.Subscribe(this, &Self::InvokeBackButton);
   _inputField->ValueChanged.Subscribe(this, &Self::UpdateState);
+  _inputField->Submitted.Subscribe(this, &Self::OnSubmitted);
   _inputField->SetCharacterLimit(Settings().nameLengthMax);
   SetText(_changePrice, Settings().nameChangePrice);
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateStateOfInput(); });
   MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { UpdateStateOfInput(); });
   UpdateStateOfInput();
+}
+
+Task<> PopupChangeNickname::OnShow() {
+  _inputField->Focus();
+  return CompletedTask();
 }
 
 void PopupChangeNickname::UpdateStateOfInput() { UpdateState(_inputField->GetText()); }

@@ -43,6 +43,7 @@ class PopupChangeNickname final : public UIWindow {
 
  protected:
   void OnAwake() override;
+  Task<> OnShow() override;
 
  private:
   enum class ErrorReason : std::uint8_t { None, NotEnoughMoney, BadLength, BadWord, ServerError };
@@ -51,6 +52,7 @@ class PopupChangeNickname final : public UIWindow {
   void UpdateStateOfInput();
   void UpdateError(ErrorReason reason);
   void Confirm() { ConfirmAsync().Forget(); }
+  void OnSubmitted(const std::string&) { Confirm(); }
   Task<> ConfirmAsync();
   Task<> TryChangeName(std::string text);
 

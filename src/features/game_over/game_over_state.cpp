@@ -109,6 +109,7 @@ GameOverModel GameOverState::MakeModel(MatchOutcome outcome) const {
       .result = GameOverUtils::GetGameResult(match),
       .reasonText = GameOverUtils::GetReasonText(match),
       .isReopen = _payload.IsReopening,
+      .isChapter = GameOverUtils::IsHardTutorialBattle(),
       .allies = players.Allies(outcome.playerRatingDelta),
       .enemies = players.Enemies(outcome.opponentRatingDelta),
       .progressions = CalculateProgressions(before ? *before : *MetaServer::Profile(),

@@ -42,6 +42,7 @@ class UnitSkillViewBig final : public UnitSkillView {
 
  private:
   void ShowSkill(const UnitSkillViewModel& model);
+  void ShowWaitingSkills(const UnitSkillViewModel& model);
   Task<> Do(const SkillActions::Action& action) { return action ? action(Model().Idx) : CompletedTask(); }
   Task<> UpgradeLevel() { return Do(_actions.UpgradeLevel); }
   Task<> UpgradeRarity() { return Do(_actions.UpgradeRarity); }
@@ -66,6 +67,8 @@ class UnitSkillViewBig final : public UnitSkillView {
   Ref<UIButtonStateApplier> _upgradeRarityButtonStateApplier;
   Ref<Animator> _animation;
   Ref<GameObject> _tutorialFinger;
+  std::vector<Ref<Image>> _waitingSkills;  // what a locked slot will offer
+  std::string _cardOfWaitingSkills;
   SkillActions _actions;
 };
 
