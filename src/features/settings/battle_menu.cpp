@@ -59,9 +59,9 @@ class BattleMenuState final : public BasicViewState<IBattleMenuView>, public Imp
   using Interfaces = void(IBattleMenuState);
 
   BattleMenuState(std::shared_ptr<ISharedViewLoader<IBattleMenuView>> viewLoader,
-                  std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
-                  std::shared_ptr<Resolver> resolver, std::shared_ptr<ChildStates> childStates)
-      : BasicViewState(std::move(viewLoader), std::move(uiContainer), std::move(uiInputActions)),
+                  std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<Resolver> resolver,
+                  std::shared_ptr<ChildStates> childStates)
+      : BasicViewState(std::move(viewLoader), std::move(uiContainer)),
         _resolver(std::move(resolver)),
         _childStates(std::move(childStates)) {}
 

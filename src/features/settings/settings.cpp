@@ -20,10 +20,8 @@ class SettingsState final : public BasicViewState<ISettingsWindow, SettingsState
   using Base = BasicViewState<ISettingsWindow, SettingsStatePayload>;
 
   SettingsState(std::shared_ptr<ISharedViewLoader<ISettingsWindow>> viewLoader,
-                std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<IUIInputActions> uiInputActions,
-                std::shared_ptr<ILegacyStateSwitcherObserver> requests)
-      : Base(std::move(viewLoader), std::move(uiContainer), std::move(uiInputActions)),
-        _requests(std::move(requests)) {}
+                std::shared_ptr<IUIContainer> uiContainer, std::shared_ptr<ILegacyStateSwitcherObserver> requests)
+      : Base(std::move(viewLoader), std::move(uiContainer)), _requests(std::move(requests)) {}
 
  protected:
   Task<> SetInitialViewState(SettingsStatePayload payload, Ref<ISettingsWindow> view, CancellationToken) override {
