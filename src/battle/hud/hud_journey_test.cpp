@@ -474,12 +474,15 @@ TEST_F(HudJourney, AFullArmyFitsAndItsSkillsAnswer) {
     CheckScreen();
     Own().tier = 3;
     for (const auto* const card : {"usa_infantry", "usa_scout_car", "usa_rocket_team", "usa_artillery", "usa_tank",
-                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun", "usa_repair_truck"})
+                                   "usa_infantry", "usa_infantry", "usa_anti_tank_gun"})
       TryRecruitUnit(Stage(), {.player = Player(),
                                .creator = TryGetRecruiterRef(Frame(), Player()),
                                .squadHash = IdHash(card),
                                .cheat = true,
                                .instant = true});
+    const auto place = TryGetRecruiter(Frame(), Player())->rallyPoint;
+    InstantiateUnitSquad(Stage(), {lockstep::AssetIdOf("Battle/Units/usa_repair_truck/Squad")},
+                         {.player = Player(), .position = place, .destination = place});
     Wait(2s);
 
     const auto items = Scenes::FindComponent<hud::UITroopsList>()->SquadItems();
