@@ -16,7 +16,6 @@
 #include "services/moderation/player_report_controller.h"
 #include "services/moderation/profanity_checker.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"
@@ -49,7 +48,6 @@ bool HasGoodLength(const std::string& text) {
 
 Task<> PlayerProfileUIWindow::OnBeforeShow() {
   _profileWidget->SetUp(*MetaServer::Profile());
-  _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
   return CompletedTask();
 }
 
@@ -65,11 +63,17 @@ void PopupChangeNickname::OnAwake() {
   _confirmAvailableMoney->Clicked.Subscribe(this, &Self::Confirm);
   _cancel->Clicked.Subscribe(this, &Self::InvokeBackButton);
   _inputField->ValueChanged.Subscribe(this, &Self::UpdateState);
+  _inputField->Submitted.Subscribe(this, &Self::OnSubmitted);
   _inputField->SetCharacterLimit(Settings().nameLengthMax);
   SetText(_changePrice, Settings().nameChangePrice);
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateStateOfInput(); });
   MetaServer::Subscribe<AuthenticatedEvent>(this, [this](const auto&) { UpdateStateOfInput(); });
   UpdateStateOfInput();
+}
+
+Task<> PopupChangeNickname::OnShow() {
+  _inputField->Focus();
+  return CompletedTask();
 }
 
 void PopupChangeNickname::UpdateStateOfInput() { UpdateState(_inputField->GetText()); }
