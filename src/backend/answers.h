@@ -2,11 +2,15 @@
 // the order of the client's tables.
 #pragma once
 
+#include <algorithm>
+#include <deque>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 
 #include "backend/players.h"
 #include "net/calls/service_call.h"
@@ -15,7 +19,9 @@ namespace game {
 
 class Answers {
  public:
-  explicit Answers(const Players& players) : _players(players) {}
+  // What follows from a change, and has to be in the answer too.
+  using Settle = std::function<void(Profile& profile)>;
+  Answers(const Players& players, Settle settle) : _players(players), _settle(std::move(settle)) {}
 
   // Answers a call with a function of the player, the request and the response, which it fills in. It returns the
   // response's result, or whether the call succeeds; when it doesn't, the profile stays as it was. The profile is saved
@@ -40,7 +46,7 @@ class Answers {
     Change(Player& player, const Players& players) : _player(player), _players(players), _before(player.profile) {}
     Change(const Change&) = delete;
     ~Change();
-    void Keep();
+    void Keep(const Settle& settle);
 
    private:
     Player& _player;
@@ -50,6 +56,7 @@ class Answers {
   };
 
   const Players& _players;
+  const Settle _settle;
   std::map<RpcMethod, Handler> _handlers;
 };
 
@@ -71,18 +78,21 @@ void AddTeamAnswers(const Config& config, Players& players, const Push& push, An
 
 template <class Request, class Response, auto... Fields, class Function>
 void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function answer) {
-  struct Last {
+  struct Given {
     std::string key;
     Response response;
   };
-  _handlers[call.method] = [&players = _players, answer, lastByPlayer = std::map<const Player*, Last>()](
-                               Player& player, std::string_view bytes) mutable {
+  constexpr std::size_t kMostRemembered = 32;  // a client has several requests of a kind on their way at once
+  _handlers[call.method] = [&players = _players, settle = _settle, answer,
+                            givenTo = std::map<const Player*, std::deque<Given>>()](Player& player,
+                                                                                    std::string_view bytes) mutable {
     const auto request = protomodel::Parse<Request>(bytes);
     std::string key;
     if constexpr (requires { request.idempotenceKey; }) key = request.idempotenceKey;
-    auto& last = lastByPlayer[&player];
-    if (key.empty() || key != last.key) {  // a repeated request gets its answer once more, and does nothing
-      last = {};
+    auto& given = givenTo[&player];
+    auto found = std::ranges::find(given, key, &Given::key);
+    if (key.empty() || found == given.end()) {  // a repeated request gets its answer once more, and does nothing
+      Given last{key, {}};
       Change change(player, players);
       const auto outcome = answer(player, request, last.response);
       bool isSuccess{};
@@ -96,10 +106,12 @@ void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function
       } else {
         isSuccess = outcome;
       }
-      if (isSuccess) change.Keep();
-      last.key = key;
+      if (isSuccess) change.Keep(settle);
+      if (given.size() == kMostRemembered) given.pop_front();
+      given.push_back(std::move(last));
+      found = std::prev(given.end());
     }
-    auto response = last.response;
+    auto response = found->response;
     if constexpr (requires { response.profile; })
       if (!response.profile) response.profile = player.profile;
     return protomodel::Any::Pack(response);

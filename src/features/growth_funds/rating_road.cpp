@@ -11,6 +11,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
+#include "framework/storage/saved_time.h"
 #include "framework/time/time_service.h"
 #include "meta/config/growth_fund_reward.h"
 #include "meta/items/item_parser.h"
@@ -21,7 +22,6 @@
 #include "meta/server/of_player.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
@@ -135,6 +135,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
       Listen(page->Opened, [this, page] {
         _page = page;
         ShowPage();
+        if (page == Window->GloryRoadPanel) page->ShowCurrentStep();
         ReportFund();
       });
     _onNation = Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
@@ -147,7 +148,6 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const auto refresh = [this](const auto&) { Refresh(); };
     MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
     MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
-    _nation = MetaServer::Profile()->SelectedNation();
     return CompletedTask();
   }
 
@@ -442,13 +442,11 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   // The funds are offered where they can be bought
 
   bool IsUnderCooldown() const {
-    const auto shown = PlayerPrefs::GetString(kPopupShownKey);
-    const auto seconds = MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown;
-    return !shown.empty() && ToEpochMilli(_time->GetCurrentUtcTime()) - std::atoll(shown.c_str()) < seconds * 1000;
+    const auto shown = LoadTime(kPopupShownKey);
+    const std::chrono::seconds cooldown(MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown);
+    return shown && _time->GetCurrentUtcTime() - *shown < cooldown;
   }
-  void SaveLastShownTime() const {
-    PlayerPrefs::SetString(kPopupShownKey, std::to_string(ToEpochMilli(_time->GetCurrentUtcTime())));
-  }
+  void SaveLastShownTime() const { SaveTime(kPopupShownKey, _time->GetCurrentUtcTime()); }
 
   void TryShowGrowthFundPopup() {
     if (IsUnderCooldown()) return;
@@ -483,7 +481,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   const std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> _offers;
   RatingRewardPayload _payload;
   Ref<GrowFundPanelBase> _page;
-  Nation _nation{};
+  Nation _nation = Nation::USA;  // whose fund is shown
   Subscription _onNation;
   OneAtATime _action;
 };

@@ -67,8 +67,8 @@ MasteryUpgradeCostInfo MasteryLevelUpgrader::GetUpgradeCostInfo(const Card& card
   const auto price = PriceOfNextLevel(card);
   if (!price) return {};
   if (price->masteryPoints < 1)
-    return {false, price->coins, MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Coins, price->coins)};
-  return {true, price->masteryPoints, HasPoints(card.id, *price)};
+    return {false, price->coins, 0, MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Coins, price->coins)};
+  return {true, price->masteryPoints, price->coins, HasPoints(card.id, *price)};
 }
 
 Task<bool> MasteryLevelUpgrader::LevelUp(Card card, GoToMasteryEventModel model, CancellationToken token) {

@@ -177,10 +177,11 @@ void IAPManager::ProcessDeferred(const StoreProduct& product) {
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
-  const bool isCancelled = reason == StoreFailureReason::UserCancelled;
+  const auto result = reason == StoreFailureReason::UserCancelled     ? PurchaseResult::Canceled
+                      : reason == StoreFailureReason::PaymentDeclined ? PurchaseResult::Declined
+                                                                      : PurchaseResult::Failed;
   ProductCacheHelper::RemoveFromCache(product.id);
-  Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
-       true);
+  Tell(product.id, result, StateMachineInstruction::None, true);
 }
 
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {

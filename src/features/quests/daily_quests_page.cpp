@@ -77,7 +77,9 @@ void ChestSlot::Init(int rewardIndex) {
 }
 
 Task<> ChestSlot::CollectChest() {
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();  // nobody leaves before the reveal
   const auto [isTaken, items] = co_await MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex);
+  waiting.Dispose();
   if (isTaken)
     GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
         {.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest}, true);
@@ -124,7 +126,7 @@ Task<> UIBattlePassDailyQuestsWidget::CheckRefresh() {
 }
 
 void UIBattlePassDailyQuestsWidget::ShowTimer(int seconds) {
-  _timerText->SetText(TranslateWith("DailyQuests/NEW_IN", GetLocalizedHoursMinutesTime(std::chrono::seconds(seconds))));
+  _timerText->SetText(TranslateWith("DailyQuests/NEW_IN", GetCountdown(std::chrono::seconds(seconds))));
 }
 
 void UIBattlePassDailyQuestsWidget::UpdateScreen() {

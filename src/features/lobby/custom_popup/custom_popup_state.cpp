@@ -141,7 +141,10 @@ class CustomPopupState final : public Implements<ICustomPopupState> {
   }
 
   void OnButtonClicked(const CustomPopupButtonConfig& button) {
-    if (button.type == CustomPopupButtonType::GoToPopupPage) return _window->GoToPage(button.action);
+    if (button.type == CustomPopupButtonType::GoToPopupPage) {
+      SendShowAnalyticsEvent(button.action);  // for the click; the page that is then shown sends its own
+      return _window->GoToPage(button.action);
+    }
     if (button.type == CustomPopupButtonType::GoToLink) return Application::OpenUrl(button.action);
     const auto target = _switcher->TryGetInstruction(button.type, button.action, Type::Of<CustomPopupWindow>());
     if (!target)

@@ -18,6 +18,7 @@ enum class PurchaseResult : std::uint8_t {
   Pending,
   Exhausted,
   FailedToValidate,
+  Declined,  // by the store, which has taken no money
 };
 
 struct Purchased {
