@@ -107,6 +107,10 @@ float PartOf(std::int64_t value, std::int64_t from, std::int64_t to) {
   return std::clamp(static_cast<float>(value - from) / static_cast<float>(to - from), 0.f, 1.f);
 }
 
+RoadStepModel::Way WayOf(std::int64_t value, std::int64_t previous, std::int64_t step, std::int64_t next) {
+  return {PartOf(value, previous, step), PartOf(value, step, next)};
+}
+
 int StepCountOf(const protomodel::growthfund::GrowthFundConfig& fund) { return static_cast<int>(fund.rewards.size()); }
 
 class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRatingRewardState> {
@@ -298,8 +302,8 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                       return TakeFundReward("", id, text, false);
                     }},
         .isReached = isReached,
-        .filledBefore = PartOf(profile->ratingTotalMax, pointsAt(index - 1), reward.points),
-        .filledBehind = PartOf(profile->ratingTotalMax, reward.points, pointsAt(index + 1)),
+        .now = WayOf(rating, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
+        .farthest = WayOf(profile->ratingTotalMax, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
         .leagueId = reward.leagueId != before ? std::string(reward.leagueId) : "",
     };
     if (index > 0) step.unlocksUnitsOf = step.leagueId;
@@ -377,8 +381,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                     RewardStateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
                     take(reward.premiumReward, true)},
         .isReached = isReached,
-        .filledBefore = PartOf(progress, costOf(index - 1), costOf(index)),
-        .filledBehind = PartOf(progress, costOf(index), costOf(index + 1)),
+        .now = WayOf(progress, costOf(index - 1), costOf(index), costOf(index + 1)),
     };
     if (!isReached && progress >= costOf(index - 1) && progress > 0) step.progress = static_cast<int>(progress);
     return step;
