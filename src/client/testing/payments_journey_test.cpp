@@ -59,7 +59,6 @@ std::int64_t Has(const Profile& profile) {
 }
 constexpr auto* kCoins = &Has<CurrencyId::Coins>;
 constexpr auto* kTokens = &Has<CurrencyId::Tokens>;
-constexpr auto* kSkillPoints = &Has<CurrencyId::SkillPoints>;
 
 protomodel::cards::Card CardIn(const Profile& profile, const char* id = kCard) {
   return *profile.inventory->cards.At(id);
@@ -468,6 +467,8 @@ TEST_P(Payments, AreMadeOnceOrNotAtAll) {
     const auto before = payment.count(*MetaServer::Profile());
     if (!payment.isForMoney) StandIn().SetTrouble(mishap.trouble);
     Meet(mishap);
+    // What the store has taken money for is asked for until it comes.
+    if (payment.isForMoney) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what is paid");
     const bool isMade = payment.isForMoney || mishap.trouble != Trouble::Refused;
     EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
     EXPECT_EQ(DifferencesFromHeldProfile(*this), "");

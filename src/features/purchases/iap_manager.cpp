@@ -4,6 +4,7 @@
 #include <array>
 
 #include "features/purchases/pending_purchases.h"
+#include "features/purchases/purchase_outcome.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -177,11 +178,13 @@ void IAPManager::ProcessDeferred(const StoreProduct& product) {
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
-  const auto result = reason == StoreFailureReason::UserCancelled     ? PurchaseResult::Canceled
-                      : reason == StoreFailureReason::PaymentDeclined ? PurchaseResult::Declined
-                                                                      : PurchaseResult::Failed;
+  // Nothing has been charged, and the player is told so at once. What follows is as if he had turned back himself.
+  const bool isDeclined = reason == StoreFailureReason::PaymentDeclined;
+  if (isDeclined) TellOfDeclinedPayment();
+  const bool isCancelled = isDeclined || reason == StoreFailureReason::UserCancelled;
   ProductCacheHelper::RemoveFromCache(product.id);
-  Tell(product.id, result, StateMachineInstruction::None, true);
+  Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
+       true);
 }
 
 Task<> IAPManager::ProcessPurchase(StoreProduct product) {

@@ -10,13 +10,14 @@ void TellOfOffer(PurchaseResult result) {
   if (result != PurchaseResult::AlreadyApplied) TellOfPurchase(result);
 }
 
+void TellOfDeclinedPayment() {
+  SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
+  popup.Title = Translate("PopupsMessages/PAYMENT_DECLINED_TITLE");
+  popup.Text = Translate("PopupsMessages/PAYMENT_DECLINED");
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(popup)).Forget();
+}
+
 void TellOfPurchase(PurchaseResult result, Severity severity) {
-  if (result == PurchaseResult::Declined) {
-    SomethingWentWrongPayload popup(severity);
-    popup.Title = Translate("PopupsMessages/PAYMENT_DECLINED_TITLE");
-    popup.Text = Translate("PopupsMessages/PAYMENT_DECLINED");
-    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(popup)).Forget();
-  }
   if (result == PurchaseResult::Failed || result == PurchaseResult::AlreadyApplied)
     RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
                           SomethingWentWrongPayload(severity))

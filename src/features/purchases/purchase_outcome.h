@@ -10,5 +10,7 @@ using Severity = SomethingWentWrongSeverity;
 void TellOfPurchase(PurchaseResult result, Severity severity = Severity::ProcessPurchaseResultFailed);
 // The same of an offer, whose goods have come when it turns out to be paid already.
 void TellOfOffer(PurchaseResult result);
+// The store has refused the player's money.
+void TellOfDeclinedPayment();
 
 }  // namespace game::purchases

@@ -39,7 +39,7 @@ void ShopUIWindow::OnAwake() {
   for (const auto& button : _headerPlusButtons) button->Clicked.Subscribe(this, &ShopUIWindow::ShowBank);
   _subscriptions.push_back(_offersShopGroupView->OnShowOfferClick.Subscribe(
       [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
-  _subscriptions.push_back(_groupsScroll->GroupReached.Subscribe([this](ShopGroup group) {
+  _subscriptions.push_back(_groupsScroll->GroupReached.Subscribe([](ShopGroup group) {
     if (group == ShopGroup::Bank || group == ShopGroup::Tokens) TrySendBankVisitAnalytics(NavigationType::tab);
   }));
   _subscriptions.push_back(

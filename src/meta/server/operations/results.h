@@ -18,7 +18,6 @@ enum class PurchaseResult : std::uint8_t {
   Pending,
   Exhausted,
   FailedToValidate,
-  Declined,  // by the store, which has taken no money
 };
 
 struct Purchased {
