@@ -25,10 +25,17 @@ function(add_precompiled_header name)
   add_custom_target(precompiled_${name} DEPENDS ${output})
 endfunction()
 
-# Compiles the sources, which belong to the target, with NAME.pch.
+# Compiles the target with NAME.pch.
 function(use_precompiled_header target name)
   set(header ${CMAKE_BINARY_DIR}/${name}.pch)
   add_dependencies(${target} precompiled_${name})
-  set_property(SOURCE ${ARGN} APPEND PROPERTY COMPILE_OPTIONS -Xclang -include-pch -Xclang ${header})
-  set_property(SOURCE ${ARGN} APPEND PROPERTY OBJECT_DEPENDS ${header})
+  get_target_property(are_joined ${target} UNITY_BUILD)
+  if(are_joined)  # Options of single files would keep them apart.
+    target_compile_options(${target} PRIVATE "SHELL:-Xclang -include-pch -Xclang ${header}"
+                                             "SHELL:-Xclang -fdepfile-entry=${name}.pch")
+  else()
+    get_target_property(sources ${target} SOURCES)
+    set_property(SOURCE ${sources} APPEND PROPERTY COMPILE_OPTIONS -Xclang -include-pch -Xclang ${header})
+    set_property(SOURCE ${sources} APPEND PROPERTY OBJECT_DEPENDS ${header})
+  endif()
 endfunction()

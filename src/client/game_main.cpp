@@ -6,10 +6,10 @@
 // The player's data, credentials among them, lie in the folder; without one every backend and every starting player
 // that is named has its own. Where no backend is named, one runs on this machine.
 #include <unistd.h>
+
 #include <algorithm>
 #include <cctype>
 #include <charconv>
-
 #include <csignal>
 #include <iostream>
 #include <optional>
@@ -175,9 +175,17 @@ int Main(const Options& options) {
   const auto speakers = options.isHeadless ? nullptr : Speakers::Open();
   CancellationTokenSource end;
   const bool hasNobody = !window && backend->Server() == ServerType::Local;
-  const auto client = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
-    services.RegisterInstance(New<BackendStart>(backendStart));
-    if (hasNobody) login::RegisterFirstAnswers(services);
+  const auto client = Start([&]() -> Task<> {
+    const auto game = RunClient(backend, end.Token(), [&](ContainerBuilder& services) {
+      services.RegisterInstance(New<BackendStart>(backendStart));
+      if (hasNobody) login::RegisterFirstAnswers(services);
+    });
+    co_await game.Ended();
+    if (window && game.Error() && !IsCausedByCancellation(game.Error())) {
+      s_log.Error(game.Error(), "The client can't go on");
+      co_await ExplainFailure(game.Error(), end.Token()).Ended();
+    }
+    co_await game;
   });
   RunFrames(client, end, window.get());
   FrameLoop::Shutdown();
@@ -204,13 +212,13 @@ int main(int count, char** arguments) {
     std::cerr << "Usage: game [--headless] [--phone] [--data FOLDER] [--player NAME | --backend HOST:PORT]\n";
     return 2;
   }
+  int status = 1;
   try {
-    const int status = game::Main(*options);
-    game::FinishBackgroundWork();
-    if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
-    return status;
+    status = game::Main(*options);
   } catch (const std::exception& error) {
     std::cerr << "The client can't run: " << error.what() << '\n';
-    return 1;
   }
+  game::FinishBackgroundWork();
+  if (game::Application::IsRestartRequested()) execv("/proc/self/exe", arguments);
+  return status;
 }

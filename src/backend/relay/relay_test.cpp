@@ -1,3 +1,4 @@
+#include <enet/enet.h>
 #include <gmock/gmock.h>
 
 #include <deque>
@@ -19,6 +20,9 @@ using ::testing::Contains;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using Time = MemoryRelay::Time;
+
+constexpr auto kSlowName = "slow.example";
+constexpr auto kSlowAnswer = 2s;
 
 std::optional<std::string> SecretOf(const std::string& userId) { return "secret of " + userId; }
 
@@ -140,6 +144,11 @@ TEST_F(RelayTest, ACustomRoomSharesItsPropertiesAndOutlastsItsHost) {
 
   guest.client.JoinRoom("1234");
   Run(50ms);
+  guest.client.SetPlayerProperties(host.client.LocalPlayer()->actor, {{"removed", true}});
+  guest.client.SetRoomOptions({.isOpen = false});
+  Run(50ms);
+  EXPECT_TRUE(host.client.LocalPlayer()->properties.empty());
+  EXPECT_TRUE(host.client.CurrentRoom()->options.isOpen);
   host.client.SetPlayerProperties(guest.client.LocalPlayer()->actor, {{"ready", true}});
   host.client.SetRoomProperties({{"map", {}}});
   host.client.Disconnect();
@@ -195,7 +204,7 @@ TEST_F(RelayTest, APlayerComesBackToTheWholeBattle) {
   boris.Send(InputKind::Command, "into nothing");
   EXPECT_THAT(anna.Story(), Contains("2 Disconnected "));
 
-  anna.client.SetRoomOptions({.isOpen = false});
+  anna.client.SetRoomOptions({.maxPlayers = 1, .isOpen = false});  // which the backend's rooms ignore
   boris.weather.isCut = false;
   ASSERT_TRUE(boris.client.ReconnectAndRejoin());
   Run(50ms);
@@ -255,6 +264,10 @@ const std::pair<const char*, void (*)(Player&)> kAttacks[] = {
      [](Player& player) {
        for (int i = 0; i < 6; ++i) player.client.SetRoomProperties({{std::to_string(i), std::string(50'000, 'x')}});
      }},
+    {"too many properties",
+     [](Player& player) {
+       for (int i = 0; i < 65; ++i) player.client.SetRoomProperties({{std::to_string(i), true}});
+     }},
 };
 INSTANTIATE_TEST_SUITE_P(Attacks, HostileMemberTest, ::testing::ValuesIn(kAttacks));
 
@@ -299,5 +312,17 @@ TEST(UdpRelayTest, CarriesABattleOverRealSockets) {
   EXPECT_TRUE(waitFor([&] { return boris.IsMaster(); }));
 }
 
+TEST(UdpRelayTest, ALineEndsAtOnceWhileItsRelayIsStillLookedUp) {
+  const auto start = std::chrono::steady_clock::now();
+  OpenUdpLine(kSlowName, 1);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, kSlowAnswer / 2);
+}
+
 }  // namespace
 }  // namespace game::relay
+
+// The tests' own name server.
+extern "C" int enet_address_set_host(ENetAddress* address, const char* name) {
+  if (game::relay::kSlowName == std::string_view(name)) std::this_thread::sleep_for(game::relay::kSlowAnswer);
+  return enet_address_set_host_ip(address, name);
+}

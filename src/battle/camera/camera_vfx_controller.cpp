@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::size_t kMostShakes = 32;
 
-Ref<CameraVFXController> s_instance;
+Ref<CameraVFXController> s_cameraEffects;
 
 float Sign(float value) { return value >= 0 ? 1 : -1; }
 
@@ -64,10 +64,10 @@ void CameraShakeController::OnLateFrame() {
 
 void CameraShakeController::Visit(Fields& fields) { fields("_cameraTransform", _cameraTransform); }
 
-Ref<CameraVFXController> CameraVFXController::Instance() { return s_instance; }
+Ref<CameraVFXController> CameraVFXController::Instance() { return s_cameraEffects; }
 
 void CameraVFXController::OnWake() {
-  s_instance = this;
+  s_cameraEffects = this;
   if (const auto effect = FindCameraEffect(); !effect.empty()) Assets::Instantiate(effect, GetTransform()).Forget();
 }
 

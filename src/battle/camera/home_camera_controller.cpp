@@ -22,7 +22,7 @@ namespace {
 using battle::IDesktopInput;
 
 const LoggerOf<HomeCameraController> s_log;
-Ref<HomeCameraController> s_instance;
+Ref<HomeCameraController> s_homeCamera;
 
 // The plates over squads don't keep the pointer from the camera.
 bool IsPointerOverUi() {
@@ -65,7 +65,7 @@ void CameraRotator::Visit(Fields& fields) {
   fields("_maxAngle", _maxAngle);
 }
 
-Ref<HomeCameraController> HomeCameraController::Instance() { return s_instance; }
+Ref<HomeCameraController> HomeCameraController::Instance() { return s_homeCamera; }
 
 void HomeCameraController::Visit(Fields& fields) {
   fields("_camera", _camera);
@@ -79,14 +79,14 @@ void HomeCameraController::Visit(Fields& fields) {
 }
 
 void HomeCameraController::OnWake() {
-  s_instance = this;
+  s_homeCamera = this;
   BattleServices::Register(SharedOf(this));
   lockstep::SessionRunner::Events()->started.Subscribe(this, &HomeCameraController::OnGameStarted);
 }
 
 void HomeCameraController::OnDestroy() {
   lockstep::SessionRunner::Events()->started.Unsubscribe(this, &HomeCameraController::OnGameStarted);
-  if (s_instance.Get() == this) BattleServices::Unregister<HomeCameraController>();
+  if (s_homeCamera.Get() == this) BattleServices::Unregister<HomeCameraController>();
 }
 
 // Runs when the battle starts, or earlier for whoever places the camera before that.

@@ -14,7 +14,7 @@ namespace {
 
 const LoggerOf<ExtraMaterialDecorator> s_log;
 const PropertyId kFadeId("_Fade");
-const PropertyId kProgressId("_Progress");
+const PropertyId kBurningId("_Progress");
 
 float PartOf(float time, float length) { return length > 0 ? time / length : 1; }
 
@@ -82,7 +82,7 @@ void ExtraMaterialDecorator::OnFrame() {
   }
   _step += seconds;
   _illuminatingMeshMaterialInstance->Set(kFadeId, fade);
-  _illuminatingMeshMaterialInstance->Set(kProgressId, PartOf(_step, _fadeStartDuration + _duration));
+  _illuminatingMeshMaterialInstance->Set(kBurningId, PartOf(_step, _fadeStartDuration + _duration));
 }
 
 void ExtraMaterialDecorator::AddMaterial() {

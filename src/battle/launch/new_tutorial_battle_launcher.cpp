@@ -12,6 +12,7 @@
 #include "meta/server/meta_server.h"
 #include "platform/core/random.h"
 #include "platform/tasks/frame_loop.h"
+#include "protomodel/cards/general.proto.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/requests/battle_mode_extensions.h"
@@ -179,7 +180,12 @@ void NewTutorialBattleLauncher::CreateProfiles(battle::BattleProfileHolder& hold
 
   const auto& player = _configs.PlayerProfile =
       holder.CacheProfile(*MetaServer::Profile(), *MetaServer::Config(), team, true);
-  if (settings.PlayerDeck) settings.PlayerDeck->ApplyToProfile(*player);
+  if (settings.PlayerDeck) {
+    settings.PlayerDeck->ApplyToProfile(*player);
+    // Buildings, tiers and supplies follow the nation, and that is the general's.
+    if (const auto& general = MetaServer::Config()->generalCards.Get(player->generalId))
+      player->nation = general->nation;
+  }
   Override(player->constructionData, settings.PlayerConstructionData);
   Override(player->recruiterConfig, settings.PlayerRecruiterConfig);
 

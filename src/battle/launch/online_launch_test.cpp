@@ -42,7 +42,7 @@ class Cable final : public Implements<online::IRelayAccess> {
   static inline bool HasNetwork = true;
 
   explicit Cable(std::shared_ptr<ServerSettings> settings) : _settings(std::move(settings)) {}
-  std::unique_ptr<relay::IRelayLine> OpenLine(const relay::Region&) override {
+  std::shared_ptr<relay::IRelayLine> OpenLine(const relay::Region&) override {
     return std::make_unique<Line>(relay::OpenUdpLine(_settings->RelayHost(), _settings->RelayPort()));
   }
   bool IsNetworkEnabled() const override { return HasNetwork; }

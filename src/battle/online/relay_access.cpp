@@ -17,6 +17,7 @@
 #include "platform/device/application.h"
 #include "platform/lockstep/rules.h"
 #include "platform/storage/files.h"
+#include "platform/tasks/background.h"
 #include "platform/tasks/combine.h"
 #include "protomodel/matchmaking/matchmaking.proto.h"
 
@@ -29,9 +30,11 @@ class UdpRelayAccess final : public Implements<IRelayAccess> {
  public:
   explicit UdpRelayAccess(std::shared_ptr<ServerSettings> settings) : _settings(std::move(settings)) {}
 
-  std::unique_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) override {
-    if (region.host.empty()) return relay::OpenUdpLine(_settings->RelayHost(), _settings->RelayPort());
-    return relay::OpenUdpLine(region.host, region.port);
+  // A line says goodbye at its end. A worker waits for that, not the frame.
+  std::shared_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) override {
+    auto line = region.host.empty() ? relay::OpenUdpLine(_settings->RelayHost(), _settings->RelayPort())
+                                    : relay::OpenUdpLine(region.host, region.port);
+    return {line.release(), [](relay::IRelayLine* ended) { RunInBackground([ended] { delete ended; }).Forget(); }};
   }
   // A relay on this machine needs no network.
   bool IsNetworkEnabled() const override {

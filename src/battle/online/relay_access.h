@@ -19,8 +19,8 @@ inline constexpr const char* kRelayRegion = "eu";  // Where custom rooms are.
 class IRelayAccess : public virtual Object {
  public:
   // To the relay that the settings name, or to that of a region that it has listed.
-  virtual std::unique_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) = 0;
-  std::unique_ptr<relay::IRelayLine> OpenLine() { return OpenLine({}); }
+  virtual std::shared_ptr<relay::IRelayLine> OpenLine(const relay::Region& region) = 0;
+  std::shared_ptr<relay::IRelayLine> OpenLine() { return OpenLine({}); }
   virtual bool IsNetworkEnabled() const = 0;
 };
 

@@ -56,7 +56,7 @@ void DamageablePropsView::ProcessDeath() {
 }
 
 void DamageablePropsView::KnockOffPart() {
-  std::ranges::shuffle(_parts, Random());
+  std::ranges::shuffle(_parts, game::Random());
   const auto next = std::ranges::min_element(_parts, {}, [](const auto& part) { return part->priority; });
   const auto part = *next;
   _parts.erase(next);

@@ -33,7 +33,7 @@ const LoggerOf<FoWController> s_log;
 constexpr std::size_t kMostSources = 99;
 constexpr int kRowsPerBatch = 16;
 
-Ref<FoWController> s_instance;
+Ref<FoWController> s_fogController;
 
 // A squad sees through its leader alone.
 bool IsViewSource(const Frame& frame, EntityRef entity) {
@@ -68,8 +68,8 @@ void ConstructFowJob::Execute(int y) const {
 }
 
 bool FoWController::IsRevealed(const Vector3& position) {
-  if (!s_instance || !s_instance->_game) return true;
-  return std::ranges::any_of(s_instance->_fog.sources, [&](const ConstructFowJob::Source& source) {
+  if (!s_fogController || !s_fogController->_game) return true;
+  return std::ranges::any_of(s_fogController->_fog.sources, [&](const ConstructFowJob::Source& source) {
     return Distance(source.position, XZ(position)) <= source.radius;
   });
 }
@@ -81,7 +81,7 @@ void FoWController::Visit(Fields& fields) {
 }
 
 void FoWController::OnWake() {
-  s_instance = this;
+  s_fogController = this;
   lockstep::SessionRunner::Events()->started.Subscribe(this, &FoWController::OnGameStarted);
   lockstep::SessionRunner::Events()->destroyed.Subscribe(this, &FoWController::OnGameDestroyed);
 }

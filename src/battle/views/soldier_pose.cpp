@@ -77,7 +77,7 @@ void SoldierPose::OnWake() {
 }
 
 void SoldierPose::OnEnable() {
-  _phase = Random::Between(0.0f, 1.0f);  // so that a squad doesn't march in step
+  _phase = game::Random::Between(0.0f, 1.0f);  // so that a squad doesn't march in step
   _stride = _aim = _kneel = _lie = 0;
 }
 

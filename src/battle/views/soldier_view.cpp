@@ -27,7 +27,7 @@ const LoggerOf<SoldierView> s_log;
 
 constexpr float kPushSeconds = 5;
 constexpr float kMovementEpsilon = 0.1f;
-constexpr float kRotationEpsilon = 0.1f;
+constexpr float kSoldierRotationEpsilon = 0.1f;
 
 bool IsBattleHalted() {
   const auto battle = FindService<battle::IRTSGame>();
@@ -179,7 +179,7 @@ void SoldierView::UpdateInternal(const Frame& frame, bool isVisible) {
 void SoldierView::UpdateTurning(Animator& animator) {
   const auto yaw = GetTransform()->Angles().y;
   const auto change = std::exchange(_modelRotation, yaw) - yaw;
-  animator.SetFloat(Ids::kTurning, std::abs(change) > kRotationEpsilon ? change : 0);
+  animator.SetFloat(Ids::kTurning, std::abs(change) > kSoldierRotationEpsilon ? change : 0);
 }
 
 void SoldierView::UpdateWalk(Animator& animator, const Frame& frame) const {

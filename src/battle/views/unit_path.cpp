@@ -14,7 +14,7 @@
 namespace game::views {
 namespace {
 
-constexpr float kHeight = 0.1f;
+constexpr float kPathHeight = 0.1f;
 
 const PropertyId s_texture0("_Texture0");
 
@@ -87,8 +87,8 @@ void UnitPath::Place() {
   if (_target) _end = _target->Position();
   const auto start = _unit->Position();
   const auto length = std::max(0.0f, Distance(start, _end) - _endPositionOffset);
-  _renderer->Positions = {start + kVectorUp * kHeight,
-                          start + DirectionOf(_end - start) * length + kVectorUp * kHeight};
+  _renderer->Positions = {start + kVectorUp * kPathHeight,
+                          start + DirectionOf(_end - start) * length + kVectorUp * kPathHeight};
   _renderer->OwnMaterial().Set(properties::kColor, WithAlpha(_color, alpha));
   _renderer->OwnMaterial().SetTextureOffset(s_texture0, {-_time * _speed, 0});
 }

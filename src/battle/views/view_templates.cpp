@@ -8,20 +8,20 @@ namespace {
 
 const LoggerOf<ViewTemplates> s_log;
 
-Ref<ViewTemplates> s_instance;
+Ref<ViewTemplates> s_templates;
 
 }  // namespace
 
 void ViewTemplates::Visit(Fields& fields) { fields("_preloaded", _preloaded); }
 
 void ViewTemplates::OnWake() {
-  s_instance = this;
+  s_templates = this;
   for (const auto& address : _preloaded) _loaded[address] = Assets::Load<GameObject>(address);
 }
 
 Ref<GameObject> ViewTemplates::Load(const std::string& address) {
-  if (!s_instance) return nullptr;
-  const auto [place, isNew] = s_instance->_loaded.try_emplace(address);
+  if (!s_templates) return nullptr;
+  const auto [place, isNew] = s_templates->_loaded.try_emplace(address);
   auto& handle = place->second;
   if (isNew) handle = Assets::Load<GameObject>(address);
   if (!handle) return nullptr;

@@ -8,6 +8,7 @@
 #include "client/testing/seen_objects.h"
 #include "client/testing/visited.h"
 #include "client/testing/way_back.h"
+#include "features/hangar/hangar_unit.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
@@ -216,6 +217,14 @@ TEST_P(LobbyJourney, TheChosenNationStays) {
   Click("Nations/Germany");
   Expect("RatingText", "300");
   ExpectGone("Nations");
+  Expect("NationsButton", "Germany");
+  const auto isGerman = [](const auto& unit) { return unit->cardId.starts_with("germany_"); };
+  Until(
+      [&] {
+        const auto camp = Scenes::FindComponents<hangar::HangarUnit>();
+        return !camp.empty() && std::ranges::all_of(camp, isGerman);
+      },
+      "the camp to follow");
   Restart();
   Expect("RatingText", "300");
   Click("NationsButton");

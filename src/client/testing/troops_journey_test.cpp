@@ -103,6 +103,9 @@ TEST_P(TroopsJourney, ANationShowsWhatItsBuildingsCanDo) {
   Expect("Group/Name", "Headquarters");
   Close();
   ExpectGone("NationInfoView");
+  // Of two equal cards the one that can still be chosen comes first.
+  EXPECT_LT(Expect("Cards/usa_repair_truck")->GetTransform()->SiblingIndex(),
+            Expect("Cards/usa_anti_tank_gun")->GetTransform()->SiblingIndex());
   const std::string orders[] = {"By tier", "By level", "By class", "By rarity", "By tier"};
   for (const auto& order : orders) {
     Click("SortButton");

@@ -1,9 +1,11 @@
-// One look at all that tutorials name: nodes, settings, elements, texts, places, squads and steps have to exist.
+// One look at all that tutorials name: nodes, settings, elements, texts, places, squads and steps have to exist, and
+// whoever is to do something has to see where.
 #include <nlohmann/json.hpp>
 #include <set>
 
 #include "client/testing/journey.h"
 #include "framework/ui/ui_element_id.h"
+#include "meta/server/meta_server.h"
 #include "platform/assets/assets.h"
 #include "platform/core/enum_names.h"
 #include "platform/core/errors.h"
@@ -11,6 +13,8 @@
 #include "platform/graph/graph.h"
 #include "platform/localisation/localisation.h"
 #include "platform/storage/files.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/config/config.h"
 #include "services/guidance/tutorial_step_data.h"
 
 namespace game {
@@ -74,19 +78,60 @@ class TutorialContent : public Journey {
     }
   }
 
-  // Nobody could go on where a squad has fallen before the graph waits for its end.
-  static void CheckFoes(const std::string& graph, const Json& json) {
-    for (const auto& flow : json.value("flows", Json::array())) {
-      std::set<std::string> mortal;
-      std::set<std::string> perhapsFallen;
-      for (const auto& node : flow) {
-        if (!node.is_object()) continue;
-        if (node.contains("SpawnUnit")) mortal.insert(node["SpawnUnit"]);
-        if (node.contains("SetInvulnerabilityHpThreshold")) mortal.erase(node["SetInvulnerabilityHpThreshold"][0]);
-        if (node.contains("Delay")) perhapsFallen.insert(mortal.begin(), mortal.end());
-        const auto foe = node.value("/WaitGameTriggerNode/Trigger/SquadDestroyedTrigger/SquadTag"_json_pointer, "");
-        EXPECT_FALSE(perhapsFallen.contains(foe)) << graph << " waits for the end of " << foe;
+  // Whoever is to do something sees where: each wait for the player has a pointer, and the control that it wants is
+  // there.
+  static void CheckGuidance(const std::string& graph, const Json& flow) {
+    const std::pair<const char*, const char*> panels[] = {{"GetRecruitButton", "RecruitmentPanel"},
+                                                          {"GetGeneralSkillButton", "BattleHud_GeneralPanel"},
+                                                          {"TroopsFeatureRetreat", "BattleHud_TroopsControl"}};
+    std::set<std::string> hidden;
+    bool isPointing = false;
+    for (const auto& node : flow) {
+      const auto text = node.dump();
+      const auto has = [&text](const std::string& part) { return text.find(part) != std::string::npos; };
+      if (has("\"HideUIElements\"")) {
+        const auto& elements = node["HideUIElements"];
+        for (const std::string element : (elements.is_string() ? ReadContent(elements) : elements)["Elements"])
+          hidden.insert(element);
       }
+      if (has("\"ShowUIElementNode\"")) hidden.erase(node["ShowUIElementNode"].get<std::string>());
+      if (has("\"HideNavigationArrowNode\"") || has("\"HideFinger\"")) isPointing = false;
+      if (has("\"ShowNavigationArrowNode\"") || has("\"ShowFingerWithoutConfig\"")) isPointing = true;
+      if (has("\"WaitGameTriggerNode\"") || has("\"WaitObjectOnScreen\""))
+        EXPECT_TRUE(isPointing) << graph << " points at nothing during " << text;
+      for (const auto& [control, panel] : panels)
+        EXPECT_FALSE(has(control) && hidden.contains(panel)) << graph << " has hidden what it wants in " << text;
+    }
+  }
+
+  // A chapter is the same for every player, so it brings the cards and skills that it speaks of.
+  static void CheckDeck(const std::string& address, const Json& battle) {
+    std::set<std::string> cards;
+    for (const auto& card : battle.value("/PlayerDeck/Cards"_json_pointer, Json::array())) cards.insert(card["Id"]);
+    const auto general =
+        MetaServer::Config()->generalCards.Get(battle.value("/PlayerDeck/General/Id"_json_pointer, ""));
+    const auto skills = general ? general->skillIds.size() : 0;
+    const auto buildings = battle.value("/PlayerDeck/Buildings"_json_pointer, Json::array()).size();
+
+    const std::string map = battle["Map"];
+    const std::string scene = ReadContent(map.substr(0, map.rfind('/')))["Map"]["scene"];
+    const std::string graph = ReadContent("Scenes/" + scene)["children"]["Tutorial"]["GraphRunner"]["graph"];
+    ForEachNode(ReadContent(graph), [&](const std::string& key, const Json& value) {
+      if (key == "GetRecruitButton" || key == "BlockAllRecruitButtonsExceptOne")
+        EXPECT_TRUE(cards.contains(value)) << address << " doesn't bring the card " << value;
+      if (key == "GetGeneralSkillButton" || key == "BlockAllGeneralSkillButtonsExceptOne")
+        EXPECT_LT(value.get<std::size_t>(), skills) << address << " doesn't bring the general's skill " << value;
+      if (key == "GetBuildingButton")
+        EXPECT_LT(value.get<std::size_t>(), buildings) << address << " doesn't bring the building";
+    });
+  }
+
+  static void ForEachNode(const Json& json,
+                          const std::function<void(const std::string& key, const Json& value)>& visit) {
+    if (!json.is_structured()) return;
+    for (const auto& [name, value] : json.items()) {
+      if (json.is_object()) visit(name, value);
+      ForEachNode(value, visit);
     }
   }
 };
@@ -109,8 +154,9 @@ TEST_F(TutorialContent, NamesOnlyWhatExists) {
       Until([&] { return graph.IsDone(); }, address);
       EXPECT_FALSE(graph.Error()) << (graph.Error() ? Describe(graph.Error()) : "");
       CheckPlaces(address, json);
-      CheckFoes(address, json);
+      for (const auto& flow : json.value("flows", Json::array())) CheckGuidance(address, flow);
     }
+    if (address.starts_with("Tutorial/Battles/")) CheckDeck(address, json);
     if (address.starts_with("Tutorial/Steps/") && json.contains("name")) {
       const auto step = Assets::Load<TutorialStepData>(address);
       Until([&] { return step.IsDone(); }, address);

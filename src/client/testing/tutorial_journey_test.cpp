@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <csignal>
 #include <iterator>
 #include <nlohmann/json.hpp>
@@ -12,15 +13,18 @@
 
 #include "backend/backend.h"
 #include "battle/contracts/battle_mode_provider.h"
+#include "battle/input/input_controller.h"
 #include "battle/views/view_helpers.h"
 #include "client/testing/battle_journey.h"
 #include "client/testing/folder_of_killed_client.h"
 #include "framework/locators/global_services.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/id_hash.h"
 #include "platform/core/text.h"
 #include "platform/graph/graph.h"
 #include "platform/input/mouse.h"
 #include "platform/input/touches.h"
+#include "platform/lockstep/transform.h"
 #include "platform/scene/scenes.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/rect_transform.h"
@@ -31,6 +35,12 @@
 #include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "services/guidance/tutorials_config.h"
+#include "simulation/buildings/building.h"
+#include "simulation/combat/commands.h"
+#include "simulation/economy/capture_point.h"
+#include "simulation/flow/players.h"
+#include "simulation/squads/commands.h"
+#include "simulation/squads/squad.h"
 #include "ui/windows/ui_service.h"
 
 namespace game {
@@ -52,7 +62,7 @@ class TutorialJourney : public BattleJourney {
     for (int i = 0; i < kMostActions && !isOver(); ++i) {
       TakePicture();
       if (isOver()) return;
-      if (_isClumsy && i % 8 == 0) DoNonsense();  // in between squads need time to carry out an order
+      if (_habit && i % 8 == 0) _habit();  // in between squads need time to carry out an order
       if (!Act()) ClickThroughResult();
       // A person lets his soldiers fight before the next order, and what other threads load needs real time.
       for (int frame = 0; frame < 90; ++frame) {
@@ -93,18 +103,62 @@ class TutorialJourney : public BattleJourney {
 
   bool HasTask(const std::string& text) const { return std::ranges::count(Texts("StandaloneHintElement"), text) > 0; }
 
-  bool _isClumsy = false;  // does other things in between
+  void DoNonsense() {
+    constexpr Key kKeys[] = {Key::Digit1, Key::Digit2, Key::R, Key::T, Key::Q, Key::S, Key::D};
+    const auto chance = [this](unsigned limit) { return static_cast<int>(_chance() % limit); };
+    if (!_isPhone && chance(3) == 0) Keyboard::Press(kKeys[chance(std::size(kKeys))]);
+    Wait(40ms);
+    for (const auto key : kKeys) Keyboard::Release(key);
+    const auto size = Screen::Size();
+    Tap({size.x * static_cast<float>(chance(100)) / 100, size.y * static_cast<float>(chance(80)) / 100},
+        chance(2) == 0 ? PointerButton::Primary : PointerButton::Secondary);
+    Wait(200ms);
+    if (Find("ExitBattleUIWindow")) Close();
+  }
+
+  // Moves the view that way.
+  bool Look(Vector2 way) {
+    const auto middle = Screen::Size() * 0.5f;
+    if (_isPhone) {
+      const auto step = way * (0.05f * Screen::Size().y / std::hypot(way.x, way.y));
+      Touches::Press(0, middle);
+      for (int i = 1; i < 7; ++i) {
+        Touches::Move(0, middle - step * static_cast<float>(i));
+        Wait(40ms);
+      }
+      Touches::Release(0);
+    } else {
+      const bool isAcross = std::abs(way.x) > std::abs(way.y);
+      const auto key = isAcross ? (way.x > 0 ? Key::D : Key::A) : (way.y > 0 ? Key::W : Key::S);
+      Keyboard::Press(key);
+      Wait(400ms);
+      Keyboard::Release(key);
+    }
+    return true;
+  }
+
+  std::function<void()> _habit;  // what he does in between
   bool _isPhone = false;
 
  private:
   bool Act() {
+    if (const auto way = WayOfArrow()) return Look(*way);
     for (const std::string box : {"DialogueWindow", "TutorialWindow"})
       if (Find(box + "/Continue")) return Tap(MiddleOf(box + "/Box"), PointerButton::Primary);
     if (Find("Buttons/Continue")) return Tap(MiddleOf("Buttons/Continue"), PointerButton::Primary);
-    if (Find("GestureMoveCamera") || Find("GestureMoveCameraStandalone")) return LookAround();
     if (const auto point = FingerPoint())
       return Tap(*point, Find("RightButton") ? PointerButton::Secondary : PointerButton::Primary);
     return false;
+  }
+
+  // From the middle of the screen, when an arrow leads to something out of sight.
+  std::optional<Vector2> WayOfArrow() const {
+    for (const char* const name : {"NavigationArrowElement/Pointer", "Window/Finger/Arrow", "NavigationArrow/Pointer"})
+      if (const auto arrow = Find(name)) {
+        const auto point = arrow->GetTransform()->Position();
+        return Vector2{point.x, point.y} - Screen::Size() * 0.5f;
+      }
+    return std::nullopt;
   }
 
   std::optional<Vector2> FingerPoint() const {
@@ -136,37 +190,6 @@ class TutorialJourney : public BattleJourney {
       Mouse::Release(button);
     }
     return true;
-  }
-
-  // Up the map
-  bool LookAround() {
-    const auto middle = Screen::Size() * 0.5f;
-    if (_isPhone) {
-      Touches::Press(0, middle);
-      for (float way = 0; way < 0.3f; way += 0.05f) {
-        Touches::Move(0, middle - Vector2{0, way * Screen::Size().y});
-        Wait(40ms);
-      }
-      Touches::Release(0);
-    } else {
-      Keyboard::Press(Key::W);
-      Wait(400ms);
-      Keyboard::Release(Key::W);
-    }
-    return true;
-  }
-
-  void DoNonsense() {
-    constexpr Key kKeys[] = {Key::Digit1, Key::Digit2, Key::R, Key::T, Key::Q, Key::S, Key::D};
-    const auto chance = [this](unsigned limit) { return static_cast<int>(_chance() % limit); };
-    if (!_isPhone && chance(3) == 0) Keyboard::Press(kKeys[chance(std::size(kKeys))]);
-    Wait(40ms);
-    for (const auto key : kKeys) Keyboard::Release(key);
-    const auto size = Screen::Size();
-    Tap({size.x * static_cast<float>(chance(100)) / 100, size.y * static_cast<float>(chance(80)) / 100},
-        chance(2) == 0 ? PointerButton::Primary : PointerButton::Secondary);
-    Wait(200ms);
-    if (Find("ExitBattleUIWindow")) Close();
   }
 
   void ClickThroughResult() {
@@ -221,6 +244,7 @@ class Newcomer : public TutorialJourney {
     Picture("first_fight");
     Win();
     ExpectLobby();
+    FollowUntil([] { return TutorialController::IsCompleted(simulation::TutorialId::FirstLoot, false); });
     ChooseBattle();
     Until([] { return views::RunningGame() && !BattleServices::Get<battle::IBattleModeProvider>()->IsSoftTutorial; },
           "an ordinary battle");
@@ -239,16 +263,57 @@ TEST_F(Newcomer, IsLedThroughEverythingOnAPhone) {
   PlayEverything();
 }
 
-TEST_F(TutorialJourney, EachChapterEndsWhateverIsClickedBetween) {
-  _isClumsy = true;
-  for (int chapter = 0; chapter < 3; ++chapter) {
-    Start({.checksScreens = false});
-    StartChapter(*this, chapter);
-    FollowUntil([=] { return NextChapter() == chapter + 1; });
-    Click("ContinueButton");
-    Expect("BattlesManagerUIWindow");
+// Pupils who do something else first. None of them has the cards, the general or the nation that the chapters speak of.
+class Pupil : public TutorialJourney, public ::testing::WithParamInterface<bool> {
+ protected:
+  void EndEachChapter(const std::function<void()>& habit) {
+    _isPhone = GetParam();
+    _habit = habit;
+    for (int chapter = 0; chapter < 3; ++chapter) {
+      Start({.isPhone = _isPhone, .checksScreens = false});
+      const auto change = MetaServer::SetNation(protomodel::cards::Nation::Germany);
+      Until([&] { return change.IsDone(); }, "the nation");
+      StartChapter(*this, chapter);
+      FollowUntil([&] { return NextChapter() == chapter + 1 && Find("BattlesManagerUIWindow"); });
+    }
   }
+
+  // Sends his squads to the flag or behind it, whatever he was told, and builds where he can.
+  static void GoAhead(int metresBehindFlag) {
+    if (!views::RunningGame()) return;
+    const auto self = Game().LocalPlayers().front();
+    simulation::MoveCommand order;
+    for (auto [entity, squad, player] : Frame().Filter<simulation::Squad, simulation::PlayerComponent>())
+      if (player.value == self) order.selected.push_back(entity);
+    for (auto [entity, point, place] : Frame().Filter<simulation::CapturePoint, lockstep::Transform3D>())
+      order.target = place.position;
+    order.target.z = order.target.z - metresBehindFlag;
+    Game().SendCommand(order);
+    simulation::ConstructBuildingByIdCommand tower;
+    tower.buildingIdHashcode = IdHash("usa_watchtower");
+    for (auto [entity, site] : Frame().Filter<simulation::ConstructionPoint>())
+      if (!site.construction) tower.constructionSiteRef = entity;
+    if (tower.constructionSiteRef) Game().SendCommand(tower);
+  }
+};
+
+TEST_P(Pupil, ClicksAnywhereBetween) {
+  EndEachChapter([this] { DoNonsense(); });
 }
+
+TEST_P(Pupil, LooksElsewhereAndForgetsHisSquad) {
+  EndEachChapter([this] {
+    for (int i = 0; i < 3; ++i) Look({1, -1});
+    if (const auto input = input::InputController::Find()) input->ExecuteCommand(input::DeselectAllInputCommand());
+  });
+}
+
+// He goes for the flag before anybody asks, and away again.
+TEST_P(Pupil, IsEarlyAndLeavesTooSoon) {
+  EndEachChapter([count = 0]() mutable { GoAhead(++count % 2 == 1 ? 0 : 30); });
+}
+
+INSTANTIATE_TEST_SUITE_P(OnDesktopAndPhone, Pupil, ::testing::Bool());
 
 // A drill for the nodes that no chapter needs.
 TEST_F(TutorialJourney, EveryOtherNodeWorksInABattle) {

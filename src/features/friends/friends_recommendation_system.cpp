@@ -54,7 +54,7 @@ const simulation::RuntimePlayer* FindAlly(const lockstep::Session& game) {
   return nullptr;
 }
 
-bool IsFriend(const std::string& id) {
+bool IsFriendAlready(const std::string& id) {
   const auto profile = MetaServer::ProfileThatAvailableAfterInitialize();
   return profile && profile->gameInfo.OrEmpty().friends.Find(id);
 }
@@ -69,7 +69,7 @@ FriendsRecommendationSystem::FriendsRecommendationSystem(std::shared_ptr<ITimeSe
 void FriendsRecommendationSystem::Initialize() {
   _meetings = ReadMeetings();
   for (const auto& id : GetSortedRecommendations())
-    if (IsFriend(id)) _meetings.Remove(id);
+    if (IsFriendAlready(id)) _meetings.Remove(id);
 }
 
 std::vector<std::string> FriendsRecommendationSystem::GetSortedRecommendations() const {
@@ -103,7 +103,7 @@ std::string FriendsRecommendationSystem::CurrentFriendsRecommendationsString() c
 
 void FriendsRecommendationSystem::OnPlayerDefeated(const simulation::EventOnPlayerDefeated& event) {
   const auto* const ally = FindAlly(*event.session);
-  if (!ally || IsFriend(ally->id)) return;
+  if (!ally || IsFriendAlready(ally->id)) return;
   AddFriendRecommendation(ally->id,
                           _timeService->GetCurrentUtcTime().time_since_epoch().count() + kTicksUntilUnixEpoch);
 }

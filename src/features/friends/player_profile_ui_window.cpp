@@ -17,7 +17,6 @@
 #include "services/moderation/player_report_controller.h"
 #include "services/moderation/profanity_checker.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/window_buttons.h"
 #include "ui/windows/ui_service.h"
@@ -50,7 +49,6 @@ bool HasGoodLength(const std::string& text) {
 
 Task<> PlayerProfileUIWindow::OnBeforeShow() {
   _profileWidget->SetUp(*MetaServer::Profile());
-  _onCloseWindow = GlobalServices::Get<IUIInputActions>()->OnCloseWindow([this] { OnBackClick(); });
   return CompletedTask();
 }
 
@@ -66,6 +64,7 @@ void PopupChangeNickname::OnAwake() {
   _confirmAvailableMoney->Clicked.Subscribe(this, &Self::Confirm);
   _cancel->Clicked.Subscribe(this, &Self::InvokeBackButton);
   _inputField->ValueChanged.Subscribe(this, &Self::UpdateState);
+  _inputField->Submitted.Subscribe(this, &Self::OnSubmitted);
   _inputField->SetCharacterLimit(Settings().nameLengthMax);
   SetText(_changePrice, Settings().nameChangePrice);
   MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) { UpdateStateOfInput(); });
@@ -73,10 +72,15 @@ void PopupChangeNickname::OnAwake() {
   UpdateStateOfInput();
 }
 
+Task<> PopupChangeNickname::OnShow() {
+  _inputField->Focus();
+  return CompletedTask();
+}
+
 void PopupChangeNickname::UpdateStateOfInput() { UpdateState(_inputField->GetText()); }
 
 void PopupChangeNickname::UpdateState(const std::string& typed) {
-  const auto text = NicknameChanger::WithoutWhiteSpace(typed);
+  const auto text = NicknameChanger::VisibleLetters(typed);
   if (text != typed) _inputField->SetText(text);  // names have none, and the player sees what he will get
   const bool isNew = !text.empty() && MetaServer::Profile()->Name() != text;
   const bool canConfirm = isNew && HasGoodLength(text);

@@ -24,16 +24,13 @@ class UIPlayerProfileWidget;
 // The player's own profile. Those of others have the FriendsProfileUIWindow.
 class PlayerProfileUIWindow final : public UIWindow {
  public:
-  bool CanCloseByEsc() const override { return false; }  // it listens to the key itself
   void Visit(Fields& fields) override;
 
  protected:
   Task<> OnBeforeShow() override;
-  void OnBeforeHide() override { _onCloseWindow.End(); }
 
  private:
   Ref<UIPlayerProfileWidget> _profileWidget;
-  Subscription _onCloseWindow;
 };
 
 // The player's next name, which may cost something.
@@ -43,6 +40,7 @@ class PopupChangeNickname final : public UIWindow {
 
  protected:
   void OnAwake() override;
+  Task<> OnShow() override;
 
  private:
   enum class ErrorReason : std::uint8_t { None, NotEnoughMoney, BadLength, BadWord, ServerError };
@@ -51,6 +49,7 @@ class PopupChangeNickname final : public UIWindow {
   void UpdateStateOfInput();
   void UpdateError(ErrorReason reason);
   void Confirm() { ConfirmAsync().Forget(); }
+  void OnSubmitted(const std::string&) { Confirm(); }
   Task<> ConfirmAsync();
   Task<> TryChangeName(std::string text);
 

@@ -57,11 +57,24 @@ PlayerBlocksById AnimatedGameOverUIView::Fill(const GameOverModel& model) {
     SetVisible(layout.view, fits);
     if (fits) blocks = layout.view->FillPlayerBlocks(model.allies, model.enemies);
   }
+  for (const auto& detail : _details) SetVisible(detail, true);
   for (const auto& element : GetComponentsInChildren<FeatureControlledUIElementBase>(true)) element->UpdateView();
+  ShowGains(model.isChapter);
 
   SetState(Page::Result);
   _resultPage->PlayShowAnimation().Forget();
   return blocks;
+}
+
+// A chapter has no second page. Its result is the verdict, what it has brought, and the way on.
+void AnimatedGameOverUIView::ShowGains(bool isChapter) {
+  const auto gains = _gameOverRewardView->GetTransform();
+  gains->SetParent(isChapter ? _chapterGains : _gains, Placement::Local);
+  gains->SetSiblingIndex(0);
+  SetVisible(_chapterGains, isChapter);
+  if (!isChapter) return;
+  for (const auto& detail : _details) SetVisible(detail, false);
+  _gameOverRewardView->SetStayState();
 }
 
 void AnimatedGameOverUIView::PlayJingle(GameResult result) {
@@ -171,6 +184,9 @@ void AnimatedGameOverUIView::Visit(Fields& fields) {
   fields("_gameOverRewardView", _gameOverRewardView);
   fields("_progressionListView", _progressionListView);
   fields("_offerView", _offerView);
+  fields("_details", _details);
+  fields("_gains", _gains);
+  fields("_chapterGains", _chapterGains);
 }
 
 }  // namespace game::game_over

@@ -52,6 +52,7 @@ struct GameOverModel {
   GameResult result{};
   std::string reasonText;
   bool isReopen = false;
+  bool isChapter = false;
   std::vector<PlayerBlockViewModel> allies;  // the first one's nation is that of the rating card
   std::vector<PlayerBlockViewModel> enemies;
   std::vector<Progression> progressions;
@@ -92,7 +93,7 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   // Shows the buttons for quests and the subscription only while somebody listens to them.
   void UpdateOfferedButtons();
 
-  bool CanCloseByEsc() const override { return false; }
+  void OnCloseKey() override { TryShowGameOverState(); }
   void Visit(Fields& fields) override;
 
  protected:
@@ -108,6 +109,7 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   };
 
   void SetState(Page page);
+  void ShowGains(bool isChapter);
 
   Ref<UIButton> _continueButton;
   Ref<UIButton> _exitButton;
@@ -128,6 +130,9 @@ class AnimatedGameOverUIView final : public LightUIWindow<AnimatedGameOverUIView
   Ref<GameOverRewardView> _gameOverRewardView;
   Ref<ProgressionListView> _progressionListView;
   Ref<MVPOfferView> _offerView;
+  std::vector<Ref<GameObject>> _details;  // of the result page, which chapters go without
+  Ref<Transform> _gains;
+  Ref<Transform> _chapterGains;  // where they stand after a chapter
 
   Page _page = Page::Result;
   OneAtATime _leavingPage;

@@ -27,6 +27,7 @@
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/item_facts.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
@@ -404,8 +405,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     return Take(
         [rewardId]() -> Task<Items> {
           const auto [isTaken, items] = co_await MetaServer::CollectRatingReward(rewardId);
-          if (!isTaken)
+          if (!isTaken) {
             s_log.Error("[TakeRatingRewardController::TakeReward] failed to collect rating reward: {0}", rewardId);
+            TellOfFailure(isTaken.verdict);
+          }
           co_return items;
         },
         reward);
@@ -414,11 +417,13 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     return Take(
         [fundId, rewardId, isPremium]() -> Task<Items> {
           const auto [result, items] = co_await MetaServer::CollectGrowthFundReward(fundId, rewardId, isPremium);
-          if (result != rpc::CollectGrowthFundRewardResponse::Result::Success)
+          if (result != rpc::CollectGrowthFundRewardResponse::Result::Success) {
             s_log.Error(
                 "[TakeRatingRewardController::TakeGrowthFundReward] failed to collect growth fund rating reward: {0}. "
                 "{1}",
                 rewardId, result);
+            TellOfFailure(result.verdict);
+          }
           co_return items;
         },
         reward);
@@ -427,6 +432,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     return Take(
         [fundId]() -> Task<Items> {
           const auto [result, items] = co_await MetaServer::CollectAllGrowthFundRewards(fundId);
+          if (items.empty()) TellOfFailure(result.verdict);
           co_return items.size() > 1 ? ItemParser::MergeItems(items, *MetaServer::Config()) : items;
         },
         "");

@@ -26,7 +26,7 @@ namespace {
 using protomodel::config::Config;
 using protomodel::player::Profile;
 
-constexpr auto kGlobalFundId = "global";  // the rating road's own fund
+constexpr auto kRatingRoadFundId = "global";  // the rating road's own fund
 
 class GrowthFundGroupView;
 const LoggerOf<GrowthFundGroupView> s_log;
@@ -51,7 +51,7 @@ GrowthFundShopSlotModel CreateGlobalFundModel(const Config& config, const Profil
     ready += fund.activated && !reward->growthFundReward.empty() && !IsListed(reward->id, fund.collectedRewards);
   }
   const int rating = profile.RatingTotalCurrent();
-  return {.GrowthFundId = kGlobalFundId,
+  return {.GrowthFundId = kRatingRoadFundId,
           .Background = "Art/CoinPile.svg",
           .Title = Translate("NewGrowthFund/GLOBAL"),
           .PremiumActivated = fund.activated,

@@ -11,6 +11,7 @@
 #include "platform/tasks/frame_loop.h"
 #include "protomodel/config/config.h"
 #include "protomodel/player/profile.h"
+#include "ui/items/meta_subscription.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/visual/visual_config.h"
 #include "ui/windows/ui_service.h"
@@ -94,10 +95,14 @@ void UIUnitsShowScreen::OnWake() {
   _disableUnitsInHangar = GlobalServices::Get<IFeatureFlags>()->IsActive(kDisableUnitsFlag);
   UIService::Subscribe<CardCollectionExited>(this, &UIUnitsShowScreen::OnCardCollectionExited);
   UIService::Subscribe<SingleUnitHangarActivityChanged>(this, &UIUnitsShowScreen::OnSingleUnitHangarActivityChanged);
+  _profileChanges = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { ShowArmyOfNation(); });
   FillFirst().Forget();
 }
 
-void UIUnitsShowScreen::OnDestroy() { UIService::UnsubscribeListener(this); }
+void UIUnitsShowScreen::OnDestroy() {
+  _profileChanges.End();
+  UIService::UnsubscribeListener(this);
+}
 
 // New models come into the active scene, so that has to be this one.
 Task<> UIUnitsShowScreen::FillFirst() {
@@ -108,13 +113,18 @@ Task<> UIUnitsShowScreen::FillFirst() {
 }
 
 Task<> UIUnitsShowScreen::UpdateData() {
+  co_await PlaceUnits();
+  if (!_disableUnitsInHangar) SetVisible(_mainCamera, true);
+}
+
+Task<> UIUnitsShowScreen::PlaceUnits() {
+  _shownNation = MetaServer::Profile()->SelectedNation();
   if (_disableUnitsInHangar) co_return co_await ShowPhoto();
   for (const auto& slot : _slots) slot->RemoveUnit();
   std::vector<Task<>> placements;
   if (const auto deck = MetaServer::Profile()->GetCurrentDeck())
     for (const auto& cardId : deck->cardIds) placements.push_back(PlaceUnitToSlot(cardId));
   co_await WhenAll(std::move(placements));
-  SetVisible(_mainCamera, true);
 }
 
 Task<> UIUnitsShowScreen::ShowPhoto() {
@@ -142,6 +152,11 @@ Task<> UIUnitsShowScreen::Refill() {
   const HideWaitingScreenDisposable waiting;  // The troops' window has shown the screen.
   HangarSlotLoader::Instance()->ResetUnitResources(HangarSlotLoader::Context::Single);
   co_await UpdateData();
+}
+
+// Another nation sends its own troops. The camera stays, because another screen may be open.
+void UIUnitsShowScreen::ShowArmyOfNation() {
+  if (_shownNation && *_shownNation != MetaServer::Profile()->SelectedNation()) PlaceUnits().Forget();
 }
 
 void UIUnitsShowScreen::OnSingleUnitHangarActivityChanged(const SingleUnitHangarActivityChanged& event) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -66,11 +67,13 @@ class UIUnitsShowScreen final : public Component {
  private:
   Task<> FillFirst();
   Task<> UpdateData();
+  Task<> PlaceUnits();
   Task<> ShowPhoto();
   Task<> PlaceUnitToSlot(const std::string& cardId);
   Task<> OnCardCollectionExited(const CardCollectionExited* /*event*/) { return Refill(); }
   Task<> Refill();
   void OnSingleUnitHangarActivityChanged(const SingleUnitHangarActivityChanged& event);
+  void ShowArmyOfNation();
 
   std::vector<Ref<UnitSlot>> _slots;
   std::vector<Ref<GameObject>> _lightObjects;
@@ -79,6 +82,8 @@ class UIUnitsShowScreen final : public Component {
   Ref<Image> _imageToFake3DHangar;
 
   bool _disableUnitsInHangar = false;
+  std::optional<protomodel::cards::Nation> _shownNation;  // none before the first fill
+  Subscription _profileChanges;
   AssetHandle<Sprite> _photoSprite;
   LatestLoad _photoLoad;
 };

@@ -12,6 +12,8 @@
 #include "meta/needs/need_event_sender.h"
 #include "meta/server/meta_server.h"
 #include "platform/device/application.h"
+#include "platform/input/mouse.h"
+#include "platform/input/touches.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/custompopup/customPopup.proto.h"
@@ -21,7 +23,6 @@
 #include "services/guidance/tutorial_facade.h"
 #include "services/guidance/tutorial_step_data.h"
 #include "services/integrations/web_pages.h"
-#include "ui/input/ui_input_actions.h"
 #include "ui/items/higher_services.h"
 #include "ui/popups/confirmation.h"
 #include "ui/popups/loading_screen.h"
@@ -31,7 +32,6 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
-#include "ui/windows/ui_input_controller.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::lobby {
@@ -41,8 +41,9 @@ using protomodel::custompopup::CustomPopupStateType;
 
 const LoggerOf<LobbyIdleState> s_log;
 
-// The first main popup that the player hasn't watched yet, or else the last one that he has.
+// The first main popup that the player hasn't watched yet, or else the last one that he has. Newcomers have none.
 AdvertisedPopup HasNewCustomPopups() {
+  if (!GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(FeatureNames::customPopups)) return {};
   const auto profile = MetaServer::Profile();
   AdvertisedPopup watched;
   for (const auto& [id, popup] : profile->clientInfo.OrEmpty().customPopups.OrEmpty().popups) {
@@ -54,9 +55,11 @@ AdvertisedPopup HasNewCustomPopups() {
   return watched;
 }
 
-// A newcomer who is being shown around isn't interrupted.
+// A newcomer who is being shown around isn't interrupted. What leads him to the battles may take days.
 bool TutorialAllowsPopups() {
-  if (GlobalServices::Get<INewTutorialFacade>()->IsMetaTutorialInProgress()) return false;
+  const auto tutorials = GlobalServices::Get<INewTutorialFacade>();
+  if (tutorials->IsMetaTutorialInProgress() && !tutorials->IsMetaTutorialInProgress(simulation::TutorialId::GoToBattle))
+    return false;
   if (!TutorialController::IsCompleted(simulation::TutorialId::FTUE2, true)) return false;
   const auto step = TutorialController::Instance()->CurrentTutorialStep;
   return !step || step->allowPopupsInOffer;
@@ -70,18 +73,34 @@ Task<> UpdateOnlineStatus() {
 
 bool AreWindowsAtRest() { return !UIService::IsBusy(); }
 
+// Tells when nobody has pressed or moved anything for a moment. A popup that opens under a busy hand would get the
+// press that was meant for the menu.
+class HandsAtRest {
+ public:
+  bool operator()() {
+    const auto place = Mouse::Position();
+    const bool isBusy = !Touches::Fingers().empty() || Mouse::IsPressed(PointerButton::Primary) ||
+                        place != std::exchange(_place, place);
+    if (isBusy) _lastMove = GameTime::RealNow();
+    return GameTime::RealNow() - _lastMove > kRest;
+  }
+
+ private:
+  static constexpr float kRest = 0.7f;  // seconds
+  Vector2 _place = Mouse::Position();
+  float _lastMove = GameTime::RealNow();
+};
+
 }  // namespace
 
 LobbyIdleState::LobbyIdleState(std::shared_ptr<Resolver> resolver,
                                std::shared_ptr<ILegacyStateSwitcherObserver> requests,
                                std::shared_ptr<IFeatureControlSystem> featureControl,
-                               std::shared_ptr<IUIInputActions> inputActions,
                                std::shared_ptr<IRankedMatchStatusKeeper> rankedStatus,
                                std::shared_ptr<IPlatformUtils> platform)
     : _resolver(std::move(resolver)),
       _requests(std::move(requests)),
       _featureControl(std::move(featureControl)),
-      _inputActions(std::move(inputActions)),
       _rankedStatus(std::move(rankedStatus)),
       _platform(std::move(platform)) {}
 
@@ -92,17 +111,15 @@ Task<> LobbyIdleState::OnStart(EmptyPayloadType, ResourcesPtr, ChildrenPtr child
   MetaServer::Config()->RefreshItemsAvailabilityCache();
 
   _window = co_await UIService::PreloadWindow<MetaMainUIWindow>();
+  _window->SetUsedInState(true);
   ListenToWindow();
   _window->Initialize(RootLobbyState::AssetProvider(), &HasNewCustomPopups,
                       _resolver->Resolve<ISkillTutorialProvider>()->CanStartTutorial());
   ShowLeaderboards();
   _window->UpdateView();
   co_await WaitUntil(&AreWindowsAtRest, token);
-  // Before anybody can click, so that whatever a click opens has the close key first.
   if (_platform->IsStandalone())
-    _subscriptions.push_back(_inputActions->OnCloseWindow([this] {
-      if (!CloseCriticalWindow()) AskToCloseGame();
-    }));
+    _subscriptions.push_back(_window->OnCloseClick.Subscribe([this] { AskToCloseGame(); }));
   co_await _window->ShowView(token, false);
 
   NeedEventSender::SendNeedEvent(simulation::NeedType::LobbyLoaded, NeedParam());
@@ -115,7 +132,8 @@ void LobbyIdleState::ShowLeaderboards() {
   const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   std::optional<events::LeaderboardLobbyStatusModel> status;
-  const auto season = events::TryFindActiveSeasonEvent(*profile, *config);
+  const bool areEventsOpen = _featureControl->IsFeatureOpen(FeatureNames::sprintEvents);
+  const auto season = areEventsOpen ? events::TryFindActiveSeasonEvent(*profile, *config) : nullptr;
   if (const auto eventConfig = season ? config->events.Get(season->id).Hold() : nullptr)
     status = {season->id, eventConfig->bannerTitle,
               _resolver->Resolve<events::LeaderboardModelCreator>()->CreatePlayerPlace(season->id)};
@@ -178,14 +196,17 @@ Task<InstructionPtr> LobbyIdleState::Execute(ResourcesPtr, ChildrenPtr, Cancella
   _untilLeft = token;
   co_await WaitUntil(&AreWindowsAtRest, token);
   _window->RepeatMissedClick();
+  const auto isUndecided = [this] { return _stateResult.Status() == TaskStatus::Pending; };
+  co_await WaitUntil([&, areAtRest = HandsAtRest()]() mutable { return !isUndecided() || areAtRest(); }, token);
   // Asking uses up a popup's turn, so nobody asks once the player has chosen something.
-  if (_stateResult.Status() == TaskStatus::Pending && !HasPopup() && TutorialAllowsPopups())
+  if (isUndecided() && !HasPopup() && TutorialAllowsPopups())
     if (auto popup = _featureControl->TryGetStateToRun()) Leave(std::move(popup));
   co_return co_await WithCancellation(_stateResult.Task(), token);
 }
 
 Task<> LobbyIdleState::OnStop(CancellationToken) {
   _subscriptions.clear();
+  if (_window) _window->SetUsedInState(false);
   MetaServer::UnsubscribeListener(this);
   return CompletedTask();
 }

@@ -94,7 +94,11 @@ Task<bool> MasteryLevelUpgrader::Request(std::string cardId, CancellationToken t
     s_log.Information("[{0}] Level up cancelled: '{1}'", "LevelUpAsync", cardId);
     co_return false;
   }
-  if (co_await MetaServer::LevelUpMastery(cardId, 1) != LevelUpMasteryResponse::Result::Success) co_return false;
+  const auto result = co_await MetaServer::LevelUpMastery(cardId, 1);
+  if (result != LevelUpMasteryResponse::Result::Success) {
+    TellOfFailure(result.verdict);
+    co_return false;
+  }
   UIService::RaiseNew<MasteryLevelChangedEvent>([&](auto& event) { event.UnitId = cardId; });
   TutorialController::Complete(simulation::TutorialId::MasteryUpgrade);
   co_return true;

@@ -80,9 +80,9 @@ Task<> ChestSlot::CollectChest() {
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();  // nobody leaves before the reveal
   const auto [isTaken, items] = co_await MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex);
   waiting.Dispose();
-  if (isTaken)
-    GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
-        {.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest}, true);
+  if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+  GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
+      {.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest}, true);
 }
 
 void UIBattlePassDailyQuestsWidget::Visit(Fields& fields) {
@@ -179,7 +179,9 @@ QuestRowModel UIBattlePassDailyQuestsWidget::ModelOf(const std::string& id) {
 
 Task<> UIBattlePassDailyQuestsWidget::Collect(std::string id) {
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  if ((co_await MetaServer::TakeDailyQuestReward(id)).result) Sound::PlayOneShot(kCollectSound);
+  const auto isTaken = (co_await MetaServer::TakeDailyQuestReward(id)).result;
+  if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+  Sound::PlayOneShot(kCollectSound);
 }
 
 Task<> UIBattlePassDailyQuestsWidget::SkipQuestClickAsync(std::string dailyQuestId, bool adsFree) {

@@ -9,6 +9,7 @@
 #include "platform/ui/keyboard.h"
 #include "protomodel/player/profile.h"
 #include "services/app/quality_preset_controller.h"
+#include "services/settings/language_extensions.h"
 #include "services/settings/settings_controller.h"
 #include "simulation/flow/commands.h"
 #include "ui/input/input_actions.h"
@@ -48,6 +49,9 @@ TEST_F(SettingsJourney, TheDesktopKeepsWhatWasChosen) {
   ClickText("Deutsch");
   Expect("Title", "Einstellungen");
   Picture("German");
+  Localisation::SetLanguage("English");
+  LanguageExtensions::ShowRemembered();  // as a start does before the login
+  EXPECT_EQ(Localisation::Language(), "German");
 
   Restart();
   EXPECT_NEAR(SettingsController::SfxVol(), 0.5f, 0.1f);

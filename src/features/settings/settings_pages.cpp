@@ -23,8 +23,8 @@ std::function<std::string()> Term(std::string term) {
   return [term = std::move(term)] { return Translate(term); };
 }
 
-SettingsModel Button(std::string titleTerm, std::string buttonTerm, std::function<void()> onClicked,
-                     SettingsMode mode = SettingsMode::Any) {
+SettingsModel ButtonRow(std::string titleTerm, std::string buttonTerm, std::function<void()> onClicked,
+                        SettingsMode mode = SettingsMode::Any) {
   return {std::move(titleTerm), ButtonsModel{{Term(std::move(buttonTerm)), std::move(onClicked)}}, mode};
 }
 
@@ -171,7 +171,7 @@ SettingsPageModel BuildMainPage() {
       {"Settings/SOUND_VOLUME", SliderModel{S::SfxVol(), S::DefaultSfxVolume(), &S::SetSfxVolume, "Settings/OFF"}},
       {"Settings/MUSIC_VOLUME",
        SliderModel{S::MusicVol(), S::DefaultMusicVolume(), &S::SetMusicVolume, "Settings/OFF"}},
-      Button("", "Settings/LEAVE_BATTLE", &S::LeaveGame, SettingsMode::Game),
+      ButtonRow("", "Settings/LEAVE_BATTLE", &S::LeaveGame, SettingsMode::Game),
   };
 }
 
@@ -233,7 +233,7 @@ SettingsPageModel BuildControlsPage(InputActions& actions, const Rebind& rebind,
     key("Settings/SELECT_SQUAD", action, 0, false, number, " [x1]");
     key("Settings/FOCUS_SQUAD", action, 0, kBlocked, number, " [x2]");
   }
-  page.push_back(Button("", "Settings/RESET_CONTROLS", std::move(reset)));
+  page.push_back(ButtonRow("", "Settings/RESET_CONTROLS", std::move(reset)));
   return page;
 }
 
@@ -244,13 +244,13 @@ SettingsPageModel BuildAccountPage() {
                                                         {Term("Settings/ENTER_CODE"), &login::EnterCodeLink}}});
   page.push_back({"Settings/YOUR_TAG", ButtonsModel{{[tag] { return tag; }, [tag] { CopyTag(tag); }}}});
   page.push_back(SubscriptionVisibleRow());
-  page.push_back(Button("Settings/SUPPORT", "Settings/WRITE", &OpenSupport));
+  page.push_back(ButtonRow("Settings/SUPPORT", "Settings/WRITE", &OpenSupport));
   ButtonsModel social;
   for (const auto& [term, open] : SocialPages()) social.push_back({Term(term), open});
   page.push_back({"Settings/COMMUNITY", std::move(social)});
-  page.push_back(Button("Settings/TERMS", "Settings/READ", &OpenTermsOfService));
-  page.push_back(Button("Settings/PRIVACY", "Settings/READ", &OpenPrivacyPolicy));
-  page.push_back(Button("Settings/DELETE_DATA", "Settings/DELETE", &OpenDataDeletion));
+  page.push_back(ButtonRow("Settings/TERMS", "Settings/READ", &OpenTermsOfService));
+  page.push_back(ButtonRow("Settings/PRIVACY", "Settings/READ", &OpenPrivacyPolicy));
+  page.push_back(ButtonRow("Settings/DELETE_DATA", "Settings/DELETE", &OpenDataDeletion));
   return page;
 }
 

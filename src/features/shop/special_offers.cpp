@@ -53,7 +53,7 @@ std::vector<ConfiguredOffer> ActiveOffers() {
 }
 
 // None before the feature opens to the player.
-std::vector<ConfiguredOffer> OffersInShop() {
+std::vector<ConfiguredOffer> OpenOffers() {
   const bool isOpen = GlobalServices::Get<IFeatureControlSystem>()->IsFeatureOpen(FeatureNames::offers);
   return isOpen ? ActiveOffers() : std::vector<ConfiguredOffer>();
 }
@@ -96,7 +96,7 @@ Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
   const auto turn = _refresh.TryEnter();
   if (!turn) co_return;
   while (std::exchange(_isStale, false)) {
-    const auto offers = OffersInShop();
+    const auto offers = OpenOffers();
     if (IdsOf(offers) != _shownIds) {
       co_await Rebuild();
       continue;
@@ -109,7 +109,7 @@ Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
 
 Task<> SpecialOffersShopGroupView::Rebuild() {
   ClearSpecialOffers();
-  auto offers = OffersInShop();
+  auto offers = OpenOffers();
   _shownIds = IdsOf(offers);
   StableSortBy(offers, [](const ConfiguredOffer& entry) { return -entry.config->Priority(); });
   if (_webShopSlot)
@@ -184,7 +184,7 @@ Task<> SpecialOfferBanner::UpdateView() {
       s_log.Error("ActiveOffers contains offer without config {0}. Potentially because of client version downgrade",
                   offer->id);
   std::vector<OfferPtr> offers;
-  for (const auto& [offer, config] : ActiveOffers()) {
+  for (const auto& [offer, config] : OpenOffers()) {
     const bool isReady = co_await LoadPictures(config, _assets, token);
     if (token.IsCancelled()) co_return;
     if (isReady) offers.push_back(offer);

@@ -9,6 +9,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/ui/tween_extensions.h"
+#include "meta/rules/unit_skills.h"
 #include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
@@ -94,6 +95,7 @@ void UnitSkillViewBig::Visit(Fields& fields) {
   fields("_upgradeRarityButtonStateApplier", _upgradeRarityButtonStateApplier, "_upgradeRarityButton");
   fields("_animation", _animation, ".");
   fields("_tutorialFinger", _tutorialFinger, "");
+  fields("_waitingSkills", _waitingSkills, "");
 }
 
 void UnitSkillViewBig::OnWake() {
@@ -115,12 +117,21 @@ void UnitSkillViewBig::Show(const UnitSkillViewModel& model) {
   SetVisible(_notSetLockedDescriptionLine1Text, !isSet);
   SetVisible(_notSetLockedDescriptionLine2Text, !isSet);
   if (isSet) return ShowSkill(model);
+  if (model.State == UnitSkillViewState::Locked) ShowWaitingSkills(model);
   const bool isOpen = model.State == UnitSkillViewState::NotSet;
   _notSetLockedDescriptionLine1Text->SetText(Translate(isOpen ? "UnitInfoScreen/SKILL_MANAGEMENT_NEW_SLOT_LINE_1"
                                                               : "UnitInfoScreen/SKILL_MANAGEMENT_LOCKED_STATE_LINE_1"));
   _notSetLockedDescriptionLine2Text->SetText(
       isOpen ? Translate("UnitInfoScreen/SKILL_MANAGEMENT_NEW_SLOT_LINE_2")
              : TranslateWith("UnitInfoScreen/SKILL_MANAGEMENT_LOCKED_STATE_LINE_2", model.UnlocksAtUnitLevel));
+}
+
+void UnitSkillViewBig::ShowWaitingSkills(const UnitSkillViewModel& model) {
+  if (_waitingSkills.empty() || std::exchange(_cardOfWaitingSkills, model.CardId) == model.CardId) return;
+  const auto config = MetaServer::Config();
+  const auto ids = UnitSkills::AvailableIds(*MetaServer::Profile(), *config, model.CardId, model.Idx);
+  for (std::size_t i = 0; i < _waitingSkills.size(); ++i)
+    ShowIcon(_waitingSkills[i], i < ids.size() ? FindSkill(*config, ids[i]).skill->icon : "").Forget();
 }
 
 void UnitSkillViewBig::ShowSkill(const UnitSkillViewModel& model) {

@@ -42,6 +42,7 @@ class UnitSkillViewBig final : public UnitSkillView {
 
  private:
   void ShowSkill(const UnitSkillViewModel& model);
+  void ShowWaitingSkills(const UnitSkillViewModel& model);
   Task<> Do(const SkillActions::Action& action) { return action ? action(Model().Idx) : CompletedTask(); }
   Task<> UpgradeLevel() { return Do(_actions.UpgradeLevel); }
   Task<> UpgradeRarity() { return Do(_actions.UpgradeRarity); }
@@ -66,6 +67,8 @@ class UnitSkillViewBig final : public UnitSkillView {
   Ref<UIButtonStateApplier> _upgradeRarityButtonStateApplier;
   Ref<Animator> _animation;
   Ref<GameObject> _tutorialFinger;
+  std::vector<Ref<Image>> _waitingSkills;  // what a locked slot will offer
+  std::string _cardOfWaitingSkills;
   SkillActions _actions;
 };
 
@@ -83,9 +86,9 @@ class SkillManagementState final : public BasicViewState<ISkillManagementView, S
                                    public virtual ISkillManagementState {
  public:
   SkillManagementState(std::shared_ptr<ISharedViewLoader<ISkillManagementView>> loader,
-                       std::shared_ptr<IUIContainer> container, std::shared_ptr<IUIInputActions> input,
-                       std::shared_ptr<UnitSkillUpgrader> upgrader, std::shared_ptr<Resolver> resolver)
-      : BasicViewState(std::move(loader), std::move(container), std::move(input)),
+                       std::shared_ptr<IUIContainer> container, std::shared_ptr<UnitSkillUpgrader> upgrader,
+                       std::shared_ptr<Resolver> resolver)
+      : BasicViewState(std::move(loader), std::move(container)),
         _upgrader(std::move(upgrader)),
         _resolver(std::move(resolver)) {}
 

@@ -89,6 +89,11 @@ Task<> UnitSkillView::ShowIcons(CancellationToken token) {
   ShowSprite(_triggerIcon, triggerIcon);
 }
 
+Task<> UnitSkillView::ShowIcon(Ref<Image> image, std::string address) {
+  ShowSprite(image, nullptr);
+  ShowSprite(image, co_await LoadIcon(_assets.Get(), std::move(address), DestroyToken()));
+}
+
 Task<> UnitSkillView::OnClicked() {
   if (!_model) return CompletedTask();
   if (_model->State == UnitSkillViewState::Set) ShowTooltip();
@@ -110,6 +115,7 @@ void UnitSkillsWidget::Visit(Fields& fields) {
   fields("_infoButton", _infoButton);
   fields("_loadingCircle", _loadingCircle);
   fields("_tutorialFinger", _tutorialFinger, "");
+  fields("_newMark", _newMark, "_manageButton/");
 }
 
 void UnitSkillsWidget::OnWake() {
@@ -125,7 +131,10 @@ void UnitSkillsWidget::Construct(ManageSkills manageButtonClick, std::function<T
 Task<> UnitSkillsWidget::Show(UnitSkillsViewModel model, CancellationToken token) {
   const auto load = _load.Begin(token);
   _card = model.Card;
-  const auto& models = model.SkillViewModels;
+  const auto& models = _models = model.SkillViewModels;
+  _changes.clear();
+  for (const auto& slot : models) _changes.push_back(slot->Changed.Subscribe([this] { ShowNews(); }));
+  ShowNews();
   const auto filled = std::ranges::count(models, UnitSkillViewState::Set, &UnitSkillViewModel::State);
   _titleText->SetText(TranslateWith("UnitInfoScreen/SKILLS_BLOCK_TITLE", filled, models.size()));
   _loadingCircle->SetActive(true);
@@ -138,6 +147,8 @@ Task<> UnitSkillsWidget::Show(UnitSkillsViewModel model, CancellationToken token
   _loadingCircle->SetActive(false);
   SetVisible(_tutorialFinger, model.CanRunSkillTutorial);
 }
+
+void UnitSkillsWidget::ShowNews() { SetVisible(_newMark, std::ranges::any_of(_models, &UnitSkillViewModel::IsNew)); }
 
 Task<> UnitSkillsWidget::ShowCell(Ref<UnitSkillView> cell, SkillModel model, CancellationToken token) {
   if (!model) co_return cell->GetGameObject()->SetActive(false);

@@ -31,6 +31,7 @@ class UnitSkillView : public Component {
 
   virtual void Show(const UnitSkillViewModel& model);  // at every change
   const UnitSkillViewModel& Model() const { return *_model; }
+  Task<> ShowIcon(Ref<Image> image, std::string address);
 
  private:
   void ShowUpgradeArrow(const UnitSkillViewModel& model);
@@ -74,6 +75,7 @@ class UnitSkillsWidget final : public Component {
 
  private:
   Task<> Show(UnitSkillsViewModel model, CancellationToken token);
+  void ShowNews();
   static Task<> ShowCell(Ref<UnitSkillView> cell, SkillModel model, CancellationToken token);
   Task<> OnManageClicked();
   Task<> OnInfoClicked();
@@ -84,6 +86,9 @@ class UnitSkillsWidget final : public Component {
   Ref<UIButton> _infoButton;
   Ref<GameObject> _loadingCircle;
   Ref<GameObject> _tutorialFinger;
+  Ref<GameObject> _newMark;  // while any slot is new
+  SkillModels _models;
+  std::vector<Subscription> _changes;
   ManageSkills _manage;
   std::function<Task<>()> _showInfo;
   std::shared_ptr<const Card> _card;

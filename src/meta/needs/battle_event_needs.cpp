@@ -83,7 +83,7 @@ bool CheckMakeNoDamage(const Need& need, const NeedParam* param) {
   return LocalBattle::Current() && (matches && IsOfMeantPlayer(need, param)) != need.isNot;
 }
 
-constexpr CheckableNeed kNeeds[] = {
+constexpr CheckableNeed kBattleEventNeeds[] = {
     {NeedType::ButtonClicked, &CheckButtonClicked, nullptr, true},
     {NeedType::SquadDestroyed, &CheckSquadDestroyed, &HasAmount, true},
     {NeedType::PlayerFailGame, &CheckPlayerFailGame, nullptr, true},
@@ -102,6 +102,6 @@ constexpr CheckableNeed kNeeds[] = {
 
 }  // namespace
 
-std::span<const CheckableNeed> BattleEventNeeds() { return kNeeds; }
+std::span<const CheckableNeed> BattleEventNeeds() { return kBattleEventNeeds; }
 
 }  // namespace game

@@ -317,7 +317,7 @@ bool CheckTutorialInBattle(const LocalBattle& battle, const Need& need, const Ne
   return (TutorialId{battle.frame.Setup<RuntimeConfig>().currentTutorialId} == need.tutorialId) != need.isNot;
 }
 
-constexpr CheckableNeed kNeeds[] = {
+constexpr CheckableNeed kBattleStateNeeds[] = {
     {NeedType::PointStateChanged, &InBattle<CheckPointStateChanged>},
     {NeedType::CapturePointsState, &CheckCapturePointsState},
     {NeedType::BuildingBuilt, &InBattle<CheckBuildingBuilt>, &InBattle<CheckBuildingsBuiltSoFar>},
@@ -342,7 +342,7 @@ constexpr CheckableNeed kNeeds[] = {
 
 }  // namespace
 
-std::span<const CheckableNeed> BattleStateNeeds() { return kNeeds; }
+std::span<const CheckableNeed> BattleStateNeeds() { return kBattleStateNeeds; }
 
 std::optional<LocalBattle> LocalBattle::Current() {
   const auto runner = SessionRunner::Default();

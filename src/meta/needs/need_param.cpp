@@ -1,16 +1,17 @@
 #include "meta/needs/need_param.h"
 
 #include <algorithm>
+#include <array>
 
 namespace game {
 namespace {
 
-using enum simulation::NeedType;
-
-constexpr simulation::NeedType kSummedTypes[] = {
-    SquadCreated, SquadDestroyed,       BuildingBuilt,       BuildingDestroyed, SpendAmmo,
-    SpendSupply,  ChangeSpecialization, CaptureResourcePack, CoverDestroyed,    TookVictoryPoints,
-    MakeDamage,   FirstBloodAchieved,   SkillActivated};
+constexpr auto kSummedTypes = [] {
+  using enum simulation::NeedType;
+  return std::to_array<simulation::NeedType>({SquadCreated, SquadDestroyed, BuildingBuilt, BuildingDestroyed, SpendAmmo,
+                                              SpendSupply, ChangeSpecialization, CaptureResourcePack, CoverDestroyed,
+                                              TookVictoryPoints, MakeDamage, FirstBloodAchieved, SkillActivated});
+}();
 
 void Merge(simulation::NeedType needType, NeedParam& stored, const NeedParam& added) {
   if (needType == simulation::NeedType::ButtonClicked) {

@@ -30,7 +30,7 @@ bool Always(const Need&, const NeedParam*) { return true; }
 
 // Compares an amount that the profile has now, whatever the event says.
 template <int (*Measure)(protomodel::player::Profile&, const protomodel::config::Config&)>
-bool HasAmount(const Need& need, const NeedParam*) {
+bool HasInProfile(const Need& need, const NeedParam*) {
   return CompareValue(need, Measure(*MetaServer::Profile(), *MetaServer::Config())) != need.isNot;
 }
 
@@ -115,7 +115,7 @@ bool CheckFeatureFlagEnabled(const Need& need, const NeedParam*) {
   return (GlobalServices::TryGet(flags) && flags->IsActive(need.stringValue)) != need.isNot;
 }
 
-constexpr CheckableNeed kNeeds[] = {
+constexpr CheckableNeed kProfileNeeds[] = {
     {NeedType::BattleCount, &CheckBattleCount},
     {NeedType::WonBattle, &CheckWonBattle},
     {NeedType::CheckPVPBattleStreak, &CheckPvpBattleStreak},
@@ -125,10 +125,10 @@ constexpr CheckableNeed kNeeds[] = {
     {NeedType::NewTutorialChapterNumber, &CheckNewTutorialChapterNumber},
     {NeedType::NewSoftTutorialNumber, &CheckNewSoftTutorialNumber},
     {NeedType::ProfileDateCreated, &CheckProfileDateCreated},
-    {NeedType::DailyQuestRewardsCountChanged, &HasAmount<QuestRewards>},
-    {NeedType::LeagueRewardsCountChanged, &HasAmount<LeagueRewards>},
-    {NeedType::MarathonRewardsCountChanged, &HasAmount<MarathonRewards>},
-    {NeedType::HornOfPlentyFillmentChanged, &HasAmount<HornOfPlentyFilling>},
+    {NeedType::DailyQuestRewardsCountChanged, &HasInProfile<QuestRewards>},
+    {NeedType::LeagueRewardsCountChanged, &HasInProfile<LeagueRewards>},
+    {NeedType::MarathonRewardsCountChanged, &HasInProfile<MarathonRewards>},
+    {NeedType::HornOfPlentyFillmentChanged, &HasInProfile<HornOfPlentyFilling>},
     {NeedType::CheckConfigTag, &CheckConfigTag},
     {NeedType::FeatureFlagEnabled, &CheckFeatureFlagEnabled},
     {NeedType::DailyQuestRewardTaken, &Always},
@@ -142,6 +142,6 @@ constexpr CheckableNeed kNeeds[] = {
 
 }  // namespace
 
-std::span<const CheckableNeed> ProfileNeeds() { return kNeeds; }
+std::span<const CheckableNeed> ProfileNeeds() { return kProfileNeeds; }
 
 }  // namespace game

@@ -41,11 +41,15 @@ void Customizations::MarkCustomizationAsOld(std::string_view id, AppearanceColle
   if (auto* const item = appearances.items.Find(id)) (*item)->isNew = false;
 }
 
-std::string NicknameChanger::WithoutWhiteSpace(std::string_view name) {
+std::string NicknameChanger::VisibleLetters(std::string_view name) {
   const auto all = icu::UnicodeString::fromUTF8(name);
   icu::UnicodeString rest;
-  for (int i = 0; i < all.length(); ++i)
-    if (!u_isUWhiteSpace(all[i])) rest.append(all[i]);
+  for (int i = 0; i < all.length(); i = all.moveIndex32(i, 1)) {
+    const auto letter = all.char32At(i);
+    if (!u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
+        !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+      rest.append(letter);
+  }
   std::string text;
   return rest.toUTF8String(text);
 }
@@ -54,7 +58,7 @@ ChangeNicknameResponse::Result NicknameChanger::ChangeNickname(std::string_view 
                                                                const Config& config) {
   using Result = ChangeNicknameResponse::Result;
   const auto& settings = config.nicknameSettings.OrEmpty();
-  auto name = WithoutWhiteSpace(newNickname);
+  auto name = VisibleLetters(newNickname);
   if (name.empty() || profile.Name() == name) return Result::WrongNickname;
   const auto length = icu::UnicodeString::fromUTF8(name).length();
   if (length < settings.nameLengthMin || length > settings.nameLengthMax) return Result::WrongNickname;

@@ -12,7 +12,7 @@ namespace {
 
 using protomodel::cards::General;
 using protomodel::cards::GeneralCardConfig;
-using Result = protomodel::rpc::BatchLevelUpGeneralResponse::Result;
+using UpgradeResult = protomodel::rpc::BatchLevelUpGeneralResponse::Result;
 
 const LoggerOf<GeneralCollection> s_log;
 
@@ -52,13 +52,13 @@ std::int64_t GeneralCollection::UpgradeGeneralCost(const UpgradeGeneralOpts& opt
   return cost ? *cost : 0;
 }
 
-Result GeneralCollection::UpgradeGeneral(const UpgradeGeneralOpts& opts) {
+UpgradeResult GeneralCollection::UpgradeGeneral(const UpgradeGeneralOpts& opts) {
   if (opts.general.level >= opts.maxLevelByNation) {
     s_log.Error("Max level reached");
-    return Result::MaxLevelReached;
+    return UpgradeResult::MaxLevelReached;
   }
   ++opts.general.level;
-  return Result::Success;
+  return UpgradeResult::Success;
 }
 
 }  // namespace game

@@ -8,7 +8,7 @@
 namespace game {
 namespace {
 
-using Result = protomodel::rpc::MarkMailAsReadResponse::Result;
+using ReadResult = protomodel::rpc::MarkMailAsReadResponse::Result;
 
 const LoggerOf<MailOps> s_log;
 
@@ -17,10 +17,10 @@ const LoggerOf<MailOps> s_log;
 MailOps::Reading MailOps::MarkAsRead(std::string_view id, Profile& profile, const Config& config) {
   if (!profile.mailbox) {
     s_log.Error("MailOps.MarkAsRead: mailbox is null");
-    return {Result::Failed, {}};
+    return {ReadResult::Failed, {}};
   }
   if (const auto& parcel = profile.mailbox->new_.Get(id)) return ProcessParcel(*parcel, profile, config);
-  return {profile.mailbox->old.Find(id) ? Result::AlreadyRead : Result::NoSuchParcel, {}};
+  return {profile.mailbox->old.Find(id) ? ReadResult::AlreadyRead : ReadResult::NoSuchParcel, {}};
 }
 
 MailOps::Reading MailOps::ProcessParcel(protomodel::player::mail::Parcel parcel, Profile& profile,
@@ -29,10 +29,10 @@ MailOps::Reading MailOps::ProcessParcel(protomodel::player::mail::Parcel parcel,
   mailbox.new_.Remove(parcel.id);
   if (mailbox.old.Find(parcel.id)) {
     s_log.Error("MailOps.ProcessParcel: parcel {0} was read before", parcel.id);
-    return {Result::AlreadyRead, {}};
+    return {ReadResult::AlreadyRead, {}};
   }
   mailbox.old.Set(parcel.id, parcel);
-  return {Result::Success, GrantItems(parcel.items, profile, config)};
+  return {ReadResult::Success, GrantItems(parcel.items, profile, config)};
 }
 
 }  // namespace game

@@ -28,7 +28,7 @@ using protomodel::player::inventory::Inventory;
 
 const LoggerOf<ProfileObserver> s_log;
 
-std::weak_ptr<ProfileObserver> s_instance;
+std::weak_ptr<ProfileObserver> s_observer;
 
 template <class Map>
 std::vector<std::string> NewKeys(const Map& now, const Map& before) {
@@ -173,13 +173,13 @@ class ProfileObserver::Comparison {
 };
 
 std::shared_ptr<ProfileObserver> ProfileObserver::Initialize(std::shared_ptr<MetaEventBus> dispatcher) {
-  auto instance = s_instance.lock();
-  if (!instance) s_instance = instance = New<ProfileObserver>(std::move(dispatcher));
+  auto instance = s_observer.lock();
+  if (!instance) s_observer = instance = New<ProfileObserver>(std::move(dispatcher));
   return instance;
 }
 
 void ProfileObserver::Subscribe() {
-  const auto instance = s_instance.lock();
+  const auto instance = s_observer.lock();
   if (!instance) return;
   instance->_dispatcher->Subscribe<AuthenticatedEvent>(instance.get(), &ProfileObserver::OnAuthenticated);
   instance->_dispatcher->Subscribe<ProfileChangedEvent>(instance.get(), &ProfileObserver::OnProfileChanged);
@@ -202,47 +202,47 @@ void ProfileObserver::OnProfileChanged(const ProfileChangedEvent& event) {
 }
 
 void ProfileObserver::CacheProfile(std::shared_ptr<const Profile> profile) {
-  if (const auto instance = s_instance.lock()) instance->_cachedProfile = std::move(profile);
+  if (const auto instance = s_observer.lock()) instance->_cachedProfile = std::move(profile);
 }
 
 bool ProfileObserver::IsNewCard(std::string_view cardId) {
-  const auto instance = s_instance.lock();
+  const auto instance = s_observer.lock();
   return instance && IsListed(cardId, instance->_newCards);
 }
 
 bool ProfileObserver::IsNewGeneral(std::string_view generalId) {
-  const auto instance = s_instance.lock();
+  const auto instance = s_observer.lock();
   return instance && IsListed(generalId, instance->_newGenerals);
 }
 
 bool ProfileObserver::IsNewSkin(std::string_view skinId) {
-  const auto instance = s_instance.lock();
+  const auto instance = s_observer.lock();
   return instance && IsListed(skinId, instance->_newSkins);
 }
 
 void ProfileObserver::ForgetNewCard(std::string_view cardId) {
-  if (const auto instance = s_instance.lock()) std::erase(instance->_newCards, std::string(cardId));
+  if (const auto instance = s_observer.lock()) std::erase(instance->_newCards, std::string(cardId));
 }
 
 void ProfileObserver::ForgetNewCards() {
-  if (const auto instance = s_instance.lock()) instance->_newCards.clear();
+  if (const auto instance = s_observer.lock()) instance->_newCards.clear();
 }
 
 void ProfileObserver::ForgetNewGenerals() {
-  if (const auto instance = s_instance.lock()) instance->_newGenerals.clear();
+  if (const auto instance = s_observer.lock()) instance->_newGenerals.clear();
 }
 
 void ProfileObserver::ForgetNewSkins() {
-  if (const auto instance = s_instance.lock()) instance->_newSkins.clear();
+  if (const auto instance = s_observer.lock()) instance->_newSkins.clear();
 }
 
 int ProfileObserver::PreviousLeagueIdx() {
-  const auto instance = s_instance.lock();
+  const auto instance = s_observer.lock();
   return instance ? instance->_previousLeagueIdx : -1;
 }
 
 void ProfileObserver::ForgetPreviousLeague() {
-  if (const auto instance = s_instance.lock()) instance->_previousLeagueIdx = -1;
+  if (const auto instance = s_observer.lock()) instance->_previousLeagueIdx = -1;
 }
 
 }  // namespace game

@@ -151,7 +151,7 @@ class RelayClient {
 
   const OpenLine _openLine;
   const Identity _identity;
-  std::unique_ptr<IRelayLine> _line;
+  std::shared_ptr<IRelayLine> _line;
   std::int32_t _lineNumber = 0;  // It changes with the line, which any listener may end.
   ClientState _state = ClientState::Disconnected;
   ClientState _toldState = ClientState::Disconnected;

@@ -1,7 +1,9 @@
 #include "net/relay/relay_line.h"
 
 #include <atomic>
+#include <future>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -17,6 +19,21 @@ using Clock = std::chrono::steady_clock;
 constexpr std::size_t kMostUnreadBytes = 16 << 20;
 constexpr auto kLongestGoodbye = 200ms;
 constexpr enet_uint32 kPollMilliseconds = 2;
+
+// Nothing but the end of the process stops a search for a name, so a thread of its own does it. Returns nothing when
+// there is no such name, or when the line ends before it is found.
+std::optional<ENetAddress> FindHost(const std::string& name, int port, const std::stop_token& end) {
+  std::promise<std::optional<ENetAddress>> source;
+  auto found = source.get_future();
+  std::thread([name, port, source = std::move(source)]() mutable {
+    ENetAddress address{.port = static_cast<enet_uint16>(port)};
+    const bool isFound = enet_address_set_host(&address, name.c_str()) == 0;
+    source.set_value(isFound ? std::optional(address) : std::nullopt);
+  }).detach();
+  while (found.wait_for(5ms) != std::future_status::ready)
+    if (end.stop_requested()) return {};
+  return found.get();
+}
 
 class UdpLine final : public IRelayLine {
  public:
@@ -41,10 +58,10 @@ class UdpLine final : public IRelayLine {
 
  private:
   void Run(const std::string& name, int port, const std::stop_token& end) {
-    ENetAddress address{.port = static_cast<enet_uint16>(port)};
+    const auto address = FindHost(name, port, end);
     const auto host = MakeUdpHost(nullptr, 1);
-    if (!host || enet_address_set_host(&address, name.c_str()) != 0) return;
-    auto& peer = *enet_host_connect(host.get(), &address, kChannels, 0);
+    if (!address || !host) return;
+    auto& peer = *enet_host_connect(host.get(), &*address, kChannels, 0);
     for (_heard = _spoken = Clock::now(); !end.stop_requested();) {
       if (peer.state == ENET_PEER_STATE_CONNECTED) Speak(peer);
       if (!Listen(*host) || Clock::now() - _heard > kLongestSilence) return;

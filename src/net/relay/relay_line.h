@@ -20,7 +20,7 @@ class IRelayLine {
   virtual bool IsDead() const = 0;  // The relay has hung up, or has been silent for too long.
 };
 
-using OpenLine = std::function<std::unique_ptr<IRelayLine>()>;
+using OpenLine = std::function<std::shared_ptr<IRelayLine>()>;
 
 // A line over UDP, with a thread of its own. One that can't be made is dead from the start.
 std::unique_ptr<IRelayLine> OpenUdpLine(std::string host, int port);

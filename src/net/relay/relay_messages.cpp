@@ -9,7 +9,7 @@ namespace game::relay {
 namespace {
 
 // A message is its fields in their order. Numbers take seven bits a byte; texts, lists and maps begin with their size.
-class Writer final : public Fields {
+class MessageWriter final : public Fields {
  public:
   std::string bytes;
 
@@ -44,9 +44,9 @@ class Writer final : public Fields {
   }
 };
 
-class Reader final : public Fields {
+class MessageReader final : public Fields {
  public:
-  explicit Reader(std::string_view bytes) : _rest(bytes) {}
+  explicit MessageReader(std::string_view bytes) : _rest(bytes) {}
 
   bool IsAtEnd() const { return _rest.empty(); }
 
@@ -210,7 +210,7 @@ void Goodbye::Visit(Fields& fields) {
 }
 
 std::string Encode(const Message& message) {
-  Writer writer;
+  MessageWriter writer;
   writer.Number(message.index());
   std::visit([&](auto& content) { content.Visit(writer); }, const_cast<Message&>(message));
   return std::move(writer.bytes);
@@ -218,7 +218,7 @@ std::string Encode(const Message& message) {
 
 Message Decode(std::string_view bytes) {
   if (bytes.size() > kLargestMessage) throw FormatException("The relay's message is too large.");
-  Reader reader(bytes);
+  MessageReader reader(bytes);
   auto message = EmptyMessage(reader.Number());
   std::visit([&](auto& content) { content.Visit(reader); }, message);
   if (!reader.IsAtEnd()) throw FormatException("The relay's message is too long.");

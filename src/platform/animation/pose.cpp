@@ -8,10 +8,10 @@
 namespace game {
 namespace {
 
-float Mix(float from, float to, float part) { return std::lerp(from, to, part); }
-Vector3 Mix(const Vector3& from, const Vector3& to, float part) { return Lerp(from, to, part); }
-Color Mix(const Color& from, const Color& to, float part) {
-  return {Mix(from.r, to.r, part), Mix(from.g, to.g, part), Mix(from.b, to.b, part), Mix(from.a, to.a, part)};
+float Blend(float from, float to, float part) { return std::lerp(from, to, part); }
+Vector3 Blend(const Vector3& from, const Vector3& to, float part) { return Lerp(from, to, part); }
+Color Blend(const Color& from, const Color& to, float part) {
+  return {Blend(from.r, to.r, part), Blend(from.g, to.g, part), Blend(from.b, to.b, part), Blend(from.a, to.a, part)};
 }
 
 // Calls the function with a pointer to each member of PoseValues.
@@ -63,7 +63,7 @@ PoseValues Pose::At(float part, const PoseValues& before) const {
   const auto eased = part >= 1 ? 1 : Evaluate(ease, part);
   PoseValues now;
   ForEachValue([&](auto value) {
-    if (to.*value) now.*value = Mix((from.*value).value_or(*(before.*value)), *(to.*value), eased);
+    if (to.*value) now.*value = Blend((from.*value).value_or(*(before.*value)), *(to.*value), eased);
   });
   return now;
 }

@@ -23,7 +23,7 @@ void LetGo() {
     Mouse::Release(button);
 }
 
-struct State {
+struct MouseState {
   Vector2 position;
   Vector2 restingPosition;  // where the pointer was when Ctrl went down
   Vector2 scroll;
@@ -45,8 +45,8 @@ struct State {
   });
 };
 
-State& Now() {
-  static auto& state = *new State;  // components may end with the program
+MouseState& TheMouse() {
+  static auto& state = *new MouseState;  // components may end with the program
   return state;
 }
 
@@ -57,18 +57,18 @@ std::size_t IndexOf(PointerButton button) { return static_cast<std::size_t>(butt
 }  // namespace
 
 bool Mouse::IsPresent() { return !Touches::IsMouseAFinger(); }
-bool Mouse::IsInWindow() { return Now().isInside && Now().hasFocus; }
-Vector2 Mouse::Position() { return Now().position; }
-Vector2 Mouse::ScrollDelta() { return Now().scroll; }
-bool Mouse::IsPressed(PointerButton button) { return Now().pressed[IndexOf(button)]; }
+bool Mouse::IsInWindow() { return TheMouse().isInside && TheMouse().hasFocus; }
+Vector2 Mouse::Position() { return TheMouse().position; }
+Vector2 Mouse::ScrollDelta() { return TheMouse().scroll; }
+bool Mouse::IsPressed(PointerButton button) { return TheMouse().pressed[IndexOf(button)]; }
 
-Event<>& Mouse::Moves() { return Now().moves; }
-Event<>& Mouse::Scrolls() { return Now().scrolls; }
-Event<PointerButton>& Mouse::Presses() { return Now().presses; }
-Event<PointerButton>& Mouse::Releases() { return Now().releases; }
+Event<>& Mouse::Moves() { return TheMouse().moves; }
+Event<>& Mouse::Scrolls() { return TheMouse().scrolls; }
+Event<PointerButton>& Mouse::Presses() { return TheMouse().presses; }
+Event<PointerButton>& Mouse::Releases() { return TheMouse().releases; }
 
 void Mouse::Move(Vector2 position) {
-  auto& mouse = Now();
+  auto& mouse = TheMouse();
   const auto size = Screen::Size();  // A held button is followed beyond it.
   mouse.isInside = position.x >= 0 && position.y >= 0 && position.x <= size.x && position.y <= size.y;
   const bool hasMoved = std::exchange(mouse.position, position) != position;
@@ -80,19 +80,19 @@ void Mouse::Move(Vector2 position) {
 
 void Mouse::Press(PointerButton button) {
   if (IsPresent()) {
-    Now().pressed.set(IndexOf(button));
-    Now().presses.Raise(button);
+    TheMouse().pressed.set(IndexOf(button));
+    TheMouse().presses.Raise(button);
     PointerInput::Press(button);
   } else if (button == PointerButton::Primary) {
-    Touches::Press(kMouseFinger, Now().position);
-    if (IsCtrlHeld()) Touches::Press(kRestingFinger, Now().restingPosition);
+    Touches::Press(kMouseFinger, TheMouse().position);
+    if (IsCtrlHeld()) Touches::Press(kRestingFinger, TheMouse().restingPosition);
   }
 }
 
 void Mouse::Release(PointerButton button) {
   if (IsPressed(button)) {
-    Now().pressed.reset(IndexOf(button));
-    Now().releases.Raise(button);
+    TheMouse().pressed.reset(IndexOf(button));
+    TheMouse().releases.Raise(button);
     PointerInput::Release(button);
   } else if (button == PointerButton::Primary) {
     Touches::Release(kMouseFinger);
@@ -102,13 +102,13 @@ void Mouse::Release(PointerButton button) {
 
 void Mouse::Scroll(Vector2 steps) {
   if (!IsPresent()) return;
-  Now().scroll = Now().scroll + steps * kScrollStep;
-  Now().scrolls.Raise();
+  TheMouse().scroll = TheMouse().scroll + steps * kScrollStep;
+  TheMouse().scrolls.Raise();
   PointerInput::Scroll(steps);
 }
 
 void Mouse::Leave() {
-  Now().isInside = false;
+  TheMouse().isInside = false;
   if (IsPresent()) PointerInput::Leave();
 }
 

@@ -10,7 +10,7 @@
 
 #include "platform/core/posts.h"
 
-namespace game::detail {
+namespace game {
 namespace {
 
 class Workers {
@@ -22,9 +22,9 @@ class Workers {
 
   ~Workers() { Finish(); }
 
-  // Work that was taken on is done before the program ends: it may be a player's data.
+  // Work that was taken on is done before the program ends: it may be a player's data. Later work runs in the call.
   void Finish() {
-    ClosePosts();  // no frame runs any more: work that waits for one would never end
+    detail::ClosePosts();  // no frame runs any more: work that waits for one would never end
     {
       const std::lock_guard lock(_mutex);
       _isEnding = true;
@@ -35,10 +35,13 @@ class Workers {
   }
 
   void Add(std::function<void()> work) {
-    {
-      const std::lock_guard lock(_mutex);
-      _work.push_back(std::move(work));
+    std::unique_lock lock(_mutex);
+    if (_isEnding) {
+      lock.unlock();
+      return work();
     }
+    _work.push_back(std::move(work));
+    lock.unlock();
     _changed.notify_one();
   }
 
@@ -72,8 +75,8 @@ Workers& TheWorkers() {
 
 }  // namespace
 
-void RunOnWorker(std::function<void()> work) { TheWorkers().Add(std::move(work)); }
+void detail::RunOnWorker(std::function<void()> work) { TheWorkers().Add(std::move(work)); }
 
-}  // namespace game::detail
+void FinishBackgroundWork() { TheWorkers().Finish(); }
 
-void game::FinishBackgroundWork() { detail::TheWorkers().Finish(); }
+}  // namespace game

@@ -36,8 +36,8 @@ Task<Result> RunInBackground(Function function) {
   return task;
 }
 
-// Called once, after the last frame: returns when all work that was taken on is done. What that work uses is destroyed
-// when main returns.
+// Returns when all work that was taken on is done. A program calls it after its last frame: when main returns, what the
+// work uses is destroyed.
 void FinishBackgroundWork();
 
 }  // namespace game

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <thread>
 
 #include "platform/tasks/async_lock.h"
@@ -248,6 +250,21 @@ TEST_F(TaskTest, OtherThreadsPostTheirResults) {
   while (sum == 0) Frames(1);
   other.join();
   EXPECT_EQ(sum, 4);
+}
+
+TEST_F(TaskTest, BackgroundWorkIsDoneBeforeTheProgramEnds) {
+  const auto end = [] {
+    static std::atomic<int> s_done = 0;
+    RunInBackground([] {
+      std::this_thread::sleep_for(50ms);
+      ++s_done;
+    }).Forget();
+    FinishBackgroundWork();
+    RunInBackground([] { ++s_done; }).Forget();  // as a late destructor does
+    std::_Exit(s_done);
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(end(), ::testing::ExitedWithCode(2), "");
 }
 
 TEST_F(TaskTest, TheLockGoesFromOneToTheNext) {

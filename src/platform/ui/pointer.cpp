@@ -31,7 +31,7 @@ struct Pointer {
   bool isConfined = false;
 };
 
-Pointer& Now() {
+Pointer& ThePointer() {
   static auto& pointer = *new Pointer;  // components may end with the program
   return pointer;
 }
@@ -62,14 +62,14 @@ void Tell(Ref<GameObject> object, void (Handler::*method)(Arguments...), std::ty
 
 PointerEvent NewEvent(Ref<GameObject> target) {
   PointerEvent event;
-  event.Position = Now().position;
+  event.Position = ThePointer().position;
   event.Target = target;
   return event;
 }
 
 PointerEvent NewEvent(Ref<GameObject> target, PointerButton button) {
   auto event = NewEvent(target);
-  const auto& press = Now().presses[static_cast<std::size_t>(button)];
+  const auto& press = ThePointer().presses[static_cast<std::size_t>(button)];
   event.Button = button;
   event.PressPosition = press.position;
   event.IsDragging = press.isDragging;
@@ -77,8 +77,8 @@ PointerEvent NewEvent(Ref<GameObject> target, PointerButton button) {
 }
 
 Ref<GameObject> Uppermost() {
-  if (!Now().isThere) return nullptr;
-  const auto objects = UIPicture::ObjectsAt(Now().position);
+  if (!ThePointer().isThere) return nullptr;
+  const auto objects = UIPicture::ObjectsAt(ThePointer().position);
   return objects.empty() ? nullptr : objects.front();
 }
 
@@ -86,7 +86,7 @@ Ref<GameObject> Uppermost() {
 void Hover(Ref<GameObject> target) {
   std::vector<Ref<GameObject>> now;
   for (auto at = target ? target->GetTransform() : nullptr; at; at = at->Parent()) now.push_back(at->GetGameObject());
-  const auto before = std::exchange(Now().hovered, now);
+  const auto before = std::exchange(ThePointer().hovered, now);
   const auto isMissing = [](const auto& all, const auto& one) { return std::ranges::find(all, one) == all.end(); };
   auto event = NewEvent(target);
   for (const auto& object : before)
@@ -111,7 +111,7 @@ void Drag(Press& press, PointerEvent& event) {
 }  // namespace
 
 void PointerInput::Move(Vector2 position) {
-  auto& pointer = Now();
+  auto& pointer = ThePointer();
   const auto delta = pointer.isThere ? position - pointer.position : Vector2();
   pointer.position = position;
   pointer.isThere = true;
@@ -132,10 +132,10 @@ void PointerInput::Move(Vector2 position) {
 void PointerInput::Press(PointerButton button) {
   const auto target = Uppermost();
   Hover(target);
-  auto& press = Now().presses[static_cast<std::size_t>(button)];
+  auto& press = ThePointer().presses[static_cast<std::size_t>(button)];
   press = {true,
            false,
-           Now().position,
+           ThePointer().position,
            HandlerFrom<IPointerDownHandler>(target),
            HandlerFrom<IPointerClickHandler>(target),
            HandlerFrom<IDragHandler>(target)};
@@ -146,7 +146,7 @@ void PointerInput::Press(PointerButton button) {
 }
 
 void PointerInput::Release(PointerButton button) {
-  auto& current = Now().presses[static_cast<std::size_t>(button)];
+  auto& current = ThePointer().presses[static_cast<std::size_t>(button)];
   if (!current.isPressed) return;
   const auto target = Uppermost();
   auto event = NewEvent(target, button);
@@ -168,28 +168,31 @@ void PointerInput::Scroll(Vector2 delta) {
 }
 
 void PointerInput::Leave() {
-  Now().isThere = false;
+  ThePointer().isThere = false;
   Hover(nullptr);
 }
 
-Vector2 PointerInput::Position() { return Now().position; }
+Vector2 PointerInput::Position() { return ThePointer().position; }
 
-bool PointerInput::IsPressed(PointerButton button) { return Now().presses[static_cast<std::size_t>(button)].isPressed; }
+bool PointerInput::IsPressed(PointerButton button) {
+  return ThePointer().presses[static_cast<std::size_t>(button)].isPressed;
+}
 
-Ref<GameObject> PointerInput::Selected() { return Now().selected; }
+Ref<GameObject> PointerInput::Selected() { return ThePointer().selected; }
 
 void PointerInput::Select(Ref<GameObject> object) {
-  const auto before = std::exchange(Now().selected, object);
+  const auto before = std::exchange(ThePointer().selected, object);
   if (before == object) return;
   Tell(before, &IDeselectHandler::OnDeselect);
   Tell(object, &ISelectHandler::OnSelect);
 }
 
-bool PointerInput::IsConfined() { return Now().isConfined; }
-void PointerInput::SetConfined(bool isConfined) { Now().isConfined = isConfined; }
+bool PointerInput::IsConfined() { return ThePointer().isConfined; }
+void PointerInput::SetConfined(bool isConfined) { ThePointer().isConfined = isConfined; }
 
 void PointerInput::Refresh() {
-  if (!Now().isThere || std::exchange(Now().seenVersion, UIPicture::Version()) == UIPicture::Version()) return;
+  if (!ThePointer().isThere || std::exchange(ThePointer().seenVersion, UIPicture::Version()) == UIPicture::Version())
+    return;
   Hover(Uppermost());
 }
 

@@ -5,10 +5,18 @@
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
+#include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/settings/localization.proto.h"
 
 namespace game {
+namespace {
+
+constexpr auto kLanguageKey = "Language";
+
+bool HasTexts(const std::string& language) { return std::ranges::count(Localisation::Languages(), language) > 0; }
+
+}  // namespace
 
 using protomodel::player::Language;
 
@@ -28,8 +36,19 @@ Language LanguageExtensions::GetLanguageEnumByName(const std::string& name) {
 }
 
 bool LanguageExtensions::IsLanguageAvailable(Language language) {
-  return std::ranges::count(Localisation::Languages(), GetLanguageNameByEnum(language)) > 0 &&
+  return HasTexts(GetLanguageNameByEnum(language)) &&
          std::ranges::count(MetaServer::Config()->availableLocalizationConfig.OrEmpty().languageCode, language) > 0;
+}
+
+void LanguageExtensions::ShowAndRemember(Language language) {
+  const auto name = GetLanguageNameByEnum(language);
+  Localisation::SetLanguage(name);
+  PlayerPrefs::SetString(kLanguageKey, name);
+  PlayerPrefs::Save();
+}
+
+void LanguageExtensions::ShowRemembered() {
+  if (const auto name = PlayerPrefs::GetString(kLanguageKey); HasTexts(name)) Localisation::SetLanguage(name);
 }
 
 }  // namespace game

@@ -17,6 +17,10 @@ class LanguageExtensions {
   static protomodel::player::Language GetLanguageEnumByName(const std::string& name);
   // Whether there are texts in the language and the configuration offers it.
   static bool IsLanguageAvailable(protomodel::player::Language language);
+
+  // The device remembers the language, so that the next start speaks it before the player has logged in.
+  static void ShowAndRemember(protomodel::player::Language language);
+  static void ShowRemembered();
 };
 
 }  // namespace game

@@ -218,7 +218,7 @@ Task<> SettingsController::ShowLanguage(GameLanguage language) {
   co_await _updateFonts(language);
   co_await NextFrame();
   // The player may have chosen another language while the fonts were loading.
-  if (language == _gameLanguage) Localisation::SetLanguage(LanguageExtensions::GetLanguageNameByEnum(language));
+  if (language == _gameLanguage) LanguageExtensions::ShowAndRemember(language);
 }
 
 }  // namespace game

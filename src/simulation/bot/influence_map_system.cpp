@@ -20,7 +20,7 @@ namespace {
 
 using Personality = AIPData::AIPersonality;
 
-constexpr std::int32_t kPeriod = 100;  // ticks in which each map is made once
+constexpr std::int32_t kMapPeriod = 100;  // ticks in which each map is made once
 constexpr std::int32_t kMostPower = 5000;
 constexpr FP kRelaxationCoefficient = 0.5_fp;
 constexpr FP kHeightOfMiddle = 16;
@@ -157,7 +157,7 @@ FPVector3 FromRegionIndexToPosition(const Frame& frame, std::int32_t regionIndex
 }
 
 void InfluenceMapSystem::Update(Frame& frame) {
-  const auto phase = frame.Number() % kPeriod;
+  const auto phase = frame.Number() % kMapPeriod;
   if (frame.IsPredicted() || phase > 5) return;
   for (auto [entity, bot, map, owner] : frame.Filter<Bot, InfluenceMap, PlayerComponent>()) {
     const Observer observer(frame, owner.value);

@@ -17,7 +17,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr std::int32_t kPeriod = 50;  // ticks
+constexpr std::int32_t kSceneryPeriod = 50;  // ticks
 constexpr std::size_t kMaxSquadAmount = 32;
 
 void ResetTasksOfAllUnits(Frame& frame, PlayerRef player) {
@@ -43,7 +43,7 @@ void SceneryTroopsAllocationSystemAdd::OnAdded(Frame& frame, EntityRef, SceneryT
 }
 
 void SceneryTroopsAllocationSystem::Update(Frame& frame) {
-  if (frame.IsPredicted() || frame.Number() % kPeriod != 0 || frame.Globals<Globals>().freezeBotLogic) return;
+  if (frame.IsPredicted() || frame.Number() % kSceneryPeriod != 0 || frame.Globals<Globals>().freezeBotLogic) return;
   for (const auto [entity, allocation, bot, owner] : frame.Filter<SceneryTroopsAllocation, Bot, PlayerComponent>()) {
     const auto* const sceneries = bot.isBot ? frame.Find(allocation.info) : nullptr;
     if (!sceneries) continue;

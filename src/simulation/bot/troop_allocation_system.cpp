@@ -21,7 +21,7 @@
 namespace game::simulation {
 namespace {
 
-constexpr std::int32_t kPeriod = 110;  // ticks
+constexpr std::int32_t kAllocationPeriod = 110;  // ticks
 constexpr std::size_t kMostRegions = kInfluenceMapCells / 2;
 constexpr std::size_t kMatchingsPerRegion = 256;
 
@@ -202,7 +202,7 @@ class TroopAllocation {
 }  // namespace
 
 void TroopAllocationSystem::Update(Frame& frame) {
-  if (frame.IsPredicted() || frame.Number() % kPeriod != 0 || frame.Globals<Globals>().freezeBotLogic) return;
+  if (frame.IsPredicted() || frame.Number() % kAllocationPeriod != 0 || frame.Globals<Globals>().freezeBotLogic) return;
   static const ScheduledDefensiveMap kNothingScheduled;
   for (const auto [entity, bot, map, owner] : frame.Filter<Bot, InfluenceMap, PlayerComponent>()) {
     if (!bot.isBot) continue;

@@ -34,7 +34,7 @@ bool CanInvade(const Frame& frame, EntityRef point, EntityRef invader) {
          !(buffs && IsEffectApplied(frame, buffs->timedBuffs, EffectType::Uncapturable));
 }
 
-EntityRef SquadRefOf(const Frame& frame, EntityRef entity) {
+EntityRef ToSquadRef(const Frame& frame, EntityRef entity) {
   const auto* const unit = frame.Get<Unit>(entity);
   return unit ? unit->squad : frame.Has<Squad>(entity) ? entity : EntityRef();
 }
@@ -138,7 +138,7 @@ void CapturePointSystem::OnTriggerEnter3D(Frame& frame, EntityRef trigger, Entit
 
 void CapturePointSystem::OnTrigger3D(Frame& frame, EntityRef trigger, EntityRef other) {
   if (!CanInvade(frame, trigger, other)) return;
-  if (auto* const mark = frame.GetOrAdd<AtTheCapturePoint>(SquadRefOf(frame, other))) mark->capturePointRef = trigger;
+  if (auto* const mark = frame.GetOrAdd<AtTheCapturePoint>(ToSquadRef(frame, other))) mark->capturePointRef = trigger;
   auto* const conqueror = IsTriggeredEntityInCover(frame, other) ? nullptr : TryGetConqueror(frame, other);
   if (!conqueror) return;
   conqueror->capturePoint = trigger;
@@ -147,7 +147,7 @@ void CapturePointSystem::OnTrigger3D(Frame& frame, EntityRef trigger, EntityRef 
 
 void CapturePointSystem::OnTriggerExit3D(Frame& frame, EntityRef trigger, EntityRef other) {
   if (!frame.Has<CapturePoint>(trigger) || !IsPresent(frame, other)) return;
-  frame.Remove<AtTheCapturePoint>(SquadRefOf(frame, other));
+  frame.Remove<AtTheCapturePoint>(ToSquadRef(frame, other));
   frame.Raise<EventOnCapturePointInvaderExit>(trigger, other);
 }
 

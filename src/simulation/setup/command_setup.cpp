@@ -16,14 +16,14 @@ namespace {
 
 // Keeps a number.
 template <int>
-struct Unused : Command {};
+struct UnusedCommand : Command {};
 
 }  // namespace
 
 CommandTypes MakeCommandTypes() {
   CommandTypes types;
-  types.Add<Unused<1>, Unused<2>, AttackOnArea, AttackUnit, MoveCommand, StopCommand, RetreatCommand, DisbandCommand,
-            InCoverCommand, OutOfCoverCommand, RecruitSquadCommand, RecruitAndMoveSquadCommand,
+  types.Add<UnusedCommand<1>, UnusedCommand<2>, AttackOnArea, AttackUnit, MoveCommand, StopCommand, RetreatCommand,
+            DisbandCommand, InCoverCommand, OutOfCoverCommand, RecruitSquadCommand, RecruitAndMoveSquadCommand,
             TargetedRecruitSquadCommand, SurrenderCommand, SetRallyPointCommand, FreezeBotLogicCommand,
             FreezeVictoryPointsCommand, RepairSquad, SetMinSpeedForGroupCommand, StopGameCommand,
             SwitchDeploymentModeCommand, ActivateSquadSkillCommand, ActivateUnitSpawnPointCommand,

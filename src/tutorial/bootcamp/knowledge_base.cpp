@@ -110,10 +110,10 @@ int KnowledgeBaseWindow::GetCurrentTabIndex() const {
   return unopened >= 0 ? unopened : std::max(_currentHintIndex, 0);
 }
 
-// While no page is open to the player, none is shown.
+// While no page is open to the player, the book says how to get some.
 void KnowledgeBaseWindow::SetTab(int index) {
   HidePage();
-  if (index < 0 || index >= _availableTabsCount) return _pageNumber->SetText("");
+  if (index < 0 || index >= _availableTabsCount) return _pageNumber->SetText(Translate("Tutorial/NO_PAGES"));
   _currentHintIndex = index;
   _pageNumber->SetText(TranslateWith("Tutorial/PAGE", index + 1, _availableTabsCount));
   _lines[static_cast<std::size_t>(index)]->SetState(KnowledgeBaseSelectorLine::InfoState::Selected);

@@ -279,7 +279,7 @@ class SetScoresNode final : public FlowNode {
   Input<int> _scores;
 };
 
-// As if the player had done it himself. Empty tags mean nothing.
+// As if the player had done it himself. Empty tags mean nothing, and what is selected already stays as it is.
 class SelectSquadsNode final : public FlowNode {
  public:
   void Visit(Fields& fields) override { fields("Tags", _tags); }
@@ -293,7 +293,7 @@ class SelectSquadsNode final : public FlowNode {
     for (const auto& squad : objects->SquadViews())
       if (!squad->TutorialTag().empty() && std::ranges::count(_tags, squad->TutorialTag()) > 0)
         command.views.push_back(squad);
-    input->ExecuteCommand(command);
+    if (!std::ranges::is_permutation(command.views, input->SelectedSquads())) input->ExecuteCommand(command);
   }
 
  private:

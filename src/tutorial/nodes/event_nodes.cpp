@@ -12,8 +12,13 @@
 namespace game::tutorial {
 namespace {
 
-// Once the trigger has fired, flows pass straight through. Until then the guidance is renewed again and again: the
-// player may have closed or deselected what it speaks of.
+bool IsSoAlready(const GameTrigger& trigger) {
+  const auto* const lasting = dynamic_cast<const ILastingTrigger*>(&trigger);
+  return lasting && lasting->IsSoAlready();
+}
+
+// Once things stand as the trigger asks, flows pass straight through, whenever that came about. Until then the guidance
+// is renewed again and again: the player may have closed or deselected what it speaks of.
 class WaitGameTriggerNode : public WaitingNode {
  public:
   void Visit(Fields& fields) override {
@@ -25,6 +30,8 @@ class WaitGameTriggerNode : public WaitingNode {
   Task<> Run(CancellationToken token) override {
     if (_processed) co_return;
     if (!_trigger) throw ArgumentException("The node has no trigger.", "type");
+    _processed = IsSoAlready(*_trigger.Get());
+    if (_processed) co_return;
     Guide(token).Forget();
     co_await WaitForTrigger(_trigger.Get(), token);
     _processed = true;
@@ -42,6 +49,19 @@ class WaitGameTriggerNode : public WaitingNode {
   graph::Part<GameTrigger> _trigger;
   Branch _meanwhile;
   bool _processed = false;
+};
+
+// Whether things stand as the trigger would wait for.
+class HasGameTriggerHappened final : public ValueNode {
+ public:
+  void Visit(Fields& fields) override {
+    fields("Trigger", _trigger);
+    fields("Result", _result);
+  }
+
+ private:
+  graph::Part<GameTrigger> _trigger;
+  Output<bool> _result{[this] { return _trigger && IsSoAlready(*_trigger.Get()); }};
 };
 
 class WaitButtonClickedGameTriggerNode final : public WaitingNode {
@@ -233,9 +253,9 @@ class WhenAny final : public Node {
 }  // namespace
 
 void RegisterEventNodes() {
-  ClassesOf<Node>::Register<WaitGameTriggerNode, WaitButtonClickedGameTriggerNode, GameTriggerEvent, StartTutorialEvent,
-                            NextTutorialStepEvent, MetaTutorialFinishedEvent, MissionFinishedEvent,
-                            TutorialCompletedEvent, ObjectOnScreenEvent, WhenAll, WhenAny>();
+  ClassesOf<Node>::Register<WaitGameTriggerNode, HasGameTriggerHappened, WaitButtonClickedGameTriggerNode,
+                            GameTriggerEvent, StartTutorialEvent, NextTutorialStepEvent, MetaTutorialFinishedEvent,
+                            MissionFinishedEvent, TutorialCompletedEvent, ObjectOnScreenEvent, WhenAll, WhenAny>();
 }
 
 }  // namespace game::tutorial

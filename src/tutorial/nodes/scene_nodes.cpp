@@ -146,6 +146,27 @@ class ZoomCameraNode final : public FlowNode {
   Input<float> _seconds;
 };
 
+// Until the player has zoomed by himself. Who doesn't want to goes on after a while.
+class WaitForZoom final : public WaitingNode {
+ public:
+  void Visit(Fields& fields) override { fields("Sec", _seconds); }
+
+ protected:
+  Task<> Run(CancellationToken token) override {
+    constexpr float kNoticeable = 0.05f;
+    const auto camera = RequireCamera<WaitForZoom>();
+    if (!camera) co_return;
+    const auto end = GameTime::Now() + _seconds;
+    const auto zoom = camera->NormalizedZoom();
+    co_await WaitUntil(
+        [=] { return !camera || std::abs(camera->NormalizedZoom() - zoom) > kNoticeable || GameTime::Now() > end; },
+        std::move(token));
+  }
+
+ private:
+  float _seconds = 10;
+};
+
 class LoadTutorialSceneElementsNode final : public FlowNode {
  public:
   void Visit(Fields& fields) override { fields("_tutorialSceneElementsTemplate", _template); }
@@ -285,7 +306,7 @@ void RegisterSceneNodes() {
   ComponentClasses::Register<TutorialBorderController, TutorialMapInputController, TutorialSceneElements,
                              TutorialNavigation>();
   ClassesOf<Node>::Register<EnableInputByBoundsOnlyNode, CameraPositionNode, LockCameraNode, UnlockCameraNode,
-                            ZoomCameraNode, LoadTutorialSceneElementsNode, ShowNavigationPathNode>();
+                            ZoomCameraNode, WaitForZoom, LoadTutorialSceneElementsNode, ShowNavigationPathNode>();
   ClassesOf<Node>::RegisterAs<Does<&DisableInputByBounds>>("DisableInputByBoundsOnlyNode");
 }
 

@@ -1,6 +1,7 @@
 // Nodes that show the overlay's guidance, and those that open windows.
 #include <utility>
 
+#include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
 #include "framework/assets/view_loader.h"
 #include "framework/locators/global_services.h"
@@ -209,18 +210,32 @@ class ShowSelectionArea final : public WindowNode {
   NewSelectionAreaData _data;
 };
 
+// What to do is said in the words of the present controls, where there are words for them: a mouse clicks, a finger
+// taps, and some players have chosen to give their orders by two taps.
 class ShowStandaloneHint final : public WindowNode {
  public:
-  void Visit(Fields& fields) override { fields("HintTextTerm", _term); }
+  void Visit(Fields& fields) override {
+    fields("HintTextTerm", _term);
+    fields("TouchTerm", _touchTerm);
+    fields("DoubleTapTerm", _doubleTapTerm);
+  }
 
  protected:
   Task<> DoSmthWithUI(Ref<ITutorialWindow> window, CancellationToken) override {
-    window->ShowStandaloneHint(_term.Get());
+    window->ShowStandaloneHint(Term());
     return CompletedTask();
   }
 
  private:
+  std::string Term() const {
+    if (IsDesktop() || _touchTerm.empty()) return _term.Get();
+    const bool wantsTwo = !_doubleTapTerm.empty() && input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly);
+    return wantsTwo ? _doubleTapTerm : _touchTerm;
+  }
+
   Input<std::string> _term;
+  std::string _touchTerm;
+  std::string _doubleTapTerm;
 };
 
 class EnableCutOut final : public WindowNode {

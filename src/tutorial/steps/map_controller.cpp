@@ -5,6 +5,7 @@
 
 #include "battle/camera/home_camera_controller.h"
 #include "battle/input/input_controller.h"
+#include "battle/input/standalone_input_controller.h"
 #include "battle/notifications/ui_gameplay_notifications_controller.h"
 #include "battle/notifications/ui_minimap_notifications.h"
 #include "battle/views/view_helpers.h"
@@ -35,6 +36,14 @@ constexpr std::pair<BlockElements, BlockerType> kBlockers[] = {
 
 constexpr float kRegionHeight = 10;
 
+// While the battle waits for the player's order, these keys don't take his squads from him.
+void LockSquadKeys(bool areLocked) {
+  static const std::string kKeys[] = {"DeselectAll", "DisbandUnit", "Retreat"};
+  const auto input = input::StandaloneInputController::Find();
+  if (!input) return;
+  areLocked ? input->Blocker().BlockActions(kKeys) : input->Blocker().UnblockActions(kKeys);
+}
+
 bool PassesFilters(const TutorialMapData::Target& target, lockstep::EntityRef entity) {
   const auto& frame = views::RunningGame()->PredictedFrame();
   const auto passes = [&](const auto& filter) {
@@ -56,6 +65,7 @@ void TutorialMapController::ActivateMapTutorialStep(Ref<TutorialMapData> data) {
     blocker->SetBlocked(true);
     _blocked[element] = blocker;
   }
+  if (_blocked.contains(BlockElements::VictoryPoints)) LockSquadKeys(true);
   SetLookCameraAt(*data);
   if (const auto camera = camera::HomeCameraController::Instance(); camera && data->zoom != 0)
     camera->SetCameraZoomSmoothly(data->zoom).Forget();
@@ -64,6 +74,7 @@ void TutorialMapController::ActivateMapTutorialStep(Ref<TutorialMapData> data) {
 }
 
 void TutorialMapController::FinishMapTutorialStep() {
+  if (_blocked.contains(BlockElements::VictoryPoints)) LockSquadKeys(false);
   for (const auto& [element, blocker] : std::exchange(_blocked, {})) blocker->SetBlocked(false);
   _allowMoveTo.End();
   _pulses.Cancel();

@@ -133,7 +133,8 @@ Task<> UITutorialWidget::ShowBubble(TutorialHintElement::Data data, UIElementId 
 Task<> UITutorialWidget::ShowSelectionArea(TutorialUIData::SelectionAreaData data) {
   const auto element =
       data.elementId == UIElementId::None ? Ref<UIObject>() : co_await FindElement(data.elementId, _step);
-  _selectionArea->Set(data.type, data.localPosition, data.size, element);
+  if (element || data.elementId == UIElementId::None)
+    _selectionArea->Set(data.type, data.localPosition, data.size, element);
 }
 
 Task<> UITutorialWidget::ShowRing(Ref<TutorialUIData> data) {

@@ -21,6 +21,7 @@
 #include "simulation/buildings/building.h"
 #include "simulation/buildings/building_data.h"
 #include "simulation/combat/events.h"
+#include "simulation/covers/cover.h"
 #include "simulation/economy/capture_point.h"
 #include "simulation/economy/events.h"
 #include "simulation/economy/resource_package.h"
@@ -45,6 +46,12 @@ bool IsLocalPlayer(PlayerRef player) {
 }
 
 bool HasTag(const Ref<views::SquadView>& squad, const std::string& tag) { return squad && squad->TutorialTag() == tag; }
+
+EntityRef FindLivingSquad(const lockstep::Frame& frame, const std::string& tag) {
+  for (auto [entity, squad, own] : frame.Filter<Squad, TutorialStringTag>())
+    if (own.tag == tag && squad.isAlive) return entity;
+  return {};
+}
 
 // Waits for a squad with a tag, on whatever it does.
 template <class Event>
@@ -97,10 +104,19 @@ class AttackSquadTrigger final : public SquadTrigger<input::AttackSquadInputEven
   }
 };
 
-class SquadSelectedTrigger final : public SquadTrigger<battle::SquadSelectionChangedEvent> {
+class SquadSelectedTrigger final : public SquadTrigger<battle::SquadSelectionChangedEvent>, public ILastingTrigger {
+ public:
+  bool IsSoAlready() const override {
+    const auto input = FindService<battle::IBattleInput>();
+    return input && IsAmong(input->SelectedSquads());
+  }
+
  protected:
-  bool CheckEventParameters(const battle::SquadSelectionChangedEvent& event) override {
-    return std::ranges::any_of(event.views, [this](const auto& squad) { return HasTag(squad, SquadTag); });
+  bool CheckEventParameters(const battle::SquadSelectionChangedEvent& event) override { return IsAmong(event.views); }
+
+ private:
+  bool IsAmong(const std::vector<Ref<views::SquadView>>& squads) const {
+    return std::ranges::any_of(squads, [this](const auto& squad) { return HasTag(squad, SquadTag); });
   }
 };
 
@@ -173,7 +189,14 @@ class TierUpgradedTrigger final : public GameTriggerOf<EventOnPlayerTierUp> {
   int _tier = kAnyTier;
 };
 
-class SquadDestroyedTrigger final : public SquadTrigger<EventSquadDestroyedTriggerEvent> {
+// Who waits for the end of a squad has seen it come, so one that isn't there has fallen.
+class SquadDestroyedTrigger final : public SquadTrigger<EventSquadDestroyedTriggerEvent>, public ILastingTrigger {
+ public:
+  bool IsSoAlready() const override {
+    const auto* const frame = VerifiedFrame();
+    return frame && !FindLivingSquad(*frame, SquadTag);
+  }
+
  protected:
   bool CheckEventParameters(const EventSquadDestroyedTriggerEvent& event) override {
     return event.squadTag == SquadTag;
@@ -207,7 +230,14 @@ class TaggedSquadTrigger : public SquadTrigger<Event> {
   }
 };
 class SquadHealedTrigger final : public TaggedSquadTrigger<EventOnSquadHealed> {};
-class SquadCoverInTrigger final : public TaggedSquadTrigger<EventOnSquadCoverIn> {};
+class SquadCoverInTrigger final : public TaggedSquadTrigger<EventOnSquadCoverIn>, public ILastingTrigger {
+ public:
+  bool IsSoAlready() const override {
+    const auto* const frame = VerifiedFrame();
+    const auto* const squad = frame ? frame->Get<Coverable>(FindLivingSquad(*frame, SquadTag)) : nullptr;
+    return squad && squad->isInCover;
+  }
+};
 class SquadCoverOutTrigger final : public TaggedSquadTrigger<EventOnSquadCoverOut> {};
 
 class UnitDamagedTrigger final : public SquadTrigger<EventOnDamage> {
@@ -254,8 +284,16 @@ class BuildingDamagedTrigger final : public GameTriggerOf<EventOnDamage> {
   int _teamIndex = 0;
 };
 
-class CapturePointStateChangedTrigger final : public GameTriggerOf<EventOnCapturePointStatusChanged> {
+class CapturePointStateChangedTrigger final : public GameTriggerOf<EventOnCapturePointStatusChanged>,
+                                              public ILastingTrigger {
  public:
+  bool IsSoAlready() const override {
+    const auto* const frame = VerifiedFrame();
+    if (!frame) return false;
+    for (auto [entity, point] : frame->Filter<CapturePoint>())
+      if (point.state == _state && IsHeldAsWanted(*frame, entity, point)) return true;
+    return false;
+  }
   void Visit(Fields& fields) override {
     GameTrigger::Visit(fields);
     fields("State", _state);
@@ -267,16 +305,21 @@ class CapturePointStateChangedTrigger final : public GameTriggerOf<EventOnCaptur
   bool CheckEventParameters(const EventOnCapturePointStatusChanged& event) override {
     const auto* const frame = VerifiedFrame();
     const auto* const point = frame && event.newState == _state ? frame->Get<CapturePoint>(event.entityRef) : nullptr;
-    if (!point || point->idForFirstPlayer != _point) return false;
-    if (point->state == CaptureState::Captured) {
-      const auto* const team = frame->Get<TeamComponent>(event.entityRef);
-      return team && team->index == _team;
-    }
-    if (point->state == CaptureState::Capturing) return GetPlayerTeamIdx(*frame, point->capturingPlayer) == _team;
-    return point->state == _state;
+    return point && IsHeldAsWanted(*frame, event.entityRef, *point);
   }
 
  private:
+  // The point may have changed again since its event.
+  bool IsHeldAsWanted(const lockstep::Frame& frame, EntityRef entity, const CapturePoint& point) const {
+    if (point.idForFirstPlayer != _point) return false;
+    if (point.state == CaptureState::Captured) {
+      const auto* const team = frame.Get<TeamComponent>(entity);
+      return team && team->index == _team;
+    }
+    if (point.state == CaptureState::Capturing) return GetPlayerTeamIdx(frame, point.capturingPlayer) == _team;
+    return point.state == _state;
+  }
+
   CaptureState _state{};
   CapturePointId _point{};
   int _team = 0;
@@ -314,13 +357,25 @@ class BuildingTrigger : public GameTriggerOf<Event> {
  protected:
   bool CheckEventParameters(const Event& event) override {
     const auto* const frame = VerifiedFrame();
-    return frame && IsLocalPlayer(event.player) && _data.IsConstructionValid(*frame, event.building);
+    return frame && IsLocalPlayer(event.player) && Fits(*frame, event.building);
+  }
+  bool Fits(const lockstep::Frame& frame, EntityRef building) const {
+    return _data.IsConstructionValid(frame, building);
   }
 
  private:
   BuildingTriggerData _data;
 };
-class BuidlingBuiltTrigger final : public BuildingTrigger<EventOnBuildingBuilt> {};
+class BuidlingBuiltTrigger final : public BuildingTrigger<EventOnBuildingBuilt>, public ILastingTrigger {
+ public:
+  bool IsSoAlready() const override {
+    const auto* const frame = VerifiedFrame();
+    if (!frame) return false;
+    for (auto [entity, building, player] : frame->Filter<Building, PlayerComponent>())
+      if (building.isBuilt && IsLocalPlayer(player.value) && Fits(*frame, entity)) return true;
+    return false;
+  }
+};
 class BuidlingReconstructionFinishedTrigger final : public BuildingTrigger<EventOnBuildingReconstructionFinished> {};
 
 // The squad is inside a circle: that of the object, when there is one. It may stand there already.

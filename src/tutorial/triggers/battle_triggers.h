@@ -25,6 +25,16 @@ namespace game::tutorial {
 // The battle that runs, as of its last tick; null without one.
 const lockstep::Frame* VerifiedFrame();
 
+// A trigger whose event brings about something that lasts. Whoever comes to wait for it asks first whether things stand
+// so already: the player may have been faster.
+class ILastingTrigger {
+ public:
+  virtual bool IsSoAlready() const = 0;
+
+ protected:
+  ~ILastingTrigger() = default;
+};
+
 // Which building is meant; what is left out may be any.
 struct BuildingTriggerData {
   simulation::ConstructionType ConstructionType{};

@@ -45,13 +45,15 @@ void DialogueWindow::ApplyData(bool isCharacterSet) {
   _characterImage->SetSprite(_characterData->GetPoseSprite(_pose));
   _name->SetText(Translate(_characterData->characterName));
   _description->SetText(_text);
-  _continue->SetActive(_waitsForClick);
+  SetWaitsForClick(_waitsForClick);
   _timeWhenCanClick = GameTime::RealNow() + _disableClickForSeconds;
 }
 
+// A line that asks for nothing lets presses through: what the player is to click may lie below it.
 void DialogueWindow::SetWaitsForClick(bool waitsForClick) {
   _waitsForClick = waitsForClick;
   _continue->SetActive(waitsForClick);
+  _windowContainer->GetComponent<CanvasGroup>()->SetBlocksPointers(waitsForClick);
 }
 
 Task<> DialogueWindow::ShowAndWaitForClick(Ref<CharacterData> characterData, std::string text,

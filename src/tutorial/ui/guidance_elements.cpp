@@ -6,6 +6,7 @@
 
 #include "battle/camera/camera_extensions.h"
 #include "battle/camera/home_camera_controller.h"
+#include "battle/input/input_helper.h"
 #include "battle/input/standalone_input_controller.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
@@ -23,7 +24,34 @@ bool IsMouse(FingerType fingerType) {
   return fingerType == FingerType::LeftMouse || fingerType == FingerType::RightMouse;
 }
 
-float DegreesTowards(Vector2 way) { return std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>; }
+// What the player has to do with his present controls. On a phone a mouse button is a tap, and some players have chosen
+// to give their orders by two.
+FingerType GestureFor(FingerType fingerType) {
+  if (!IsMouse(fingerType) || input::StandaloneInputController::IsEnabled()) return fingerType;
+  const bool isOrder = fingerType == FingerType::RightMouse;
+  return isOrder && input::InputHelper::HasTapMode(TapModeType::DoubleTapOnly) ? FingerType::Double
+                                                                               : FingerType::Single;
+}
+
+// Where an arrow stands that leads to something out of sight, and how far it is turned.
+struct Lead {
+  static constexpr float kBorderSize = 0.3f;  // of the screen, on each side
+  Vector2 place;
+  float angle = 0;
+
+  explicit Lead(Vector2 target) {
+    const auto size = Screen::Size();
+    const auto border = size * kBorderSize;
+    place = {std::clamp(target.x, border.x, size.x - border.x), std::clamp(target.y, border.y, size.y - border.y)};
+    const auto way = target - size * 0.5f;
+    angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float> - 90;
+  }
+};
+
+bool IsInside(Vector2 point, Vector2 border) {
+  const auto size = Screen::Size();
+  return point.x > border.x && point.x < size.x - border.x && point.y > border.y && point.y < size.y - border.y;
+}
 
 Rect ScreenRectOf(const RectTransform& rect) {
   const auto corners = rect.WorldCorners();
@@ -95,7 +123,7 @@ const char* TutorialFingerBase::GetTriggerName(FingerType fingerType) {
 void TutorialFingerBase::Set(FingerType fingerType, int angle) {
   Enable();
   const bool isArrow = fingerType == FingerType::Arrow;
-  if (IsMouse(fingerType) && !input::StandaloneInputController::IsEnabled()) fingerType = FingerType::Single;
+  fingerType = GestureFor(fingerType);
   const bool isMouse = _circles && IsMouse(fingerType);
   _finger->SetActive(!isArrow && !isMouse);
   _arrow->SetActive(isArrow);
@@ -127,11 +155,13 @@ void TutorialFingerElement::Set(FingerType fingerType, int angle, Vector2 offset
   Disable();
   _uiObject = uiObject;
   _fingerType = fingerType;
+  _angle = angle;
   _offset = offset;
+  _isLeading = false;
   uiObject->MarkAsFingerParentedToThis(true);
   TutorialFingerBase::Set(fingerType, angle);
   SetAlphaSmoothly(0, 1000);
-  SetAlphaSmoothly(1, 3);
+  SetAlphaSmoothly(1, 1);
   OnLateFrame();
 }
 
@@ -146,9 +176,20 @@ void TutorialFingerElement::OnLateFrame() {
   // Out of sight, not off: it has to notice when the control is back.
   const bool isSeen =
       _uiObject->GetGameObject()->IsActiveInHierarchy() && !IsCovered(*_uiObject, GetTransform()->Parent());
-  const auto unit = GetTransform()->LossyScale().x;
-  GetTransform()->SetPosition(isSeen ? CentreOf(*_uiObject) + Vector3{_offset.x, _offset.y, 0} * unit
-                                     : Vector3{0, 10000, 0});
+  if (!isSeen) return GetTransform()->SetPosition({0, 10000, 0});
+  const auto centre = CentreOf(*_uiObject);
+  // Controls that follow the map leave the screen with it.
+  const bool isLeading = !IsInside({centre.x, centre.y}, {});
+  if (std::exchange(_isLeading, isLeading) != isLeading)
+    TutorialFingerBase::Set(isLeading ? FingerType::Arrow : _fingerType, _angle);
+  if (isLeading) {
+    const Lead lead({centre.x, centre.y});
+    GetTransform()->SetLocalAngles({0, 0, lead.angle});
+    GetTransform()->SetPosition({lead.place.x, lead.place.y, 0});
+  } else {
+    const auto unit = GetTransform()->LossyScale().x;
+    GetTransform()->SetPosition(centre + Vector3{_offset.x, _offset.y, 0} * unit);
+  }
 }
 
 void TutorialFingerElement::Disable() {
@@ -160,8 +201,11 @@ void TutorialFingerElement::Disable() {
 
 // Navigation arrow
 
+// Guidance that is renewed doesn't begin its gesture anew.
 void TutorialNavigationArrowElement::Show(Finder target, FingerType fingerType, Vector3 offset) {
+  const bool isShown = _target && _fingerType == fingerType && _offset == offset && _target() == target();
   _target = std::move(target);
+  if (isShown) return;
   _fingerType = fingerType;
   _offset = offset;
   _alreadyOnScreen = false;
@@ -192,21 +236,17 @@ void TutorialNavigationArrowElement::OnFrame() {
   const auto size = Screen::Size();
   auto point = camera->WorldToScreenPoint(*target);
   if (point.z < 0) point = {size.x - point.x, -size.y, 0};  // behind the camera everything is mirrored
-  const auto border = size * (_isSoftTutor ? 0.0f : kBorderSize);
-  const bool isOnScreen = point.x > border.x && point.x < size.x - border.x && point.y > border.y * 0.7f &&
-                          point.y < size.y - border.y * 0.7f;
+  const Vector2 place{point.x, point.y};
+  const bool isOnScreen = IsInside(place, _isSoftTutor ? Vector2() : size * Lead::kBorderSize);
   _arrow->SetAlpha(isOnScreen ? 0 : 1);
   if (isOnScreen && !_alreadyOnScreen) _innerFinger->Set(_fingerType, 0);
   _innerFinger->GetGameObject()->SetActive(isOnScreen);
   _alreadyOnScreen = isOnScreen;
 
-  const Vector2 edge = size * kBorderSize;
-  const Vector2 place =
-      isOnScreen ? Vector2{point.x, point.y}
-                 : Vector2{std::clamp(point.x, edge.x, size.x - edge.x), std::clamp(point.y, edge.y, size.y - edge.y)};
-  GetTransform()->SetPosition(Vector3{place.x, place.y, 0} + _offset * GetTransform()->LossyScale().x);
-  if (!isOnScreen)
-    _arrow->GetTransform()->SetLocalAngles({0, 0, DegreesTowards(Vector2{point.x, point.y} - size * 0.5f) - 90});
+  const Lead lead(place);
+  const auto shown = isOnScreen ? place : lead.place;
+  GetTransform()->SetPosition(Vector3{shown.x, shown.y, 0} + _offset * GetTransform()->LossyScale().x);
+  if (!isOnScreen) _arrow->GetTransform()->SetLocalAngles({0, 0, lead.angle});
 }
 
 void TutorialNavigationArrowElement::Visit(Fields& fields) {
@@ -221,8 +261,8 @@ void TutorialHintElement::Set(Data data, Anchor anchor) {
   _anchor = std::move(anchor);
   Enable();
   ShowText();
-  Place();
   _animator->SetTrigger("Show");
+  Place();  // the last, because a bubble whose target is gone ends here
 }
 
 void TutorialHintElement::OnEnable() {

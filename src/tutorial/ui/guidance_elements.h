@@ -57,7 +57,8 @@ class TutorialElementAnimation final : public Component, public Implements<IAnim
   State _state = State::None;
 };
 
-// A hand, an arrow or a mouse, with the gesture that the player is to make. The animator has a state for each.
+// A hand, an arrow or a mouse, with the gesture that the player is to make. The animator has a state for each. Mouse
+// buttons become the taps that do the same on a phone: the left one selects, the right one gives an order.
 class TutorialFingerBase : public BaseTutorialElement {
  public:
   void Set(FingerType fingerType, int angle);
@@ -78,7 +79,8 @@ class TutorialFingerBase : public BaseTutorialElement {
   Tween _fade;
 };
 
-// Points at a control for as long as that is there, and hides while the control does.
+// Points at a control for as long as that is there, and hides while the control does. Where the control has left the
+// screen together with the map below it, an arrow leads there.
 class TutorialFingerElement final : public TutorialFingerBase {
  public:
   void Set(FingerType fingerType, int angle, Vector2 offset, Ref<UIObject> uiObject);
@@ -94,6 +96,8 @@ class TutorialFingerElement final : public TutorialFingerBase {
   Ref<TutorialUIData> _data;
   Vector2 _offset;
   FingerType _fingerType{};
+  int _angle = 0;
+  bool _isLeading = false;
 };
 
 // Leads to a place on the map: an arrow at the screen's edge and, once the place is in view, a finger above it.
@@ -111,8 +115,6 @@ class TutorialNavigationArrowElement final : public BaseTutorialElement {
   void OnFrame() override;
 
  private:
-  static constexpr float kBorderSize = 0.3f;  // of the screen, on each side
-
   Ref<CanvasGroup> _arrow;
   Ref<TutorialFingerBase> _innerFinger;
   Finder _target;

@@ -102,10 +102,14 @@ Task<Ref<UIObject>> TutorialWindow::FindUIObject(UIElementId elementId, Cancella
 
 Task<> TutorialWindow::SetTutorialFingerAsync(Ref<TutorialUIData> data) {
   const auto token = _setFinger.Begin(DisableToken());
-  if (const auto element = co_await FindUIObject(data->fingerElement, token)) _finger->Set(data, element);
+  const auto element = co_await FindUIObject(data->fingerElement, token);
+  if (!element) co_return;
+  HideNavigationArrow();
+  _finger->Set(data, element);
 }
 
 void TutorialWindow::ShowFinger(FingerType fingerType, int angle, Vector2 pivotOffset, Ref<UIObject> uiObject) {
+  HideNavigationArrow();
   _finger->Set(fingerType, angle, pivotOffset, uiObject);
 }
 
@@ -163,10 +167,12 @@ void TutorialWindow::ShowRing(Ref<TutorialUIData> data) {
 }
 
 void TutorialWindow::ShowNavigationArrow(Vector3 position, FingerType fingerType) {
+  HideFinger();
   _navigationArrowElement->Show([position] { return std::optional(position); }, fingerType, {});
 }
 
 void TutorialWindow::ShowNavigationArrow(std::string squadTag, FingerType fingerType, Vector3 targetMapFingerOffset) {
+  HideFinger();
   const auto finder = std::make_shared<EntityPositionFinderByTag>();
   finder->Set(std::move(squadTag));
   _navigationArrowElement->Show([finder] { return finder->SearchPosition(); }, fingerType, targetMapFingerOffset);

@@ -32,7 +32,8 @@ class StandaloneHintElement final : public Component {
   Ref<Animator> _animator;
 };
 
-// When the last tutorial lets go of it, nothing of its guidance is left.
+// It points at one thing at a time: a control or a place. When the last tutorial lets go of it, nothing of its guidance
+// is left.
 class TutorialWindow final : public Component, public Implements<ITutorialWindow> {
  public:
   void SetSortingOrder(int sortingOrder) override;

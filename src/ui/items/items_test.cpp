@@ -7,6 +7,7 @@
 #include "platform/storage/files.h"
 #include "platform/testing/temporary_folder.h"
 #include "platform/ui/layout.h"
+#include "platform/world/world_classes.h"
 #include "protomodel/cards/card.proto.h"
 #include "protomodel/cards/general.proto.h"
 #include "protomodel/customization/customization.proto.h"
@@ -89,6 +90,7 @@ class ItemWidgetsTest : public InterfaceTest {
   ItemWidgetsTest()
       : InterfaceTest([](ContainerBuilder& builder) {
           RegisterItemClasses();
+          RegisterWorldClasses();  // Some items are drawn as models.
           RegisterVisuals(builder);
           builder.Register<TooltipSystemWrapper>(Lifetime::Singleton).AsImplementedInterfaces();
           builder.Register<SlowAssets>(Lifetime::Transient).As<IAssetProvider>();

@@ -7,6 +7,7 @@
 #include "ui/effects/animator_drivers.h"
 #include "ui/effects/deliverable_resource.h"
 #include "ui/effects/fun_image.h"
+#include "ui/effects/late_picture.h"
 #include "ui/effects/popup_tween_animation.h"
 #include "ui/effects/tweeners.h"
 #include "ui/widgets/animated_texts.h"
@@ -101,7 +102,7 @@ void RegisterWidgetClasses() {
   ComponentClasses::Register<CurrencyRewardBlockView, AnimatedRaisingParameterView>();
   ComponentClasses::Register<ScreenInboundKeeper, RectHeightSetter, RectWidthSetter, PreferredHeightSetter,
                              TextParentLayoutRebuilder, RandomTextLooper, UIAudioLogger>();
-  ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer>();
+  ComponentClasses::Register<FunImage, FunMask, BlendOpacityAnimation, ButtonPressColorizer, LatePicture>();
   ComponentClasses::Register<UITweener, UIFadeTweener, UIPositionTweener, UIRectSizeDeltaTweener, UIScaleTweener,
                              UITweenPlayer, PopupTweenAnimation, UIElementsFadeInAnimator>();
   ComponentClasses::Register<ProgressBar, ImageProgressBar, EasyProgressBar, ShaderProgressBar, SliderProgressBar,

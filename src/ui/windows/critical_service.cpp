@@ -14,12 +14,12 @@ namespace {
 
 const LoggerOf<UIServiceCritical> s_log;
 
-Ref<UIServiceCritical> s_instance;
+Ref<UIServiceCritical> s_criticalService;
 
 // None before the service is there, with a word about it.
 Ref<UIServiceCritical> Service() {
-  if (!s_instance) s_log.Error("Service uninitialized");
-  return s_instance;
+  if (!s_criticalService) s_log.Error("Service uninitialized");
+  return s_criticalService;
 }
 
 }  // namespace
@@ -67,11 +67,11 @@ void UIServiceCritical::Visit(Fields& fields) {
   fields("_prewarmedWindows", _prewarmedWindows);
 }
 
-bool UIServiceCritical::Initialized() { return static_cast<bool>(s_instance); }
+bool UIServiceCritical::Initialized() { return static_cast<bool>(s_criticalService); }
 
 void UIServiceCritical::Initialize(UIWindowsContainerType uiType) {
-  if (s_instance) return;
-  s_instance = this;
+  if (s_criticalService) return;
+  s_criticalService = this;
   Scenes::Keep(this);
   for (const auto& window : _prewarmedWindows) _windows.emplace_back(window.TypeReference.Get(), window.Instance);
   const auto container = std::ranges::find(_containersByType, uiType, &ContainerEntry::Type);
@@ -79,7 +79,7 @@ void UIServiceCritical::Initialize(UIWindowsContainerType uiType) {
 }
 
 void UIServiceCritical::OnDestroy() {
-  if (s_instance == Ref(this)) s_instance = nullptr;
+  if (s_criticalService == Ref(this)) s_criticalService = nullptr;
 }
 
 Task<> UIServiceCritical::Show(Type type, bool isAnimated) {

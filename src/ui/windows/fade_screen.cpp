@@ -10,15 +10,15 @@
 namespace game {
 namespace {
 
-Ref<IFadeScreen> s_instance;
+Ref<IFadeScreen> s_fadeScreen;
 
 }  // namespace
 
-Ref<IFadeScreen> UIFadeScreen::Instance() { return s_instance; }
+Ref<IFadeScreen> UIFadeScreen::Instance() { return s_fadeScreen; }
 
 Subscription UIFadeScreen::HideAtEnd() {
   return Subscription([] {
-    if (s_instance) s_instance->Hide().Forget();
+    if (s_fadeScreen) s_fadeScreen->Hide().Forget();
   });
 }
 
@@ -28,7 +28,7 @@ void UIFadeScreen::Visit(Fields& fields) {
 }
 
 void UIFadeScreen::OnWake() {
-  s_instance = As<IFadeScreen>();
+  s_fadeScreen = As<IFadeScreen>();
   _canvasGroup = GetComponent<CanvasGroup>();
   _canvasGroup->SetBlocksPointers(_canvasGroup->Alpha() > 0);
   Scenes::Keep(this);

@@ -22,7 +22,7 @@ namespace {
 
 using simulation::SkillType;
 
-std::string Whole(double value) { return Format("{0}", static_cast<std::int64_t>(std::nearbyint(value))); }
+std::string Rounded(double value) { return Format("{0}", static_cast<std::int64_t>(std::nearbyint(value))); }
 
 std::string_view UnitOf(SkillType type) {
   return type == SkillType::IncreaseVisibility || type == SkillType::IncreaseSpeedAndPower ? "%" : "";
@@ -103,9 +103,9 @@ void SkillViewUpgradable::InitUpgrade(int levelNext) {
   const auto unit = UnitOf(skill->type);
   const auto& look = VisualConfigProvider::SkillResourcesConfig().GetSkillSettings(_id);
   _changesTitle->SetText(Translate(look.upgradeParameterLoc));
-  _changesOldValue->SetText(Format("{0}{1}", Whole(now), unit));
+  _changesOldValue->SetText(Format("{0}{1}", Rounded(now), unit));
   _changesNewValue->SetText(skill->type == SkillType::ImmortalityGlobal ? Format("+{0:N1}", gain)
-                                                                        : Format("+{0}{1}", Whole(gain), unit));
+                                                                        : Format("+{0}{1}", Rounded(gain), unit));
 }
 
 void SkillGroupView::Visit(Fields& fields) {

@@ -7,6 +7,7 @@
 #include "features/collection/cards/cards_list_view.h"
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
 #include "protomodel/config/config.h"
 #include "ui/visual/visual_config.h"
@@ -56,6 +57,8 @@ void SortButton::SortByType(InventorySortType type) {
   const auto place = static_cast<std::size_t>(type);
   if (place >= std::size(kOrders)) throw ArgumentOutOfRangeException("type");
   const auto& [sorter, label] = kOrders[place];
+  // Of equal cards those come first that can still go into the deck.
+  StableSortBy(*_slots, [](const auto& slot) { return slot->State() == CardSlotState::InUse; });
   _inventorySorter->Sort({sorter, typeid(LockedCardSlotSorter), typeid(TypeCardSlotSorter)}, *_slots);
   _localization->SetTerm(label);
   if (type != CurrentSortType()) _sortingPrefsWrapper.SetValue(static_cast<int>(type));

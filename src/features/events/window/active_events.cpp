@@ -11,13 +11,13 @@ namespace game::events {
 namespace {
 
 using Mode = InGameEventsUIWindowMode;
-using Type = protomodel::events::InGameEventType;
+using EventType = protomodel::events::InGameEventType;
 
-bool IsListedIn(Mode mode, Type type) {
+bool IsListedIn(Mode mode, EventType type) {
   switch (mode) {
-    case Mode::Gacha: return type == Type::Gacha;
-    case Mode::Other: return type != Type::Draw;
-    case Mode::Draw: return type == Type::Draw;
+    case Mode::Gacha: return type == EventType::Gacha;
+    case Mode::Other: return type != EventType::Draw;
+    case Mode::Draw: return type == EventType::Draw;
   }
   return false;
 }

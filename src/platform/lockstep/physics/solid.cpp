@@ -9,9 +9,9 @@ constexpr std::array kAxesOfWorld{FPVector3::Right(), FPVector3::Up(), FPVector3
 constexpr std::int64_t Magnitude(FP value) { return Abs(value).raw; }
 
 // Products that keep all places.
-constexpr std::int64_t Product(FP a, FP b) { return a.raw * b.raw; }
+constexpr std::int64_t RawProduct(FP a, FP b) { return a.raw * b.raw; }
 constexpr std::int64_t DotProduct(FPVector3 a, FPVector3 b) {
-  return Product(a.x, b.x) + Product(a.y, b.y) + Product(a.z, b.z);
+  return RawProduct(a.x, b.x) + RawProduct(a.y, b.y) + RawProduct(a.z, b.z);
 }
 constexpr FP Rounded(std::int64_t product) { return FP::FromRaw((product + 0x8000) >> 16); }
 
@@ -27,7 +27,7 @@ Line::Line(FPVector3 from, FPVector3 to) : start(from), way(to - from) {
 
 FPVector3 Line::At(FP distance) const {
   if (length == 0) return start;
-  const auto part = [&](FP along) { return FP::FromRaw(Product(along, distance) / length.raw); };
+  const auto part = [&](FP along) { return FP::FromRaw(RawProduct(along, distance) / length.raw); };
   return start + FPVector3{part(way.x), part(way.y), part(way.z)};
 }
 
@@ -68,7 +68,7 @@ FPBounds2 Solid::GroundBounds() const {
 
 bool Solid::Contains(FPVector3 point) const {
   const auto local = ToLocal(point - _center);
-  if (_isSphere) return DotProduct(local, local) <= Product(_half.x, _half.x);
+  if (_isSphere) return DotProduct(local, local) <= RawProduct(_half.x, _half.x);
   return Abs(local.x) <= _half.x && Abs(local.y) <= _half.y && Abs(local.z) <= _half.z;
 }
 
@@ -92,8 +92,8 @@ bool Solid::IsEntered(const Line& line) const {
   for (std::size_t i = 0; i < 3; ++i) {
     const auto a = kAxes[i];
     const auto b = kAxes[(i + 1) % 3];
-    const auto distance = Product(middle.*a, way.*b) - Product(middle.*b, way.*a);
-    const auto reach = 2 * (Product(_half.*a, Abs(way.*b)) + Product(_half.*b, Abs(way.*a)));
+    const auto distance = RawProduct(middle.*a, way.*b) - RawProduct(middle.*b, way.*a);
+    const auto reach = 2 * (RawProduct(_half.*a, Abs(way.*b)) + RawProduct(_half.*b, Abs(way.*a)));
     if (distance > reach || distance < -reach) return false;
   }
   if (Contains(line.start)) return false;
@@ -106,7 +106,7 @@ FP Solid::SphereEntry(const Line& line) const {
   const auto nearest = FP::FromRaw(-DotProduct(start, line.way) / Max(line.length, FP::kEpsilon).raw);
   if (nearest < 0) return -1;
   const auto offset = line.At(nearest) - _center;
-  const auto square = Product(_half.x, _half.x) - DotProduct(offset, offset);
+  const auto square = RawProduct(_half.x, _half.x) - DotProduct(offset, offset);
   if (square < 0) return -1;
   const auto entry = nearest - FP::FromRaw(IntegerSqrt(static_cast<std::uint64_t>(square)));
   return entry <= line.length ? Max(entry, 0) : FP(-1);
@@ -123,7 +123,7 @@ Entry Solid::EntryOf(const Line& line) const {
   for (std::size_t i = 0; i < 3; ++i) {
     const auto outside = Abs(start.*kAxes[i]) - _half.*kAxes[i];
     if (outside <= 0) continue;
-    const auto distance = FP::FromRaw(Product(outside, line.length) / Magnitude(way.*kAxes[i]));
+    const auto distance = FP::FromRaw(RawProduct(outside, line.length) / Magnitude(way.*kAxes[i]));
     if (distance >= entry.distance) entry = {distance, start.*kAxes[i] < 0 ? -_axes[i] : _axes[i]};
   }
   entry.distance = Min(entry.distance, line.length);
@@ -133,7 +133,7 @@ Entry Solid::EntryOf(const Line& line) const {
 bool Solid::Overlaps(const Solid& other) const {
   if (_isSphere) {
     const auto way = other.ClosestPoint(_center) - _center;
-    return DotProduct(way, way) <= Product(_half.x, _half.x);
+    return DotProduct(way, way) <= RawProduct(_half.x, _half.x);
   }
   return other._isSphere ? other.Overlaps(*this) : BoxesOverlap(other);
 }
