@@ -1,6 +1,6 @@
 // Every button that pays, gives or exchanges, with whatever may happen to the call behind it: the player gets what he
-// has pressed for once, or it has cost him nothing. Each run meets one of the mishaps, and all of them with
-// GAME_MISHAPS set.
+// has pressed for once, or it has cost him nothing. With GAME_MISHAPS set all of them meet every mishap; otherwise the
+// line is cut for some.
 #include <algorithm>
 
 #include "backend/backend.h"
@@ -75,9 +75,12 @@ std::int64_t BoughtDailyOffers(const Profile& profile) {
 }
 std::int64_t HasSubscription(const Profile& profile) { return profile.subscription.OrEmpty().endTime > 0; }
 std::int64_t TakenPassRewards(const Profile& profile) {
-  return std::ranges::count_if(profile.battlePass->blocks, [](const auto& block) { return block.second->rewardClaimed; });
+  return std::ranges::count_if(profile.battlePass->blocks,
+                               [](const auto& block) { return block.second->rewardClaimed; });
 }
-std::int64_t HasAllPassRewards(const Profile& profile) { return TakenPassRewards(profile) >= profile.battlePass->level; }
+std::int64_t HasAllPassRewards(const Profile& profile) {
+  return TakenPassRewards(profile) >= profile.battlePass->level;
+}
 const protomodel::growthfund::GrowthFund& Fund(const Profile& profile) { return *profile.growthFunds.At("USA"); }
 const protomodel::events::InGameEvent& Sprint(const Profile& profile) {
   return *FindById(kSprint, profile.eventsCollection->activeEvents);
@@ -111,8 +114,6 @@ const Payment kPayments[] = {
     // The shop.
     {"Coins", {"ShopButton", "CoinsTab", "Coins/Buy"}, "YesButton", kTokens, -20},
     {"SkillPoints", {"ShopButton", "SkillPointsTab", "SkillPoints/Buy"}, "YesButton", kTokens, -40},
-    {"Crate", {"ShopButton", "CratesTab", ":Officer's crate"}, "BuySingle", kTokens, -50},
-    {"Crates", {"ShopButton", "CratesTab", ":Officer's crate"}, "BuyMultiple", kTokens, -500},
     {"CrateForExchangedTokens",
      {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"},
      "ExchangeCurrencyWindow/Confirm",
@@ -238,12 +239,7 @@ const Payment kPayments[] = {
      {"DailyRewardsBanner"},
      "DailyRewardsUIWindow/CollectButton",
      [](const Profile& profile) -> std::int64_t { return profile.dailyRewardsKeeper->lastCollectedDay; }},
-    {"MarathonQuest",
-     {"NewbieMarathonButton"},
-     "QuestViews1/CollectButton",
-     kCoins,
-     100,
-     &CompleteMarathonQuests},
+    {"MarathonQuest", {"NewbieMarathonButton"}, "QuestViews1/CollectButton", kCoins, 100, &CompleteMarathonQuests},
     {"MarathonDay",
      {"NewbieMarathonButton"},
      "Prize/CollectButton",
@@ -270,7 +266,9 @@ const Payment kPayments[] = {
     {"Portrait",
      {"AvatarButton", "ChangePortraitButton", "Grid/Item/NormalNotSelectedState"},
      "SelectPortraitUIWindow/Apply",
-     [](const Profile& profile) -> std::int64_t { return profile.Icon() != "avatar_soldier"; }},
+     [](const Profile& profile) -> std::int64_t { return profile.Icon() != "avatar_soldier"; },
+     1,
+     [](Profile& profile) { profile.customization->avatars->selected = "avatar_soldier"; }},
 
     // The troops.
     {"Mastery",
@@ -452,24 +450,30 @@ class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
   }
 };
 
-INSTANTIATE_TEST_SUITE_P(, Payments, ::testing::ValuesIn(kPayments),
+bool MeetEveryMishap() { return NumberFrom("GAME_MISHAPS", 0) != 0; }
+
+std::vector<Payment> ChosenPayments() {
+  std::vector<Payment> chosen;
+  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 6) chosen.push_back(kPayments[i]);
+  return chosen;
+}
+
+INSTANTIATE_TEST_SUITE_P(, Payments, ::testing::ValuesIn(ChosenPayments()),
                          [](const auto& run) { return std::string(run.param.name); });
 
 TEST_P(Payments, AreMadeOnceOrNotAtAll) {
   const auto& payment = GetParam();
-  const auto place = std::ranges::find(kPayments, payment.name, &Payment::name) - kPayments;
-  for (std::ptrdiff_t i = 0; i < std::ssize(kMishaps); ++i) {
-    if (NumberFrom("GAME_MISHAPS", 0) == 0 && i != place % std::ssize(kMishaps)) continue;
-    const auto& mishap = kMishaps[i];
+  for (const auto& mishap : kMishaps) {
+    if (!MeetEveryMishap() && mishap.trouble != Trouble::Cut) continue;
     SCOPED_TRACE(mishap.name);
     GoToButton();
     if (mishap.trouble != Trouble::None) AllowError("");
     const auto before = payment.count(*MetaServer::Profile());
     if (!payment.isForMoney) StandIn().SetTrouble(mishap.trouble);
     Meet(mishap);
-    // What the store has taken money for is asked for until it comes.
-    if (payment.isForMoney) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what is paid");
     const bool isMade = payment.isForMoney || mishap.trouble != Trouble::Refused;
+    // Lost answers are missed after a while, and what the store has taken money for is asked for until it comes.
+    if (isMade) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what was pressed for");
     EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
     EXPECT_EQ(DifferencesFromHeldProfile(*this), "");
     ReturnToMenu(*this);

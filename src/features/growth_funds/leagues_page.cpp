@@ -124,8 +124,7 @@ void UILeagueInfoPanel::OnWake() {
 void UILeagueInfoPanel::Show() {
   const auto config = MetaServer::Config();
   _leagueCount = static_cast<int>(config->leagues.size());
-  _leagues.Show(_leagueCount,
-                std::max(config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent()), 0));
+  _leagues.Show(_leagueCount, std::max(config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent()), 0));
 }
 
 void UILeagueInfoPanel::Visit(Fields& fields) {

@@ -29,8 +29,8 @@ struct RoadStepModel {
   Reward basic;
   Reward premium;
   bool isReached = false;
-  Way now;       // where the player is
-  Way farthest;  // where he has been
+  Way now;                      // where the player is
+  Way farthest;                 // where he has been
   std::optional<int> progress;  // of the player, while he is on the way that leads to it
   std::string leagueId;         // that begins with it
   std::string unlocksUnitsOf;   // a league, unless it is the first

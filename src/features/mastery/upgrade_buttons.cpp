@@ -52,10 +52,10 @@ void MasteryUpgradeButtonsView::Init(MasteryUpgradeButtonsModel model) {
   _priceIcon->SetSprite(_model.Cost.IsMasteryPointsCost ? _masteryIcon : _currencyIcon);
   SetVisible(_coins, _model.Cost.CoinsBeside > 0);
   _coinsText->SetText(ToShortString(_model.Cost.CoinsBeside));
-  _coinsText->SetColor(MetaServer::Profile()->IsEnoughCurrency(protomodel::common::CurrencyId::Coins,
-                                                               _model.Cost.CoinsBeside)
-                           ? _enoughPointsColor
-                           : _notEnoughPointsColor);
+  _coinsText->SetColor(
+      MetaServer::Profile()->IsEnoughCurrency(protomodel::common::CurrencyId::Coins, _model.Cost.CoinsBeside)
+          ? _enoughPointsColor
+          : _notEnoughPointsColor);
   _requiredLevel->SetText(TranslateWith(_notEnoughLevelFormatLocale, _model.RequiredLevel));
 }
 

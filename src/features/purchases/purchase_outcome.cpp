@@ -19,9 +19,7 @@ void TellOfDeclinedPayment() {
 
 void TellOfPurchase(PurchaseResult result, Severity severity) {
   if (result == PurchaseResult::Failed || result == PurchaseResult::AlreadyApplied)
-    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
-                          SomethingWentWrongPayload(severity))
-        .Forget();
+    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), SomethingWentWrongPayload(severity)).Forget();
   if (result == PurchaseResult::Pending) UIServiceCritical::Show(Type::Of<PayForPurchaseUIWindow>(), true).Forget();
 }
 

@@ -307,7 +307,7 @@ void ShopSlotLootbox::UpdateAd() {
   _price->SetActive(!_isWaitingForAd);
   Goods().SetGlowing(IsForAd() && !_isWaitingForAd && AreTutorialsCompleted());
   if (_isWaitingForAd)
-    _timer->SetText(!isCoolingDown                     ? Translate("Shop/NO_AD")
+    _timer->SetText(!isCoolingDown                   ? Translate("Shop/NO_AD")
                     : left > std::chrono::minutes(1) ? GetCountdown(left)
                                                      : GetLocalizedMinutesSecondsTime(left));
   UpdateButton();

@@ -15,8 +15,8 @@ namespace game::skills {
 
 enum class UnitSkillUpgradeResult : std::uint8_t { Failed, Succeeded, OutOfCurrency };
 
-// There is one for the whole client. It keeps nothing but the steps on their way: the skills and points are the profile's
-// with those steps on top.
+// There is one for the whole client. It keeps nothing but the steps on their way: the skills and points are the
+// profile's with those steps on top.
 class UnitSkillUpgrader final : public Object {
  public:
   using UpgradeAction = protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction;

@@ -29,10 +29,9 @@ void SaveTime(const std::string& key, DateTime time) {
   const auto day = floor<days>(time);
   const year_month_day date(day);
   const hh_mm_ss clock(floor<seconds>(time - day));
-  PlayerPrefs::SetString(
-      key, Format("{0:D2}/{1:D2}/{2:D4} {3:D2}:{4:D2}:{5:D2}", static_cast<unsigned>(date.month()),
-                  static_cast<unsigned>(date.day()), static_cast<int>(date.year()), clock.hours().count(),
-                  clock.minutes().count(), clock.seconds().count()));
+  PlayerPrefs::SetString(key, Format("{0:D2}/{1:D2}/{2:D4} {3:D2}:{4:D2}:{5:D2}", static_cast<unsigned>(date.month()),
+                                     static_cast<unsigned>(date.day()), static_cast<int>(date.year()),
+                                     clock.hours().count(), clock.minutes().count(), clock.seconds().count()));
   PlayerPrefs::Save();
 }
 
