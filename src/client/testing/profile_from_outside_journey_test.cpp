@@ -7,6 +7,7 @@
 
 #include "backend/backend.h"
 #include "client/testing/journey.h"
+#include "client/testing/number_from.h"
 #include "client/testing/screens.h"
 #include "client/testing/way_back.h"
 #include "framework/locators/global_services.h"
@@ -73,7 +74,9 @@ bool IsAboutSomethingElse(const std::string& screen) {
   return std::ranges::any_of(kKinds, [&](const char* kind) { return screen.starts_with(kind); });
 }
 
+// It takes some minutes, and so it only runs with GAME_MISHAPS set.
 TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
+  if (NumberFrom("GAME_MISHAPS", 0) == 0) GTEST_SKIP();
   Start({.player = "veteran", .checksScreens = false});
   ExpectMenu();
   const auto screens = [] { return Screens(kCard, kGeneral, "usa_tank_winter", "ThreeBridges"); };
