@@ -91,7 +91,9 @@ TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
     if (IsAboutSomethingElse(name)) continue;
     SCOPED_TRACE(name);
     open(i);
-    StandIn().EditProfile(MetaServer::Profile()->Id(), &Enrich);
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), &Enrich);
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
     Wait(1500ms);
     const auto followed = TextsOfTop(*this);
     ReturnToMenu(*this);
