@@ -13,8 +13,9 @@ Answers::Change::~Change() {
   if (!_isKept) _player.profile = std::move(_before);
 }
 
-void Answers::Change::Keep() {
+void Answers::Change::Keep(const Settle& settle) {
   _isKept = true;
+  settle(_player.profile);
   if (!(_player.profile == _before)) _players.Save(_player);
 }
 

@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <deque>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <string>
 #include <string_view>
 #include <type_traits>
+#include <utility>
 
 #include "backend/players.h"
 #include "net/calls/service_call.h"
@@ -17,7 +19,9 @@ namespace game {
 
 class Answers {
  public:
-  explicit Answers(const Players& players) : _players(players) {}
+  // What follows from a change, and has to be in the answer too.
+  using Settle = std::function<void(Profile& profile)>;
+  Answers(const Players& players, Settle settle) : _players(players), _settle(std::move(settle)) {}
 
   // Answers a call with a function of the player, the request and the response, which it fills in. It returns the
   // response's result, or whether the call succeeds; when it doesn't, the profile stays as it was. The profile is saved
@@ -42,7 +46,7 @@ class Answers {
     Change(Player& player, const Players& players) : _player(player), _players(players), _before(player.profile) {}
     Change(const Change&) = delete;
     ~Change();
-    void Keep();
+    void Keep(const Settle& settle);
 
    private:
     Player& _player;
@@ -52,6 +56,7 @@ class Answers {
   };
 
   const Players& _players;
+  const Settle _settle;
   std::map<RpcMethod, Handler> _handlers;
 };
 
@@ -83,7 +88,8 @@ void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function
     Response response;
   };
   constexpr std::size_t kMostGiven = 32;  // more calls of one kind are never under way at once
-  _handlers[call.method] = [&players = _players, answer, givenByPlayer = std::map<const Player*, std::deque<Given>>()](
+  _handlers[call.method] = [&players = _players, settle = _settle, answer,
+                            givenByPlayer = std::map<const Player*, std::deque<Given>>()](
                                Player& player, std::string_view bytes) mutable {
     const auto request = protomodel::Parse<Request>(bytes);
     std::string key;
@@ -106,7 +112,7 @@ void Answers::On(const ServiceCall<Request, Response, Fields...>& call, Function
       } else {
         isSuccess = outcome;
       }
-      if (isSuccess) change.Keep();
+      if (isSuccess) change.Keep(settle);
       current.key = key;
       if (!key.empty()) given.push_back(current);
       if (given.size() > kMostGiven) given.pop_front();

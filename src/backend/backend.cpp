@@ -6,6 +6,7 @@
 #include "backend/catch_up.h"
 #include "backend/leaderboards.h"
 #include "backend/rewards.h"
+#include "meta/rules/battle_pass_ops.h"
 #include "net/calls/match_calls.h"
 #include "platform/core/errors.h"
 #include "platform/core/format.h"
@@ -135,7 +136,7 @@ std::optional<std::string> Backend::SecretOf(const std::string& playerId) {
 }
 
 Answers Backend::MakeAnswers() {
-  Answers answers(_players);
+  Answers answers(_players, [this](Profile& profile) { UpdateFunds(_config, profile); });
   answers.On(calls::GetConfig, [this](const Player&, const auto& request, auto& response) {
     response = _sections.Answer(request);
     return true;
@@ -286,6 +287,13 @@ LoginResponse Backend::SignIn(const ClientConnection& client, const SignInReques
   return LogIn(client, info, *player);
 }
 
+// The seasons come back under the same ids. Whoever was away while another one ran begins anew.
+void Backend::EndSeasonOfEarlierRound(Profile& profile) const {
+  const auto season = BattlePassOps::GetConfig(_config, profile.battlePass.OrEmpty().id);
+  const auto lastLogin = profile.info.OrEmpty().modified;
+  if (season && lastLogin > 0 && lastLogin < season->startTime) BattlePassOps::CompleteOld(profile, *season, _config);
+}
+
 bool Backend::IsNetworkToken(const protomodel::social::SocialNetwork& network) {
   return _outside.IsTokenOf(ToString(network.networkType), network.id, network.token);
 }
@@ -294,6 +302,7 @@ LoginResponse Backend::LogIn(const ClientConnection& client, const ClientInfo& i
   _clients[client] = &player;
   _latest[&player] = client;
   player.status = protomodel::player::PlayerStatus::Online;
+  EndSeasonOfEarlierRound(player.profile);
   player.profile.info.Set().simVersion = info.simVersion;
   player.profile.info->modified = Now();
   PayLeaderboards(player, _config, _players.All());

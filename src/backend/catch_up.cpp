@@ -54,6 +54,8 @@ void ForgetOldPurchases(Profile& profile) {
                 [&](const auto& purchase) { return purchase->timestamp.OrEmpty().seconds < oldest; });
 }
 
+}  // namespace
+
 void UpdateFunds(const Config& config, Profile& profile) {
   for (const auto& [key, fundConfig] : config.growthFunds) {
     auto& fund = profile.growthFunds[fundConfig->id].Set();
@@ -61,8 +63,6 @@ void UpdateFunds(const Config& config, Profile& profile) {
     fund.progress = ProgressOf(*fundConfig, profile);
   }
 }
-
-}  // namespace
 
 void CatchUp(const Config& config, Profile& profile) {
   EndEvents(config, profile);

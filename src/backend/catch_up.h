@@ -9,4 +9,7 @@ namespace game {
 // date. It changes nothing when it runs twice.
 void CatchUp(const Config& config, Profile& profile);
 
+// How far the growth funds have come, which levels of nations, masteries and skills decide.
+void UpdateFunds(const Config& config, Profile& profile);
+
 }  // namespace game

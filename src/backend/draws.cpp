@@ -23,14 +23,15 @@ bool Happens(double chance) { return Random::Between(0.0f, 1.0f) < static_cast<f
 Rarity RarityOf(std::string_view token, const Config& config) {
   const auto item = ItemParser::TryParseToken(token, config);
   if (!item) return Rarity::Common;
+  if (const auto* const joker = item->As<JokerItem>()) return joker->Rarity;
   if (const auto* const points = item->As<MasteryPointItem>()) return config.cards.Get(points->CardId).OrEmpty().rarity;
   if (item->As<GeneralItem>()) return config.generalCards.Get(item->Id).OrEmpty().rarity;
   return config.cards.Get(item->Id).OrEmpty().rarity;
 }
 
-std::vector<std::string> PoolOf(const DrawConfig& draw, const Config& config) {
-  std::vector<std::string> tokens;
-  for (const auto& item : ItemParser::Parse(draw.featuredRewardsPool, config)) tokens.push_back(item->ToString());
+ItemTokens TokensOf(std::string_view items, const Config& config) {
+  ItemTokens tokens;
+  for (const auto& item : ItemParser::Parse(items, config)) tokens.emplace_back(item->ToString());
   return tokens;
 }
 
@@ -38,7 +39,7 @@ ItemTokens ChooseFeatured(const DrawConfig& draw, const Config& config) {
   ItemTokens chosen;
   int rares = draw.featuredRareRewardsPredefined;
   int epics = draw.featuredEpicRewardsPredefined;
-  for (const auto& token : PoolOf(draw, config)) {
+  for (const auto& token : TokensOf(draw.featuredRewardsPool, config)) {
     const auto rarity = RarityOf(token, config);
     if ((rarity == Rarity::Rare && rares-- > 0) || (rarity == Rarity::Epic && epics-- > 0)) chosen.push_back(token);
   }
@@ -75,7 +76,8 @@ std::string DrawReward(const DrawConfig& draw, InGameEvent& event, const Config&
     return event.selectedFeaturedItem;
   }
   const auto featured = [&](Rarity rarity, const AmountsByLeague& amounts) -> std::string {
-    auto items = event.generatedFeaturedItems;
+    auto items = draw.fakeFeaturedRewards.empty() ? event.generatedFeaturedItems
+                                                  : TokensOf(draw.fakeFeaturedRewards, config);  // what is shown
     if (!event.selectedFeaturedItem.empty()) items.push_back(event.selectedFeaturedItem);
     std::erase_if(items, [&](const auto& token) { return RarityOf(token, config) != rarity; });
     return items.empty() ? std::string(draw.standardReward) : WithAmount(GetRandom(items), amounts, 0, config, profile);
@@ -115,7 +117,7 @@ void FeatureItems(const Config& config, Profile& profile) {
 
 ItemTokens SelectableItems(const DrawConfig& draw, const InGameEvent& event, const Config& config) {
   ItemTokens tokens;
-  for (const auto& token : PoolOf(draw, config))
+  for (const auto& token : TokensOf(draw.featuredRewardsPool, config))
     if (!IsListed(token, event.generatedFeaturedItems)) tokens.push_back(token);
   return tokens;
 }

@@ -168,8 +168,8 @@ void AddMatchAnswers(const Config& config, Answers& answers) {
     if (!AddOnce(request.battle, player.profile.tutorialInfo.Set().completedBattles)) return Result::AlreadyCompleted;
     if (reward->incrementBattleCount) {
       auto& games = player.profile.gameInfo.Set();
-      ++games.battlesStarted;
       ++games.battlesWon;
+      games.battlesStarted = std::max(games.battlesStarted, games.battlesWon);  // its beginning may have counted
     }
     response.addedItems = Grant(reward->reward, config, player.profile);
     response.playerRatingDelta =

@@ -1,13 +1,23 @@
 #include "backend/answers.h"
 #include "backend/rewards.h"
 #include "backend/store_purchases.h"
+#include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
+#include "meta/rules/item_effects.h"
 #include "net/calls/quest_calls.h"
+#include "protomodel/unitskin/unitSkin.proto.h"
 
 namespace game {
 namespace {
 
 using namespace protomodel::rpc;
+
+// The dearest pass comes with a skin. Who has it already gets its price.
+void PayForOwnedSkins(std::string_view reward, const Config& config, Profile& profile) {
+  for (const auto& item : ItemParser::Parse(reward, config))
+    if (const auto& skin = config.unitSkins.Get(item->Id); skin && HasInProfile(*item, profile, config))
+      profile.currencies[skin->currencyId] += skin->priceAmount;
+}
 
 PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& request, const Config& config,
                                             Profile& profile) {
@@ -16,8 +26,9 @@ PurchaseBattlePassResponse::Result Purchase(const PurchaseBattlePassRequest& req
   if (result == Result::Success) result = CheckPayment<Result>(request.receipt, request.productId, profile);
   if (result != Result::Success) return result;
   const auto& season = *config.battlePasses.At(request.passId);
-  BattlePassOps::Purchase(profile, config, season, request.productId != season.productId,
-                          request.productId == season.superbProductId);
+  const bool isSuperb = request.productId == season.superbProductId;
+  if (isSuperb) PayForOwnedSkins(season.superbAdvReward, config, profile);
+  BattlePassOps::Purchase(profile, config, season, request.productId != season.productId, isSuperb);
   BookPayment(*StorePayment::Read(request.receipt), request.passId, {}, config, profile);
   return result;
 }

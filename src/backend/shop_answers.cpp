@@ -75,6 +75,11 @@ PurchaseResponse::Result Purchase(const PurchaseRequest& request, const Config& 
   return Result::Success;
 }
 
+bool IsSoldOut(std::string_view offerId, const Config& config, const Profile& profile) {
+  const auto offer = config.TryGetOfferConfig(offerId);
+  return offer && !offer->Repeatable() && profile.purchasedOfferAmountById.Get(offerId) >= offer->Quantity();
+}
+
 // Offers for ads are never bought: the last ad brings them.
 bool PayForOffer(const protomodel::shop::SubOfferConfig& part, const Config& config, Profile& profile) {
   if (part.adConfig.OrEmpty().adAmount > 0) return false;
@@ -98,7 +103,7 @@ PurchaseOfferResponse::Result PurchaseOffer(const PurchaseOfferRequest& request,
     part.composition = {request.subOfferId};
     offer = part.GenerateOffer(profile, config, Now(), "").value_or(Offer());
   }
-  if (!active && !payment) return Result::NotAvailable;
+  if (!payment && (!active || IsSoldOut(request.offerId, config, profile))) return Result::NotAvailable;
   response.test = !offer.productId.empty();
   if (response.test) {
     const auto result = CheckPayment<Result>(request.receipt, offer.productId, profile);
@@ -149,10 +154,12 @@ void AddShopAnswers(const Config& config, Answers& answers) {
     return true;
   });
   // The client chooses the offers. The counts of purchases are the backend's alone.
-  answers.On(calls::UpdateOfferCollection, [](Player& player, const auto& request, const auto&) {
+  answers.On(calls::UpdateOfferCollection, [&config](Player& player, const auto& request, const auto&) {
     if (!request.collection) return false;
     auto offers = *request.collection;
     offers.purchasedAmountByFamily = player.profile.offersCollection.OrEmpty().purchasedAmountByFamily;
+    // It may have been on its way while the last piece was bought.
+    std::erase_if(offers.activeOffers, [&](const auto& offer) { return IsSoldOut(offer->id, config, player.profile); });
     player.profile.offersCollection = std::move(offers);
     return true;
   });

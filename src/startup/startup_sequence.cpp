@@ -38,7 +38,7 @@
 #include "platform/core/text.h"
 #include "platform/device/application.h"
 #include "platform/localisation/localisation.h"
-#include "platform/lockstep_view/session_runner.h"
+#include "platform/scene/scenes.h"
 #include "platform/storage/player_prefs.h"
 #include "platform/tasks/background.h"
 #include "protomodel/lobby/lobby.proto.h"
@@ -402,7 +402,8 @@ Task<> StartupSequence::StartAnalytics() {
 }
 
 Task<> StartupSequence::StartNicknameChecks() {
-  return _services->Resolve<DelayedNicknameChecker>()->Initialize([] { return !lockstep::SessionRunner::Default(); });
+  return _services->Resolve<DelayedNicknameChecker>()->Initialize(
+      [hangar = _services->Resolve<ILobbyHangar>()] { return Scenes::Active()->Name() == hangar->HangarScene(); });
 }
 
 Task<> StartupSequence::ConfigureVibration() {
@@ -489,7 +490,13 @@ Task<> StartupSequence::EndIntro() {
 }
 
 Task<> StartupSequence::InitializeMetaServer() {
-  _services->Resolve<MetaServer>()->Initialize();
+  // The login's own events choose offers, some of which are for one platform.
+  _services->Resolve<MetaServer>()->Initialize([services = _services] {
+    const auto platform = services->Resolve<ServiceManager>()->GetAuthenticator()->GetClientInfo().platform;
+    if (MetaServer::Profile()->clientInfo.OrEmpty().platform != platform)
+      MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = platform; });
+    return CompletedTask();
+  });
   _services->Resolve<PlayerTeam>();  // which hears of teams from the first login on
   const auto idVersion = _loadingScreen->IdVersion();
   MetaServer::Subscribe<AuthenticatedEvent>(idVersion.Get(), [idVersion](const AuthenticatedEvent& event) {
@@ -601,8 +608,6 @@ Task<> StartupSequence::TellProfileOfDevice() {
   const auto info = _services->Resolve<ServiceManager>()->GetAuthenticator()->GetClientInfo();
   s_log.Information("[ClientInfo] {0}", protomodel::ToJson(info));
   const auto known = MetaServer::Profile()->clientInfo.OrEmpty();
-  if (known.platform != info.platform)
-    MetaServer::ModifyClientInfo([&](auto& clientInfo) { clientInfo.platform = info.platform; });
   const auto system = AnalyticsUtils::GetPlatformName();
   const std::vector<std::string> systems(known.launchedOnOS.begin(), known.launchedOnOS.end());
   s_log.Information("User platforms {0} current platform {1}", Join(systems, ", "), system);

@@ -7,6 +7,7 @@
 #include "client/testing/journey.h"
 #include "client/testing/own_work.h"
 #include "client/testing/rewards.h"
+#include "client/testing/way_back.h"
 #include "features/events/leaderboards/leaderboard_view.h"
 #include "framework/locators/global_services.h"
 #include "meta/rules/lists.h"
@@ -189,7 +190,7 @@ TEST_P(EventsJourney, ASprintThatHasEndedPaysItsPlaceOnce) {
   const auto tokens = Amount(CurrencyId::Tokens);
   Click("ClaimRewardButton", 2);
   Until([&] { return !Find("ClaimRewardButton"); }, "the end of the sprint to be settled");
-  TakeRewards(*this, kMenu);
+  ReturnToMenu(*this);  // through the letters that have come meanwhile
   EXPECT_GE(Amount(CurrencyId::Tokens), tokens);
   EXPECT_THAT(Log(), Not(HasSubstr("Failed to process leaderboard mail")));
   Restart();

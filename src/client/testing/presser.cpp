@@ -4,6 +4,7 @@
 #include <iostream>
 
 #include "backend/backend.h"
+#include "client/testing/held_profile.h"
 #include "client/testing/number_from.h"
 #include "client/testing/screens.h"
 #include "client/testing/seen_objects.h"
@@ -19,41 +20,13 @@
 #include "platform/ui/screen.h"
 #include "protomodel/player/mail/mail.proto.h"
 #include "protomodel/player/profile.h"
-#include "protomodel/runtime/json.h"
 #include "ui/routes/legacy_state_switcher.h"
 
 #include "client/testing/partner.h"
 
-#include <nlohmann/json.hpp>
-
 namespace game {
-namespace {
 
 using namespace std::chrono_literals;
-
-// Who asks for a count gets an entry for it.
-void DropZeros(nlohmann::json& json) {
-  if (!json.is_object()) return;
-  for (auto entry = json.begin(); entry != json.end();) {
-    DropZeros(*entry);
-    entry = *entry == 0 || entry->empty() ? json.erase(entry) : std::next(entry);
-  }
-}
-
-// The client alone decides on some parts, and saves them later.
-std::string DifferencesOf(const Profile& shown, const Profile& held) {
-  const auto parts = [](const Profile& profile) {
-    auto json = nlohmann::json::parse(protomodel::ToJson(profile));
-    for (const auto* const own : {"info", "clientInfo", "offersCollection", "eventsCollection"}) json.erase(own);
-    DropZeros(json);
-    return json;
-  };
-  std::string differences;
-  for (const auto& change : nlohmann::json::diff(parts(held), parts(shown))) differences += change.dump() + "\n";
-  return differences;
-}
-
-}  // namespace
 
 Presser::Presser()
     : _chance(NumberFrom("GAME_RANDOM_SEED", 1) +
@@ -168,8 +141,7 @@ void Presser::ExpectWhatTheBackendHolds() {
   std::string differences;
   for (int tries = 0; tries < 20; ++tries) {  // A payment from before the restart may still be on its way.
     Wait(500ms);
-    StandIn().EditProfile(MetaServer::Profile()->Id(),
-                          [&](const Profile& held) { differences = DifferencesOf(*MetaServer::Profile(), held); });
+    differences = DifferencesFromHeldProfile(*this);
     if (differences.empty()) return;
   }
   ADD_FAILURE() << "The client shows something else than the backend holds:\n" << differences;

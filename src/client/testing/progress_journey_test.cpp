@@ -36,7 +36,7 @@ class OpenFeatures final : public Implements<IFeatureControlSystem> {
 };
 
 // The road offers a fund now and then, which would cover what is clicked next.
-void PutOffersOff() { PlayerPrefs::SetString("GrowthFundPopupShown", std::to_string(INT64_MAX / 2)); }
+void PutOffersOff() { PlayerPrefs::SetString("GrowthFundPopupShown", "01/01/2200 00:00:00"); }
 
 class ProgressJourney : public Journey, public ::testing::WithParamInterface<bool> {
  protected:

@@ -55,9 +55,9 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
   const auto before = std::exchange(_shown, progress);
   if (before == progress && !immediately) return;
   Tween::KillAll(_expSlider);
-  ShowTexts(progress);
   const float part = progress.Part();
   if (immediately || progress.level < before.level || progress.IsLast()) {
+    ShowTexts(progress);
     _fakeExpSlider->SetFillAmount(part);
     _expSlider->SetFillAmount(part);
     return;
@@ -67,19 +67,27 @@ void BattlePassExperienceSlider::UpdateExperience(bool immediately) {
     _blink->SetAlpha(1);
     FadeTo(_blink, 0, 0.6f).BindTo(_blink);
   }
+  // The number runs with the bar.
+  const auto fill = [this](float from, float to, int needed) {
+    return FillTo(_expSlider, to, std::abs(to - from) * _timeToFillSlider)
+        .OnUpdate([bar = _expSlider, text = _currentExpText, needed] {
+          text->SetText(Format("{0} / {1}", std::lround(bar->FillAmount() * static_cast<float>(needed)), needed));
+        });
+  };
   Sequence run;
   if (progress.level > before.level) {
     _fakeExpSlider->SetFillAmount(1);
-    run.Append(FillTo(_expSlider, 1, (1 - _expSlider->FillAmount()) * _timeToFillSlider));
+    run.Append(fill(_expSlider->FillAmount(), 1, before.needed));
     run.AppendCallback([fake = _fakeExpSlider, bar = _expSlider, part] {
       fake->SetFillAmount(part);
       bar->SetFillAmount(0);
     });
-    run.Append(FillTo(_expSlider, part, part * _timeToFillSlider));
+    run.Append(fill(0, part, progress.needed));
   } else {
     _fakeExpSlider->SetFillAmount(part);
-    run.Append(FillTo(_expSlider, part, std::abs(part - _expSlider->FillAmount()) * _timeToFillSlider));
+    run.Append(fill(_expSlider->FillAmount(), part, progress.needed));
   }
+  run.AppendCallback([this, progress] { ShowTexts(progress); });
   run.SetTag(_expSlider).BindTo(_expSlider);
 }
 

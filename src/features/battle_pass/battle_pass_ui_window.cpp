@@ -96,9 +96,6 @@ void BattlePassUIWindow::OnAwake() {
   MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
   MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
   _tabController->onTabSwitched.Subscribe(this, &BattlePassUIWindow::OnTabSwitched);
-  _tabController->Init(
-      {{kDaily, [] { return MetaServer::Profile()->dailyQuestsSession.OrEmpty().GetNewQuestsCount() > 0; }},
-       {kWeekly, &HasNewWeeklyQuests}});
   _buyBattlePassButton->Clicked.Subscribe(this, &BattlePassUIWindow::RaiseBuy);
   _infoButton->Clicked.Subscribe(this, &BattlePassUIWindow::ShowRules);
   _rewardsWidget->RestartClicked.Subscribe(this, &BattlePassUIWindow::AskToRestart);
@@ -111,19 +108,23 @@ void BattlePassUIWindow::OnAwake() {
 
 void BattlePassUIWindow::SetModel(BattlePassWindowModel model) {
   _model = std::move(model);
+  if (_model.opensOnRewards || _model.opensOnQuests) _hasChosenPage = false;
   _dailyQuestsWidget->SetAdEnabled(_model.hasAds);
 }
 
 Task<> BattlePassUIWindow::OnBeforeShow() {
   SetVisible(_rewardsToggle, !_model.opensOnQuests);
   ChoosePage();
+  _tabController->Init(  // tests at every opening what is new
+      {{kDaily, [] { return MetaServer::Profile()->dailyQuestsSession.OrEmpty().GetNewQuestsCount() > 0; }},
+       {kWeekly, &HasNewWeeklyQuests}});
   Refresh(true);
   return LoadArt();
 }
 
 void BattlePassUIWindow::ChoosePage() {
   const bool comesFromReveal = std::exchange(WasClosedForTakeReward, false);
-  if (std::exchange(_hasChosenPage, true) && !_model.opensOnQuests) return;
+  if (std::exchange(_hasChosenPage, true)) return;
   const auto [rewards, dailyQuests, weeklyQuests] = Waiting::OfPlayer();
   const bool isBusy = rewards != 0 || comesFromReveal;
   if (_model.opensOnQuests)
@@ -153,14 +154,17 @@ void BattlePassUIWindow::Refresh(bool immediately) {
   ShowTimer();
 }
 
-void BattlePassUIWindow::OnUpdate() { ShowTimer(); }
+void BattlePassUIWindow::OnUpdate() {
+  ShowTimer();
+  _tabController->SetEnableSwitchTabByInput(std::ranges::none_of(_popups, &BattlePassPopupBase::IsShown));
+}
 
 void BattlePassUIWindow::ShowTimer() {
   const auto season = SeasonOfPlayer();
   if (!season) return;
   const auto left = GetRemainTime(*GlobalServices::Get<ITimeService>(), season->endTime);
   SetVisible(_timer, left > TimeSpan());
-  if (left > TimeSpan()) _timerText->SetText(TranslateWith("Battlepass/TIME_LEFT", GetLocalizedTime(left)));
+  if (left > TimeSpan()) _timerText->SetText(TranslateWith("Battlepass/TIME_LEFT", GetCountdown(left)));
 }
 
 // A picture that can't be had keeps nobody out, and is asked for again the next time.
@@ -177,7 +181,7 @@ Task<> BattlePassUIWindow::LoadArt() {
 }
 
 void BattlePassUIWindow::OnTabSwitched(const std::string& name, bool isSelected) {
-  if (isSelected && Shown()) ReportPage(name, _model);
+  if (isSelected && _hasChosenPage) ReportPage(name, _model);
 }
 
 void BattlePassUIWindow::OnBackClick() {

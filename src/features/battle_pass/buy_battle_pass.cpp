@@ -261,7 +261,7 @@ class BuyBattlePassState
 
   void ShowTimer() {
     const auto left = GetRemainTime(*_time, _season->endTime);
-    Window->UpdateTimerText(TranslateWith("Battlepass/TIME_LEFT", GetLocalizedTime(std::max(left, TimeSpan()))));
+    Window->UpdateTimerText(TranslateWith("Battlepass/TIME_LEFT", GetCountdown(std::max(left, TimeSpan()))));
     if (left < TimeSpan()) CloseWhenOver();
   }
 

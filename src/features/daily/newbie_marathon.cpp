@@ -21,6 +21,7 @@
 #include "ui/items/item_facts.h"
 #include "ui/items/reward_slot.h"
 #include "ui/items/tooltip_extensions.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/progress_states.h"
 #include "ui/states/window_state.h"
@@ -256,7 +257,8 @@ class NewbieMarathonState final : public WindowState<NewbieMarathonUIWindow, INe
     auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
     const auto [isTaken, items] = co_await take();
     waiting.Dispose();
-    if (isTaken) co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
+    if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+    co_await Reveal({.addedItems = items, .obtainSource = ObtainSource::Donate});
   }
 
   Subscription _onDay;

@@ -6,6 +6,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
 #include "framework/utils/display_text.h"
+#include "meta/rules/customizations.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -78,7 +79,9 @@ Task<> PopupChangeNickname::OnShow() {
 
 void PopupChangeNickname::UpdateStateOfInput() { UpdateState(_inputField->GetText()); }
 
-void PopupChangeNickname::UpdateState(const std::string& text) {
+void PopupChangeNickname::UpdateState(const std::string& typed) {
+  const auto text = NicknameChanger::VisibleLetters(typed);
+  if (text != typed) _inputField->SetText(text);  // names have none, and the player sees what he will get
   const bool isNew = !text.empty() && MetaServer::Profile()->Name() != text;
   const bool canConfirm = isNew && HasGoodLength(text);
   const bool isFree = IsChangeFree();

@@ -53,7 +53,7 @@ void NationStatisticsController::SetUp(protomodel::cards::Nation nation, int rat
   const auto& look = VisualConfigProvider::NationResourcesConfig().GetResource(nation);
   _nationRatingView->ApplyName(Translate(look.nameLocKey));
   _nationRatingView->ApplyValue(rating);
-  _nationRatingView->ApplyIcon(look.SocialHubIcon);
+  _nationRatingView->ApplyIcon(look.ratingIcon);
 }
 
 void NationStatisticsController::Visit(Fields& fields) { fields("_nationRatingView", _nationRatingView, "."); }

@@ -43,7 +43,9 @@ std::vector<Offer> OffersOf(const Configs& configs, const AppearanceCollection& 
 
 std::string ShortDate(std::int64_t milliseconds) {
   const auto time = TimeUtils::ToDateTimeLocalFromEpochMilli(milliseconds);
-  return ToString(time).substr(0, sizeof("2024-02-29") - 1);
+  const std::chrono::year_month_day date(std::chrono::floor<std::chrono::days>(time));
+  return TranslateWith("Common/SHORT_DATE", static_cast<int>(date.year()), static_cast<unsigned>(date.month()),
+                       static_cast<unsigned>(date.day()));
 }
 
 }  // namespace

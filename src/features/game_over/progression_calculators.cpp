@@ -11,6 +11,7 @@
 #include "protomodel/config/config.h"
 #include "protomodel/events/in_game_event.h"
 #include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
 #include "ui/routes/feature_control.h"
 #include "ui/visual/visual_config.h"
 
@@ -56,9 +57,13 @@ Progression DailyQuestProgression(const Profiles& profiles) {
     return {DailyQuestOps::GetQuestRewardCount(profile, profiles.config).completed,
             static_cast<int>(profile.dailyQuestsSession.OrEmpty().quests.size())};
   };
+  // The subscribers' quests are done by everybody, and paid to subscribers alone.
+  const auto& session = profiles.now.dailyQuestsSession.OrEmpty();
+  const auto ready = std::ranges::count_if(session.quests, [&](const auto& quest) {
+    return session.IsQuestReadyToTakeReward(quest.first, profiles.now, profiles.config);
+  });
   return {Translate(VisualConfigProvider::ProgressionViewVisualConfig().DailyQuestProgressionTitle), nullptr,
-          progress(profiles.before), progress(profiles.now),
-          DailyQuestOps::GetQuestRewardCount(profiles.now, profiles.config).ready};
+          progress(profiles.before), progress(profiles.now), static_cast<int>(ready)};
 }
 
 Progression SprintProgression(const Profiles& profiles, const InGameEvent& event,

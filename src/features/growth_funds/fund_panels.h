@@ -45,6 +45,7 @@ class GrowFundPanelBase : public TabContent {
   // Builds the steps anew for another road only, so that the player stays where he is.
   void ShowRoad(RoadModel model);
   void ScrollToStep(int index) { _steps.ScrollTo(index, _scrollTimeMax); }
+  void ShowCurrentStep() { _steps.Show(_model.stepCount, _model.currentStep); }
   Event<> Opened;  // whoever owns the window fills the panel
   void Show() override { Opened.Raise(); }
   void Visit(Fields& fields) override;

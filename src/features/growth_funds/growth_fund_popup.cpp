@@ -104,14 +104,12 @@ class GrowthFundPopupView final : public LightUIWindow<GrowthFundPopupView> {
   OwnAssets _assets;
 };
 
-// What the road's own fund would pay for the way that the player has come already.
+// What the road's own fund pays on the whole way.
 Items RoadRewards() {
-  const auto profile = MetaServer::Profile();
   const auto config = MetaServer::Config();
   Items rewards;
   for (const auto& reward : config->ratingRewards)
-    if (reward->points <= profile->ratingTotalMax)
-      std::ranges::move(ItemParser::Parse(reward->growthFundReward, *config), std::back_inserter(rewards));
+    std::ranges::move(ItemParser::Parse(reward->growthFundReward, *config), std::back_inserter(rewards));
   return ItemParser::MergeItems(rewards, *config);
 }
 
@@ -127,6 +125,10 @@ class GrowthFundPopupState final : public WindowState<GrowthFundPopupView, IGrow
   Task<> Prepare(GrowthFundPopupPayload payload) override {
     s_log.Information("Growth fund popup controller started: {0}", payload.growthFundId);
     _payload = std::move(payload);
+    if (!_payload.growthFundId.empty() && !MetaServer::Config()->growthFunds.Get(_payload.growthFundId)) {
+      s_log.Warning("The growth fund {0} isn't sold any more", _payload.growthFundId);
+      End(StateMachineInstruction::GoBack);
+    }
     const auto model = MakeModel();
     _productId = model.productId;
     Window->SetModel(model);

@@ -9,6 +9,7 @@
 #include "framework/utils/stable_sort.h"
 #include "meta/items/item.h"
 #include "meta/rules/card_collection.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
@@ -113,15 +114,17 @@ void UILeagueInfoPanel::OnWake() {
   _leagues.Connect(_infiniteScroll, _itemPool, [](int index, UILeagueInfoItem& item) {
     item.Show(index, MetaServer::Profile()->RatingTotalCurrent());
   });
-  MetaServer::Subscribe<ProfileChangedEvent>(this, [this](const auto&) {
-    if (IsActiveAndEnabled()) _leagues.Refresh();
+  _onProfile = FollowProfile(this, [this] {
+    if (!IsActiveAndEnabled()) return;
+    // A login may bring another configuration.
+    std::ssize(MetaServer::Config()->leagues) == _leagueCount ? _leagues.Refresh() : Show();
   });
 }
 
 void UILeagueInfoPanel::Show() {
   const auto config = MetaServer::Config();
-  _leagues.Show(static_cast<int>(config->leagues.size()),
-                std::max(config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent()), 0));
+  _leagueCount = static_cast<int>(config->leagues.size());
+  _leagues.Show(_leagueCount, std::max(config->GetLeagueIndex(MetaServer::Profile()->RatingTotalCurrent()), 0));
 }
 
 void UILeagueInfoPanel::Visit(Fields& fields) {

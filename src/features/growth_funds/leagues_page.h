@@ -86,6 +86,8 @@ class UILeagueInfoPanel final : public TabContent {
   Ref<InfiniteScrollRect> _infiniteScroll;
   Ref<UILeagueInfoItemPool> _itemPool;
   PooledScroll<UILeagueInfoItem> _leagues;
+  int _leagueCount = 0;
+  Subscription _onProfile;
 };
 
 }  // namespace game::growth_funds

@@ -11,6 +11,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/feature_flags/feature_names.h"
 #include "framework/logging/log_manager.h"
+#include "framework/storage/saved_time.h"
 #include "framework/time/time_service.h"
 #include "meta/config/growth_fund_reward.h"
 #include "meta/items/item_parser.h"
@@ -21,12 +22,12 @@
 #include "meta/server/of_player.h"
 #include "platform/localisation/localisation.h"
 #include "platform/scene/component_classes.h"
-#include "platform/storage/player_prefs.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
 #include "protomodel/player/profile.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/item_facts.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/card_states.h"
 #include "ui/routes/progress_states.h"
@@ -107,6 +108,10 @@ float PartOf(std::int64_t value, std::int64_t from, std::int64_t to) {
   return std::clamp(static_cast<float>(value - from) / static_cast<float>(to - from), 0.f, 1.f);
 }
 
+RoadStepModel::Way WayOf(std::int64_t value, std::int64_t previous, std::int64_t step, std::int64_t next) {
+  return {PartOf(value, previous, step), PartOf(value, step, next)};
+}
+
 int StepCountOf(const protomodel::growthfund::GrowthFundConfig& fund) { return static_cast<int>(fund.rewards.size()); }
 
 class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRatingRewardState> {
@@ -135,6 +140,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
       Listen(page->Opened, [this, page] {
         _page = page;
         ShowPage();
+        if (page == Window->GloryRoadPanel) page->ShowCurrentStep();
         ReportFund();
       });
     _onNation = Window->NationsFundPanel->NationChanged.Subscribe([this](Nation nation) {
@@ -147,7 +153,6 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     const auto refresh = [this](const auto&) { Refresh(); };
     MetaServer::Subscribe<ProfileChangedEvent>(this, refresh);
     MetaServer::Subscribe<AuthenticatedEvent>(this, refresh);
-    _nation = MetaServer::Profile()->SelectedNation();
     return CompletedTask();
   }
 
@@ -298,8 +303,8 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                       return TakeFundReward("", id, text, false);
                     }},
         .isReached = isReached,
-        .filledBefore = PartOf(profile->ratingTotalMax, pointsAt(index - 1), reward.points),
-        .filledBehind = PartOf(profile->ratingTotalMax, reward.points, pointsAt(index + 1)),
+        .now = WayOf(rating, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
+        .farthest = WayOf(profile->ratingTotalMax, pointsAt(index - 1), reward.points, pointsAt(index + 1)),
         .leagueId = reward.leagueId != before ? std::string(reward.leagueId) : "",
     };
     if (index > 0) step.unlocksUnitsOf = step.leagueId;
@@ -377,8 +382,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
                     RewardStateOf(IsListed(key, state->collectedPremiumRewards), state->isPremium, isReached),
                     take(reward.premiumReward, true)},
         .isReached = isReached,
-        .filledBefore = PartOf(progress, costOf(index - 1), costOf(index)),
-        .filledBehind = PartOf(progress, costOf(index), costOf(index + 1)),
+        .now = WayOf(progress, costOf(index - 1), costOf(index), costOf(index + 1)),
     };
     if (!isReached && progress >= costOf(index - 1) && progress > 0) step.progress = static_cast<int>(progress);
     return step;
@@ -401,8 +405,10 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     return Take(
         [rewardId]() -> Task<Items> {
           const auto [isTaken, items] = co_await MetaServer::CollectRatingReward(rewardId);
-          if (!isTaken)
+          if (!isTaken) {
             s_log.Error("[TakeRatingRewardController::TakeReward] failed to collect rating reward: {0}", rewardId);
+            TellOfFailure(isTaken.verdict);
+          }
           co_return items;
         },
         reward);
@@ -411,11 +417,13 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     return Take(
         [fundId, rewardId, isPremium]() -> Task<Items> {
           const auto [result, items] = co_await MetaServer::CollectGrowthFundReward(fundId, rewardId, isPremium);
-          if (result != rpc::CollectGrowthFundRewardResponse::Result::Success)
+          if (result != rpc::CollectGrowthFundRewardResponse::Result::Success) {
             s_log.Error(
                 "[TakeRatingRewardController::TakeGrowthFundReward] failed to collect growth fund rating reward: {0}. "
                 "{1}",
                 rewardId, result);
+            TellOfFailure(result.verdict);
+          }
           co_return items;
         },
         reward);
@@ -424,6 +432,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
     return Take(
         [fundId]() -> Task<Items> {
           const auto [result, items] = co_await MetaServer::CollectAllGrowthFundRewards(fundId);
+          if (items.empty()) TellOfFailure(result.verdict);
           co_return items.size() > 1 ? ItemParser::MergeItems(items, *MetaServer::Config()) : items;
         },
         "");
@@ -442,13 +451,11 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   // The funds are offered where they can be bought
 
   bool IsUnderCooldown() const {
-    const auto shown = PlayerPrefs::GetString(kPopupShownKey);
-    const auto seconds = MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown;
-    return !shown.empty() && ToEpochMilli(_time->GetCurrentUtcTime()) - std::atoll(shown.c_str()) < seconds * 1000;
+    const auto shown = LoadTime(kPopupShownKey);
+    const std::chrono::seconds cooldown(MetaServer::Config()->featureSettings.OrEmpty().PathToGloryPopUpsCooldown);
+    return shown && _time->GetCurrentUtcTime() - *shown < cooldown;
   }
-  void SaveLastShownTime() const {
-    PlayerPrefs::SetString(kPopupShownKey, std::to_string(ToEpochMilli(_time->GetCurrentUtcTime())));
-  }
+  void SaveLastShownTime() const { SaveTime(kPopupShownKey, _time->GetCurrentUtcTime()); }
 
   void TryShowGrowthFundPopup() {
     if (IsUnderCooldown()) return;
@@ -483,7 +490,7 @@ class RatingRewardState final : public WindowState<RatingRewardUIWindow, IRating
   const std::vector<std::shared_ptr<GrowthFundFeaturePrioritization>> _offers;
   RatingRewardPayload _payload;
   Ref<GrowFundPanelBase> _page;
-  Nation _nation{};
+  Nation _nation = Nation::USA;  // whose fund is shown
   Subscription _onNation;
   OneAtATime _action;
 };

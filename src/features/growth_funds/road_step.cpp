@@ -13,6 +13,8 @@ void RoadStep::Visit(Fields& fields) {
   fields("_basicSlot", _basicSlot);
   fields("_premiumSlot", _premiumSlot);
   fields("_indexItem", _indexItem);
+  fields("_farthestLeft", _farthestLeft);
+  fields("_farthestRight", _farthestRight);
   fields("_sliderLeft", _sliderLeft);
   fields("_sliderRight", _sliderRight);
   fields("_thumb", _thumb);
@@ -35,8 +37,12 @@ void RoadStep::Show(RoadStepModel model) {
   Fill(_premiumSlot, _model.premium);
   _indexItem->Initialize(_model.number);
   _indexItem->SetState(_model.isReached);
-  _sliderLeft->SetFillAmount(std::clamp(SecondHalf(_model.filledBefore), 0.f, 1.f));
-  _sliderRight->SetFillAmount(std::clamp(FirstHalf(_model.filledBehind), 0.f, 1.f));
+  const auto fill = [](Ref<Image> left, Ref<Image> right, const RoadStepModel::Way& way) {
+    left->SetFillAmount(std::clamp(SecondHalf(way.before), 0.f, 1.f));
+    right->SetFillAmount(std::clamp(FirstHalf(way.behind), 0.f, 1.f));
+  };
+  fill(_sliderLeft, _sliderRight, _model.now);
+  fill(_farthestLeft, _farthestRight, _model.farthest);
   _thumb->SetActive(_model.progress.has_value());
   SetText(_thumbText, _model.progress.value_or(0));
   ShowLeague();

@@ -19,13 +19,18 @@ struct RoadStepModel {
     RewardStates state{};
     std::function<Task<>()> onTake;
   };
+  // How much is done of the way that leads to the step, and of the next one, from 0 to 1.
+  struct Way {
+    float before = 0;
+    float behind = 0;
+  };
 
   int number = 0;
   Reward basic;
   Reward premium;
   bool isReached = false;
-  float filledBefore = 0;  // of the way that leads to it, and of the next one, from 0 to 1
-  float filledBehind = 0;
+  Way now;                      // where the player is
+  Way farthest;                 // where he has been
   std::optional<int> progress;  // of the player, while he is on the way that leads to it
   std::string leagueId;         // that begins with it
   std::string unlocksUnitsOf;   // a league, unless it is the first
@@ -51,6 +56,8 @@ class RoadStep final : public Component {
   Ref<RewardSlot> _basicSlot;
   Ref<RewardSlot> _premiumSlot;
   Ref<IndexItemController> _indexItem;
+  Ref<Image> _farthestLeft;
+  Ref<Image> _farthestRight;
   Ref<Image> _sliderLeft;
   Ref<Image> _sliderRight;
   Ref<GameObject> _thumb;

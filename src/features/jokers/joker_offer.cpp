@@ -6,7 +6,7 @@
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
-#include "framework/storage/player_prefs_wrap.h"
+#include "framework/storage/saved_time.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
 #include "meta/server/meta_server.h"
@@ -35,10 +35,8 @@ using protomodel::rpc::PurchaseJokerOfferResponse;
 
 bool IsOn() { return GlobalServices::Get<IFeatureFlags>()->IsActive(FeatureNames::jokers); }
 
-// When the offer last came by itself, in Unix milliseconds; units and generals each have their own time.
-PlayerPrefsWrapLong LastShow(bool isUnit) {
-  return {isUnit ? "LastUnitJokerOfferShow" : "LastGeneralJokerOfferShow", 0, nullptr, true};
-}
+// When the offer last came by itself: units and generals each have their own time.
+const char* LastShow(bool isUnit) { return isUnit ? "LastUnitJokerOfferShow" : "LastGeneralJokerOfferShow"; }
 
 class JokersOfferPopup final : public UIWindow {
  public:
@@ -119,11 +117,12 @@ bool JokerOfferService::IsPossibleToUpgrade(const Card& card, const Config& conf
 bool JokerOfferService::TryShowOfferOnWindowOpen(const std::string& cardId, const Config& config,
                                                  const Profile& profile) {
   if (!IsOn()) return false;
-  auto last = LastShow(static_cast<bool>(config.cards.Get(cardId)));
-  const auto now = ToEpochMilli(_timeService->GetCurrentUtcTime());
-  if (now - last < std::int64_t{config.common.OrEmpty().jokersOfferShowDelayMinutes} * 60'000) return false;
+  const auto* const key = LastShow(static_cast<bool>(config.cards.Get(cardId)));
+  const auto last = LoadTime(key);
+  const auto now = _timeService->GetCurrentUtcTime();
+  if (last && now - *last < std::chrono::minutes(config.common.OrEmpty().jokersOfferShowDelayMinutes)) return false;
   _wasShownOnWindowOpen = TryShowInternal(cardId, nullptr, config, profile, nullptr);
-  if (_wasShownOnWindowOpen) last.SetValue(now);
+  if (_wasShownOnWindowOpen) SaveTime(key, now);
   return _wasShownOnWindowOpen;
 }
 

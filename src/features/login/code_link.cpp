@@ -248,9 +248,20 @@ class SuggestToPlayMobileState final : public QuestionState<ISuggestInstallMobil
   }
 };
 
-class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserView> {
+bool IsNewAccountOfDesktop(Resolver& services) {
+  const auto created = FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created);
+  return services.Resolve<IPlatformUtils>()->IsStandalone() && IsCodeLinkActive() &&
+         services.Resolve<ITimeService>()->GetCurrentUtcTime() - created <= kNewAccountAge;
+}
+
+// Asked again whenever somebody comes back to it: the account may be another one by then, or no new one any more.
+class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserView>,
+                                           public virtual IOnDemandController<InstructionPtr> {
  public:
   using QuestionState::QuestionState;
+
+  bool ShouldControllerRun() override { return IsNewAccountOfDesktop(*GlobalServices::Get<Resolver>()); }
+  InstructionPtr GetDefaultResult() override { return StateMachineInstruction::Exit; }
 
  private:
   void SubscribeOnInput(Ref<IOldOrNewUserView> view) override {
@@ -264,12 +275,6 @@ class FirstTimeStandaloneAuthState final : public QuestionState<IOldOrNewUserVie
     CompletionSource.TrySetResult(GoTo<TState>(GlobalServices::Get<Resolver>())->DontAwaitStopAndDispose());
   }
 };
-
-bool IsNewAccountOfDesktop(Resolver& services) {
-  const auto created = FromEpochMilli(MetaServer::Profile()->info.OrEmpty().created);
-  return services.Resolve<IPlatformUtils>()->IsStandalone() && IsCodeLinkActive() &&
-         services.Resolve<ITimeService>()->GetCurrentUtcTime() - created <= kNewAccountAge;
-}
 
 template <class TState>
 void RunAbove() {

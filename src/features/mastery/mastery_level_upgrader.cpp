@@ -67,8 +67,8 @@ MasteryUpgradeCostInfo MasteryLevelUpgrader::GetUpgradeCostInfo(const Card& card
   const auto price = PriceOfNextLevel(card);
   if (!price) return {};
   if (price->masteryPoints < 1)
-    return {false, price->coins, MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Coins, price->coins)};
-  return {true, price->masteryPoints, HasPoints(card.id, *price)};
+    return {false, price->coins, 0, MetaServer::Profile()->IsEnoughCurrency(CurrencyId::Coins, price->coins)};
+  return {true, price->masteryPoints, price->coins, HasPoints(card.id, *price)};
 }
 
 Task<bool> MasteryLevelUpgrader::LevelUp(Card card, GoToMasteryEventModel model, CancellationToken token) {
@@ -94,7 +94,11 @@ Task<bool> MasteryLevelUpgrader::Request(std::string cardId, CancellationToken t
     s_log.Information("[{0}] Level up cancelled: '{1}'", "LevelUpAsync", cardId);
     co_return false;
   }
-  if (co_await MetaServer::LevelUpMastery(cardId, 1) != LevelUpMasteryResponse::Result::Success) co_return false;
+  const auto result = co_await MetaServer::LevelUpMastery(cardId, 1);
+  if (result != LevelUpMasteryResponse::Result::Success) {
+    TellOfFailure(result.verdict);
+    co_return false;
+  }
   UIService::RaiseNew<MasteryLevelChangedEvent>([&](auto& event) { event.UnitId = cardId; });
   TutorialController::Complete(simulation::TutorialId::MasteryUpgrade);
   co_return true;

@@ -25,6 +25,7 @@ using protomodel::cards::Card;
 struct MasteryUpgradeCostInfo {
   bool IsMasteryPointsCost = false;  // otherwise the price is in coins
   std::int64_t Cost = 0;
+  std::int64_t CoinsBeside = 0;  // that are paid on top of the points
   bool IsEnoughToUpgrade = false;
 };
 

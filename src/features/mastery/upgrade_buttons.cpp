@@ -1,6 +1,7 @@
 #include "features/mastery/upgrade_buttons.h"
 
 #include "framework/scene/view_extensions.h"
+#include "framework/utils/display_text.h"
 #include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
@@ -28,6 +29,8 @@ void MasteryUpgradeButtonsView::Visit(Fields& fields) {
   fields("_upgradeButton", _upgradeButton);
   fields("_price", _price, "_upgradeButton/");
   fields("_priceIcon", _priceIcon, "_upgradeButton/");
+  fields("_coins", _coins, "_upgradeButton/");
+  fields("_coinsText", _coinsText, "_coins/");
   fields("_levelRequired", _levelRequired);
   fields("_requiredLevel", _requiredLevel, "_levelRequired/");
   fields("_maxLevel", _maxLevel);
@@ -47,6 +50,12 @@ void MasteryUpgradeButtonsView::Init(MasteryUpgradeButtonsModel model) {
   SetText(_price, _model.Cost.Cost);
   _price->SetColor(_model.Cost.IsEnoughToUpgrade ? _enoughPointsColor : _notEnoughPointsColor);
   _priceIcon->SetSprite(_model.Cost.IsMasteryPointsCost ? _masteryIcon : _currencyIcon);
+  SetVisible(_coins, _model.Cost.CoinsBeside > 0);
+  _coinsText->SetText(ToShortString(_model.Cost.CoinsBeside));
+  _coinsText->SetColor(
+      MetaServer::Profile()->IsEnoughCurrency(protomodel::common::CurrencyId::Coins, _model.Cost.CoinsBeside)
+          ? _enoughPointsColor
+          : _notEnoughPointsColor);
   _requiredLevel->SetText(TranslateWith(_notEnoughLevelFormatLocale, _model.RequiredLevel));
 }
 

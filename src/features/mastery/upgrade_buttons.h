@@ -43,6 +43,8 @@ class MasteryUpgradeButtonsView final : public Component {
   Ref<UIButton> _upgradeButton;
   Ref<Label> _price;
   Ref<Image> _priceIcon;
+  Ref<GameObject> _coins;  // the part of the price that comes on top
+  Ref<Label> _coinsText;
   Ref<GameObject> _levelRequired;
   Ref<Label> _requiredLevel;
   Ref<GameObject> _maxLevel;

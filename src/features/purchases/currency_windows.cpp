@@ -6,6 +6,7 @@
 #include "features/purchases/purchase_outcome.h"
 #include "framework/locators/global_services.h"
 #include "framework/scene/view_extensions.h"
+#include "framework/state_machine/legacy_controller_runner.h"
 #include "framework/utils/display_text.h"
 #include "framework/utils/stable_sort.h"
 #include "meta/server/meta_server.h"
@@ -134,7 +135,11 @@ Task<> BuyCurrencyWindow::BuyItem(ShopItem item) {
     result = (co_await MetaServer::Purchase(item->id, "", 1)).result;
     TellOfPurchase(result);
   } else {
-    result = (co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({item->id}, item->productId, {})).Result;
+    auto [outcome, reveal] = co_await GlobalServices::Get<IIAPPurchaser>()->Purchase({item->id}, item->productId, {});
+    result = outcome;
+    // The pack has come by mail. Left there it would be shown at the next start, when it may have been spent.
+    if (result == PurchaseResult::Success && reveal && reveal != StateMachineInstruction::None)
+      co_await GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(reveal));
   }
   if (model->IsEnoughToBuy()) HideReceivedRewards();
   model->PurchaseSuccess = result == PurchaseResult::Success;

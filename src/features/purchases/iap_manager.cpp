@@ -4,6 +4,7 @@
 #include <array>
 
 #include "features/purchases/pending_purchases.h"
+#include "features/purchases/purchase_outcome.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
@@ -177,7 +178,10 @@ void IAPManager::ProcessDeferred(const StoreProduct& product) {
 
 void IAPManager::OnPurchaseFailed(const StoreProduct& product, StoreFailureReason reason, const std::string& message) {
   Report(product, {}, false, false, "IAP, reason=" + ToString(reason) + "," + MessageText(message));
-  const bool isCancelled = reason == StoreFailureReason::UserCancelled;
+  // Nothing has been charged, and the player is told so at once. What follows is as if he had turned back himself.
+  const bool isDeclined = reason == StoreFailureReason::PaymentDeclined;
+  if (isDeclined) TellOfDeclinedPayment();
+  const bool isCancelled = isDeclined || reason == StoreFailureReason::UserCancelled;
   ProductCacheHelper::RemoveFromCache(product.id);
   Tell(product.id, isCancelled ? PurchaseResult::Canceled : PurchaseResult::Failed, StateMachineInstruction::None,
        true);

@@ -1,10 +1,25 @@
 #include "features/purchases/iap_purchaser.h"
 
 #include "features/purchases/purchase_outcome.h"
+#include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
+#include "protomodel/config/config.h"
 #include "ui/popups/waiting_screen.h"
 
 namespace game::purchases {
+namespace {
+
+using protomodel::config::PurchaseType;
+
+SomethingWentWrongSeverity SeverityOf(const ItemData& item, const std::string& productId) {
+  switch (MetaServer::Config()->FindPurchaseTypeByItemId(item.ItemId, productId).value_or(PurchaseType::Item)) {
+    case PurchaseType::BattlePass: return SomethingWentWrongSeverity::BattlePassPurchaseFailed;
+    case PurchaseType::GrowthFund: return SomethingWentWrongSeverity::ProcessPurchaseResultFailedGrowthFund;
+    default: return SomethingWentWrongSeverity::ProcessPurchaseResultFailed;
+  }
+}
+
+}  // namespace
 
 Task<IIAPPurchaser::PurchaseResponse> IAPPurchaser::Purchase(ItemData itemData, std::string productId,
                                                              CancellationToken token) {
@@ -13,8 +28,10 @@ Task<IIAPPurchaser::PurchaseResponse> IAPPurchaser::Purchase(ItemData itemData, 
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   // Each purchase has an end of its own: a late result of one must not end the next.
   const auto end = std::make_shared<TaskCompletionSource<PurchaseResponse>>();
-  _manager->PurchaseProduct(itemData, productId, [end](PurchaseResult result, InstructionPtr next) {
-    TellOfPurchase(result);
+  const bool isOffer = !itemData.OfferId.empty();
+  const auto severity = SeverityOf(itemData, productId);
+  _manager->PurchaseProduct(itemData, productId, [=](PurchaseResult result, InstructionPtr next) {
+    isOffer ? TellOfOffer(result) : TellOfPurchase(result, severity);
     end->TrySetResult(PurchaseResponse{result, std::move(next)});
   });
   const auto response = WithCancellation(end->Task(), token);

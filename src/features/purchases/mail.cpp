@@ -88,8 +88,13 @@ Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextNonLeaderboardMail() 
   return Claim(_mailGetter->TryGetNextNonLeaderboardMail());
 }
 
+// The rewards of a leaderboard come with the reading: without it nothing was gained.
 Task<IMailFacade::ProcessedMail> MailFacade::TryProcessNextLeaderboardMail() {
-  return Claim(_mailGetter->TryGetNextLeaderboardMail());
+  const auto parcel = _mailGetter->TryGetNextLeaderboardMail();
+  if (!parcel) co_return ProcessedMail();
+  _mailGetter->MarkAsClaimed(parcel->id);
+  auto reading = co_await MetaServer::MarkMailAsRead(parcel->id);
+  co_return reading.result ? ProcessedMail{parcel, std::move(reading.items)} : ProcessedMail();
 }
 
 // A parcel that the backend fails to mark as read would otherwise be shown and reported again and again.

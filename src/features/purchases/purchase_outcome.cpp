@@ -1,16 +1,25 @@
 #include "features/purchases/purchase_outcome.h"
 
 #include "framework/locators/global_services.h"
+#include "platform/localisation/localisation.h"
 #include "ui/popups/critical_popups.h"
-#include "ui/popups/something_went_wrong.h"
 
 namespace game::purchases {
 
-void TellOfPurchase(PurchaseResult result) {
+void TellOfOffer(PurchaseResult result) {
+  if (result != PurchaseResult::AlreadyApplied) TellOfPurchase(result);
+}
+
+void TellOfDeclinedPayment() {
+  SomethingWentWrongPayload popup(Severity::ProcessPurchaseResultFailed);
+  popup.Title = Translate("PopupsMessages/PAYMENT_DECLINED_TITLE");
+  popup.Text = Translate("PopupsMessages/PAYMENT_DECLINED");
+  RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), std::move(popup)).Forget();
+}
+
+void TellOfPurchase(PurchaseResult result, Severity severity) {
   if (result == PurchaseResult::Failed || result == PurchaseResult::AlreadyApplied)
-    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(),
-                          SomethingWentWrongPayload(SomethingWentWrongSeverity::ProcessPurchaseResultFailed))
-        .Forget();
+    RunSomethingWentWrong(GlobalServices::Get<ILegacyControllerRunner>(), SomethingWentWrongPayload(severity)).Forget();
   if (result == PurchaseResult::Pending) UIServiceCritical::Show(Type::Of<PayForPurchaseUIWindow>(), true).Forget();
 }
 

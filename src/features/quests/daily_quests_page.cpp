@@ -77,10 +77,12 @@ void ChestSlot::Init(int rewardIndex) {
 }
 
 Task<> ChestSlot::CollectChest() {
+  auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();  // nobody leaves before the reveal
   const auto [isTaken, items] = co_await MetaServer::TakeDailyQuestLootboxByIndex(_rewardIndex);
-  if (isTaken)
-    GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
-        {.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest}, true);
+  waiting.Dispose();
+  if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+  GlobalServices::Get<ILegacyRewardsDisplayer>()->Show(
+      {.addedItems = items, .obtainSource = ObtainSource::DailyQuestChest}, true);
 }
 
 void UIBattlePassDailyQuestsWidget::Visit(Fields& fields) {
@@ -124,7 +126,7 @@ Task<> UIBattlePassDailyQuestsWidget::CheckRefresh() {
 }
 
 void UIBattlePassDailyQuestsWidget::ShowTimer(int seconds) {
-  _timerText->SetText(TranslateWith("DailyQuests/NEW_IN", GetLocalizedHoursMinutesTime(std::chrono::seconds(seconds))));
+  _timerText->SetText(TranslateWith("DailyQuests/NEW_IN", GetCountdown(std::chrono::seconds(seconds))));
 }
 
 void UIBattlePassDailyQuestsWidget::UpdateScreen() {
@@ -177,7 +179,9 @@ QuestRowModel UIBattlePassDailyQuestsWidget::ModelOf(const std::string& id) {
 
 Task<> UIBattlePassDailyQuestsWidget::Collect(std::string id) {
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  if ((co_await MetaServer::TakeDailyQuestReward(id)).result) Sound::PlayOneShot(kCollectSound);
+  const auto isTaken = (co_await MetaServer::TakeDailyQuestReward(id)).result;
+  if (!isTaken) co_return TellOfFailure(isTaken.verdict);
+  Sound::PlayOneShot(kCollectSound);
 }
 
 Task<> UIBattlePassDailyQuestsWidget::SkipQuestClickAsync(std::string dailyQuestId, bool adsFree) {

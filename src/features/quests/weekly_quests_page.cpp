@@ -92,7 +92,7 @@ void WeekHeading::OnFrame() {
 
 void WeekHeading::ShowTimer() {
   const auto left = _unlocksAt - GlobalServices::Get<ITimeService>()->GetCurrentUtcTime();
-  _timer->SetText(TranslateWith("Battlepass/OPENS_IN", GetLocalizedTime(std::max(left, TimeSpan()))));
+  _timer->SetText(TranslateWith("Battlepass/OPENS_IN", GetCountdown(std::max(left, TimeSpan()))));
 }
 
 void UIBattlePassWeeklyQuestWidget::Visit(Fields& fields) {

@@ -239,9 +239,8 @@ SettingsPageModel BuildControlsPage(InputActions& actions, const Rebind& rebind,
 SettingsPageModel BuildAccountPage() {
   std::string tag = MetaServer::Profile()->Tag();
   SettingsPageModel page;
-  if (login::IsCodeLinkActive())
-    page.push_back({"Settings/OTHER_DEVICE", ButtonsModel{{Term("Settings/MAKE_CODE"), &login::ShowCodeLink},
-                                                          {Term("Settings/ENTER_CODE"), &login::EnterCodeLink}}});
+  page.push_back({"Settings/OTHER_DEVICE", ButtonsModel{{Term("Settings/MAKE_CODE"), &login::ShowCodeLink},
+                                                        {Term("Settings/ENTER_CODE"), &login::EnterCodeLink}}});
   page.push_back({"Settings/YOUR_TAG", ButtonsModel{{[tag] { return tag; }, [tag] { CopyTag(tag); }}}});
   page.push_back(SubscriptionVisibleRow());
   page.push_back(ButtonRow("Settings/SUPPORT", "Settings/WRITE", &OpenSupport));

@@ -47,7 +47,7 @@ Task<IIAPPurchaser::PurchaseResponse> PurchaseOffer(std::shared_ptr<const protom
   if (!co_await CanPayFor(subOfferId)) co_return {PurchaseResult::Canceled, nullptr};
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
   const auto purchased = co_await MetaServer::PurchaseOffer(offerId, subOfferId, "");
-  purchases::TellOfPurchase(purchased.result);
+  purchases::TellOfOffer(purchased.result);
   co_return {purchased.result,
              GoTo<IMailRewardOnNewMailInOtherMenuState>(GlobalServices::Get<Resolver>(), {sourceWindow})};
 }

@@ -128,6 +128,12 @@ Task<> ShopBigStandardOfferSlot::InitializeInternal() {
   return CreateRewardsAsync();
 }
 
+void ShopBigStandardOfferSlot::Update(OfferPtr offer) {
+  OfferSlotBase::Update(std::move(offer));
+  SetQuantity();
+  UpdateWatchAdsButton();
+}
+
 Items ShopBigStandardOfferSlot::GetRewards() const {
   Items items;
   std::istringstream tokens{std::string(GetOffer()->reward)};
@@ -202,7 +208,7 @@ Task<> ShopBigStandardOfferSlot::BuyOffer() {
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(std::move(next));
   }
   // The slot may have been given another offer while the player paid: then nothing of this one's is to be closed.
-  if (GetOffer() == offer) Purchased();
+  if (OfferId() == std::string(offer->id)) Purchased();
   // Until the reveal, whose instruction lives as long as itself, is over: a player who sees nothing yet presses again.
   co_await WaitUntil([reveal] { return reveal.expired(); });
 }

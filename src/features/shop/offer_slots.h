@@ -34,6 +34,7 @@ class OfferSlotBase : public Component {
   // Shown once everything is there. An offer that the configuration doesn't know any more stays hidden.
   Task<> Initialize(std::shared_ptr<IAssetProvider> assets, OfferPtr offer, std::string placement);
   void SetOnPurchased(std::function<void()> onPurchased) { _onPurchased = std::move(onPurchased); }
+  virtual void Update(OfferPtr offer) { _offer = std::move(offer); }  // the same offer, from a new profile
   void DeInitialize();
 
   bool IsInitialized() const { return _initialized; }
@@ -73,6 +74,7 @@ class OfferSlotBase : public Component {
 // With what is in it, the price, and a button that buys.
 class ShopBigStandardOfferSlot : public OfferSlotBase {
  public:
+  void Update(OfferPtr offer) override;
   void Visit(Fields& fields) override;
 
  protected:

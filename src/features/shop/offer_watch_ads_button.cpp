@@ -31,6 +31,11 @@ int WatchedFor(const protomodel::shop::Offer& offer) {
   return active ? active->watchedAds : 0;
 }
 
+// Changes with every ad that the backend has counted: the last one brings the offer's goods.
+std::pair<int, int> ProgressOf(const protomodel::shop::Offer& offer) {
+  return {MetaServer::Profile()->purchasedOfferAmountById.Get(offer.id), WatchedFor(offer)};
+}
+
 }  // namespace
 
 void OfferWatchAdsButton::OnWake() {
@@ -65,7 +70,7 @@ Task<> OfferWatchAdsButton::WatchAds() {
   const auto ad = MetaServer::Config()->ads.Get(part.adConfig.OrEmpty().adId).Hold();
   if (!ad) co_return s_log.Error("Offer {0} asks for an unknown ad", offer->id);
   auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  const int before = WatchedFor(*offer);
+  const auto before = ProgressOf(*offer);
   if (!co_await GlobalServices::Get<IAdsManager>()->Show(
           {ad->mediationAdsPlacement, ad->adsType, Format("{0}|{1}", offer->id, _subOfferId)})) {
     waiting.Dispose();
@@ -75,9 +80,9 @@ Task<> OfferWatchAdsButton::WatchAds() {
     co_return;
   }
   const auto end = GameTime::RealSinceStart() + kLongestUpdate;
-  co_await WaitUntil([=] { return WatchedFor(*offer) != before || GameTime::RealSinceStart() >= end; });
+  co_await WaitUntil([=] { return ProgressOf(*offer) != before || GameTime::RealSinceStart() >= end; });
   waiting.Dispose();
-  if (_offer == offer) Refresh();
+  if (_offer && _offer->id == offer->id) Refresh();
   const auto resolver = GlobalServices::Get<Resolver>();
   if (resolver->Resolve<IMailRewardOnNewMailInOtherMenuState>()->ShouldControllerRun())
     GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(

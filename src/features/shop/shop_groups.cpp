@@ -12,6 +12,7 @@
 #include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/rules/daily_offer_ops.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -24,7 +25,6 @@
 #include "services/guidance/tutorial_controller.h"
 #include "services/integrations/web_pages.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/purchases.h"
 #include "ui/screens/screen_events.h"
@@ -47,11 +47,22 @@ bool AreAdLootboxesSold() {
   return IsFlagOn(FeatureNames::featureVideoAdsItemShop) && GlobalServices::Get<IPlatformUtils>()->IsMobile();
 }
 
-void ItemsGroupView::Fill(const std::vector<ShopItem>& items, bool areDailyOffers) {
+Task<> ItemsGroupView::OnShow(const ShopModel& model) {
+  _model = model;
+  _shownItems.clear();
+  RefreshItems();
+  _onProfile = FollowProfile(this, [this] { RefreshItems(); });
+  return CompletedTask();
+}
+
+void ItemsGroupView::Fill(std::vector<ShopItem> items, bool areDailyOffers) {
+  const auto isSame = [](const ShopItem& a, const ShopItem& b) { return *a == *b; };
+  if (!items.empty() && std::ranges::equal(items, _shownItems, isSame)) return;
+  _shownItems = std::move(items);
   _pool->ReleaseMany(_shopSlots);
-  for (const auto& item : items)
+  for (const auto& item : _shownItems)
     _shopSlots.emplace_back(_pool->GetOrCreate(_list))->Init(item, _model.onBuyItem, areDailyOffers);
-  GetGameObject()->SetActive(!items.empty());
+  GetGameObject()->SetActive(!_shownItems.empty());
 }
 
 Ref<RectTransform> ItemsGroupView::GetItemRectTransform(const std::string& id) const {
@@ -69,12 +80,9 @@ void DailyOffersShopGroupView::OnWake() {
 }
 
 Task<> DailyOffersShopGroupView::OnShow(const ShopModel& model) {
-  SetModel(model);
   _refreshDailyOffersButtonText->SetText(
       Format("{0}", MetaServer::Config()->dailyOffersSettings.OrEmpty().refreshPrice));
-  RefreshItems();
-  _onLogin = SubscribeToMeta<AuthenticatedEvent>(this, [this](const auto&) { RefreshItems(); });
-  return CompletedTask();
+  return ItemsGroupView::OnShow(model);
 }
 
 int DailyOffersShopGroupView::FreeSlots() const {
@@ -93,7 +101,7 @@ void DailyOffersShopGroupView::RefreshItems() {
   }
   std::vector<ShopItem> items;
   for (const auto& [slot, item] : bySlot) items.push_back(item);
-  Fill(items, true);
+  Fill(std::move(items), true);
   UpdateRefreshTime();
 }
 
@@ -129,13 +137,6 @@ void DailyOffersShopGroupView::Visit(Fields& fields) {
   fields("_refreshTimeText", _refreshTimeText);
 }
 
-Task<> LootboxShopGroupView::OnShow(const ShopModel& model) {
-  SetModel(model);
-  RefreshItems();
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { RefreshItems(); });
-  return CompletedTask();
-}
-
 int LootboxShopGroupView::FreeSlots() const {
   if (!AreAdLootboxesSold()) return 0;
   const auto profile = MetaServer::Profile();
@@ -153,14 +154,8 @@ void LootboxShopGroupView::RefreshItems() {
   StableSortBy(items, [](const ShopItem& item) {
     return std::pair(!IsForAd(*item), IsForAd(*item) ? -item->slot : item->slot);
   });
-  Fill(items, false);
+  Fill(std::move(items), false);
   UIService::RaiseNew<ShopLootboxRefreshedEvent>();
-}
-
-Task<> CurrenciesGroupView::OnShow(const ShopModel& model) {
-  SetModel(model);
-  Fill(GetItems(), false);
-  return CompletedTask();
 }
 
 std::vector<ShopItem> CurrenciesGroupView::GetItems() const {

@@ -16,22 +16,26 @@ namespace game::shop {
 // Whether lootboxes can be had for an ad: not on a device without ads.
 bool AreAdLootboxesSold();
 
-// A section whose slots come from one pool.
+// A section whose slots come from one pool. Its wares are those of the present profile.
 class ItemsGroupView : public ShopGroupView {
  public:
+  Task<> OnShow(const ShopModel& model) override;
+  void Unsubscribe() override { _onProfile.End(); }
   Ref<RectTransform> GetItemRectTransform(const std::string& id) const override;
   void Visit(Fields& fields) override;
 
  protected:
-  void Fill(const std::vector<ShopItem>& items, bool areDailyOffers);
-  const ShopModel& Model() const { return _model; }
-  void SetModel(const ShopModel& model) { _model = model; }
+  virtual void RefreshItems() = 0;
+  // Slots whose wares haven't changed stay as they are.
+  void Fill(std::vector<ShopItem> items, bool areDailyOffers);
 
  private:
   Ref<ShopSlotPool> _pool;
   Ref<Transform> _list;
   std::vector<Ref<ShopSlot>> _shopSlots;
+  std::vector<ShopItem> _shownItems;
   ShopModel _model;
+  Subscription _onProfile;
 };
 
 class DailyOffersShopGroupView final : public ItemsGroupView {
@@ -39,15 +43,14 @@ class DailyOffersShopGroupView final : public ItemsGroupView {
   ShopGroup Group() const override { return ShopGroup::DailyOffers; }
   int FreeSlots() const override;
   Task<> OnShow(const ShopModel& model) override;
-  void Unsubscribe() override { _onLogin.End(); }
   void Visit(Fields& fields) override;
 
  protected:
   void OnWake() override;
   void OnFrame() override;
+  void RefreshItems() override;
 
  private:
-  void RefreshItems();
   void UpdateRefreshTime();
   Task<> TryRefreshDailyOffers();
 
@@ -55,7 +58,6 @@ class DailyOffersShopGroupView final : public ItemsGroupView {
   Ref<Label> _refreshDailyOffersButtonText;
   Ref<Label> _refreshTimeText;
   float _refreshTimeCurrent = 0;
-  Subscription _onLogin;
 };
 
 // Shows the lootboxes that an ad pays for first.
@@ -63,21 +65,19 @@ class LootboxShopGroupView final : public ItemsGroupView {
  public:
   ShopGroup Group() const override { return ShopGroup::LootBoxes; }
   int FreeSlots() const override;
-  Task<> OnShow(const ShopModel& model) override;
-  void Unsubscribe() override { _onProfile.End(); }
 
- private:
-  void RefreshItems();
-
-  Subscription _onProfile;
+ protected:
+  void RefreshItems() override;
 };
 
 // The packs of the bank that hold any of these currencies, given directly or in a lootbox.
 class CurrenciesGroupView : public ItemsGroupView {
  public:
   ShopGroup Group() const override { return _shopGroup; }
-  Task<> OnShow(const ShopModel& model) override;
   void Visit(Fields& fields) override;
+
+ protected:
+  void RefreshItems() override { Fill(GetItems(), false); }
 
  private:
   std::vector<ShopItem> GetItems() const;

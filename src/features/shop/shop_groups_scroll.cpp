@@ -74,6 +74,7 @@ bool ShopGroupsScroll::ScrollToItem(const std::string& itemId) {
     if (!area) continue;
     SetGroup(view->Group());
     SnapTo(area, false);
+    GroupReached.Raise(view->Group());
     return true;
   }
   return false;
@@ -84,7 +85,9 @@ void ShopGroupsScroll::ScrollToNextGroup() {
   const auto isActive = [](const auto& view) { return view->GetGameObject()->IsActive(); };
   if (current == _groups.end()) return;
   const auto next = std::find_if(current + 1, _groups.end(), isActive);
-  if (next != _groups.end()) ScrollToGroup((*next)->Group(), false);
+  if (next == _groups.end()) return;
+  ScrollToGroup((*next)->Group(), false);
+  GroupReached.Raise((*next)->Group());
 }
 
 void ShopGroupsScroll::ScrollToStart() {

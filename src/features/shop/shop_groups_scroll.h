@@ -38,6 +38,8 @@ class ShopGroupButton final : public Component {
 // The selected group follows what is seen. A click or a call scrolls to a group, until the player takes over.
 class ShopGroupsScroll final : public UIBehaviour {
  public:
+  Event<ShopGroup> GroupReached;  // by the key, or through one of its items
+
   void Init(std::vector<Ref<ShopGroupView>> groups);
   void UpdateButtons();  // a group without anything to show has none
 

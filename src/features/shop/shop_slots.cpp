@@ -11,6 +11,7 @@
 #include "framework/storage/player_prefs_wrap.h"
 #include "framework/utils/display_text.h"
 #include "meta/items/item_parser.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
@@ -24,7 +25,6 @@
 #include "services/guidance/tutorial_controller.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/items/item_facts.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/items/tooltip_extensions.h"
 #include "ui/visual/item_looks.h"
 #include "ui/visual/visual_config.h"
@@ -168,7 +168,7 @@ void ShopSlot::Visit(Fields& fields) {
 void ShopSlotSingleItem::OnWake() {
   ShopSlot::OnWake();
   if (_info) _info->Clicked.Subscribe(this, &ShopSlotSingleItem::ShowTooltip);
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) {
+  _onProfile = FollowProfile(this, [this] {
     if (Sold()) ShowOwned();
   });
 }
@@ -306,7 +306,10 @@ void ShopSlotLootbox::UpdateAd() {
   _cooldown->SetActive(_isWaitingForAd);
   _price->SetActive(!_isWaitingForAd);
   Goods().SetGlowing(IsForAd() && !_isWaitingForAd && AreTutorialsCompleted());
-  if (_isWaitingForAd) _timer->SetText(isCoolingDown ? GetLocalizedTime(left) : Translate("Shop/NO_AD"));
+  if (_isWaitingForAd)
+    _timer->SetText(!isCoolingDown                   ? Translate("Shop/NO_AD")
+                    : left > std::chrono::minutes(1) ? GetCountdown(left)
+                                                     : GetLocalizedMinutesSecondsTime(left));
   UpdateButton();
 }
 

@@ -3,6 +3,7 @@
 #include "features/shop/special_offers.h"
 #include "framework/assets/asset_references.h"
 #include "framework/storage/player_prefs_wrap.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/enum_names.h"
 #include "platform/tasks/combine.h"
@@ -10,7 +11,6 @@
 #include "services/guidance/game_triggers.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/input/ui_input_actions.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/windows/ui_service.h"
 
 namespace game::shop {
@@ -39,6 +39,9 @@ void ShopUIWindow::OnAwake() {
   for (const auto& button : _headerPlusButtons) button->Clicked.Subscribe(this, &ShopUIWindow::ShowBank);
   _subscriptions.push_back(_offersShopGroupView->OnShowOfferClick.Subscribe(
       [this](const OfferWrappedData& offer) { OnShowOfferClick.Raise(offer); }));
+  _subscriptions.push_back(_groupsScroll->GroupReached.Subscribe([](ShopGroup group) {
+    if (group == ShopGroup::Bank || group == ShopGroup::Tokens) TrySendBankVisitAnalytics(NavigationType::tab);
+  }));
   _subscriptions.push_back(
       _offersShopGroupView->OnOffersRefreshed.Subscribe([this] { _groupsScroll->UpdateButtons(); }));
 }
@@ -49,7 +52,7 @@ Task<> ShopUIWindow::Initialize(ShopModel model, const IScrollInputAction* scrol
   _isFresh = true;
   co_await WhenAll(StartAll(_groupViews, [&](const auto& view) { return view->OnShow(_model); }));
   _groupsScroll->Init(_groupViews);
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { _groupsScroll->UpdateButtons(); });
+  _onProfile = FollowProfile(this, [this] { _groupsScroll->UpdateButtons(); });
 }
 
 // It is also shown again when what lay above it has gone; then it stays where it was.

@@ -10,6 +10,8 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "framework/utils/stable_sort.h"
+#include "meta/rules/lists.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/core/text.h"
 #include "platform/tasks/combine.h"
@@ -18,7 +20,6 @@
 #include "protomodel/shop/i_offer_config.h"
 #include "protomodel/shop/offer.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/routes/feature_control.h"
 
 namespace game::shop {
@@ -34,7 +35,8 @@ struct ConfiguredOffer {
   std::shared_ptr<const IOfferConfig> config;
 };
 
-// Leaves out offers that have expired, those without a configuration, and the pass that the player already has.
+// Leaves out offers that have expired, those without a configuration or for other devices, and the pass that the player
+// already has.
 std::vector<ConfiguredOffer> ActiveOffers() {
   const auto profile = MetaServer::Profile();
   const bool hasPass = profile->battlePass.OrEmpty().purchased;
@@ -42,6 +44,8 @@ std::vector<ConfiguredOffer> ActiveOffers() {
   for (const auto& offer : profile->offersCollection.OrEmpty().activeOffers) {
     auto config = MetaServer::Config()->TryGetOfferConfig(offer->id);
     if (!config || !offer->IsActive()) continue;
+    const auto& platforms = config->Platforms();
+    if (!platforms.empty() && !IsListed(profile->clientInfo.OrEmpty().platform, platforms)) continue;
     if (hasPass && config->Visualization() == OfferVisualization::BattlePass) continue;
     offers.push_back({offer.Hold(), std::move(config)});
   }
@@ -81,7 +85,8 @@ Task<bool> LoadPictures(std::shared_ptr<const IOfferConfig> offer, std::shared_p
 
 Task<> SpecialOffersShopGroupView::OnShow(const ShopModel& model) {
   _assets = model.assets;
-  _onProfile = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { RefreshSpecialOfferSlots().Forget(); });
+  _shownIds.reset();  // the pictures have gone with the assets of the last visit
+  _onProfile = FollowProfile(this, [this] { RefreshSpecialOfferSlots().Forget(); });
   return RefreshSpecialOfferSlots();
 }
 
@@ -90,8 +95,16 @@ Task<> SpecialOffersShopGroupView::RefreshSpecialOfferSlots() {
   _isStale = true;
   const auto turn = _refresh.TryEnter();
   if (!turn) co_return;
-  while (std::exchange(_isStale, false))
-    if (IdsOf(OpenOffers()) != _shownIds) co_await Rebuild();
+  while (std::exchange(_isStale, false)) {
+    const auto offers = OpenOffers();
+    if (IdsOf(offers) != _shownIds) {
+      co_await Rebuild();
+      continue;
+    }
+    for (const auto& [offer, config] : offers)
+      for (const auto& shown : _specialOfferSlots)
+        if (shown.slot->IsInitialized() && shown.slot->OfferId() == std::string(offer->id)) shown.slot->Update(offer);
+  }
 }
 
 Task<> SpecialOffersShopGroupView::Rebuild() {

@@ -11,6 +11,7 @@
 #include "framework/logging/log_manager.h"
 #include "framework/scene/view_extensions.h"
 #include "meta/rules/unit_skills.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "platform/ui/scroll_view.h"
@@ -271,12 +272,10 @@ Task<> AvailableSkillsState::SetInitialViewState(AvailableSkillsStatePayload pay
 }
 
 void AvailableSkillsState::SubscribeOnInput(Ref<IAvailableSkillsView>) {
-  _onRefill = GlobalServices::Get<ICurrencyRefillService>()->RefillSuccess.Subscribe([this](auto currency) {
-    if (currency == SkillCurrency) UpdatePurchaseAvailability();
-  });
+  _onProfile = FollowProfile(this, [this] { UpdatePurchaseAvailability(); });
 }
 
-void AvailableSkillsState::UnsubscribeOnInput(Ref<IAvailableSkillsView>) { _onRefill.End(); }
+void AvailableSkillsState::UnsubscribeOnInput(Ref<IAvailableSkillsView>) { _onProfile.End(); }
 
 // Not while the backend is asked for a skill: its answer has to be seen.
 void AvailableSkillsState::OnCloseButtonPressed() {

@@ -88,7 +88,7 @@ class AvailableSkillsState final : public BasicViewState<IAvailableSkillsView, A
   int _buyCost = 0;
   int _spinCost = 0;
   OneAtATime _payment;
-  Subscription _onRefill;
+  Subscription _onProfile;
 };
 
 void RegisterAvailableSkills(ContainerBuilder& builder);

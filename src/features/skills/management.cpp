@@ -10,6 +10,7 @@
 #include "framework/scene/view_extensions.h"
 #include "framework/ui/tween_extensions.h"
 #include "meta/rules/unit_skills.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/audio/sound.h"
 #include "platform/localisation/localisation.h"
@@ -163,7 +164,7 @@ Task<> SkillManagementState::OnStart(SkillManagementStatePayload payload, Resour
 
 Task<> SkillManagementState::SetInitialViewState(SkillManagementStatePayload payload, Ref<ISkillManagementView> view,
                                                  CancellationToken token) {
-  _upgrader->InitializeForCard(*payload.Card);
+  _upgrader->InitializeForCard(payload.Card->id);
   view->Construct({[this](int idx) { return UpgradeLevel(idx); }, [this](int idx) { return UpgradeRarity(idx); },
                    [this](int idx) { return GoToSetScreen(idx); }});
   ShowDescriptions(true);
@@ -173,13 +174,7 @@ Task<> SkillManagementState::SetInitialViewState(SkillManagementStatePayload pay
 
 void SkillManagementState::SubscribeOnInput(Ref<ISkillManagementView> view) {
   _subscriptions.push_back(_upgrader->UnitSkillUpgradeIntentionSent.Subscribe([this](int idx) { OnUpgraded(idx); }));
-  _subscriptions.push_back(_upgrader->UpgradesRefused.Subscribe([this] { ShowProfile(); }));
-  _subscriptions.push_back(
-      GlobalServices::Get<ICurrencyRefillService>()->RefillSuccess.Subscribe([this](auto currency) {
-        if (currency != SkillCurrency) return;
-        _upgrader->UpdateAndGetCurrency();
-        ShowBalance();
-      }));
+  _subscriptions.push_back(FollowProfile(this, [this] { ShowProfile(); }));
   MetaServer::Subscribe<ObtainedNewUnitSkillEvent>(this, [this](const auto&) { ShowProfile(); });
   _upgrader->StartSendActionsOnBackground(LifecycleCancellationToken());
 
@@ -226,8 +221,11 @@ Task<> SkillManagementState::UpgradeLevel(int idx) {
 
 Task<> SkillManagementState::UpgradeRarity(int idx) {
   const auto model = Find(idx);
-  if (!model || model->Can(Upgrade::MaxRarity)) return CompletedTask();
-  return RunState<ISkillRarityUpgradeState>({model});
+  if (!model || model->Can(Upgrade::MaxRarity)) co_return;
+  _showsGain = false;  // that screen shows the same models without it
+  co_await RunState<ISkillRarityUpgradeState>({model});
+  _showsGain = true;
+  if (!LifecycleCancellationToken().IsCancelled()) ShowProfile();
 }
 
 Task<> SkillManagementState::GoToSetScreen(int slotIdx) {
@@ -246,7 +244,7 @@ Task<> SkillManagementState::GoToSetScreen(int slotIdx) {
 
 void SkillManagementState::OnUpgraded(int idx) {
   const auto model = Find(idx);
-  const auto& skill = _upgrader->Skills().Get(idx);
+  const auto skill = _upgrader->Skills().Get(idx).Hold();
   if (!model || !skill) return s_log.Error("No skill at slot [{0}]", idx);
   model->Level = skill->level;
   model->Rarity = static_cast<Rarity>(skill->rarity);
@@ -255,11 +253,11 @@ void SkillManagementState::OnUpgraded(int idx) {
   ShowBalance();
 }
 
-// After the backend has changed the skills, or has refused to.
 void SkillManagementState::ShowProfile() {
-  if (!Payload.Keeper->TryUpdateSkillViewModels(Payload.Card->id)) return;
-  _upgrader->InitializeForCard(*Payload.Keeper->InitializedCard());
-  ShowDescriptions(true);
+  const auto card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(Payload.Card->id).Hold();
+  if (!card) return;
+  Payload.Keeper->PrepareModels(*card, _upgrader->Skills(), _upgrader->SkillPoints());
+  ShowDescriptions(_showsGain);
   ShowBalance();
 }
 

@@ -123,6 +123,7 @@ class SkillManagementState final : public BasicViewState<ISkillManagementView, S
   const std::shared_ptr<UnitSkillUpgrader> _upgrader;
   const std::shared_ptr<Resolver> _resolver;
   std::vector<Subscription> _subscriptions;
+  bool _showsGain = true;  // of the next level
 };
 
 void RegisterSkillManagement(ContainerBuilder& builder);

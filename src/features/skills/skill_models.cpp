@@ -6,6 +6,7 @@
 #include "features/skills/skill_texts.h"
 #include "framework/logging/log_manager.h"
 #include "framework/storage/player_prefs_wrap.h"
+#include "meta/rules/card_collection.h"
 #include "meta/server/meta_server.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/player/inventory/inventory.h"
@@ -28,6 +29,7 @@ const SlotsByLevel* FindSlots(const Config& config, const Card& card) {
     s_log.Error("Unable to find config for card [{0}]", card.id);
     return nullptr;
   }
+  if (CardCollection::IsBuilding(*cardConfig)) return nullptr;  // no skill fits them
   const auto& settings = config.cardsSettings.OrEmpty().byRarity.Get(cardConfig->rarity);
   if (!settings) {
     s_log.Error("Card settings for rarity [{0}] not found", cardConfig->rarity);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <functional>
 
 #include "features/skills/skill_events.h"
 #include "framework/logging/log_manager.h"
@@ -22,58 +21,58 @@ const LoggerOf<UnitSkillUpgrader> s_log;
 
 }  // namespace
 
-void UnitSkillUpgrader::InitializeForCard(const Card& card) {
-  const auto isOfCard = [&](const auto& entry) { return entry.first.first == card.id; };
-  if (_card.id == card.id && (_isSending || std::ranges::any_of(_queue, isOfCard))) return;
-  _card = card;
-  UpdateAndGetCurrency();
+// Steps for a skill that another one has replaced meanwhile count no more.
+SkillsBySlot UnitSkillUpgrader::Skills() const {
+  const auto profile = MetaServer::Profile();
+  auto skills = profile->inventory.OrEmpty().cards.Get(_cardId).OrEmpty().skillBySlot;
+  for (const auto* const list : {&_sent, &_waiting})
+    for (const auto& [slot, steps] : *list) {
+      auto* const found = slot.first == _cardId ? skills.Find(slot.second) : nullptr;
+      if (!found || (*found)->id != steps.back().skill.id) continue;
+      Skill skill = **found;
+      for (const auto& step : steps) UnitSkills::Upgrade(skill, step.action, *MetaServer::Config());
+      skills.Set(slot.second, skill);
+    }
+  return skills;
 }
 
-std::int64_t UnitSkillUpgrader::UpdateAndGetCurrency() {
-  _skillPoints = MetaServer::Profile()->GetCurrencyAmount(SkillCurrency);
-  for (const auto& [slot, steps] : _queue)
-    for (const auto& step : steps) _skillPoints -= step.cost;
-  return _skillPoints;
+std::int64_t UnitSkillUpgrader::SkillPoints() const {
+  auto points = MetaServer::Profile()->GetCurrencyAmount(SkillCurrency);
+  for (const auto* const list : {&_sent, &_waiting})
+    for (const auto& [slot, steps] : *list)
+      for (const auto& step : steps) points -= step.cost;
+  return points;
 }
 
 UnitSkillUpgradeResult UnitSkillUpgrader::TrySendUpgradeIntention(int skillIdx, UpgradeAction upgradeAction) {
-  auto* const found = _card.skillBySlot.Find(skillIdx);
-  if (!found || !*found) {
-    s_log.Error("Skill is empty at index [{0}] of card [{1}]", skillIdx, _card.id);
+  auto skill = Skills().Get(skillIdx).OrEmpty();
+  if (skill.id.empty()) {
+    s_log.Error("Skill is empty at index [{0}] of card [{1}]", skillIdx, _cardId);
     return Failed;
   }
-  auto& skill = **found;
-  auto upgraded = skill;
-  const auto [result, cost] = UnitSkills::Upgrade(upgraded, upgradeAction, *MetaServer::Config());
+  const auto [result, cost] = UnitSkills::Upgrade(skill, upgradeAction, *MetaServer::Config());
   if (result == UnitSkills::UpgradeResult::MaxLevelReached)
     s_log.Warning(upgradeAction == UpgradeAction::SkillRarityUp
                       ? "Tried to upgrade rarity for skill with max rarity. Skill id: [{0}], cardId: [{1}]"
                       : "Tried to level up skill that is already at max level. Skill id: [{0}]",
-                  skill.id, _card.id);
+                  skill.id, _cardId);
   if (result != UnitSkills::UpgradeResult::Success) return Failed;
-  if (_skillPoints < cost) {
+  if (SkillPoints() < cost) {
     s_log.Warning("Tried to upgrade skill [{0}] but there is insufficient amount of skill points", skill.id);
     return OutOfCurrency;
   }
-  _skillPoints -= cost;
-  skill = upgraded;
-  _queue[{_card.id, skillIdx}].push_back({upgradeAction, skill, cost});
+  _waiting[{_cardId, skillIdx}].push_back({upgradeAction, skill, cost});
   UnitSkillUpgradeIntentionSent.Raise(skillIdx);
   return Succeeded;
 }
 
 Task<> UnitSkillUpgrader::SendData() {
   const auto turn = co_await _sending.Acquire();
-  const auto batch = std::exchange(_queue, {});
+  const auto batch = std::exchange(_waiting, {});
   if (batch.empty()) co_return;
-  _isSending = true;
-  Subscription end([this] { _isSending = false; });
-  const auto isAccepted = co_await WhenAll(StartAll(batch, [](const auto& entry) {
-    std::vector<UpgradeAction> actions;
-    for (const auto& step : entry.second) actions.push_back(step.action);
-    return MetaServer::BatchSkillUpgrade(entry.first.first, entry.first.second, std::move(actions));
-  }));
-  end.End();
+  _sent = batch;
+  const auto isAccepted =
+      co_await WhenAll(StartAll(batch, [this](const auto& entry) { return SendSlot(entry.first); }));
 
   for (const auto action : {UpgradeAction::SkillLevelUp, UpgradeAction::SkillRarityUp}) {
     const auto send =
@@ -83,21 +82,22 @@ Task<> UnitSkillUpgrader::SendData() {
         for (const auto& step : steps)
           if (step.action == action) send(slot.first, step.skill, step.cost);
   }
-  if (!std::ranges::all_of(isAccepted, std::identity())) TakeFromProfile();
 }
 
-// What was tapped on top of refused upgrades goes with them.
-void UnitSkillUpgrader::TakeFromProfile() {
-  std::erase_if(_queue, [this](const auto& entry) { return entry.first.first == _card.id; });
-  const auto profile = MetaServer::Profile();
-  if (const auto& card = profile->inventory.OrEmpty().cards.Get(_card.id)) _card = *card;
-  UpdateAndGetCurrency();
-  UpgradesRefused.Raise();
+// Once it is answered the profile holds the steps, or never will. What was tapped on top of refused ones goes with
+// them.
+Task<bool> UnitSkillUpgrader::SendSlot(Slot slot) {
+  const Subscription end([this, slot] { _sent.erase(slot); });
+  std::vector<UpgradeAction> actions;
+  for (const auto& step : _sent.at(slot)) actions.push_back(step.action);
+  const bool isAccepted = co_await MetaServer::BatchSkillUpgrade(slot.first, slot.second, std::move(actions));
+  if (!isAccepted) _waiting.erase(slot);
+  co_return isAccepted;
 }
 
 Task<> UnitSkillUpgrader::SendInBackground(CancellationToken token) {
   while (!token.IsCancelled()) {
-    if (_isSending)
+    if (!_sent.empty())
       s_log.Warning("Busy!");
     else
       co_await SendData();

@@ -15,26 +15,24 @@ namespace game::skills {
 
 enum class UnitSkillUpgradeResult : std::uint8_t { Failed, Succeeded, OutOfCurrency };
 
-// There is one for the whole client. It works on a copy of one card's skills and of the player's skill points, which is
-// ahead of the profile while upgrades are on their way.
+// There is one for the whole client. It keeps nothing but the steps on their way: the skills and points are the
+// profile's with those steps on top.
 class UnitSkillUpgrader final : public Object {
  public:
   using UpgradeAction = protomodel::rpc::BatchSkillUpgradeRequest::UpgradeAction;
 
   Event<int> UnitSkillUpgradeIntentionSent;  // an upgrade was made in this slot
-  Event<> UpgradesRefused;                   // the copy was taken from the profile again
 
-  // Upgrades that still wait stay with their own card. A copy that is ahead of the profile is kept.
-  void InitializeForCard(const Card& card);
+  // Whose skills are asked for from now on. Upgrades that still wait stay with their own card.
+  void InitializeForCard(std::string cardId) { _cardId = std::move(cardId); }
   UnitSkillUpgradeResult TrySendUpgradeIntention(int skillIdx, UpgradeAction upgradeAction);
 
-  std::size_t DataCount() const { return _queue.size(); }  // slots with upgrades that wait
-  Task<> SendData();                                       // all that wait, after the batch that is on its way
+  std::size_t DataCount() const { return _waiting.size(); }  // slots with upgrades that wait
+  Task<> SendData();                                         // all that wait, after the batch that is on its way
   void StartSendActionsOnBackground(const CancellationToken& token) { SendInBackground(token).Forget(); }
 
-  const SkillsBySlot& Skills() const { return _card.skillBySlot; }
-  std::int64_t SkillPoints() const { return _skillPoints; }
-  std::int64_t UpdateAndGetCurrency();  // after skill points were bought
+  SkillsBySlot Skills() const;
+  std::int64_t SkillPoints() const;
 
  private:
   struct Step {
@@ -43,15 +41,14 @@ class UnitSkillUpgrader final : public Object {
     int cost = 0;
   };
   using Slot = std::pair<std::string, int>;  // of which card
-  using Queue = std::map<Slot, std::vector<Step>>;
+  using Steps = std::map<Slot, std::vector<Step>>;
 
+  Task<bool> SendSlot(Slot slot);
   Task<> SendInBackground(CancellationToken token);
-  void TakeFromProfile();
 
-  Card _card;
-  std::int64_t _skillPoints = 0;
-  Queue _queue;
-  bool _isSending = false;
+  std::string _cardId;
+  Steps _waiting;
+  Steps _sent;  // not answered yet
   AsyncLock _sending;
 };
 

@@ -9,6 +9,8 @@
 #include "meta/items/item_parser.h"
 #include "meta/rules/battle_pass_ops.h"
 #include "meta/rules/unit_skins.h"
+#include "meta/server/follow_profile.h"
+#include "meta/server/meta_server.h"
 #include "meta/server/profile_observer.h"
 #include "protomodel/battlepass/battlePass.proto.h"
 #include "protomodel/config/config.h"
@@ -16,7 +18,6 @@
 #include "protomodel/player/profile.h"
 #include "protomodel/unitskin/unitSkin.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/routes/legacy_state_switcher.h"
@@ -87,8 +88,7 @@ void UIUnitCustomizationWidget::OnWake() {
 }
 
 void UIUnitCustomizationWidget::OnEnable() {
-  _metaEvents.push_back(SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { OnProfileChange(); }));
-  _metaEvents.push_back(SubscribeToMeta<AuthenticatedEvent>(this, [this](const auto&) { OnProfileChange(); }));
+  _onProfile = FollowProfile(this, [this] { OnProfileChange(); });
 }
 
 void UIUnitCustomizationWidget::Setup(Ref<hangar::HangarController> hangarController, std::string unitId,

@@ -29,7 +29,7 @@ class UIUnitCustomizationWidget final : public Component {
  protected:
   void OnWake() override;
   void OnEnable() override;
-  void OnDisable() override { _metaEvents.clear(); }
+  void OnDisable() override { _onProfile.End(); }
 
  private:
   void UpdateSlots();
@@ -65,7 +65,7 @@ class UIUnitCustomizationWidget final : public Component {
   std::string _selectedSkinId;
   int _battlePassBlockId = -1;
   OneAtATime _request;
-  std::vector<Subscription> _metaEvents;
+  Subscription _onProfile;
 };
 
 }  // namespace game::unit_info

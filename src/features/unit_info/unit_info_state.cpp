@@ -13,6 +13,7 @@
 #include "framework/controllers_tree/controllers_tree.h"
 #include "framework/feature_flags/feature_flags.h"
 #include "framework/feature_flags/feature_names.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
@@ -24,7 +25,6 @@
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/routes/lobby_scene.h"
 #include "ui/routes/progress_states.h"
-#include "ui/routes/purchases.h"
 #include "ui/routes/reward_states.h"
 #include "ui/states/child_states.h"
 #include "ui/windows/fade_screen.h"
@@ -35,7 +35,6 @@ namespace {
 
 using mastery::GoToMasteryEventModel;
 using mastery::MasteryUpgradeButtonsModel;
-using protomodel::common::CurrencyId;
 using protomodel::growthfund::GrowthFundType;
 
 constexpr float kUpgradeCardCooldownSec = 3;
@@ -49,7 +48,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
  public:
   UnitInfoState(std::shared_ptr<Resolver> resolver, std::shared_ptr<ILegacyStateSwitcherObserver> requests,
                 std::shared_ptr<ILobbySceneObjectsActivenessManipulator> lobbyObjects,
-                std::shared_ptr<ICurrencyRefillService> refill, std::shared_ptr<IFeatureFlags> featureFlags,
+                std::shared_ptr<IFeatureFlags> featureFlags,
                 std::shared_ptr<collection::IUnitSignsModelCreator> unitSigns,
                 std::shared_ptr<mastery::MasteryLevelUpgrader> masteryUpgrader,
                 std::shared_ptr<skills::UnitSkillUpgrader> skillUpgrader,
@@ -58,7 +57,6 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
       : _resolver(std::move(resolver)),
         _requests(std::move(requests)),
         _lobbyObjects(std::move(lobbyObjects)),
-        _refill(std::move(refill)),
         _featureFlags(std::move(featureFlags)),
         _unitSigns(std::move(unitSigns)),
         _masteryUpgrader(std::move(masteryUpgrader)),
@@ -126,10 +124,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     }));
     _subscriptions.push_back(_window->OnTabChanged.Subscribe([this] { _fundProgress.Cancel(); }));
     _subscriptions.push_back(_cardUpgrader->OnCardsUpgraded.Subscribe([this] { OnCardsUpgraded(); }));
-    _subscriptions.push_back(_refill->RefillSuccess.Subscribe([this](CurrencyId currency) {
-      if (currency == CurrencyId::SkillPoints)
-        _skillModels->UpdateUpgradeAvailabilityModels(_skillUpgrader->UpdateAndGetCurrency());
-    }));
+    _subscriptions.push_back(FollowProfile(this, [this] { OnCardsUpgraded(); }));
     MetaServer::Subscribe<NationLevelGainedEvent>(this, &UnitInfoState::OnNationLevelGained);
     MetaServer::Subscribe<ObtainedNewUnitSkillEvent>(this, &UnitInfoState::OnObtainedNewUnitSkill);
     MetaServer::Subscribe<ChangedUnitSkillEvent>(this, [this](const auto&) { _isSkillsChanged = true; });
@@ -175,8 +170,8 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   }
 
   void OnCardsUpgraded() {
-    _window->UpdateFakeCardState();
     RefreshBlocks();
+    _window->UpdateFakeCardState();
   }
 
   // A new level may open a place for a skill, or the next mastery.
@@ -267,7 +262,7 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
     const auto simulated = _cardUpgrader->TryGetSimulatedCard(cardId);
     if (!simulated || !_featureFlags->IsActive(FeatureNames::enableUnitSkills)) return;
     const auto card = std::make_shared<const Card>(simulated->card);
-    _skillUpgrader->InitializeForCard(*card);
+    _skillUpgrader->InitializeForCard(cardId);
     _skillModels->SetGoToAvailableSkills([this, card](int slotIndex) { return GoToSkillManagement(card, slotIndex); });
     _skillModels->PrepareModels(*card, _skillUpgrader->Skills(), _skillUpgrader->SkillPoints());
     _window->SkillsWidget()->Construct([this](auto managed) { return GoToSkillManagement(managed, -1); },
@@ -295,7 +290,6 @@ class UnitInfoState final : public Implements<IUnitInfoState> {
   const std::shared_ptr<Resolver> _resolver;
   const std::shared_ptr<ILegacyStateSwitcherObserver> _requests;
   const std::shared_ptr<ILobbySceneObjectsActivenessManipulator> _lobbyObjects;
-  const std::shared_ptr<ICurrencyRefillService> _refill;
   const std::shared_ptr<IFeatureFlags> _featureFlags;
   const std::shared_ptr<collection::IUnitSignsModelCreator> _unitSigns;
   const std::shared_ptr<mastery::MasteryLevelUpgrader> _masteryUpgrader;

@@ -138,9 +138,10 @@ void UIUnitInfoWidget::ShowUnitInfo(bool isInitial) {
     SetVisible(_skillsBlock, isShown);
     SetVisible(_masteryBlock, isShown);
   };
-  showBlocks(isAvailable);
+  const bool isUnit = !CardCollection::IsBuilding(_model.CardId, *MetaServer::Config());  // buildings gain neither
+  showBlocks(isAvailable && isUnit);
   for (const auto& element : _featureElements) element->UpdateView();
-  if (!isAvailable) showBlocks(false);  // whatever the features say
+  if (!isAvailable || !isUnit) showBlocks(false);  // whatever the features say
   _slotsIterator->SetSlot(_model.Slot);
   if (!UpdateCardData(isInitial)) return;
   _skinBonuses->SetSkinByCard(_model.CardId);
@@ -227,7 +228,9 @@ void UIUnitInfoWidget::ShowPrice(Ref<Label> label, std::int64_t price, bool isEn
 
 // Without new taps the currencies show the profile's coins by themselves.
 void UIUnitInfoWidget::UpdateFakeCardState() {
+  const bool wasOwned = _isOwned;
   if (!_cardConfig || !UpdateCardData(false)) return;
+  if (_isOwned != wasOwned) return ShowUnitInfo(true);  // a card that has come has more to show
   UpdateStatistics(false);
   if (_state.pendingExperience > 0)
     UIService::RaiseNew<FakeCurrencyChanged>([&](auto& event) { event.SetUp(CurrencyId::Coins, _state.coins); });

@@ -21,6 +21,11 @@ std::string GetLocalizedHoursMinutesTime(TimeSpan span) {
   return TranslateWith("Shop/REFRESH_TIME", parts.hours, parts.minutes == 0 ? 1 : parts.minutes);
 }
 
+std::string GetCountdown(TimeSpan span) {
+  const TimeParts parts(span);
+  return parts.days > 0 ? GetDaysLocalizedTime(span) : TranslateWith("Shop/REFRESH_TIME", parts.hours, parts.minutes);
+}
+
 std::string GetLocalizedMinutesSecondsTime(TimeSpan span) {
   const TimeParts parts(span);
   const auto seconds = [&] { return TranslateWith("Shop/REFRESH_TIME_SECONDS", parts.seconds); };

@@ -13,6 +13,7 @@ std::string GetLocalizedTime(TimeSpan span);
 std::string GetDaysLocalizedTime(TimeSpan span);
 std::string GetLocalizedHoursMinutesTime(TimeSpan span);  // no minutes are shown as one
 std::string GetLocalizedMinutesSecondsTime(TimeSpan span);
+std::string GetCountdown(TimeSpan span);  // days and hours, or on the last day hours and minutes, down to 0 and 0
 
 std::string ToDateTimeString(int seconds);       // "2m 05s", "2 min ", "07s"
 std::string ToShortDateTimeString(int seconds);  // "02:05", "01:02:05"

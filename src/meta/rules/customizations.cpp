@@ -17,20 +17,6 @@ using protomodel::common::CurrencyId;
 using protomodel::rpc::ChangeCustomizationResult;
 using protomodel::rpc::ChangeNicknameResponse;
 
-// Without white space, and without what nobody sees: such characters alone would make a name invisible, and some turn
-// the text around them.
-icu::UnicodeString VisibleLetters(std::string_view text) {
-  const auto all = icu::UnicodeString::fromUTF8(text);
-  icu::UnicodeString rest;
-  for (int i = 0; i < all.length(); i = all.moveIndex32(i, 1)) {
-    const auto letter = all.char32At(i);
-    if (!u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
-        !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
-      rest.append(letter);
-  }
-  return rest;
-}
-
 }  // namespace
 
 void Customizations::AddNewCustomization(std::string_view id, AppearanceCollection& appearances) {
@@ -55,15 +41,27 @@ void Customizations::MarkCustomizationAsOld(std::string_view id, AppearanceColle
   if (auto* const item = appearances.items.Find(id)) (*item)->isNew = false;
 }
 
+std::string NicknameChanger::VisibleLetters(std::string_view name) {
+  const auto all = icu::UnicodeString::fromUTF8(name);
+  icu::UnicodeString rest;
+  for (int i = 0; i < all.length(); i = all.moveIndex32(i, 1)) {
+    const auto letter = all.char32At(i);
+    if (!u_isUWhiteSpace(letter) && !u_iscntrl(letter) &&
+        !u_hasBinaryProperty(letter, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+      rest.append(letter);
+  }
+  std::string text;
+  return rest.toUTF8String(text);
+}
+
 ChangeNicknameResponse::Result NicknameChanger::ChangeNickname(std::string_view newNickname, Profile& profile,
                                                                const Config& config) {
   using Result = ChangeNicknameResponse::Result;
   const auto& settings = config.nicknameSettings.OrEmpty();
-  const auto units = VisibleLetters(newNickname);
-  std::string name;
-  units.toUTF8String(name);
+  auto name = VisibleLetters(newNickname);
   if (name.empty() || profile.Name() == name) return Result::WrongNickname;
-  if (units.length() < settings.nameLengthMin || units.length() > settings.nameLengthMax) return Result::WrongNickname;
+  const auto length = icu::UnicodeString::fromUTF8(name).length();
+  if (length < settings.nameLengthMin || length > settings.nameLengthMax) return Result::WrongNickname;
 
   if (auto& used = profile.gameInfo.Set().usedFreeNameChangesCount; used < profile.info.OrEmpty().freeNameChangesAmount)
     ++used;

@@ -27,6 +27,8 @@ class Customizations {
 
 class NicknameChanger {
  public:
+  static std::string VisibleLetters(std::string_view name);
+
   // The name loses all its white space. The first changes are free; the others cost Tokens.
   static protomodel::rpc::ChangeNicknameResponse::Result ChangeNickname(std::string_view newNickname, Profile& profile,
                                                                         const Config& config);

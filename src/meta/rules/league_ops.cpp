@@ -15,22 +15,24 @@
 namespace game {
 namespace {
 
-int CountWaiting(const std::vector<protomodel::String>& collected, const Profile& profile, const Config& config) {
+int CountWaiting(const std::vector<protomodel::String>& collected, const Profile& profile, const Config& config,
+                 bool isOfFund) {
   return static_cast<int>(std::ranges::count_if(config.ratingRewards, [&](const auto& reward) {
-    return reward->points <= profile.ratingTotalMax && !IsListed(reward->id, collected);
+    return reward->points <= profile.ratingTotalMax && !IsListed(reward->id, collected) &&
+           !(isOfFund && IsBlank(reward->growthFundReward));
   }));
 }
 
 }  // namespace
 
 int LeagueOps::GetRewardsAmount(const Profile& profile, const Config& config) {
-  return CountWaiting(profile.leagues.OrEmpty().collectedRatingRewards, profile, config);
+  return CountWaiting(profile.leagues.OrEmpty().collectedRatingRewards, profile, config, false);
 }
 
 int LeagueOps::GetAllRatingRewardsAmount(const Profile& profile, const Config& config) {
   const auto& fund = profile.leagues.OrEmpty().growthFund.OrEmpty();
   return GetRewardsAmount(profile, config) +
-         (fund.activated ? CountWaiting(fund.collectedRewards, profile, config) : 0);
+         (fund.activated ? CountWaiting(fund.collectedRewards, profile, config, true) : 0);
 }
 
 std::shared_ptr<const protomodel::leagues::RatingReward> LeagueOps::GetNextRatingReward(const Profile& profile,

@@ -42,6 +42,7 @@ std::vector<std::string> UnitSkills::AvailableIds(const Profile& profile, const 
 }
 
 int UnitSkills::OpenSlots(const Card& card, const Config& config) {
+  if (CardCollection::IsBuilding(card.id, config)) return 0;  // no skill fits them
   const auto settings = CardCollection::GetCardsSettings(card, config);
   return settings ? settings->skillsByLevel.Get(card.level) : 0;
 }

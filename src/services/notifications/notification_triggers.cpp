@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "framework/logging/log_manager.h"
 #include "framework/time/time_service.h"
 #include "protomodel/dailyrewards/dailyRewards.proto.h"
 #include "protomodel/events/contest_config.h"
@@ -19,6 +20,8 @@ using protomodel::notifications::Notification;
 using protomodel::notifications::NotificationDelayDatum;
 using Trigger = protomodel::notifications::NotificationTrigger;
 using Delays = std::vector<std::int64_t>;  // in minutes
+
+const LoggerOf<struct NotificationTriggers> s_log;
 
 struct Situation {
   const protomodel::player::Profile& profile;
@@ -112,7 +115,12 @@ std::vector<DueNotification> FindDueNotifications(const protomodel::player::Prof
       const auto& notification = settings->notificationConfig.OrEmpty();
       const auto& leagues = settings->leagueIdToApply;
       if (notification.trigger != trigger || (!leagues.empty() && std::ranges::count(leagues, league) == 0)) continue;
-      for (const auto delay : delaysOf(notification, situation)) due.push_back({&notification, delay});
+      try {
+        for (const auto delay : delaysOf(notification, situation)) due.push_back({&notification, delay});
+      } catch (...) {  // what was due before it is posted all the same
+        s_log.Error(std::current_exception(), "The notification {0} can't be scheduled", notification.id);
+        return due;
+      }
     }
   }
   return due;

@@ -39,6 +39,7 @@ void ControlledFeaturesUIElement::UpdateView() {
 }
 
 void ControlledFeaturesUIElement::OnWake() {
+  if (!_uiObject) _uiObject = GetComponent<UIObject>();
   if (!_uiObject) return;
   _uiObject->VisibilityOverridenFunc = [self = Ref(this), before = _uiObject->VisibilityOverridenFunc](bool isVisible) {
     if (before) isVisible = before(isVisible);

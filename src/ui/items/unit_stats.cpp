@@ -58,14 +58,19 @@ const T* Find(AssetRef<T> asset) {
   return BattleAssets().Find(asset);
 }
 
-const EntityPrototype* FindPrototype(const std::string& unitId) {
+struct Found {
+  const EntityPrototype* unit = nullptr;  // the first one of a squad
+  const simulation::BuildingData* building = nullptr;
+};
+
+Found FindById(const std::string& unitId) {
   for (const auto* const asset : BattleAssets().All()) {
     if (const auto* const squad = lockstep::AssetAs<simulation::SquadData>(asset))
-      if (squad->metaConnector.id == unitId && !squad->Units.empty()) return Find(squad->Units.front());
+      if (squad->metaConnector.id == unitId && !squad->Units.empty()) return {Find(squad->Units.front())};
     if (const auto* const building = lockstep::AssetAs<simulation::BuildingData>(asset))
-      if (building->id.id == unitId) return Find(building->prototype);
+      if (building->id.id == unitId) return {nullptr, building};
   }
-  return nullptr;
+  return {};
 }
 
 // Where two components give the same value, the later one counts.
@@ -109,16 +114,30 @@ double SquadCooldownOf(const std::string& unitId) {
 }  // namespace
 
 Task<CombatValues> UnitStatsUtils::GetBaseParameters(std::string unitId) {
-  CombatValues values;
-  const auto* const prototype = FindPrototype(unitId);
-  if (!prototype) {
-    s_log.Error("Cannot find unit prototype");
-    co_return values;
-  }
+  const auto [unit, building] = FindById(unitId);
+  if (!unit && !building) s_log.Error("Cannot find unit prototype");
+  if (!unit) co_return building ? ValuesOf(*building) : CombatValues();
+  const auto* const prototype = unit;
   co_await NextFrame();
+  CombatValues values;
   FillFromPrototype(*prototype, values);
   values.SquadCooldown = SquadCooldownOf(unitId);
   co_return values;
+}
+
+// What the building's own data say wins over its prototype.
+CombatValues UnitStatsUtils::ValuesOf(const simulation::BuildingData& building) {
+  CombatValues values;
+  if (const auto* const prototype = Find(building.prototype)) FillFromPrototype(*prototype, values);
+  if (const auto* const armed = lockstep::AssetAs<simulation::ArmedBuildingData>(&building)) {
+    if (!armed->weaponsSpawns.empty()) FillWeaponData(armed->weaponsSpawns.front().weaponAssetConf, values);
+    if (armed->damageableData) FillDamageableData(armed->damageableData, values);
+  }
+  if (const auto* const pillbox = lockstep::AssetAs<simulation::PillboxBuildingData>(&building))
+    if (pillbox->viewRangeDataRef) FillViewRangeData(pillbox->viewRangeDataRef, values);
+  if (const auto* const tower = lockstep::AssetAs<simulation::WatchtowerBuildingData>(&building))
+    if (tower->viewRangeData) FillViewRangeData(tower->viewRangeData, values);
+  return values;
 }
 
 CombatValues UnitStatsUtils::CalculateParameters(const CombatValues& origin, const std::string& id, int level,

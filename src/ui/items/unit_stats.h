@@ -11,6 +11,7 @@
 
 namespace game::simulation {
 struct BuffZoneData;
+struct BuildingData;
 struct DamageableData;
 struct ViewRangeData;
 struct WeaponData;
@@ -29,6 +30,8 @@ class UnitStatsUtils {
   static CombatValues CalculateParameters(const CombatValues& origin, const std::string& id, int level, int subLevel,
                                           int masteryLevel);
   static double GetValue(const CombatValues& values, UnitParameter type);  // 0 for a parameter that isn't among them
+
+  static CombatValues ValuesOf(const simulation::BuildingData& building);
 
   static void FillDamageableData(lockstep::AssetRef<simulation::DamageableData> asset, CombatValues& values);
   static void FillViewRangeData(lockstep::AssetRef<simulation::ViewRangeData> asset, CombatValues& values);

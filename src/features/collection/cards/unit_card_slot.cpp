@@ -2,6 +2,7 @@
 
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
+#include "meta/rules/card_collection.h"
 #include "meta/rules/lists.h"
 #include "meta/server/meta_server.h"
 #include "platform/scene/template.h"
@@ -60,7 +61,10 @@ protomodel::cards::CardType UnitCardSlot::Type() const {
   return _config ? _config->type : protomodel::cards::CardType::NoCardType;
 }
 
-bool UnitCardSlot::IsInUse(const std::string& id) const { return IsListed(id, GetInventory()->GetCurrentDeckCards()); }
+// Buildings take none of a deck's places: whoever owns one can build it in every battle.
+bool UnitCardSlot::IsInUse(const std::string& id) const {
+  return CardCollection::IsBuilding(id, *MetaServer::Config()) || IsListed(id, GetInventory()->GetCurrentDeckCards());
+}
 
 Task<> UnitCardSlot::InitializeInInventory(std::string id, InventoryPtr inventory, GoToEvents onGoToEventsWindow,
                                            StateChanged onSlotStateChanged) {

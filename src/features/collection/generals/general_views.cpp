@@ -5,6 +5,7 @@
 #include "framework/locators/global_services.h"
 #include "framework/logging/log_manager.h"
 #include "meta/events/meta_events.h"
+#include "meta/server/follow_profile.h"
 #include "meta/server/meta_server.h"
 #include "platform/animation/tween.h"
 #include "platform/ui/canvas.h"
@@ -12,7 +13,6 @@
 #include "protomodel/config/config.h"
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
-#include "ui/items/meta_subscription.h"
 #include "ui/routes/legacy_state_switcher.h"
 #include "ui/screens/screen_events.h"
 #include "ui/screens/window_buttons.h"
@@ -73,7 +73,7 @@ void GeneralShardsCounter::Visit(Fields& fields) {
 }
 
 void GeneralShardsCounter::OnWake() {
-  _onProfileChange = SubscribeToMeta<ProfileChangedEvent>(this, [this](const auto&) { UpdateDisplay(); });
+  _onProfileChange = FollowProfile(this, [this] { UpdateDisplay(); });
   if (_button) _button->ClickedAsync.Subscribe(this, &GeneralShardsCounter::BuyShards);
 }
 

@@ -17,10 +17,7 @@
 #include "protomodel/player/inventory/inventory.h"
 #include "protomodel/player/profile.h"
 #include "protomodel/progress/progress.proto.h"
-#include "simulation/buffs/buff_data.h"
 #include "simulation/buildings/building_data.h"
-#include "simulation/combat/damageable.h"
-#include "simulation/combat/detection.h"
 #include "ui/items/higher_services.h"
 #include "ui/items/unit_stats.h"
 #include "ui/visual/visual_config.h"
@@ -28,7 +25,6 @@
 namespace game::collection {
 namespace {
 
-using protomodel::cards::CombatValues;
 using protomodel::mastery::UnitParameter;
 using simulation::ConstructionType;
 
@@ -37,28 +33,6 @@ const LoggerOf<NationInfoBuildingGroup> s_log;
 const std::vector kHeadquartersParameters{UnitParameter::RepairValue, UnitParameter::Armor, UnitParameter::ViewRange};
 const std::vector kBuildingParameters{UnitParameter::Armor, UnitParameter::ViewRange, UnitParameter::ArmorPierce,
                                       UnitParameter::FireRate};
-
-CombatValues ValuesOf(const simulation::BuildingData& building, const lockstep::AssetDatabase& assets) {
-  CombatValues values;
-  if (const auto* const prototype = assets.Find(building.prototype)) {
-    if (const auto* const damageable = prototype->Get<simulation::Damageable>())
-      UnitStatsUtils::FillDamageableData(damageable->assetRef, values);
-    if (const auto* const sight = prototype->Get<simulation::ViewRange>())
-      UnitStatsUtils::FillViewRangeData(sight->assetRef, values);
-    if (const auto* const zone = prototype->Get<simulation::BuffZone>())
-      UnitStatsUtils::FillBuffZoneData(zone->assetConf, values);
-  }
-  if (const auto* const armed = lockstep::AssetAs<simulation::ArmedBuildingData>(&building)) {
-    if (!armed->weaponsSpawns.empty())
-      UnitStatsUtils::FillWeaponData(armed->weaponsSpawns.front().weaponAssetConf, values);
-    if (armed->damageableData) UnitStatsUtils::FillDamageableData(armed->damageableData, values);
-  }
-  if (const auto* const pillbox = lockstep::AssetAs<simulation::PillboxBuildingData>(&building))
-    if (pillbox->viewRangeDataRef) UnitStatsUtils::FillViewRangeData(pillbox->viewRangeDataRef, values);
-  if (const auto* const tower = lockstep::AssetAs<simulation::WatchtowerBuildingData>(&building))
-    if (tower->viewRangeData) UnitStatsUtils::FillViewRangeData(tower->viewRangeData, values);
-  return values;
-}
 
 }  // namespace
 
@@ -142,7 +116,7 @@ void NationInfoBuildingGroup::ShowFigures(const BuildingResource& look, int leve
   SetText(_supplyCost, building->cost);
   const auto& step = MetaServer::Config()->progressLevels.Get(level);
   if (!step) return s_log.Error("Unable to find progress level for building level: {0}", level);
-  const auto values = ValuesOf(*building, assets);
+  const auto values = UnitStatsUtils::ValuesOf(*building);
   _damageParameterText->SetText(Format("{0:F1}", values.TotalDamage * step->modifier));
   _healthParameter->SetText(Format("{0:F1}", values.Health * step->modifier));
   std::size_t row = 0;

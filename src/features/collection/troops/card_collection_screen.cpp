@@ -95,8 +95,10 @@ void CardCollectionScreen::OnDisable() {
 void CardCollectionScreen::Initialize(CardSlot::GoToEvents onGoToEventsWindow) {
   _onGoToEventsWindow = std::move(onGoToEventsWindow);
   _inventory = std::make_shared<Inventory>(MetaServer::Profile()->inventory.OrEmpty());
-  if (auto unsaved = std::exchange(_unsavedDecks, {}); unsaved && _editor == MetaServer::Profile()->Id())
+  if (auto unsaved = std::exchange(_unsavedDecks, {}); unsaved && _editor == MetaServer::Profile()->Id()) {
+    unsaved->selected = _inventory->SelectedNation();  // which may have been chosen in the menu meanwhile
     _inventory->deckSet = std::move(unsaved);
+  }
   _skins.Clear();
   _deckSwitcher->Initialize(_inventory);
   _nationSwitcher->Initialize(_inventory);

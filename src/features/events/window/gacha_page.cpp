@@ -11,6 +11,7 @@
 #include "protomodel/events/gacha.proto.h"
 #include "telemetry/analytics/zell_analytics.h"
 #include "ui/popups/critical_popups.h"
+#include "ui/popups/something_went_wrong.h"
 #include "ui/popups/waiting_screen.h"
 #include "ui/visual/item_looks.h"
 
@@ -120,7 +121,10 @@ Task<InstructionPtr> GachaPurchaser::Purchase(std::shared_ptr<const GachaConfig>
   if (token.IsCancelled()) co_return StateMachineInstruction::None;
   const auto openings = co_await MetaServer::BuyGacha(gachaConfig->id, amount, event->progress);
   waiting.Dispose();
-  if (!openings.success) co_return StateMachineInstruction::None;
+  if (!openings.success) {
+    TellOfFailure(openings.success.verdict);
+    co_return StateMachineInstruction::None;
+  }
   ReportSpending(*gachaConfig, amount);
   if (token.IsCancelled()) co_return StateMachineInstruction::None;
   co_return ShowRewards(*gachaConfig, event->progress, openings.items);

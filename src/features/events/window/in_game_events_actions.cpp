@@ -89,7 +89,9 @@ Task<> InGameEventsState::WatchSprintAds(std::string eventId) {
 Task<> InGameEventsState::OnGoToLeaderboard(std::string eventId) {
   if (!_services.LeaderboardConfigs->TryGetLeaderboardConfigs(eventId)) co_return;
   const auto waiting = co_await UIWaitingScreen::ShowWithDisposableHide();
-  co_await ChangeSubScreen(std::move(eventId), Wish::Leaderboard);
+  _eventId = std::move(eventId);
+  _wish = Wish::Leaderboard;
+  co_await ShowPage(true);  // the event's page has been reported, and this is a part of it
 }
 
 Task<> InGameEventsState::OnShowTournamentInfo(bool showRules, std::string sprintId) {

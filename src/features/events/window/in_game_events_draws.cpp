@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "features/events/draw/draw_featured_items.h"
 #include "features/events/draw/draw_page.h"
 #include "features/events/draw/draw_purchaser.h"
@@ -5,6 +7,7 @@
 #include "features/events/draw/rules_window.h"
 #include "features/events/window/run_over.h"
 #include "framework/logging/log_manager.h"
+#include "framework/utils/stable_sort.h"
 #include "meta/items/item_parser.h"
 #include "meta/needs/need_event_sender.h"
 #include "meta/server/meta_server.h"
@@ -25,6 +28,14 @@ const LoggerOf<InGameEventsState> s_log;
 ItemModel ToItemModel(const Item& item) {
   if (const auto* const points = item.As<MasteryPointItem>()) return {points->CardId, points->Id, points->Amount};
   return {item.Id, item.Id, 0};
+}
+
+// The rarest units come first, then the heaviest and the most advanced.
+auto PlaceOf(const std::string& unitId) {
+  const auto& unit = MetaServer::Config()->cards.Get(unitId).OrEmpty();
+  const auto& card = MetaServer::Profile()->inventory.OrEmpty().cards.Get(unitId).OrEmpty();
+  return std::tuple(-static_cast<int>(unit.rarity), -unit.combatParameters.OrEmpty().tier, -card.level, -card.subLevel,
+                    unit.type);
 }
 
 }  // namespace
@@ -118,6 +129,7 @@ Task<> InGameEventsState::OnSelectFeatureUnit(std::string eventId) {
 
   SelectFeaturedUnitViewPayload payload{.EventId = eventId};
   for (const auto& item : featured) payload.Items.push_back(ToItemModel(*item));
+  StableSortBy(payload.Items, [](const ItemModel& item) { return PlaceOf(item.UnitId); });
   if (const auto selected = ItemParser::TryParseOneItem(event->selectedFeaturedItem, *MetaServer::Config()))
     payload.SelectedUnit = ToItemModel(*selected);
   const auto next = co_await RunOver<SelectFeaturedUnitViewController>(std::move(payload));

@@ -80,9 +80,13 @@ bool IsSkillTypeLockedByTutorial() {
   return !IsListed(kSkillWindowCheckpoint, profile->clientInfo.OrEmpty().passedTutorialCheckpoints);
 }
 
+// Whoever has raised a mastery already, on another device for example, needs no introduction.
 bool IsMasteryPopupLocked(const GrowthFundConfig& config) {
+  const auto profile = MetaServer::Profile();
   return config.masteryPopUpShowedCondition && !PlayerPrefsWrapBool("OnboardedToMastery", false) &&
-         !PlayerPrefsWrapBool("UIMasteryPopupShown", false);
+         !PlayerPrefsWrapBool("UIMasteryPopupShown", false) &&
+         std::ranges::none_of(profile->inventory.OrEmpty().cards,
+                              [](const auto& card) { return card.second->masteryLevel > 0; });
 }
 
 bool IsConfigLocked(const GrowthFundConfig& config, GrowthFundType type) {

@@ -122,7 +122,10 @@ class CustomPopupState final : public WindowState<CustomPopupWindow, ICustomPopu
   bool CoversScene() const override { return false; }
 
   void OnButtonClicked(const CustomPopupButtonConfig& button) {
-    if (button.type == CustomPopupButtonType::GoToPopupPage) return Window->GoToPage(button.action);
+    if (button.type == CustomPopupButtonType::GoToPopupPage) {
+      SendShowAnalyticsEvent(button.action);  // for the click; the page that is then shown sends its own
+      return Window->GoToPage(button.action);
+    }
     if (button.type == CustomPopupButtonType::GoToLink) return Application::OpenUrl(button.action);
     const auto target = _switcher->TryGetInstruction(button.type, button.action, Type::Of<CustomPopupWindow>());
     if (!target)

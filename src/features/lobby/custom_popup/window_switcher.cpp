@@ -1,6 +1,7 @@
 #include "features/lobby/custom_popup/window_switcher.h"
 
 #include <algorithm>
+#include <charconv>
 #include <sstream>
 
 #include "framework/logging/log_manager.h"
@@ -27,6 +28,15 @@ template <class... T>
 InstructionPtr Refuse(std::string_view reason, const T&... values) {
   s_log.Error(reason, values...);
   return nullptr;
+}
+
+// Backends write either.
+template <class E>
+std::optional<E> ParseNameOrNumber(const std::string& text) {
+  int number = 0;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+  if (error == std::errc() && end == text.data() + text.size()) return static_cast<E>(number);
+  return ParseEnum<E>(text, true);
 }
 
 }  // namespace
@@ -72,7 +82,7 @@ InstructionPtr WindowSwitcher::GetGoToEventWindowInstruction(const std::string& 
 WindowSwitcher::ShopTarget WindowSwitcher::ValidateGoToShopAction(const std::string& action) {
   if (action.empty()) return {};
   if (MetaServer::Config()->shopItems.Find(action)) return {action};
-  if (const auto group = ParseEnum<ShopGroup>(action, true)) return {.group = *group};
+  if (const auto group = ParseNameOrNumber<ShopGroup>(action)) return {.group = *group};
   s_log.Error("Failed to parse action for go to shop: {0}", action);
   return {};
 }
@@ -98,7 +108,7 @@ InstructionPtr WindowSwitcher::TryGetGoToOfferInstruction(const std::string& act
 
 InstructionPtr WindowSwitcher::TryGetGoToWindowInstruction(const std::string& action) const {
   if (action.empty()) return Refuse("Action for go to window is empty");
-  const auto window = ParseEnum<WindowType>(action, true);
+  const auto window = ParseNameOrNumber<WindowType>(action);
   if (!window) return Refuse("Failed to parse window type from action: {0}", action);
   switch (*window) {
     case WindowType::Troops: return GoTo<IMetaCardsState>(_resolver);

@@ -5,6 +5,7 @@
 #include "framework/controllers_tree/controller_registration.h"
 #include "framework/logging/log_manager.h"
 #include "meta/server/meta_server.h"
+#include "platform/core/text.h"
 #include "platform/localisation/localisation.h"
 #include "protomodel/config/config.h"
 #include "protomodel/features/feature.proto.h"
@@ -66,10 +67,13 @@ class MailRewardsState : public Implements<IMailRewardsState> {
   Task<InstructionPtr> Execute(ResourcesPtr, ChildrenPtr children, CancellationToken token) final {
     const auto [parcel, items] = co_await WithCancellation(_mail->TryProcessNextNonLeaderboardMail(), token);
     if (!parcel) co_return StateMachineInstruction::GoBack;
-    if (parcel->type == ParcelType::TextNotification)
-      co_return GoTo<ConfirmationState>(
-          _resolver,
-          {.TitleText = parcel->title, .ContentText = parcel->message, .AcceptButton = {Translate("Common/CLOSE")}});
+    const auto letter = GoTo<ConfirmationState>(
+        _resolver,
+        {.TitleText = parcel->title, .ContentText = parcel->message, .AcceptButton = {Translate("Common/CLOSE")}});
+    if (parcel->type == ParcelType::TextNotification) co_return letter;
+    // The staff's gifts come with a letter. Other parcels have a shop's record there.
+    if (parcel->type == ParcelType::AdminMessage && !IsBlank(parcel->title) && !IsBlank(parcel->message))
+      co_await _reveals->Run(letter, children, token);
     if (items.empty())
       s_log.Warning("[{0}]:{1} attempt to show rewards but items == 0", ClassNameOf(*this), "ShowRewards");
     const auto reveal = RevealOf(*_resolver, {.addedItems = items,

@@ -1,0 +1,41 @@
+#include "client/testing/held_profile.h"
+
+#include <nlohmann/json.hpp>
+
+#include "backend/backend.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/runtime/json.h"
+
+namespace game {
+namespace {
+
+// Who asks for a count gets an entry for it.
+void DropZeros(nlohmann::json& json) {
+  if (!json.is_object()) return;
+  for (auto entry = json.begin(); entry != json.end();) {
+    DropZeros(*entry);
+    entry = *entry == 0 || entry->empty() ? json.erase(entry) : std::next(entry);
+  }
+}
+
+// The client alone decides on some parts, and saves them later.
+nlohmann::json SharedParts(const Profile& profile) {
+  auto json = nlohmann::json::parse(protomodel::ToJson(profile));
+  for (const auto* const own : {"info", "clientInfo", "offersCollection", "eventsCollection"}) json.erase(own);
+  DropZeros(json);
+  return json;
+}
+
+}  // namespace
+
+std::string DifferencesFromHeldProfile(Journey& journey) {
+  std::string differences;
+  const auto shown = SharedParts(*MetaServer::Profile());
+  journey.StandIn().EditProfile(MetaServer::Profile()->Id(), [&](const Profile& held) {
+    for (const auto& change : nlohmann::json::diff(SharedParts(held), shown)) differences += change.dump() + "\n";
+  });
+  return differences;
+}
+
+}  // namespace game

@@ -1,0 +1,484 @@
+// Every button that pays, gives or exchanges, with whatever may happen to the call behind it: the player gets what he
+// has pressed for once, or it has cost him nothing. With GAME_MISHAPS set all of them meet every mishap; otherwise the
+// line is cut for some.
+#include <algorithm>
+
+#include "backend/backend.h"
+#include "client/testing/held_profile.h"
+#include "client/testing/journey.h"
+#include "client/testing/number_from.h"
+#include "client/testing/rewards.h"
+#include "client/testing/way_back.h"
+#include "features/jokers/exchange.h"
+#include "framework/locators/global_services.h"
+#include "framework/state_machine/legacy_controller_runner.h"
+#include "meta/rules/lists.h"
+#include "meta/server/meta_server.h"
+#include "platform/storage/player_prefs.h"
+#include "platform/ui/keyboard.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/cards/joker.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
+#include "ui/routes/feature_control.h"
+#include "ui/routes/legacy_state_switcher.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::cards::Nation;
+using protomodel::common::CurrencyId;
+using Trouble = Backend::Trouble;
+
+constexpr auto kCard = "usa_infantry";
+constexpr auto kDressedCard = "usa_tank";
+constexpr auto kGeneral = "usa_general_scout";
+constexpr auto kSprint = "sprint_victory";
+
+enum class From : std::uint8_t { Menu, Unit, Jokers, MasteryJokers };
+
+struct Payment {
+  const char* name;
+  std::vector<std::string> way;  // to the button; with a colon it is a text, with an apostrophe something to type
+  const char* button;
+  std::int64_t (*count)(const Profile& profile);  // goods that have come, or money that is left
+  int change = 1;                                 // of the count, by two clicks in one frame
+  void (*prepare)(Profile&) = nullptr;
+  bool isForMoney = false;  // which the store takes
+  From from = From::Menu;
+  const char* card = kCard;  // whose screen it is
+};
+
+template <CurrencyId kId>
+std::int64_t Has(const Profile& profile) {
+  return profile.GetCurrencyAmount(kId);
+}
+constexpr auto* kCoins = &Has<CurrencyId::Coins>;
+constexpr auto* kTokens = &Has<CurrencyId::Tokens>;
+
+protomodel::cards::Card CardIn(const Profile& profile, const char* id = kCard) {
+  return *profile.inventory->cards.At(id);
+}
+auto SkillIn(const Profile& profile) { return CardIn(profile).skillBySlot.Get(0).OrEmpty(); }
+std::int64_t HasSkill(const Profile& profile) { return !SkillIn(profile).id.empty(); }
+std::int64_t Sum(const protomodel::cards::JokerCollection& jokers) {
+  std::int64_t sum = 0;
+  for (const auto& [rarity, count] : jokers.byRarity) sum += count;
+  return sum;
+}
+std::int64_t BoughtDailyOffers(const Profile& profile) {
+  return std::ranges::count_if(profile.dailyOffers->items, [](const auto& item) { return !item->enabled; });
+}
+std::int64_t HasSubscription(const Profile& profile) { return profile.subscription.OrEmpty().endTime > 0; }
+std::int64_t TakenPassRewards(const Profile& profile) {
+  return std::ranges::count_if(profile.battlePass->blocks,
+                               [](const auto& block) { return block.second->rewardClaimed; });
+}
+std::int64_t HasAllPassRewards(const Profile& profile) {
+  return TakenPassRewards(profile) >= profile.battlePass->level;
+}
+const protomodel::growthfund::GrowthFund& Fund(const Profile& profile) { return *profile.growthFunds.At("USA"); }
+const protomodel::events::InGameEvent& Sprint(const Profile& profile) {
+  return *FindById(kSprint, profile.eventsCollection->activeEvents);
+}
+
+void EditCard(Profile& profile, const char* id, const std::function<void(protomodel::cards::Card&)>& edit) {
+  auto card = CardIn(profile, id);
+  edit(card);
+  profile.inventory->cards.Set(id, card);
+}
+void GiveSkill(Profile& profile) {
+  EditCard(profile, kCard, [](auto& card) {
+    protomodel::skill::Skill skill;
+    skill.id = "unit_drill";
+    skill.level = 1;
+    skill.rarity = 1;
+    card.skillBySlot.Set(0, skill);
+  });
+}
+void CompleteDailyQuests(Profile& profile) {
+  for (auto& [id, quest] : profile.dailyQuestsSession->quests) {
+    quest->isComplete = true;
+    for (auto& [stepId, step] : quest->steps) step->param = 1000;
+  }
+}
+void CompleteMarathonQuests(Profile& profile) {
+  for (auto& [id, quest] : profile.marathon->days.At(1)->quests) quest->isComplete = true;
+}
+
+const Payment kPayments[] = {
+    // The shop.
+    {"Coins", {"ShopButton", "CoinsTab", "Coins/Buy"}, "YesButton", kTokens, -20},
+    {"SkillPoints", {"ShopButton", "SkillPointsTab", "SkillPoints/Buy"}, "YesButton", kTokens, -40},
+    {"CrateForExchangedTokens",
+     {"ShopButton", "CratesTab", "Lootboxes/SlotCurrencyImage", "BuySingle"},
+     "ExchangeCurrencyWindow/Confirm",
+     kTokens,
+     -9,
+     [](Profile& profile) { profile.currencies[CurrencyId::Coins] = 0; }},
+    {"DailyGift", {"ShopButton", "DailyTab"}, "DailyOffers/Buy", &BoughtDailyOffers},
+    {"DailyOffer", {"ShopButton", "DailyTab", "DailyOffers/SlotCurrencyImage"}, "YesButton", &BoughtDailyOffers},
+    {"NewDailyOffers", {"ShopButton", "DailyTab"}, "RefreshDailyOffersButton", kTokens, -10},
+    {"Offer", {"ShopButton", "OffersTab"}, "SpecialOffers/CurrencyIcon", kTokens, -300},
+    {"OfferForMoney",
+     {"ShopButton", "OffersTab"},
+     ":$3.99",
+     [](const Profile& profile) -> std::int64_t { return profile.purchasedOfferAmountById.Get("supplies"); },
+     1,
+     nullptr,
+     true},
+    {"Tokens", {"ShopButton", "TokensTab"}, "Tokens/Buy", kTokens, 100, nullptr, true},
+    {"Trial", {"ShopButton", "SubscriptionTab"}, "Subscription/TrialButton", &HasSubscription},
+    {"Subscription", {"ShopButton", "SubscriptionTab"}, "Subscription/BuyButton", &HasSubscription, 1, nullptr, true},
+
+    // The pass and the quests.
+    {"Pass",
+     {"BattlePassButton", "BuyBattlePassButton"},
+     "SuperbOption/BuyButton",
+     [](const Profile& profile) -> std::int64_t { return profile.battlePass->purchased; },
+     1,
+     nullptr,
+     true},
+    {"PassLevel",
+     {"BattlePassButton", "BuyNextLevelButton"},
+     "BattlePassBuyLevelPopup/Button",
+     [](const Profile& profile) -> std::int64_t { return profile.battlePass->level; }},
+    {"PassReward", {"BattlePassButton"}, "FreeSlot/Card", &TakenPassRewards},
+    {"PassRewards", {"BattlePassButton"}, "BattlePassCollectAllButton", &HasAllPassRewards},
+    {"DailyQuest",
+     {"BattlePassButton", "DailyTab"},
+     "ScrollRect/CollectButton",
+     [](const Profile& profile) -> std::int64_t { return profile.dailyQuestsSession->GetCompletedQuestsCount(); },
+     1,
+     &CompleteDailyQuests},
+    {"QuestChest",
+     {"BattlePassButton", "DailyTab"},
+     "Chests1/CollectButton",
+     [](const Profile& profile) -> std::int64_t {
+       return profile.dailyQuestsSession->GetRewardStateByIndex(0, *MetaServer::Config()) ==
+              protomodel::quest::RewardState::Taken;
+     },
+     1,
+     [](Profile& profile) {
+       CompleteDailyQuests(profile);
+       for (const auto& [id, quest] : profile.dailyQuestsSession->quests)
+         if (profile.dailyQuestsSession->GetCompletedQuestsCount() < 2)
+           profile.dailyQuestsSession->takenRewardQuests.push_back(id);
+     }},
+    {"WeeklyQuest",
+     {"BattlePassButton", "WeeklyTab"},
+     "CollectButton",
+     [](const Profile& profile) { return std::ssize(profile.battlePass->weeks.At(0)->completedQuests); },
+     1,
+     [](Profile& profile) {
+       for (auto& [id, quest] : profile.battlePass->weeks.At(0)->quests) {
+         quest->isComplete = true;
+         for (auto& [stepId, step] : quest->steps) step->param = 1000;
+       }
+     }},
+
+    // The rating road and its funds.
+    {"RoadReward",
+     {"RatingRoadButton"},
+     "GloryRoadPanel/BasicSlot/Card",
+     [](const Profile& profile) { return std::ssize(profile.leagues->collectedRatingRewards); },
+     1,
+     [](Profile& profile) { profile.leagues->collectedRatingRewards.clear(); }},
+    {"RoadFundRewards",
+     {"RatingRoadButton"},
+     "GloryRoadPanel/BtnCollectAllGrowthFundRewards",
+     [](const Profile& profile) -> std::int64_t { return !profile.leagues->growthFund->collectedRewards.empty(); },
+     1,
+     [](Profile& profile) { profile.leagues->growthFund.Set().activated = true; }},
+    {"NationReward",
+     {"RatingRoadButton", "NationsTab"},
+     "NationsFundPanel/BasicSlot/Card",
+     [](const Profile& profile) { return std::ssize(Fund(profile).collectedBasicRewards); }},
+    {"NationRewards",
+     {"RatingRoadButton", "NationsTab"},
+     "NationsFundPanel/BtnCollectAllGrowthFundRewards",
+     [](const Profile& profile) -> std::int64_t { return !Fund(profile).collectedBasicRewards.empty(); }},
+    {"NationFund",
+     {"RatingRoadButton", "NationsTab"},
+     "NationsFundPanel/BuyGrowthFund",
+     [](const Profile& profile) -> std::int64_t { return Fund(profile).isPremium; },
+     1,
+     nullptr,
+     true},
+
+    // Events.
+    {"Draw",
+     {"DrawButton", "SelectButton", "Content/Card", "ChooseButton", "SkipAnimationCheckBox"},
+     ":Open 1",
+     kTokens,
+     -40},
+    {"Draws", {"DrawButton", "SelectButton", "Content/Card", "ChooseButton"}, ":Open 10", kTokens, -400},
+    {"SkinDraws", {"DrawButton", ":Elite"}, ":Open 5", &Has<CurrencyId::CosmeticsTickets>, -25},
+    {"SupplyDrop", {"GachaButton"}, "OpenLootbox", kCoins, -400},
+    {"SupplyDrops", {"GachaButton"}, "OpenMultiplyLootbox", kCoins, -4000},
+    {"SprintRewards",
+     {"EventsButton"},
+     "SprintPage/CollectReadyRewards",
+     [](const Profile& profile) -> std::int64_t { return !Sprint(profile).collectedRewards.empty(); },
+     1,
+     [](Profile& profile) { FindById(kSprint, profile.eventsCollection->activeEvents)->progress = 14; }},
+    {"EventPass",
+     {"EventsButton", "SprintPage/BuyButton"},
+     "BuyEventPassPopupView/BuyButton",
+     [](const Profile& profile) -> std::int64_t { return Sprint(profile).isPremium; },
+     1,
+     nullptr,
+     true},
+
+    // What comes every day, and the player's looks.
+    {"DailyReward",
+     {"DailyRewardsBanner"},
+     "DailyRewardsUIWindow/CollectButton",
+     [](const Profile& profile) -> std::int64_t { return profile.dailyRewardsKeeper->lastCollectedDay; }},
+    {"MarathonQuest", {"NewbieMarathonButton"}, "QuestViews1/CollectButton", kCoins, 100, &CompleteMarathonQuests},
+    {"MarathonDay",
+     {"NewbieMarathonButton"},
+     "Prize/CollectButton",
+     [](const Profile& profile) -> std::int64_t { return profile.marathon->days.At(1)->completed; },
+     1,
+     [](Profile& profile) {
+       CompleteMarathonQuests(profile);
+       auto& day = *profile.marathon->days.At(1);
+       for (const auto& [id, quest] : day.quests) day.rewardedQuests.push_back(id);
+     }},
+    {"RearSupport",
+     {"RearSupportBanner"},
+     "Buttons/Collect",
+     kCoins,
+     200,
+     [](Profile& profile) {
+       profile.inventory->hornOfPlenty->refreshed = 0;
+       profile.inventory->hornOfPlenty->leagueIdx = 0;
+     }},
+    {"Name",
+     {"AvatarButton", "ChangeNameButton", "PopupChangeNickname/InputField", "'Oakfield"},
+     "PopupChangeNickname/Buttons/ConfirmAvailable",
+     [](const Profile& profile) -> std::int64_t { return profile.Name() == "Oakfield"; }},
+    {"Portrait",
+     {"AvatarButton", "ChangePortraitButton", "Grid/Item/NormalNotSelectedState"},
+     "SelectPortraitUIWindow/Apply",
+     [](const Profile& profile) -> std::int64_t { return profile.Icon() != "avatar_soldier"; },
+     1,
+     [](Profile& profile) { profile.customization->avatars->selected = "avatar_soldier"; }},
+
+    // The troops.
+    {"Mastery",
+     {"MasteryTab"},
+     "MasteryButtons/UpgradeButton",
+     [](const Profile& profile) -> std::int64_t { return CardIn(profile).masteryLevel; },
+     1,
+     nullptr,
+     false,
+     From::Unit},
+    {"Skin",
+     {"SkinsTab", ":150"},
+     "BuyButton",
+     [](const Profile& profile) -> std::int64_t { return !CardIn(profile, kDressedCard).skin.empty(); },
+     1,
+     nullptr,
+     false,
+     From::Unit,
+     kDressedCard},
+    {"Training",
+     {},
+     "TrainButton",
+     [](const Profile& profile) -> std::int64_t { return CardIn(profile, kDressedCard).subLevel; },
+     2,
+     nullptr,
+     false,
+     From::Unit,
+     kDressedCard},
+    {"General",
+     {"TroopsButton", "GeneralCard/AtRest", "GeneralCard/UpgradeButton"},
+     "Available/LevelUp",
+     [](const Profile& profile) -> std::int64_t { return profile.inventory->generals.At(kGeneral)->level; }},
+    {"Skill",
+     {"Skills/ManageButton", "SkillViews1/Choose", "TriggersDropdown/DropdownButton", ":While retreating",
+      "ItemsScrollView/BuyButton"},
+     "ConfirmPopupUIWindow/AcceptGreen",
+     &HasSkill,
+     1,
+     nullptr,
+     false,
+     From::Unit},
+    {"Spin", {"Skills/ManageButton", "SkillViews1/Choose"}, "SpinButton", &HasSkill, 1, nullptr, false, From::Unit},
+    {"SkillLevel",
+     {"Skills/ManageButton"},
+     "SkillViews1/UpgradeLevelButton",
+     [](const Profile& profile) -> std::int64_t { return SkillIn(profile).level; },
+     2,
+     &GiveSkill,
+     false,
+     From::Unit},
+    {"SkillRarity",
+     {"Skills/ManageButton", "SkillViews1/UpgradeRarityButton"},
+     "CurrentRaritySkillView/UpgradeRarityButton",
+     [](const Profile& profile) -> std::int64_t { return SkillIn(profile).rarity; },
+     1,
+     &GiveSkill,
+     false,
+     From::Unit},
+    {"Jokers",
+     {":Carrier"},
+     "ApplyButton",
+     [](const Profile& profile) { return Sum(profile.inventory->jokers.OrEmpty()); },
+     -10,
+     nullptr,
+     false,
+     From::Jokers},
+    {"MasteryJokers",
+     {":Scout"},
+     "ApplyButton",
+     [](const Profile& profile) { return Sum(profile.inventory->masteryJokers.OrEmpty()); },
+     -20,
+     nullptr,
+     false,
+     From::MasteryJokers},
+    {"JokerOffer",
+     {"TroopsButton", "Deck/UnitCardSlot7/AtRest", "Deck/UpgradeButton"},
+     "JokersOfferPopup/YesButton",
+     [](const Profile& profile) -> std::int64_t {
+       const auto card = CardIn(profile, "usa_artillery");
+       return card.level > 3 || card.shards > 12;
+     },
+     1,
+     [](Profile& profile) {
+       EditCard(profile, "usa_artillery", [](auto& card) {
+         card.subLevel = 2;
+         card.shards = 12;
+       });
+     }},
+};
+
+// Everything can be reached, and nothing opens by itself.
+class OpenFeatures final : public Implements<IFeatureControlSystem> {
+ public:
+  void Initialize() override {}
+  InstructionPtr TryGetStateToRun() override { return nullptr; }
+  void UpdateLastPopupShowTime() override {}
+  bool IsFeatureOpen(const std::string&) override { return true; }
+};
+
+struct Mishap {
+  const char* name;
+  Trouble trouble;
+  bool isClosed = false;  // The player doesn't wait for the answer.
+  bool isEnded = false;   // Nor does the client.
+};
+constexpr Mishap kMishaps[] = {
+    {"nothing happens", Trouble::None},
+    {"the answer is lost", Trouble::Silent},
+    {"the answer is late", Trouble::Late},
+    {"the call is refused", Trouble::Refused},
+    {"the line is cut", Trouble::Cut},
+    {"the window is closed meanwhile", Trouble::Late, true},
+    {"the client ends meanwhile", Trouble::Silent, false, true},
+};
+
+class Payments : public Journey, public ::testing::WithParamInterface<Payment> {
+ protected:
+  void GoToButton() {
+    const auto& payment = GetParam();
+    CountedReveals::s_count = 0;
+    Start({.player = "veteran", .services = [](ContainerBuilder& builder) {
+             builder.Register<CountedReveals>(Lifetime::Singleton).AsImplementedInterfaces();
+             builder.Register<OpenFeatures>(Lifetime::Singleton).AsImplementedInterfaces();
+           }});
+    PlayerPrefs::SetString("GrowthFundPopupShown", "01/01/2200 00:00:00");  // The road would offer one by itself.
+    ExpectMenu();
+    if (payment.prepare) {
+      StandIn().EditProfile(MetaServer::Profile()->Id(), payment.prepare);
+      Until([&] { return DifferencesFromHeldProfile(*this).empty(); }, "the new profile");
+      Wait(1s);
+    }
+    const auto services = GlobalServices::Get<Resolver>();
+    const auto run = [&](InstructionPtr state) {
+      GlobalServices::Get<ILegacyControllerRunner>()->RunControllerToDispose(std::move(state)).Forget();
+    };
+    switch (payment.from) {
+      case From::Menu: break;
+      case From::Unit:
+        GlobalServices::Get<ILegacyStateSwitcher>()->GoToUnitInfo({}, payment.card, false, "");
+        Expect("UnitInfoUIWindow");
+        break;
+      case From::Jokers: run(GoTo<jokers::IJokersExchangeState>(services)); break;
+      case From::MasteryJokers: run(GoTo<jokers::IMasteryJokersExchangeState>(services)); break;
+    }
+    for (const auto& step : payment.way) Take(step);
+  }
+
+  void Take(const std::string& step, int times = 1) {
+    if (step.front() == ':')
+      ClickText(step.substr(1));
+    else if (step.front() == '\'')
+      Type(step.substr(1));
+    else
+      Click(step, times);
+  }
+
+  // Taps on cards and skills are sent together after a rest, and calls are repeated.
+  void LetCallsThrough() { Wait(8s); }
+
+  void Meet(const Mishap& mishap) {
+    const auto& payment = GetParam();
+    Take(payment.button, 2);
+    if (payment.isForMoney) {
+      Expect("Sheet");
+      StandIn().SetTrouble(mishap.trouble);
+      ClickText("Pay");
+    }
+    if (mishap.isClosed) {
+      Wait(200ms);
+      Keyboard::Press(Key::Escape);
+      Wait(40ms);
+      Keyboard::Release(Key::Escape);
+    }
+    LetCallsThrough();
+    StandIn().SetTrouble(Trouble::None);
+    if (mishap.isEnded) Restart();
+    Until(&MetaServer::IsAuthenticated, "the connection");
+    LetCallsThrough();
+  }
+};
+
+bool MeetEveryMishap() { return NumberFrom("GAME_MISHAPS", 0) != 0; }
+
+std::vector<Payment> ChosenPayments() {
+  std::vector<Payment> chosen;
+  for (std::size_t i = 0; i < std::size(kPayments); i += MeetEveryMishap() ? 1 : 6) chosen.push_back(kPayments[i]);
+  return chosen;
+}
+
+INSTANTIATE_TEST_SUITE_P(, Payments, ::testing::ValuesIn(ChosenPayments()),
+                         [](const auto& run) { return std::string(run.param.name); });
+
+TEST_P(Payments, AreMadeOnceOrNotAtAll) {
+  const auto& payment = GetParam();
+  for (const auto& mishap : kMishaps) {
+    if (!MeetEveryMishap() && mishap.trouble != Trouble::Cut) continue;
+    SCOPED_TRACE(mishap.name);
+    GoToButton();
+    if (mishap.trouble != Trouble::None) AllowError("");
+    const auto before = payment.count(*MetaServer::Profile());
+    if (!payment.isForMoney) StandIn().SetTrouble(mishap.trouble);
+    Meet(mishap);
+    const bool isMade = payment.isForMoney || mishap.trouble != Trouble::Refused;
+    // Lost answers are missed after a while, and what the store has taken money for is asked for until it comes.
+    if (isMade) Until([&] { return payment.count(*MetaServer::Profile()) != before; }, "what was pressed for");
+    EXPECT_EQ(payment.count(*MetaServer::Profile()) - before, isMade ? payment.change : 0);
+    EXPECT_EQ(DifferencesFromHeldProfile(*this), "");
+    ReturnToMenu(*this);
+  }
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,113 @@
+// The player's account changes while a screen is open: a gift, another device, a payment in the browser. A moment later
+// the screen shows what it would show if it were opened now.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <set>
+
+#include "backend/backend.h"
+#include "client/testing/journey.h"
+#include "client/testing/number_from.h"
+#include "client/testing/screens.h"
+#include "client/testing/way_back.h"
+#include "framework/locators/global_services.h"
+#include "meta/server/meta_server.h"
+#include "protomodel/battlepass/battlePass.proto.h"
+#include "protomodel/cards/general.proto.h"
+#include "protomodel/config/config.h"
+#include "protomodel/events/in_game_event.h"
+#include "protomodel/growthfund/growthfund.proto.h"
+#include "protomodel/player/inventory/inventory.h"
+#include "protomodel/player/profile.h"
+#include "protomodel/quest/daily_quests_session.h"
+#include "protomodel/shop/offer.h"
+#include "protomodel/shop/shop.proto.h"
+#include "ui/routes/legacy_state_switcher.h"
+
+namespace game {
+namespace {
+
+using namespace std::chrono_literals;
+using protomodel::common::CurrencyId;
+
+constexpr auto kCard = "usa_tank";
+constexpr auto kGeneral = "usa_general_scout";
+
+// More of everything that a screen may show.
+void Enrich(Profile& profile) {
+  for (auto& [currency, amount] : profile.currencies) amount += 12'000;
+  for (auto& [id, card] : profile.inventory->cards) {
+    card->shards += 3;
+    if (card->level < 5) ++card->level;
+    if (card->masteryLevel < 3) ++card->masteryLevel;
+    for (auto& [slot, skill] : card->skillBySlot) ++skill->level;
+  }
+  for (auto& [id, general] : profile.inventory->generals) general->shards += 7;
+  for (auto& [id, points] : profile.inventory->masteryPointsByCard) points->amount += 5;
+  auto& pass = profile.battlePass.Set();
+  pass.purchased = true;
+  for (auto& item : profile.dailyOffers->items) item->enabled = false;
+  for (auto& [id, quest] : profile.dailyQuestsSession->quests)
+    for (auto& [stepId, step] : quest->steps) step->param += 1;
+  for (auto& event : profile.eventsCollection->activeEvents) event->progress += 3;
+  for (const auto& offer : profile.offersCollection->activeOffers) ++profile.purchasedOfferAmountById[offer->id];
+}
+
+// What runs by itself isn't compared: the numbers of clocks.
+bool IsClock(const std::string& text) {
+  return std::ranges::any_of(text, [](unsigned char c) { return std::isdigit(c); }) &&
+         (text.find("h ") != text.npos || text.find("m ") != text.npos || text.find("d ") != text.npos ||
+          text.ends_with("s") || text.ends_with("m") || text.ends_with("h") || text.find(':') != text.npos);
+}
+
+std::multiset<std::string> TextsOfTop(const Journey& journey) {
+  std::multiset<std::string> texts;
+  for (auto& text : journey.Texts(journey.TopWindow()))
+    if (!IsClock(text)) texts.insert(std::move(text));
+  return texts;
+}
+
+// These show something else each time, or nothing of the account.
+bool IsAboutSomethingElse(const std::string& screen) {
+  constexpr const char* kKinds[] = {"new ",     "popup ",        "hub ",         "notifications", "settings",
+                                    "bootcamp", "mastery guide", "nation level", "map selection", "custom match"};
+  return std::ranges::any_of(kKinds, [&](const char* kind) { return screen.starts_with(kind); });
+}
+
+// It takes some minutes, and so it only runs with GAME_MISHAPS set.
+TEST_F(Journey, AnOpenScreenFollowsTheAccount) {
+  if (NumberFrom("GAME_MISHAPS", 0) == 0) GTEST_SKIP();
+  Start({.player = "veteran", .checksScreens = false});
+  ExpectMenu();
+  const auto screens = [] { return Screens(kCard, kGeneral, "usa_tank_winter", "ThreeBridges"); };
+  const auto open = [&](std::size_t index) {
+    GlobalServices::Get<ILegacyStateSwitcher>()->GoToState(screens()[index].second);
+    Until([&] { return TopWindow() != "MetaMainUIWindow" && TopWindow() != "UIWaitingServerWidget"; }, "the screen");
+    Wait(2500ms);
+  };
+  const auto count = screens().size();
+  for (std::size_t i = 0; i < count; ++i) {
+    const auto name = screens()[i].first;
+    if (IsAboutSomethingElse(name)) continue;
+    SCOPED_TRACE(name);
+    open(i);
+    const auto before = MetaServer::Profile();
+    StandIn().EditProfile(before->Id(), &Enrich);
+    Until([&] { return MetaServer::Profile() != before; }, "the new profile");
+    Wait(1500ms);
+    const auto followed = TextsOfTop(*this);
+    ReturnToMenu(*this);
+    open(i);
+    const auto reopened = TextsOfTop(*this);
+    ReturnToMenu(*this);
+    std::vector<std::string> stale;
+    std::vector<std::string> missing;
+    std::ranges::set_difference(followed, reopened, std::back_inserter(stale));
+    std::ranges::set_difference(reopened, followed, std::back_inserter(missing));
+    EXPECT_THAT(stale, ::testing::IsEmpty());
+    EXPECT_THAT(missing, ::testing::IsEmpty());
+  }
+}
+
+}  // namespace
+}  // namespace game
