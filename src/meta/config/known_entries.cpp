@@ -17,7 +17,8 @@ const LoggerOf<protomodel::config::Config> s_log;
 // A value without a name reads as its number.
 template <class... Enums>
 bool AreKnown(Enums... values) {
-  return (std::string_view("-0123456789").find(ToString(values).front()) == std::string_view::npos && ...);
+  const auto hasName = [](const std::string& text) { return text.find_first_of("-0123456789") != 0; };
+  return (hasName(ToString(values)) && ...);
 }
 
 template <class Section, class Predicate>
