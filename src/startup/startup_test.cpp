@@ -23,6 +23,7 @@
 #include "startup/init.h"
 #include "startup/loading_screen_art.h"
 #include "telemetry/metrics/metrics_queue.h"
+#include "ui/popups/critical_popups.h"
 #include "ui/routes/lobby_states.h"
 
 namespace game {
@@ -168,6 +169,15 @@ TEST_F(StartupTest, GoesToTheFirstStateOrSaysWhereItFails) {
     EXPECT_EQ(IsCausedByCancellation(run.Error()), error.empty());
     EXPECT_THAT(MessageOf(run.Error()), HasSubstr(error));
     EXPECT_EQ(s_calls, calls);
+    if (!error.empty()) {  // however early it was
+      CancellationTokenSource leaving;
+      const auto explanation = ExplainFailure(run.Error(), leaving.Token());
+      const auto popup = [] { return Scenes::FindComponent<FailedStartPopup>(); };
+      Frames([&] { return popup() && popup()->Shown().value_or(false); });
+      EXPECT_EQ(popup()->GetComponentsInChildren<Button>().size(), 2);
+      leaving.Cancel();
+      Frames([&] { return explanation.IsDone(); });
+    }
 
     FrameLoop::Shutdown();
     services->Dispose();

@@ -362,6 +362,20 @@ TEST(RemoteConfigLoaderTest, TriesAgainWithPauses) {
   }
 }
 
+// It is never silent, and never over.
+TEST(RemoteConfigLoaderTest, ADownloadThatDripsHoldsNobodyUp) {
+  const auto loader = New<RemoteConfigLoader>(std::make_shared<ServerSettings>(), &Online,
+                                              [](HttpRequest, CancellationToken token) -> Task<HttpResponse> {
+                                                co_await WaitUntil([] { return false; }, token);
+                                                co_return {};
+                                              });
+  protomodel::Map<std::string, protomodel::String> hashes;
+  hashes.Set("polls", "p1");
+  const auto start = GameTime::SinceStart();
+  EXPECT_TRUE(Finish(loader->LoadConfigsAsync(hashes, "test", {})).empty());
+  EXPECT_LE(GameTime::SinceStart() - start, 61s);
+}
+
 TEST(RemoteConfigLoaderTest, StaysAwayWhenTheNetworkIsOff) {
   const auto loader = New<RemoteConfigLoader>(
       std::make_shared<ServerSettings>(),

@@ -3,10 +3,12 @@
 #include <map>
 
 #include "framework/logging/log_manager.h"
+#include "framework/testing/test_log.h"
 #include "meta/config/config_creator.h"
 #include "meta/config/config_id.h"
 #include "meta/config/feature_flags.h"
 #include "meta/config/growth_fund_reward.h"
+#include "meta/config/known_entries.h"
 #include "meta/config/video_compatibility.h"
 #include "meta/config/words_blacklist.h"
 #include "platform/logging/console.h"
@@ -39,6 +41,19 @@ TEST(GrowthFundRewardTest, FundsOfNations) {
     "3": {"id": "second", "nationLevelCondition": {"nation": "Japan"}}}})");
   EXPECT_EQ(GrowthFundRewardExt::GetNationConfig(Nation::Japan, config)->id, "first");
   EXPECT_EQ(GrowthFundRewardExt::GetNationConfig(Nation::NoNation, config), nullptr);
+}
+
+// The backend may be ahead of this version.
+TEST(KnownEntriesTest, WhatNoScreenCanShowIsLeftOut) {
+  TestLog::Install().Clear();
+  auto config = protomodel::FromJson<protomodel::config::Config>(R"({
+    "cards": {"tank": {"id": "tank"}, "airship": {"type": 99}, "relic": {"rarity": 99}},
+    "generalCards": {"lee": {"id": "lee"}, "martian": {"nation": 99}},
+    "shopItems": {"coins": {"id": "coins"}, "gems": {"priceCurrency": 999}}})");
+  LeaveOutUnknownEntries(config);
+  EXPECT_EQ(config.cards.size() + config.generalCards.size() + config.shopItems.size(), 3);
+  EXPECT_TRUE(config.cards.Find("tank") && config.generalCards.Find("lee") && config.shopItems.Find("coins"));
+  EXPECT_NE(TestLog::Install().Text().find("The card airship"), std::string::npos);
 }
 
 TEST(VideoCompatibilityTest, ReadsTheApiLevel) {

@@ -208,7 +208,7 @@ TEST_F(OperationsTest, AnswerTakeTheProfileAndRaiseEvents) {
       {Call(&MetaServer::UpdateOfferCollection), "True + * OfferGenerated", "False + *", "False? + *"},
       {Call(&MetaServer::GetProductsPrice), "", "none", "none + *"},
       {Call(&MetaServer::InitSteamPurchase), "", "none", "none + *"},
-      {Call(&MetaServer::FinalizeSteamPurchase), "True + *", "False + *", "False + *"},
+      {Call(&MetaServer::FinalizeSteamPurchase), "True + *", "False + *", "False? + *"},
       {Call(&MetaServer::ExchangeCurrency), "Success + * Gained:CurrencyExchange", "NotEnoughCurrency + *",
        "Failed? + *"},
       {Call(&MetaServer::ConsumeAndGetAvailableJokers), "True + *", "False + *", "False? + *"},

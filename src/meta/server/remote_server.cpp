@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "framework/logging/log_manager.h"
+#include "meta/config/known_entries.h"
 #include "net/calls/match_calls.h"
 #include "platform/tasks/combine.h"
 #include "platform/tasks/frame_loop.h"
@@ -62,7 +63,10 @@ void RemoteServer::ListenToLogins() {
 
 void RemoteServer::OnAuthenticated(std::shared_ptr<LoginResponse> response) {
   if (!_profile || !_hasLaterProfile) ApplyServerProfile(response->profile.Hold());
-  if (response->configPartial) _config = response->configPartial.Hold();
+  if (response->configPartial) {
+    _config = response->configPartial.Hold();
+    LeaveOutUnknownEntries(*_config);
+  }
   if (!_config) {
     s_log.Error("[Config] Config is null! User cannot start the game");
     return;

@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <atomic>
 
@@ -6,6 +8,17 @@
 #include "net/testing/test_client.h"
 #include "platform/core/format.h"
 #include "platform/core/json.h"
+
+namespace {
+std::atomic<std::int64_t> s_clockShift = 0;  // in seconds, of the time of day
+}
+
+// Every library of this program asks here.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+  const auto result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));
+  if (clock == CLOCK_REALTIME) time->tv_sec += s_clockShift;
+  return result;
+}
 
 namespace game {
 
@@ -397,6 +410,18 @@ TEST_P(ConnectionTest, TakesServerEvents) {
   EXPECT_TRUE(client.Finish(SetNation(client)));
   EXPECT_THAT(seen, ElementsAre(5));
   EXPECT_THAT(TestLog::Install().Text(), HasSubstr("Duplicate server event handlers for Update!"));
+}
+
+// The player sets his clock, or the device finds out the right time.
+TEST_P(ConnectionTest, TheClockMayJump) {
+  const TestClient client(Settings());
+  ASSERT_TRUE(client.Connect());
+  const Subscription end([] { s_clockShift = 0; });
+  for (const std::int64_t shift : {-86'400, 86'400, -3'600}) {
+    s_clockShift = shift;
+    for (int i = 0; i < 20; ++i) ASSERT_TRUE(client.Finish(SetNation(client))) << shift;
+  }
+  EXPECT_EQ(std::ranges::count(backend.Received(), RpcMethod::SignUp), 1);
 }
 
 // A network may fall silent without closing anything. Pings notice it.

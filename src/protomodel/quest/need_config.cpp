@@ -1,7 +1,5 @@
 #include "protomodel/quest/need_config.h"
 
-#include "platform/core/errors.h"
-
 namespace protomodel::quest {
 
 bool NeedConfig::CompareValue(int progress) const {
@@ -11,7 +9,7 @@ bool NeedConfig::CompareValue(int progress) const {
     case 2: return progress >= value;
     case 3: return progress < value;
     case 4: return progress <= value;
-    default: throw game::ArgumentOutOfRangeException("comparison");
+    default: return false;  // of a later version
   }
 }
 

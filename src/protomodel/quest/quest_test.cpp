@@ -22,7 +22,7 @@ TEST(NeedConfigTest, Comparisons) {
   for (; need.comparison < 5; ++need.comparison)
     for (int progress : {4, 5, 6})
       EXPECT_EQ(need.CompareValue(progress), expected[need.comparison][progress - 4]) << need.comparison << progress;
-  EXPECT_THROW(need.CompareValue(5), game::ArgumentOutOfRangeException);
+  EXPECT_FALSE(need.CompareValue(5));  // of a later version
 }
 
 TEST(DailyQuestsSessionTest, QuestsAndChests) {

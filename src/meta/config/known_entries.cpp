@@ -1,0 +1,45 @@
+#include "meta/config/known_entries.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "framework/logging/log_manager.h"
+#include "platform/core/enum_names.h"
+
+namespace game {
+namespace {
+
+constexpr int kHighestTier = 3;
+
+const LoggerOf<protomodel::config::Config> s_log;
+
+// A value without a name reads as its number.
+template <class... Enums>
+bool AreKnown(Enums... values) {
+  const auto hasName = [](const std::string& text) { return text.find_first_of("-0123456789") != 0; };
+  return (hasName(ToString(values)) && ...);
+}
+
+template <class Section, class Predicate>
+void Keep(std::string_view kind, Section& section, Predicate isKnown) {
+  std::vector<std::string> unknown;
+  for (const auto& [id, entry] : section)
+    if (!isKnown(*entry)) unknown.emplace_back(id);
+  for (const auto& id : unknown) {
+    section.Remove(id);
+    s_log.Warning("The {0} {1} is of a kind that this version doesn't know, and is left out", kind, id);
+  }
+}
+
+}  // namespace
+
+void LeaveOutUnknownEntries(protomodel::config::Config& config) {
+  Keep("card", config.cards, [](const auto& card) {
+    return AreKnown(card.type, card.rarity, card.nation) && card.combatParameters.OrEmpty().tier <= kHighestTier;
+  });
+  Keep("general", config.generalCards, [](const auto& card) { return AreKnown(card.rarity, card.nation); });
+  Keep("shop item", config.shopItems, [](const auto& item) { return AreKnown(item.type, item.priceCurrency); });
+}
+
+}  // namespace game
